@@ -1,0 +1,49 @@
+// Builds everything that runs: the main process, the window bridge, the app's page and the realm's page.
+// `node build.mjs --watch` builds again on each change.
+import { copyFile, mkdir, readFile, rm } from "node:fs/promises"
+import { transformAsync } from "@babel/core"
+import * as esbuild from "esbuild"
+
+/** Turns the elements of the app's own screens into fine-grained DOM updates. */
+const screens = {
+  name: "screens",
+  setup(build) {
+    build.onLoad({ filter: /\.tsx$/ }, async ({ path }) => {
+      const { code } = await transformAsync(await readFile(path, "utf8"), {
+        filename: path,
+        configFile: false,
+        babelrc: false,
+        sourceMaps: "inline",
+        presets: ["@babel/preset-typescript", "babel-preset-solid"],
+      })
+      return { contents: code, loader: "js" }
+    })
+  },
+}
+
+const shared = { bundle: true, sourcemap: "linked", logLevel: "warning", target: "es2023" }
+const page = { ...shared, platform: "browser", plugins: [screens], conditions: ["browser"], minify: false }
+
+const targets = [
+  {
+    ...shared,
+    platform: "node",
+    format: "esm",
+    packages: "external",
+    splitting: true,
+    entryPoints: { main: "src/main/index.ts" },
+    outdir: "dist",
+  },
+  { ...page, format: "iife", entryPoints: ["src/preload/preload.ts"], outfile: "dist/preload.js" },
+  { ...page, format: "iife", entryPoints: ["src/sandbox/composition.ts"], outfile: "dist/sandbox/composition.js" },
+  { ...page, format: "esm", splitting: true, entryPoints: ["src/renderer/index.tsx"], outdir: "dist/renderer" },
+]
+
+await rm("dist", { recursive: true, force: true })
+await mkdir("dist/renderer", { recursive: true })
+await copyFile("src/renderer/index.html", "dist/renderer/index.html")
+if (process.argv.includes("--watch")) {
+  for (const target of targets) await (await esbuild.context(target)).watch()
+} else {
+  await Promise.all(targets.map((target) => esbuild.build(target)))
+}

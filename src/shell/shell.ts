@@ -1,0 +1,182 @@
+// What Pelmor asks of the desktop it runs on. Nothing outside this folder knows how a window comes to be shown:
+// every address here is the product's own (the packaged page's file address, a scheme's, `data:`, `about:blank`).
+
+export interface Shell {
+  /** Names what the app runs on, for the log. */
+  readonly description: string
+  readonly windows: Windows
+  readonly calls: Calls
+  readonly schemes: Schemes
+  readonly dialogs: Dialogs
+  readonly system: System
+  readonly secrets: SecretStore
+  readonly instance: Instance
+  /** Fails with one sentence for the user where the desktop lacks what windows need. */
+  start(): Promise<void>
+  /** Closes every window and ends what the shell started. */
+  stop(): Promise<void>
+}
+
+export interface Windows {
+  open(options: WindowOptions): AppWindow
+  /** Tells of every page that a window will show, before it loads anything. */
+  onPage(listener: (page: Page) => void): void
+  /** Tells when a window has closed, and how many visible ones are left. */
+  onClosed(listener: (visibleLeft: number) => void): void
+  /** The only permissions that the app's pages are granted. */
+  permit(permissions: readonly string[]): void
+}
+
+export interface WindowOptions {
+  /** What the window shows. */
+  address: string
+  title: string
+  width: number
+  height: number
+  minWidth?: number
+  minHeight?: number
+  /** The colour that stands until the page has drawn. */
+  background?: string
+  /** A hidden window draws at full rate and never appears on a display. */
+  hidden?: boolean
+  /** A document window gets neither the bridge nor scripts. */
+  document?: boolean
+}
+
+export interface AppWindow {
+  readonly page: Page
+  readonly isClosed: boolean
+  readonly isVisible: boolean
+  /** Brings the window to the front. */
+  focus(): void
+  toggleFullScreen(): void
+  close(): void
+}
+
+export interface Page {
+  /** The address that the main frame shows. */
+  readonly address: string
+  readonly isLoaded: boolean
+  /** True once the page is closed or its process has ended. */
+  readonly isGone: boolean
+  send(channel: string, ...values: unknown[]): void
+  capture(): Promise<Picture>
+  /** Each frame's every navigation runs only if all guards answer true. */
+  guard(allows: (navigation: Navigation) => boolean): void
+  /** Gives the operation that removes the listener. */
+  on<E extends keyof PageEvents>(event: E, listener: (detail: PageEvents[E]) => void): () => void
+}
+
+export interface PageEvents {
+  /** The main frame begins to load an address, a reload included. */
+  navigating: { address: string }
+  loaded: undefined
+  console: ConsoleLine
+  /** The page's process ended; the window is of no more use. */
+  crashed: { reason: string; exitCode: number }
+  closed: undefined
+}
+
+export interface Navigation {
+  address: string
+  isMainFrame: boolean
+}
+
+export interface ConsoleLine {
+  level: string
+  message: string
+  script?: string
+  line?: number
+}
+
+export interface Picture {
+  png: Uint8Array
+  width: number
+  height: number
+}
+
+/** Values travel as structured copies: absent values, infinities, byte arrays, maps and dates survive. */
+export interface Calls {
+  /** Answers a channel that pages invoke; one handler a channel. */
+  handle(channel: string, answer: (caller: Caller, ...values: never[]) => unknown): void
+  /** Hears a one-way message; gives the operation that stops listening. */
+  listen(channel: string, hear: (caller: Caller, ...values: never[]) => void): () => void
+}
+
+export interface Caller {
+  page: Page
+  isMainFrame: boolean
+  /** The address of the frame that calls. */
+  address: string
+}
+
+export interface Schemes {
+  serve(scheme: string, answer: (request: SchemeRequest) => Promise<SchemeAnswer>): void
+}
+
+export interface SchemeRequest {
+  address: string
+  method: string
+  headers: Record<string, string>
+  /** Ends when the page no longer wants the answer. */
+  signal: AbortSignal
+}
+
+export interface SchemeAnswer {
+  status: number
+  headers: Record<string, string>
+  body: string | Uint8Array | AsyncIterable<Uint8Array> | null
+}
+
+export interface Dialogs {
+  /** Gives the chosen paths, none when cancelled. */
+  open(options: OpenDialog): Promise<string[]>
+  /** Gives the chosen path, or none when cancelled. */
+  save(options: SaveDialog): Promise<string | undefined>
+}
+
+export interface OpenDialog {
+  pick: "file" | "files" | "folder"
+  title?: string
+  /** A sentence that explains the choice, where the system's dialog has room for one. */
+  message?: string
+  button?: string
+  startIn?: string
+  filters?: FileFilter[]
+}
+
+export interface SaveDialog {
+  title?: string
+  button?: string
+  /** The proposed file, as an absolute path. */
+  path?: string
+  filters?: FileFilter[]
+}
+
+export interface FileFilter {
+  name: string
+  extensions: string[]
+}
+
+export interface System {
+  openAddress(address: string): Promise<void>
+  /** Opens a folder; gives the system's error text, empty when it opened. */
+  openPath(path: string): Promise<string>
+  /** Shows a file in the system's file manager. */
+  reveal(path: string): Promise<void>
+  trash(path: string): Promise<void>
+}
+
+/** The operating system's own store of secrets. */
+export interface SecretStore {
+  isAvailable(): boolean
+  seal(text: string): Uint8Array
+  open(sealed: Uint8Array): string
+}
+
+/** One running copy for each profile folder. */
+export interface Instance {
+  /** True when this process now holds the lock; a refused request hands this launch's arguments to the running copy. */
+  lock(): Promise<boolean>
+  onSecondLaunch(listener: (args: string[]) => void): void
+}
