@@ -1,0 +1,157 @@
+import { execFile, spawnSync } from "node:child_process"
+import { existsSync } from "node:fs"
+import { chmod, link, mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { promisify } from "node:util"
+import { build } from "esbuild"
+import { afterEach, beforeEach, describe, expect, test } from "vitest"
+import { insideRoot, removeStaleTemps, sameFile, writeFileAtomic, writeFilesAtomic } from "./files"
+
+let folder: string
+const at = (path: string) => join(folder, path)
+const text = (path: string) => readFile(at(path), "utf8")
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "pelmor-files-"))
+})
+afterEach(() => rm(folder, { recursive: true }))
+
+describe("one file", () => {
+  test("is written into folders that did not exist, and keeps the permissions of the one it replaces", async () => {
+    await writeFileAtomic(at("a/b/run.sh"), "one")
+    const fresh = (await stat(at("a/b/run.sh"))).mode
+    await chmod(at("a/b/run.sh"), 0o750)
+    await writeFileAtomic(at("a/b/run.sh"), Buffer.from("two"))
+    expect(await text("a/b/run.sh")).toBe("two")
+    expect((await stat(at("a/b/run.sh"))).mode & 0o777).toBe(0o750)
+    expect(fresh & 0o111).toBe(0)
+    expect(await readdir(at("a/b"))).toEqual(["run.sh"])
+  })
+
+  test("that cannot land leaves nothing behind", async () => {
+    await mkdir(at("taken/by/a folder"), { recursive: true })
+    await expect(writeFileAtomic(at("taken"), "text")).rejects.toMatchObject({ code: /EISDIR|ENOTEMPTY|EEXIST/ })
+    expect(await readdir(folder)).toEqual(["taken"])
+  })
+
+  test("is whole at every moment, whoever else writes it", async () => {
+    const writer = at("writer.mjs")
+    await build({
+      stdin: {
+        contents: `
+          import { writeFileAtomic } from "./files"
+          const [path, letter] = process.argv.slice(2)
+          for (let n = 1; n <= 40; n++) await writeFileAtomic(path, letter.repeat(n * 20_000))`,
+        resolveDir: import.meta.dirname,
+      },
+      bundle: true,
+      platform: "node",
+      format: "esm",
+      outfile: writer,
+    })
+    await mkdir(at("shared"))
+    const run = promisify(execFile)
+    const writers = Promise.all([..."abcd"].map((letter) => run(process.execPath, [writer, at("shared/file"), letter])))
+    let ended = false
+    writers.finally(() => {
+      ended = true
+    })
+    const seen = new Set<string>()
+    while (!ended) {
+      const now = await text("shared/file").catch(() => "")
+      expect(now.length % 20_000).toBe(0)
+      expect(now).toBe((now[0] ?? "").repeat(now.length))
+      seen.add(now.slice(0, 1))
+    }
+    await writers
+    expect(seen.size).toBeGreaterThan(1)
+    expect(await readdir(at("shared"))).toEqual(["file"])
+  })
+})
+
+describe("several files", () => {
+  test("are as they were when one of them fails, and `expect` hears of every text before it lands", async () => {
+    await writeFile(at("old"), "old text")
+    await mkdir(at("blocked/by/a folder"), { recursive: true })
+    const heard: unknown[] = []
+    const writes = [
+      { path: at("old"), text: "new text", before: "old text" },
+      { path: at("fresh"), text: "fresh text", before: null },
+      { path: at("blocked"), text: "lost", before: "was" },
+      { path: at("never"), text: "never", before: null },
+    ]
+    const tell = (path: string, landing: string | null) => heard.push([path.slice(folder.length + 1), landing])
+    await expect(writeFilesAtomic(writes, tell)).rejects.toThrow()
+    expect(await text("old")).toBe("old text")
+    expect((await readdir(folder)).sort()).toEqual(["blocked", "old"])
+    expect(heard).toEqual([
+      ["old", "new text"],
+      ["fresh", "fresh text"],
+      ["blocked", "lost"],
+      ["blocked", "was"],
+      ["fresh", null],
+      ["old", "old text"],
+    ])
+  })
+
+  test("can be put back once they have landed", async () => {
+    await writeFile(at("old"), "old text")
+    const putBack = await writeFilesAtomic([
+      { path: at("old"), text: "new text", before: "old text" },
+      { path: at("fresh"), text: "fresh text", before: null },
+    ])
+    expect([await text("old"), await text("fresh")]).toEqual(["new text", "fresh text"])
+    await putBack()
+    expect(await text("old")).toBe("old text")
+    expect(await readdir(folder)).toEqual(["old"])
+  })
+})
+
+test("a sweep removes what ended processes left, in this folder only", async () => {
+  const { pid: ended } = spawnSync(process.execPath, ["--version"])
+  const left = `.dstmp-package.json.${ended}-3`
+  const kept = [`.dstmp-a.${process.pid}-1`, ".dstmp-a.1-1", `.dstmp-a.${ended}`, `a.${ended}-1`, "sub"]
+  await mkdir(at("sub"))
+  for (const name of [left, ...kept.slice(0, -1), `sub/${left}`]) await writeFile(at(name), "")
+  await removeStaleTemps(folder)
+  expect((await readdir(folder)).sort()).toEqual(kept.sort())
+  expect(existsSync(at(`sub/${left}`))).toBe(true)
+  await removeStaleTemps(at("nowhere"))
+})
+
+test("a file is the same under another name, a link to it is not", async () => {
+  await writeFile(at("a"), "")
+  await link(at("a"), at("same"))
+  await symlink(at("a"), at("link"))
+  const same = (name: string) => sameFile(at("a"), at(name))
+  expect([await same("same"), await same("link"), await same("gone")]).toEqual([true, false, false])
+})
+
+test.each([
+  ["", true],
+  ["a", true],
+  ["..notes", true],
+  ["not/there/yet", true],
+  ["a/../..", false],
+  ["../root2/a", false],
+  ["out", true],
+  ["out/a", false],
+  ["out/not/there", false],
+  ["in/a", true],
+])("whether root/%s is inside the root", async (path, inside) => {
+  await mkdir(at("root/real"), { recursive: true })
+  await mkdir(at("root2"))
+  await symlink(at("root2"), at("root/out"))
+  await symlink(at("root/real"), at("root/in"))
+  await symlink(at("root"), at("door"))
+  expect(await insideRoot(at("root"), join(at("root"), path))).toBe(inside)
+  expect(await insideRoot(at("door"), join(at("door"), path))).toBe(inside)
+})
+
+test("a root that is still to be made has an inside too", async () => {
+  await mkdir(at("real"))
+  await symlink(at("real"), at("link"))
+  expect(await insideRoot(at("link/new"), at("link/new/a"))).toBe(true)
+  expect(await insideRoot(at("link/new"), at("link/a"))).toBe(false)
+})

@@ -1,0 +1,140 @@
+import { createHash } from "node:crypto"
+import { chmod, lstat, mkdir, readdir, realpath, rename, rm, stat, writeFile } from "node:fs/promises"
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+
+// A reader sees the whole old file or the whole new one, never half of either: all that the app writes is written
+// beside its place first and then moved there.
+
+/** Begins the names of files that are being written; whoever lists or watches a folder skips them. */
+export const TEMP_PREFIX = ".dstmp-"
+
+/** One file of a write that lands whole or not at all. */
+export interface FileWrite {
+  path: string
+  text: string
+  /** What to put back if the others fail; null for a file that was not there. */
+  before: string | null
+}
+
+let written = 0
+
+/** Writes a whole file and makes its folders; the file it replaces keeps its permissions. */
+export async function writeFileAtomic(path: string, data: string | Uint8Array): Promise<void> {
+  const folder = dirname(path)
+  const temp = join(folder, `${TEMP_PREFIX}${basename(path)}.${process.pid}-${++written}`)
+  await mkdir(folder, { recursive: true })
+  try {
+    const mode = await modeOf(path)
+    await writeFile(temp, data, { mode })
+    if (mode !== undefined) await chmod(temp, mode)
+    await moveOver(temp, path)
+  } catch (error) {
+    await rm(temp, { force: true })
+    throw error
+  }
+}
+
+/**
+ * Writes several files or, if one fails, none. `expect` hears of every text just before it lands, also of those that
+ * are put back (null for a file that goes). Gives the operation that puts all of them back.
+ */
+export async function writeFilesAtomic(
+  writes: readonly FileWrite[],
+  expect: (path: string, text: string | null) => void = () => {},
+): Promise<() => Promise<void>> {
+  const done: FileWrite[] = []
+  const putBack = async () => {
+    for (const { path, before } of done.toReversed()) {
+      expect(path, before)
+      await (before === null ? rm(path, { force: true }) : writeFileAtomic(path, before)).catch(() => {})
+    }
+  }
+  for (const write of writes) {
+    expect(write.path, write.text)
+    try {
+      await writeFileAtomic(write.path, write.text)
+    } catch (error) {
+      expect(write.path, write.before)
+      await putBack()
+      throw error
+    }
+    done.push(write)
+  }
+  return putBack
+}
+
+/** Removes what writes of processes that have since ended left in this folder. */
+export async function removeStaleTemps(folder: string): Promise<void> {
+  const names = await readdir(folder).catch(() => [])
+  for (const name of names) {
+    const pid = name.startsWith(TEMP_PREFIX) && /\.(\d+)-\d+$/.exec(name)?.[1]
+    if (pid && !isAlive(Number(pid))) await rm(join(folder, name), { force: true }).catch(() => {})
+  }
+}
+
+/** Whether something is at the path, links followed. */
+export function exists(path: string): Promise<boolean> {
+  return stat(path).then(
+    () => true,
+    () => false,
+  )
+}
+
+/** Whether two paths name one entry: on a disk that ignores case, `Logo.png` and `logo.png` do. */
+export async function sameFile(a: string, b: string): Promise<boolean> {
+  try {
+    const [one, other] = await Promise.all([lstat(a, { bigint: true }), lstat(b, { bigint: true })])
+    return one.dev === other.dev && one.ino === other.ino
+  } catch {
+    return false
+  }
+}
+
+/** Whether a path lies in a folder, or is that folder, once the links on the way to it are followed. */
+export async function insideRoot(root: string, path: string): Promise<boolean> {
+  const [folder, target] = [resolve(root), resolve(path)]
+  if (target === folder) return true
+  const way = relative(await realFolder(folder), join(await realFolder(dirname(target)), basename(target)))
+  return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way)
+}
+
+export function sha1(data: string | Uint8Array): string {
+  return createHash("sha1").update(data).digest("hex")
+}
+
+/** Where a folder really is; one that does not exist yet lies where its nearest existing parent is. */
+async function realFolder(folder: string): Promise<string> {
+  try {
+    return await realpath(folder)
+  } catch {
+    const parent = dirname(folder)
+    return parent === folder ? folder : join(await realFolder(parent), basename(folder))
+  }
+}
+
+async function modeOf(path: string): Promise<number | undefined> {
+  const replaced = await lstat(path).catch(() => undefined)
+  return replaced?.isFile() ? replaced.mode & 0o777 : undefined
+}
+
+/** On Windows a virus scanner or an editor may hold the target for a moment. */
+async function moveOver(from: string, to: string, attempt = 1): Promise<void> {
+  try {
+    await rename(from, to)
+  } catch (error) {
+    const isHeld = ["EBUSY", "EPERM", "EACCES"].includes((error as NodeJS.ErrnoException).code ?? "")
+    if (process.platform !== "win32" || !isHeld || attempt === 5) throw error
+    await sleep(attempt * 50)
+    await moveOver(from, to, attempt + 1)
+  }
+}
+
+function isAlive(pid: number): boolean {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === "EPERM"
+  }
+}

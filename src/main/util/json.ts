@@ -1,0 +1,48 @@
+import { readFile } from "node:fs/promises"
+import { Failure } from "../../shared/failure"
+
+/** Reads a file that is never written back from what was read: whatever is wrong with it, the fallback serves. */
+export async function readJson<T>(path: string, fallback: T): Promise<T> {
+  try {
+    return JSON.parse(await readFile(path, "utf8"))
+  } catch {
+    return fallback
+  }
+}
+
+/** Reads a file that will be written back: only a missing or blank one gives the fallback. */
+export async function readJsonStrict<T>(path: string, fallback: T): Promise<T> {
+  const text = await readFile(path, "utf8").catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return ""
+    throw error
+  })
+  return parseJsonStrict(text, path, fallback)
+}
+
+/** Parses what a person may have edited: a slip of theirs is named, never replaced by the fallback. */
+export function parseJsonStrict<T>(text: string, path: string, fallback: T): T {
+  if (!text.trim()) return fallback
+  try {
+    // Some Windows programs begin a file with a byte order mark.
+    return JSON.parse(text.replace(/^\uFEFF/, ""))
+  } catch (error) {
+    const { line, detail } = fault(text, (error as Error).message)
+    const place = line ? ` at line ${line}` : ""
+    throw new Failure(
+      "invalid-input",
+      `${path} has a syntax error${place} (${detail}); fix it and try again. Pelmor did not change it.`,
+    )
+  }
+}
+
+/** The parser names either the position where it stopped or a piece of the source around it, which is no help. */
+function fault(text: string, message: string): { line?: number; detail: string } {
+  const position = / at position (\d+)/.exec(message)?.[1]
+  return {
+    line: position ? text.slice(0, Number(position)).split("\n").length : undefined,
+    detail: message
+      .replace(/( in JSON)? at position \d+( \(line \d+ column \d+\))?$/, "")
+      .replace(/, (\.\.\.)?".*"(\.\.\.)? is not valid JSON$/s, "")
+      .replace(/\s+/g, " "),
+  }
+}

@@ -1,0 +1,47 @@
+import { join, resolve } from "node:path"
+import { Failure } from "../../shared/failure"
+import { exists, writeFileAtomic } from "./files"
+import { readJsonStrict } from "./json"
+import { serial } from "./serial"
+
+// A project's package.json belongs to its people as much as to the app: keys that the app does not know, and their
+// order, stay as they are.
+
+export type PackageJson = Record<string, unknown>
+
+type WriteListener = (path: string, text: string) => void
+
+const listeners = new Set<WriteListener>()
+
+/** Tells of each text that the app is about to write, so that a watcher knows it as the app's own. */
+export function onPackageWrite(listener: WriteListener): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+export async function readPackageJson(path: string): Promise<PackageJson> {
+  const value = await readJsonStrict<unknown>(path, {})
+  if (typeof value === "object" && value && !Array.isArray(value)) return value as PackageJson
+  throw new Failure("invalid-input", `${path} must hold a JSON object; fix it and try again. Pelmor did not change it.`)
+}
+
+/**
+ * Reads, changes and writes a project's package.json, one change at a time. `change` edits the object; if it answers
+ * false, nothing is written and there is no `text`. With `mustExist` a missing file fails with that sentence.
+ */
+export function updatePackageJson(
+  folder: string,
+  change: (pkg: PackageJson) => unknown,
+  { mustExist }: { mustExist?: string } = {},
+): Promise<{ pkg: PackageJson; text?: string }> {
+  return serial(`pkg#${resolve(folder)}`, async () => {
+    const path = join(folder, "package.json")
+    if (mustExist && !(await exists(path))) throw new Failure("not-found", mustExist)
+    const pkg = await readPackageJson(path)
+    if ((await change(pkg)) === false) return { pkg }
+    const text = `${JSON.stringify(pkg, null, 2)}\n`
+    for (const tell of listeners) tell(path, text)
+    await writeFileAtomic(path, text)
+    return { pkg, text }
+  })
+}
