@@ -1,0 +1,103 @@
+import { randomUUID } from "node:crypto"
+import pLimit, { type LimitFunction } from "p-limit"
+import { Failure, type FailureCode } from "../shared/failure"
+import type { Caller, Calls, Page } from "../shell/shell"
+
+export interface CallOptions {
+  signal?: AbortSignal
+  /** How long the page may take; without it, as long as it needs. */
+  timeoutMs?: number
+  /** Heavy work: only a few such calls run at once, the others wait in the order in which they came. */
+  pooled?: boolean
+}
+
+type Reply = (caller: Caller, ok: boolean, value: unknown) => void
+
+/** Calls a page's methods by name. Whatever becomes of the page, every call ends and gives its place back. */
+export class RendererCalls {
+  readonly #replies = new Map<string, Reply>()
+  readonly #pool: LimitFunction
+
+  /** `target` gives the page to call, once it is ready for calls. */
+  constructor(
+    calls: Calls,
+    private readonly target: () => Promise<Page>,
+    limit = 3,
+  ) {
+    this.#pool = pLimit(limit)
+    calls.handle("rpc:reply", (caller: Caller, id: string, ok: boolean, value: unknown) =>
+      this.#replies.get(id)?.(caller, ok, value),
+    )
+  }
+
+  call<T>(method: string, argument?: unknown, options: CallOptions = {}): Promise<T> {
+    const { signal, pooled } = options
+    const ask = async () => {
+      signal?.throwIfAborted()
+      const page = await this.target()
+      signal?.throwIfAborted()
+      return this.#send(page, method, argument, options) as Promise<T>
+    }
+    return untilAborted(pooled ? this.#pool(ask) : ask(), signal)
+  }
+
+  #send(page: Page, method: string, argument: unknown, { signal, timeoutMs }: CallOptions): Promise<unknown> {
+    if (page.isGone) throw unavailable("The app's renderer is not available")
+    const id = randomUUID()
+    const ended: (() => void)[] = [() => this.#replies.delete(id)]
+    return new Promise((resolve, reject) => {
+      const lose = (message: string) => reject(unavailable(message))
+      const giveUp = (failure: Failure) => {
+        if (!page.isGone) page.send("rpc:cancel", id)
+        reject(failure)
+      }
+      ended.push(
+        page.on("crashed", ({ reason }) => lose(`The app's renderer crashed (${reason}) before replying`)),
+        page.on("navigating", () => lose("The app reloaded before replying")),
+        page.on("closed", () => lose("The app window closed before replying")),
+        onAbort(signal, () => giveUp(canceled())),
+      )
+      if (timeoutMs !== undefined) {
+        const timer = setTimeout(() => giveUp(unavailable(`${method} timed out`)), timeoutMs)
+        ended.push(() => clearTimeout(timer))
+      }
+      this.#replies.set(id, (caller, ok, value) => {
+        if (caller.page !== page || !caller.isMainFrame) return
+        if (ok) resolve(value)
+        else reject(methodFailure(value))
+      })
+      page.send("rpc:call", id, method, argument)
+    }).finally(() => {
+      for (const end of ended) end()
+    })
+  }
+}
+
+/** Lets the caller go as soon as it aborts, even while its call still waits for a place or for the page. */
+function untilAborted<T>(work: Promise<T>, signal: AbortSignal | undefined): Promise<T> {
+  let stop = () => {}
+  const aborted = new Promise<never>((_, reject) => {
+    stop = onAbort(signal, () => reject(canceled()))
+  })
+  return Promise.race([aborted, work]).finally(() => stop())
+}
+
+/** Runs at once if the signal is already aborted; gives the operation that stops waiting for it. */
+function onAbort(signal: AbortSignal | undefined, run: () => void): () => void {
+  if (signal?.aborted) run()
+  else signal?.addEventListener("abort", run)
+  return () => signal?.removeEventListener("abort", run)
+}
+
+function unavailable(message: string): Failure {
+  return new Failure("unavailable", message)
+}
+
+function canceled(): Failure {
+  return new Failure("canceled", "The call was canceled.")
+}
+
+function methodFailure(value: unknown): Failure {
+  const { message = String(value), code = "failed" } = (value ?? {}) as { message?: string; code?: FailureCode }
+  return new Failure(code, message)
+}

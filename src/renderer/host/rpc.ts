@@ -1,0 +1,43 @@
+import { Failure } from "../../shared/failure"
+
+/** What a page offers the main process: each method gets its argument and a signal that ends when nobody waits. */
+export type Methods = Record<string, (argument: never, signal: AbortSignal) => unknown>
+
+/** The two operations of the window bridge that answering takes. */
+export interface CallBridge {
+  invoke(channel: string, ...values: unknown[]): Promise<unknown>
+  on(event: string, listener: (...values: never[]) => void): () => void
+}
+
+/** Answers the main process's calls by method name, each as it arrives and exactly once. */
+export function answerCalls(bridge: CallBridge, methods: Methods): void {
+  const live = new Map<string, AbortController>()
+
+  bridge.on("rpc:cancel", (id: string) => live.get(id)?.abort(new Failure("canceled", "The call was canceled.")))
+  bridge.on("rpc:call", async (id: string, name: string, argument: never) => {
+    const controller = new AbortController()
+    live.set(id, controller)
+    try {
+      const method = methods[name]
+      if (!method) throw new Error(`Unknown worker method ${name}`)
+      await bridge.invoke("rpc:reply", id, true, await method(argument, controller.signal))
+    } catch (error) {
+      const failure = failureOf(error)
+      report(bridge, name, failure.code, error)
+      await bridge.invoke("rpc:reply", id, false, failure)
+    } finally {
+      live.delete(id)
+    }
+  })
+}
+
+function failureOf(error: unknown): { message: string; code?: string } {
+  const { message, code } = Object(error) as { message?: unknown; code?: unknown }
+  return { message: String(message ?? error), code: typeof code === "string" ? code : undefined }
+}
+
+function report({ invoke }: CallBridge, method: string, code: string | undefined, error: unknown): void {
+  const [level, text] =
+    code === "canceled" ? ["info", "canceled"] : ["error", (error as Error)?.stack || failureOf(error).message]
+  invoke("app:log", level, `[worker] ${method}: ${text}`, "worker").catch(() => {})
+}
