@@ -1,0 +1,65 @@
+// One tool call: what is counted and logged around it, and how its result or failure reaches the agent.
+
+import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js"
+import { Failure } from "../../shared/failure"
+import { log } from "../log"
+import { REVIEW_TOOLS } from "./catalog"
+import type { Tool, ToolContext, ToolImage, ToolResult } from "./tool"
+
+const INLINE_MAX_IMAGES = 4
+const INLINE_MAX_BYTES = 1024 * 1024
+
+/** How a call into a window wraps the error that it brings back. */
+const IPC_ERROR_PREFIX = /^Error invoking remote method '[^']*': (Error: )?/
+
+/** Runs a tool. A failure is a result too: its sentence is what the agent goes on. */
+export async function callTool(
+  tool: Tool,
+  args: Record<string, unknown>,
+  client: string,
+  context: ToolContext,
+): Promise<CallToolResult> {
+  const { app, chatId, review } = context
+  const startedMs = performance.now()
+  // In-app chats show their own activity.
+  if (!chatId) app.agentActivity(1)
+  try {
+    if (review && !REVIEW_TOOLS.has(tool.name)) {
+      throw new Failure(
+        "unsupported",
+        `${tool.name} is not available here. Use memory, skill or chat_search, the only tools this session has.`,
+      )
+    }
+    const result = present(await tool.run(args, context))
+    log("info", `[mcp] ${client} ${tool.name} ok (${Math.round(performance.now() - startedMs)} ms)`)
+    return result
+  } catch (error) {
+    const message = (error instanceof Error && error.message) || String(error)
+    log("warn", `[mcp] ${client} ${tool.name} failed: ${message}`)
+    return { content: [{ type: "text", text: message.replace(IPC_ERROR_PREFIX, "") }], isError: true }
+  } finally {
+    if (!chatId) app.agentActivity(-1)
+  }
+}
+
+/** The output as text and as data, with its pictures when they are few and small; else the agent reads their files. */
+export function present(result: ToolResult): CallToolResult {
+  const { output, images = [] } = isWithImages(result) ? result : { output: result }
+  const inline = images.length <= INLINE_MAX_IMAGES && images.every(({ png }) => png.length <= INLINE_MAX_BYTES)
+  return {
+    content: [{ type: "text", text: JSON.stringify(output) }, ...(inline ? images.map(imagePart) : [])],
+    structuredContent: isRecord(output) ? output : { result: output },
+  }
+}
+
+const imagePart = ({ png }: ToolImage) => ({
+  type: "image" as const,
+  data: Buffer.from(png).toString("base64"),
+  mimeType: "image/png",
+})
+
+const isWithImages = (result: ToolResult): result is { output: NonNullable<unknown>; images?: ToolImage[] } =>
+  isRecord(result) && "output" in result && Object.keys(result).every((key) => key === "output" || key === "images")
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value)

@@ -1,0 +1,25 @@
+// Who is at the other end of a session: an agent from outside, an in-app chat, or a reviewer that the app started.
+
+export interface SessionProfile {
+  client: string
+  /** The in-app chat that the session belongs to. */
+  chatId?: string
+  /** A chat's background review of memory and skills. */
+  review: boolean
+  /** The reviewer of somebody's work, who only looks at it. */
+  reviewPass: boolean
+}
+
+/** Read from the query of the address that the client called, and from the name it gave itself. */
+export function readProfile(query: URLSearchParams, clientName: string): SessionProfile {
+  return {
+    client: query.get("client") || clientName || "external",
+    chatId: query.get("chat") || undefined,
+    review: query.get("review") === "1",
+    reviewPass: query.get("pass") === "1",
+  }
+}
+
+export function isOutsideAgent({ client, chatId, review, reviewPass }: SessionProfile): boolean {
+  return !chatId && !review && !reviewPass && client !== "chat"
+}

@@ -1,0 +1,104 @@
+// The key by which the endpoint knows this user's agents: one for each profile, in a file that only its owner reads.
+// It travels in files and environments, never on a command line, which every local user can read.
+
+import { randomBytes, timingSafeEqual } from "node:crypto"
+import { chmodSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { homedir } from "node:os"
+import { join } from "node:path"
+import { appEnv } from "../../shared/env"
+
+const MCP_TOKEN_FILE = "mcp-token"
+const MCP_TOKEN_ENV = "PELMOR_MCP_TOKEN"
+const TOKEN_BYTES = 32
+const TOKEN_SHAPE = /^[\w-]{32,}$/
+
+export function userDataDir(): string {
+  return appEnv("USER_DATA") ?? defaultUserDataDir()
+}
+
+export function defaultUserDataDir(): string {
+  return join(settingsDir(), "Pelmor")
+}
+
+function settingsDir(): string {
+  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support")
+  if (process.platform === "win32") return process.env.APPDATA || join(homedir(), "AppData", "Roaming")
+  return process.env.XDG_CONFIG_HOME || join(homedir(), ".config")
+}
+
+export function mcpTokenPath(userData: string): string {
+  return join(userData, MCP_TOKEN_FILE)
+}
+
+export function readMcpToken(userData: string): string | null {
+  try {
+    const token = readFileSync(mcpTokenPath(userData), "utf8").trim()
+    return TOKEN_SHAPE.test(token) ? token : null
+  } catch {
+    return null
+  }
+}
+
+/** The profile's key for a program outside the app. */
+export const clientMcpToken = () => readMcpToken(userDataDir())
+
+/** The profile's key, made on first use. A damaged one is replaced. */
+export function ensureMcpToken(userData: string): string {
+  const path = mcpTokenPath(userData)
+  let cause: unknown
+  try {
+    if (readMcpToken(userData)) keepPrivate(path)
+    else createToken(userData)
+  } catch (error) {
+    cause = error
+  }
+  const token = readMcpToken(userData)
+  if (!token) throw new Error(`Could not create the MCP key at ${path}`, { cause })
+  return token
+}
+
+function keepPrivate(path: string): void {
+  if (process.platform !== "win32" && statSync(path).mode & 0o077) chmodSync(path, 0o600)
+}
+
+function createToken(userData: string): void {
+  const path = mcpTokenPath(userData)
+  const temporary = `${path}.${process.pid}-${randomBytes(4).toString("hex")}.tmp`
+  mkdirSync(userData, { recursive: true })
+  try {
+    writeFileSync(temporary, `${randomBytes(TOKEN_BYTES).toString("base64url")}\n`, { flag: "wx", mode: 0o600 })
+    try {
+      // A link never replaces a file, so two processes that start at once agree on one key.
+      linkSync(temporary, path)
+    } catch {
+      if (!readMcpToken(userData)) renameSync(temporary, path)
+    }
+  } finally {
+    rmSync(temporary, { force: true })
+  }
+}
+
+/** Compared in constant time: how long a refusal takes tells nothing of the key. */
+export function isAuthorized(header: string | undefined, token: string): boolean {
+  const given = Buffer.from(header ?? "")
+  const expected = Buffer.from(bearer(token))
+  return given.length === expected.length && timingSafeEqual(given, expected)
+}
+
+const bearer = (token: string) => `Bearer ${token}`
+
+// Each kind of client takes the key in its own form; all but the first name the variable that holds it.
+
+export const authHeader = (token: string) => ({ Authorization: bearer(token) })
+
+export const mcpTokenEnv = (token: string) => ({ [MCP_TOKEN_ENV]: token })
+
+export const claudeMcpServer = (url: string) => ({
+  type: "http",
+  url,
+  headers: { Authorization: bearer(`\${${MCP_TOKEN_ENV}}`) },
+})
+
+export const opencodeMcpHeaders = () => ({ Authorization: bearer(`{env:${MCP_TOKEN_ENV}}`) })
+
+export const codexMcpAuth = () => `mcp_servers.pelmor.bearer_token_env_var="${MCP_TOKEN_ENV}"`

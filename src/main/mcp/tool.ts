@@ -1,0 +1,58 @@
+// What an agent can call: one record for each tool, whose `run` does the work on the app's services.
+
+import type { z } from "zod"
+
+/** What the endpoint and its tools reach of the app. A service joins with the first tool that needs it. */
+export interface McpApp {
+  readonly version: string
+  /** The profile folder. */
+  readonly userData: string
+  readonly mcpToken: string
+  readonly docsDir: string
+  /** Counts the tool calls of agents outside the app that are running: +1 as one begins, -1 as it ends. */
+  agentActivity(delta: 1 | -1): void
+  /** Called once, when the first agent from outside the app connects. */
+  onExternalAgent(): void
+}
+
+export interface Tool<Input extends z.ZodRawShape = z.ZodRawShape> {
+  name: string
+  title: string
+  /** What it does and when to use it, for the agent. */
+  description: string
+  input: Input
+  /** It changes nothing in a project. */
+  readOnly?: boolean
+  /** A failure is a sentence that tells the agent what to do next. */
+  run(args: z.output<z.ZodObject<Input>>, context: ToolContext): Promise<ToolResult>
+}
+
+export interface ToolContext {
+  app: McpApp
+  /** Fires when the agent cancels the call or goes away. */
+  signal: AbortSignal
+  /** The endpoint's address, for tools that start an agent of their own. */
+  mcpUrl: string
+  /** The in-app chat that the session belongs to. */
+  chatId?: string
+  /** The session is a chat's background review of memory and skills. */
+  review?: boolean
+  /** The session is an independent reviewer: it looks, and must not write into a project. */
+  reviewPass?: boolean
+  /** The skills that this background review has made. */
+  createdInReview?: Set<string>
+}
+
+/** The output alone, any value that JSON can hold, or the output with the pictures that show it. */
+export type ToolResult = { output: JsonValue; images?: ToolImage[] } | JsonValue
+
+type JsonValue = NonNullable<unknown> | null
+
+export interface ToolImage {
+  png: Uint8Array
+  /** Where the picture lies when it is also a file. */
+  path?: string
+}
+
+/** Gives `run` the types of the fields that `input` declares. */
+export const tool = <Input extends z.ZodRawShape>(record: Tool<Input>): Tool => record
