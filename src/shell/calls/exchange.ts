@@ -1,0 +1,75 @@
+import { type Copy, copyIn, copyOut } from "./copies"
+
+// What a page and the main process say to each other on one socket. Both ends are of this kind. Messages arrive in the
+// order in which they were posted, however their byte arrays travel.
+
+export type FromPage =
+  | { call: number; channel: string; values: unknown[] }
+  | { send: string; values: unknown[] }
+  | { locate: number; key: string }
+
+export type FromMain =
+  { answer: number; value: unknown } | { failure: number; error: unknown } | { event: string; values: unknown[] }
+
+/** From here on an array is faster in the ring than on the socket. */
+const LARGE_BYTES = 64 << 10
+
+export interface ExchangeEnd<Heard> {
+  socket: { send(frame: string | Uint8Array<ArrayBuffer>): void }
+  hear(message: Heard): void
+  /** A large array had to take the socket. */
+  onLarge?(): void
+}
+
+export class Exchange<Posted, Heard> {
+  /** Carries large arrays, once the ring is there. */
+  bulk?: { send(bytes: Uint8Array): void }
+
+  #inbox = Promise.resolve()
+  #beside: Uint8Array[] = []
+  #carried: Uint8Array[] = []
+  #arrived?: () => void
+
+  constructor(private readonly end: ExchangeEnd<Heard>) {}
+
+  /** The text says how many arrays come by the ring; without one they go ahead of it on the socket. */
+  post(message: Posted): void {
+    const { text, arrays } = copyOut(message)
+    const isLarge = arrays.some((bytes) => bytes.length >= LARGE_BYTES)
+    const bulk = isLarge ? this.bulk : undefined
+    if (isLarge && !bulk) this.end.onLarge?.()
+    for (const bytes of arrays) (bulk ?? this.end.socket).send(bytes as Uint8Array<ArrayBuffer>)
+    this.end.socket.send(`${bulk ? arrays.length : 0}${text}`)
+  }
+
+  receive(frame: string | ArrayBuffer): void {
+    if (typeof frame !== "string") {
+      this.#beside.push(new Uint8Array(frame))
+      if (frame.byteLength >= LARGE_BYTES) this.end.onLarge?.()
+      return
+    }
+    const count = Number.parseInt(frame, 10)
+    const text = frame.slice(String(count).length)
+    const arrays = this.#beside
+    this.#beside = []
+    this.#inbox = this.#inbox.then(async () => {
+      const copy: Copy = { text, arrays: count > 0 ? await this.#take(count) : arrays }
+      this.end.hear(copyIn(copy) as Heard)
+    })
+  }
+
+  /** An array has come by the ring. */
+  carry(bytes: Uint8Array): void {
+    this.#carried.push(bytes)
+    this.#arrived?.()
+  }
+
+  async #take(count: number): Promise<Uint8Array[]> {
+    while (this.#carried.length < count) {
+      await new Promise<void>((arrived) => {
+        this.#arrived = arrived
+      })
+    }
+    return this.#carried.splice(0, count)
+  }
+}
