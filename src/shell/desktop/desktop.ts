@@ -1,0 +1,29 @@
+import { linux } from "./linux"
+import { macos } from "./macos"
+import { windows } from "./windows"
+
+/** What each operating system does in a way of its own. A failure is an error whose message is for the user. */
+export interface Desktop {
+  /** Asks for files in the system's own dialog; gives none when cancelled. */
+  pick(question: FileQuestion): Promise<string[]>
+  /** Opens an address or a folder with the program that the user has for it. */
+  open(target: string): Promise<void>
+  reveal(path: string): Promise<void>
+  /** Moves to the trash, and never deletes instead. */
+  trash(path: string): Promise<void>
+}
+
+export interface FileQuestion {
+  pick: "file" | "files" | "folder" | "save"
+  title?: string
+  message?: string
+  /** A folder that exists. */
+  folder?: string
+  /** The proposed file name, when saving. */
+  name?: string
+  filters: { name: string; extensions: string[] }[]
+}
+
+export function desktopOf(platform: NodeJS.Platform): Desktop {
+  return platform === "darwin" ? macos : platform === "win32" ? windows : linux
+}

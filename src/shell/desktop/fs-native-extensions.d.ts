@@ -1,0 +1,4 @@
+declare module "fs-native-extensions" {
+  /** Locks an open file for this process, unless another one holds it. */
+  export function tryLock(file: number): boolean
+}

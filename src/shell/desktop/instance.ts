@@ -1,0 +1,80 @@
+import { createHash } from "node:crypto"
+import { closeSync, mkdirSync, mkdtempSync, openSync, realpathSync, rmSync, symlinkSync } from "node:fs"
+import { connect, createServer } from "node:net"
+import { dirname, join } from "node:path"
+import { text } from "node:stream/consumers"
+import type { Instance } from "../shell"
+
+// A file lock of the operating system decides which copy runs: it ends with its process, however that ends, and no
+// two processes ever hold it. The socket beside it only carries the arguments of later launches.
+
+const HAND_OVER_WITHIN_MS = 2000
+
+/** `args` are this launch's own, for the copy that runs already. */
+export function createInstance(profile: string, args = process.argv.slice(2)): Instance {
+  const folder = join(profile, "instance")
+  const listeners: ((args: string[]) => void)[] = []
+  let isRunningCopy = false
+  return {
+    async lock() {
+      if (isRunningCopy) return true
+      mkdirSync(folder, { recursive: true, mode: 0o700 })
+      isRunningCopy = await takeLock(join(folder, "lock"))
+      await (isRunningCopy ? hearLaunches(folder, listeners) : handOver(folder, args))
+      return isRunningCopy
+    },
+    onSecondLaunch(listener) {
+      listeners.push(listener)
+    },
+  }
+}
+
+async function takeLock(path: string): Promise<boolean> {
+  const { tryLock } = await import("fs-native-extensions")
+  const file = openSync(path, "a", 0o600)
+  if (tryLock(file)) return true
+  closeSync(file)
+  return false
+}
+
+async function hearLaunches(folder: string, listeners: ((args: string[]) => void)[]): Promise<void> {
+  const server = createServer(async (socket) => {
+    // A launch that ended before it said everything asks for nothing.
+    const args = await text(socket)
+      .then(JSON.parse)
+      .catch(() => undefined)
+    if (args) for (const listener of listeners) listener(args)
+  })
+  server.unref()
+  rmSync(join(folder, "socket"), { force: true })
+  await atSocket(folder, (path) => new Promise((done, fail) => server.once("error", fail).listen(path, done)))
+}
+
+/** A copy that is only just starting may not listen yet; whoever must be heard asks for the lock again. */
+async function handOver(folder: string, args: string[]): Promise<void> {
+  await atSocket(
+    folder,
+    (path) =>
+      new Promise<void>((done) => {
+        const socket = connect(path, () => socket.end(JSON.stringify(args)))
+        socket.setTimeout(HAND_OVER_WITHIN_MS, () => socket.destroy())
+        socket.on("error", () => {}).on("close", () => done())
+        socket.resume()
+      }),
+  )
+}
+
+/** A socket's path may have some 100 bytes, and a profile's can be longer: a link gives it a short one. */
+async function atSocket(folder: string, use: (path: string) => Promise<void>): Promise<void> {
+  if (process.platform === "win32") {
+    const name = createHash("sha256").update(realpathSync(folder).toLowerCase()).digest("hex")
+    return use(`\\\\.\\pipe\\pelmor-${name}`)
+  }
+  const link = join(mkdtempSync("/tmp/pelmor-"), "instance")
+  symlinkSync(folder, link)
+  try {
+    await use(join(link, "socket"))
+  } finally {
+    rmSync(dirname(link), { recursive: true })
+  }
+}

@@ -1,0 +1,57 @@
+import type { Desktop } from "./desktop"
+import { printedPaths, run } from "./programs"
+
+export const macos: Desktop = {
+  async pick({ pick, title, message, folder, name, filters }) {
+    const commands = { file: "chooseFile", files: "chooseFile", folder: "chooseFolder", save: "chooseFileName" }
+    const options = {
+      withPrompt: message ?? title,
+      defaultLocation: folder,
+      defaultName: name,
+      ...(pick === "files" && { multipleSelectionsAllowed: true }),
+      ...(pick !== "save" && filters.length > 0 && { ofType: filters.flatMap((filter) => filter.extensions) }),
+    }
+    return printedPaths(await script(ASK, commands[pick], JSON.stringify(options)))
+  },
+
+  async open(target) {
+    await run("open", [target])
+  },
+
+  async reveal(path) {
+    await run("open", ["-R", path])
+  },
+
+  async trash(path) {
+    await script(TRASH, path)
+  },
+}
+
+/** Runs a script of the system's own automation; what it works on are its arguments, never its text. */
+function script(text: string, ...args: string[]): Promise<string> {
+  return run("osascript", ["-l", "JavaScript", "-e", text, ...args])
+}
+
+const ASK = `
+function run([command, asked]) {
+  const app = Application.currentApplication()
+  app.includeStandardAdditions = true
+  const options = JSON.parse(asked)
+  if (options.defaultLocation) options.defaultLocation = Path(options.defaultLocation)
+  app.activate()
+  try {
+    return [app[command](options)].flat().join("\\n")
+  } catch (error) {
+    if (error.errorNumber === -128) return ""
+    throw error
+  }
+}`
+
+const TRASH = `
+ObjC.import("Foundation")
+function run([path]) {
+  const failure = Ref()
+  const item = $.NSURL.fileURLWithPath(path)
+  if ($.NSFileManager.defaultManager.trashItemAtURLResultingItemURLError(item, null, failure)) return ""
+  throw new Error(failure[0].localizedDescription.js)
+}`
