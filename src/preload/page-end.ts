@@ -18,7 +18,7 @@ export class PageEnd {
   readonly #calls = new Map<number, Call>()
   readonly #listeners = new Map<string, Set<{ hear: Listener }>>()
   /** The first events wait until the page's scripts have run and can listen. */
-  #events = new Promise<unknown>((ready) => addEventListener("DOMContentLoaded", ready, { once: true }))
+  #events = new Promise<void>((ready) => addEventListener("DOMContentLoaded", () => setTimeout(ready)))
   /** Files whose path is asked for; the main process finds them under the holder's name. */
   readonly #files: Record<string, File> = {}
   #lastCall = 0

@@ -91,8 +91,9 @@ export class PageLine implements Line {
       deliver: (bytes) => document.exchange.carry(bytes),
     })
     socket.on("message", (notice) => ring.hear(JSON.parse(String(notice))))
+    // Arrays on their way are lost with the ring, so each end takes the other along.
+    document.socket.on("close", () => socket.terminate())
     socket.on("close", () => {
-      // Arrays on their way are lost with the ring, so no later message may pass them.
       document.socket.terminate()
       void file.close()
     })

@@ -1,0 +1,81 @@
+import { EventEmitter } from "node:events"
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { pathToFileURL } from "node:url"
+import * as esbuild from "esbuild"
+import puppeteer, { type Page as BrowserPage } from "puppeteer-core"
+import type { Page } from "../shell"
+import { createLoopback, type Line, type Loopback } from "./loopback"
+
+export interface TestBrowser {
+  loopback: Loopback
+  /** The app's page, as the product names it. */
+  address: string
+  open(): Promise<TestWindow>
+  close(): Promise<void>
+}
+
+export interface TestWindow {
+  /** The page as a person's hands and eyes have it. */
+  page: BrowserPage
+  line: Line
+}
+
+/** A headless browser with the real bridge in its windows, for tests and benchmarks. */
+export async function startTestBrowser(html = "<!doctype html>"): Promise<TestBrowser> {
+  const folder = await mkdtemp(join(tmpdir(), "pelmor-test-"))
+  const [indexFile, bridge, profile] = [
+    join(folder, "page", "index.html"),
+    join(folder, "bridge.js"),
+    join(folder, "profile"),
+  ]
+  await mkdir(join(folder, "page"))
+  await writeFile(indexFile, html)
+  await esbuild.build({ entryPoints: ["src/preload/preload.ts"], bundle: true, format: "iife", outfile: bridge })
+  const loopback = createLoopback({ indexFile, bridge })
+  await loopback.start()
+  const browser = await puppeteer.launch({
+    executablePath: process.env.PELMOR_BROWSER || "/usr/bin/chromium",
+    userDataDir: profile,
+    pipe: true,
+    args: ["--no-sandbox", "--disable-features=BackForwardCache", ...loopback.addresses.switches],
+  })
+  const address = pathToFileURL(indexFile).href
+
+  return {
+    loopback,
+    address,
+    async open() {
+      const page = await browser.newPage()
+      const events = new EventEmitter()
+      page.on("request", (request) => {
+        if (request.isNavigationRequest() && request.frame() === page.mainFrame()) events.emit("navigating")
+      })
+      const on = (event: string, listener: () => void) => {
+        events.on(event, listener)
+        return () => events.off(event, listener)
+      }
+      const line = loopback.connect({ on } as unknown as Page, {
+        profile,
+        filePath: (holder, key) => filePath(page, holder, key),
+      })
+      await page.evaluateOnNewDocument(line.script)
+      await page.goto(loopback.addresses.toBrowser(address))
+      return { page, line }
+    },
+    async close() {
+      await browser.close()
+      await loopback.stop()
+      await rm(folder, { recursive: true, force: true })
+    },
+  }
+}
+
+async function filePath(page: BrowserPage, holder: string, key: string): Promise<string> {
+  const session = await page.createCDPSession()
+  const { result } = await session.send("Runtime.evaluate", { expression: `globalThis.${holder}["${key}"]` })
+  const { path } = await session.send("DOM.getFileInfo", { objectId: result.objectId! })
+  await session.detach()
+  return path
+}
