@@ -1,10 +1,16 @@
 import { type BridgeSettings, RING_WORKER } from "../shell/calls/bridge-settings"
 import type { Exchange } from "../shell/calls/exchange"
-import { type Notice, RING_BYTES, RING_READY, Ring } from "../shell/calls/ring"
+import { type Notice, partsOf, RING_BYTES, RING_READY, Ring, SLOT_BYTES } from "../shell/calls/ring"
 
 // Only a worker may read and write a page's private file as fast as the ring needs it.
 
 type Start = Pick<BridgeSettings, "server" | "key"> & { document: string }
+type Part = { memory: ArrayBuffer; length: number; of: number }
+/** An array that has arrived, or the memory of a part that is on its way. */
+type FromWorker = typeof RING_READY | Uint8Array | ArrayBuffer
+
+/** How much memory waits for the next large array. */
+const SPARE_PARTS = 8
 
 /** Gives the page's exchange a ring, or leaves it as it is where the browser refuses the file. */
 export function startRing(
@@ -13,13 +19,18 @@ export function startRing(
   exchange: Pick<Exchange<never, never>, "bulk" | "carry">,
 ): void {
   const worker = new Worker(RING_WORKER)
-  worker.onmessage = ({ data }: MessageEvent<typeof RING_READY | Uint8Array>) => {
-    if (data !== RING_READY) return exchange.carry(data)
-    exchange.bulk = {
-      send(bytes) {
-        const copy = bytes.slice()
-        worker.postMessage(copy, [copy.buffer])
-      },
+  const spare: ArrayBuffer[] = []
+  worker.onmessage = ({ data }: MessageEvent<FromWorker>) => {
+    if (data instanceof Uint8Array) exchange.carry(data)
+    else if (data instanceof ArrayBuffer) spare.length < SPARE_PARTS && spare.push(data)
+    else exchange.bulk = { send }
+  }
+  /** Copies into memory that comes back from the worker: to fill fresh memory takes four times as long. */
+  function send(bytes: Uint8Array): void {
+    for (const part of partsOf(bytes)) {
+      const memory = spare.pop() ?? new ArrayBuffer(SLOT_BYTES)
+      new Uint8Array(memory).set(part)
+      worker.postMessage({ memory, length: part.length, of: bytes.length } satisfies Part, [memory])
     }
   }
   worker.postMessage({ server, key, document } satisfies Start)
@@ -44,7 +55,10 @@ export async function serveRing({ server, key, document }: Start): Promise<void>
   })
   socket.onmessage = ({ data }: MessageEvent<string>) => {
     if (data !== RING_READY) return ring.hear(JSON.parse(data))
-    self.onmessage = ({ data }: MessageEvent<Uint8Array>) => ring.send(data)
+    self.onmessage = async ({ data: { memory, length, of } }: MessageEvent<Part>) => {
+      await ring.sendPart(new Uint8Array(memory, 0, length), of)
+      postMessage(memory, { transfer: [memory] })
+    }
     postMessage(RING_READY)
   }
 }

@@ -2,7 +2,7 @@
 // them. Each side has slots of its own there: it fills one, says so, and gets it back once the other side has read it.
 
 const SLOTS = 4
-const SLOT_BYTES = 2 << 20
+export const SLOT_BYTES = 2 << 20
 /** The size of the file: the page's slots, then the main process's. */
 export const RING_BYTES = 2 * SLOTS * SLOT_BYTES
 
@@ -37,8 +37,14 @@ export class Ring {
   constructor(private readonly end: RingEnd) {}
 
   send(bytes: Uint8Array): void {
-    this.#sending = this.#sending.then(() => this.#write(bytes))
+    for (const part of partsOf(bytes)) this.sendPart(part, bytes.length)
+  }
+
+  /** Settles once the part's memory is free for something else. */
+  sendPart(part: Uint8Array, of: number): Promise<void> {
+    this.#sending = this.#sending.then(() => this.#write(part, of))
     this.#sending.catch(this.end.fail)
+    return this.#sending
   }
 
   hear(notice: Notice): void {
@@ -51,15 +57,10 @@ export class Ring {
     }
   }
 
-  async #write(bytes: Uint8Array): Promise<void> {
-    let start = 0
-    do {
-      const slot = await this.#freeSlot()
-      const part = bytes.subarray(start, start + SLOT_BYTES)
-      await this.end.file.write(part, place(this.end.side, slot))
-      this.end.tell({ slot, part: part.length, of: bytes.length })
-      start += SLOT_BYTES
-    } while (start < bytes.length)
+  async #write(part: Uint8Array, of: number): Promise<void> {
+    const slot = await this.#freeSlot()
+    await this.end.file.write(part, place(this.end.side, slot))
+    this.end.tell({ slot, part: part.length, of })
   }
 
   async #freeSlot(): Promise<number> {
@@ -81,6 +82,12 @@ export class Ring {
     this.#arriving = undefined
     this.end.deliver(bytes)
   }
+}
+
+/** An array in pieces that fit into a slot; an empty one is one empty piece. */
+export function partsOf(bytes: Uint8Array): Uint8Array[] {
+  const count = Math.max(1, Math.ceil(bytes.length / SLOT_BYTES))
+  return Array.from({ length: count }, (_, i) => bytes.subarray(i * SLOT_BYTES, (i + 1) * SLOT_BYTES))
 }
 
 function place(side: RingEnd["side"], slot: number): number {
