@@ -1,0 +1,84 @@
+import { spawn } from "node:child_process"
+import type { Protocol } from "devtools-protocol"
+import { freeProfile } from "./profile"
+import { RunningBrowser, type Tab } from "./running-browser"
+import { startPage } from "./start-page"
+import { type BrowserKind, browserSwitches } from "./switches"
+
+export interface FirstLook {
+  title: string
+  background: string
+  width: number
+  height: number
+}
+
+/** One browser on one profile folder: its process starts with the first window and ends with the last one. */
+export class Browser {
+  #running: RunningBrowser | undefined
+  #permissions: Protocol.Browser.PermissionType[] = []
+  #turn: Promise<unknown> = Promise.resolve()
+  #windows = 0
+
+  constructor(
+    private readonly path: string,
+    readonly kind: BrowserKind,
+  ) {}
+
+  /** Windows open one after the other: a browser that is still starting can't take over another one. */
+  open(look: FirstLook): Promise<Tab> {
+    const tab = this.#turn.then(() => this.#open(look))
+    this.#turn = tab.catch(() => {})
+    return tab
+  }
+
+  /** Grants these to every page and refuses all others. */
+  permit(permissions: Protocol.Browser.PermissionType[]): void {
+    this.#permissions = permissions
+    this.#running?.session.tell("Browser.grantPermissions", { permissions })
+  }
+
+  async stop(): Promise<void> {
+    await this.#running?.stop()
+  }
+
+  async #open({ title, background, width, height }: FirstLook): Promise<Tab> {
+    const mark = `window-${++this.#windows}`
+    const address = startPage(title, background, mark)
+    const args = [...browserSwitches(this.kind), `--window-size=${width},${height}`, `--app=${address}`]
+    const running = this.#running
+    if (running && !running.isEnding) {
+      try {
+        return await this.#join(running, mark, address, args)
+      } catch {
+        // It ended with its last window before it could open this one.
+      }
+    }
+    await running?.ended
+    return (await this.#start(args)).page(mark)
+  }
+
+  /** Opens a further window in the running browser. */
+  #join(running: RunningBrowser, mark: string, address: string, args: string[]): Promise<Tab> {
+    const tab = running.page(mark)
+    if (this.kind.isHidden) {
+      running.session.tell("Target.createTarget", { url: address, newWindow: true })
+    } else {
+      // A second start on the same profile asks the running browser for the window and ends.
+      const messenger = spawn(this.path, args, { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] })
+      messenger.on("error", () => {})
+      tab.catch(() => messenger.kill())
+    }
+    return tab
+  }
+
+  async #start(args: string[]): Promise<RunningBrowser> {
+    await freeProfile(this.kind.profile)
+    const running = new RunningBrowser(this.path, args)
+    running.session.tell("Browser.grantPermissions", { permissions: this.#permissions })
+    running.ended.then(() => {
+      if (this.#running === running) this.#running = undefined
+    })
+    this.#running = running
+    return running
+  }
+}

@@ -1,0 +1,66 @@
+import { existsSync } from "node:fs"
+import type { Addresses } from "../loopback/loopback"
+
+// How the browser is told to behave as a part of the app, not as the user's browser.
+
+const QUIET = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-default-apps",
+  "--disable-extensions",
+  "--disable-sync",
+  "--disable-breakpad",
+  "--disable-features=Translate,MediaRouter,BackForwardCache",
+  // Our secrets lie elsewhere: without these the browser would ask the user to unlock the system's keyring.
+  "--password-store=basic",
+  "--use-mock-keychain",
+  // Keeps the warning bar away that the host name rules would bring.
+  "--test-type",
+]
+
+/** Timers, frames and sound run at their full rate whether or not anyone looks. */
+const AWAKE = [
+  "--disable-background-timer-throttling",
+  "--disable-renderer-backgrounding",
+  "--disable-backgrounding-occluded-windows",
+  "--autoplay-policy=no-user-gesture-required",
+]
+
+/** Only all of them together give a GPU canvas that can be drawn into a 2D canvas and read back. */
+const SOFTWARE_GRAPHICS = [
+  "--enable-unsafe-webgpu",
+  "--use-webgpu-adapter=swiftshader",
+  "--use-angle=swiftshader",
+  "--enable-unsafe-swiftshader",
+  "--enable-features=Vulkan",
+  "--use-vulkan=swiftshader",
+]
+
+export interface BrowserKind {
+  /** The browser's own folder, which no other browser uses. */
+  profile: string
+  isHidden: boolean
+  addresses: Pick<Addresses, "switches">
+}
+
+export function browserSwitches({ profile, isHidden, addresses }: BrowserKind): string[] {
+  return [
+    "--remote-debugging-pipe",
+    `--user-data-dir=${profile}`,
+    ...(isHidden ? ["--headless"] : ["--class=Pelmor"]),
+    ...QUIET,
+    ...AWAKE,
+    // The app is dark, and so is a window before its page has drawn.
+    "--force-dark-mode",
+    "--enable-blink-features=CanvasDrawElement",
+    ...(hasGraphicsCard() ? [] : SOFTWARE_GRAPHICS),
+    ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+    ...addresses.switches,
+  ]
+}
+
+function hasGraphicsCard(): boolean {
+  return process.platform !== "linux" || ["/dev/dri", "/dev/nvidia0", "/dev/dxg"].some(existsSync)
+}

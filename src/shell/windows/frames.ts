@@ -1,0 +1,34 @@
+import type { Session } from "../browser/wire"
+import type { ConsoleLine } from "../shell"
+import { appManners } from "./app-manners"
+import { hearConsole } from "./console"
+
+export interface FrameWatch {
+  /** Decides about a document before its request leaves. */
+  allows(address: string, isMainFrame: boolean, isRedirect: boolean): boolean
+  print(line: ConsoleLine): void
+}
+
+/** Watches a page's frame and all frames within it, also those that run in processes of their own. */
+export function watchFrames(frame: Session, mainFrame: string, watch: FrameWatch): void {
+  frame.on("Target.attachedToTarget", ({ sessionId }) => watchFrames(frame.attached(sessionId), mainFrame, watch))
+  frame.on("Fetch.requestPaused", ({ requestId, request, frameId, redirectedRequestId }) => {
+    if (watch.allows(request.url, frameId === mainFrame, redirectedRequestId !== undefined)) {
+      frame.tell("Fetch.continueRequest", { requestId })
+    } else {
+      // The one failure that leaves the page as it is; any other puts an error page in its place.
+      frame.tell("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+    }
+  })
+  hearConsole(frame, watch.print)
+  frame.tell("Page.enable")
+  frame.tell("Fetch.enable", { patterns: [{ resourceType: "Document" }] })
+  frame.tell("Target.setAutoAttach", {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter: [{ type: "iframe" }, { exclude: true }],
+  })
+  frame.tell("Page.addScriptToEvaluateOnNewDocument", { source: `(${appManners})()` })
+  frame.tell("Runtime.runIfWaitingForDebugger")
+}

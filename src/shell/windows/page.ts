@@ -1,0 +1,124 @@
+import { EventEmitter } from "node:events"
+import type { Ending, Tab } from "../browser/running-browser"
+import type { Addresses, Line, LineEnds } from "../loopback/loopback"
+import type { Navigation, Page, PageEvents, Picture } from "../shell"
+import { watchFrames } from "./frames"
+import { MainFrame } from "./main-frame"
+
+export interface PageOptions {
+  address: string
+  /** Connects the page with the main process; a page without a line runs no scripts. */
+  connect?: (page: Page, filePath: LineEnds["filePath"]) => Line
+}
+
+/** The page of a window, from the moment that the window was asked for. */
+export class WindowPage implements Page {
+  isGone = false
+  readonly #events = new EventEmitter().setMaxListeners(0)
+  readonly #guards: ((navigation: Navigation) => boolean)[] = []
+  readonly #frame: MainFrame
+  readonly #line: Line | undefined
+
+  constructor(
+    { address, connect }: PageOptions,
+    private readonly tab: Promise<Tab>,
+    private readonly addresses: Addresses,
+  ) {
+    this.#frame = new MainFrame(address, addresses, {
+      navigating: (address) => {
+        this.isGone = false
+        this.#emit("navigating", { address })
+      },
+      loaded: () => this.#emit("loaded", undefined),
+    })
+    this.#line = connect?.(this, (holder, key) => this.#filePath(holder, key))
+    tab.then(
+      (tab) => this.#show(tab),
+      (error: Error) => this.#end({ reason: error.message, exitCode: -1 }),
+    )
+  }
+
+  get address(): string {
+    return this.#frame.address
+  }
+
+  get isLoaded(): boolean {
+    return this.#frame.isLoaded && !this.isGone
+  }
+
+  send(channel: string, ...values: unknown[]): void {
+    this.#line?.send(channel, values)
+  }
+
+  async capture(): Promise<Picture> {
+    const { page } = await this.tab
+    const { data } = await page.ask("Page.captureScreenshot", { format: "png", optimizeForSpeed: true })
+    const png = Buffer.from(data, "base64")
+    return { png, width: png.readUInt32BE(16), height: png.readUInt32BE(20) }
+  }
+
+  guard(allows: (navigation: Navigation) => boolean): void {
+    this.#guards.push(allows)
+  }
+
+  on<E extends keyof PageEvents>(event: E, listener: (detail: PageEvents[E]) => void): () => void {
+    this.#events.on(event, listener)
+    return () => this.#events.off(event, listener)
+  }
+
+  #emit<E extends keyof PageEvents>(event: E, detail: PageEvents[E]): void {
+    this.#events.emit(event, detail)
+  }
+
+  #show({ id, page, browser, closed }: Tab): void {
+    closed.then((ending) => this.#end(ending))
+    browser.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
+      if (targetId === id) this.#crash({ reason: status, exitCode: errorCode })
+    })
+    this.#frame.follow(page, id)
+    watchFrames(page, id, {
+      allows: (url, isMainFrame, isRedirect) => this.#allows(this.addresses.toProduct(url), isMainFrame, isRedirect),
+      print: ({ message, script, ...line }) =>
+        this.#emit("console", {
+          ...line,
+          message: this.addresses.toProduct(message),
+          script: script && this.addresses.toProduct(script),
+        }),
+    })
+    // The next document may run in another process, which learns only of settings that have been acknowledged.
+    const isSet = this.#line
+      ? page.ask("Page.addScriptToEvaluateOnNewDocument", { source: this.#line.script })
+      : page.ask("Emulation.setScriptExecutionDisabled", { value: true })
+    isSet.then(
+      () => page.tell("Page.navigate", { url: this.addresses.toBrowser(this.address) }),
+      () => {},
+    )
+  }
+
+  #allows(address: string, isMainFrame: boolean, isRedirect: boolean): boolean {
+    if (!this.#guards.every((allows) => allows({ address, isMainFrame }))) return false
+    if (isMainFrame && !isRedirect) this.#frame.depart(address)
+    return true
+  }
+
+  #crash(ending: Ending): void {
+    this.isGone = true
+    this.#emit("crashed", ending)
+  }
+
+  #end(ending: Ending | undefined): void {
+    if (ending && ending.exitCode !== 0) this.#crash(ending)
+    this.isGone = true
+    this.#line?.close()
+    this.#emit("closed", undefined)
+  }
+
+  async #filePath(holder: string, key: string): Promise<string> {
+    const { page } = await this.tab
+    const expression = `globalThis[${JSON.stringify(holder)}][${JSON.stringify(key)}]`
+    const { result } = await page.ask("Runtime.evaluate", { expression })
+    const { path } = await page.ask("DOM.getFileInfo", { objectId: result.objectId! })
+    page.tell("Runtime.releaseObject", { objectId: result.objectId! })
+    return path
+  }
+}

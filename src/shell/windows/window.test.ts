@@ -1,0 +1,59 @@
+import { mkdtempSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterAll, describe, expect, test, vi } from "vitest"
+import { Browser } from "../browser/browser"
+import { installedBrowser } from "../browser/installed"
+import { WindowPage } from "./page"
+import { PageWindow } from "./window"
+
+const addresses = { toBrowser: (text: string) => text, toProduct: (text: string) => text, switches: [] }
+const profile = mkdtempSync(join(tmpdir(), "pelmor-window-"))
+const browser = new Browser(installedBrowser()!, { profile, isHidden: false, addresses })
+
+afterAll(async () => {
+  await browser.stop()
+  rmSync(profile, { recursive: true, force: true })
+})
+
+async function open(size: { width: number; height: number; minWidth?: number; minHeight?: number }) {
+  const options = { address: "data:text/html,<title>Window</title>", title: "Window", background: "#1e1e1e", ...size }
+  const opening = browser.open(options)
+  const window = new PageWindow(new WindowPage({ address: options.address }, opening, addresses), opening, options)
+  const tab = await opening
+  const around = async () => (await tab.browser.ask("Browser.getWindowForTarget", { targetId: tab.id })).bounds
+  const resize = async (bounds: { width: number; height: number }) => {
+    const { windowId } = await tab.browser.ask("Browser.getWindowForTarget", { targetId: tab.id })
+    await tab.browser.ask("Browser.setWindowBounds", { windowId, bounds })
+  }
+  return { window, tab, around, resize }
+}
+
+describe.skipIf(!process.env.DISPLAY)("on a display", () => {
+  test("windows share a browser, have their own size and never stay smaller than their least", async () => {
+    const editor = await open({ width: 900, height: 700, minWidth: 600, minHeight: 400 })
+    const terminal = await open({ width: 500, height: 300 })
+    expect(terminal.tab.browser).toBe(editor.tab.browser)
+    await vi.waitFor(async () => expect(await editor.around()).toMatchObject({ width: 900, height: 700 }))
+    await vi.waitFor(async () => expect(await terminal.around()).toMatchObject({ width: 500, height: 300 }))
+
+    await editor.resize({ width: 300, height: 500 })
+    await vi.waitFor(async () => expect(await editor.around()).toMatchObject({ width: 600, height: 500 }))
+
+    editor.window.toggleFullScreen()
+    await vi.waitFor(async () => expect(await editor.around()).toMatchObject({ windowState: "fullscreen" }))
+    editor.window.toggleFullScreen()
+    await vi.waitFor(async () => expect(await editor.around()).toMatchObject({ width: 600, windowState: "normal" }))
+
+    for (const { window } of [editor, terminal]) window.close()
+    await vi.waitFor(() => expect(editor.window.isClosed && terminal.window.isClosed).toBe(true))
+  })
+
+  test("the browser ends with its last window, and a window asked for at that moment opens in a new one", async () => {
+    const last = await open({ width: 500, height: 300 })
+    last.window.close()
+    const next = await open({ width: 500, height: 300 })
+    expect(next.tab.browser).not.toBe(last.tab.browser)
+    expect([last.window.isClosed, next.window.isClosed]).toEqual([true, false])
+  })
+})

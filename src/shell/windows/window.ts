@@ -1,0 +1,83 @@
+import type { Protocol } from "devtools-protocol"
+import type { Tab } from "../browser/running-browser"
+import type { AppWindow, WindowOptions } from "../shell"
+import type { WindowPage } from "./page"
+
+/** How long a window rests before its size counts as what the user meant. */
+const DRAG_RESTS_MS = 200
+
+type Bounds = Protocol.Browser.Bounds
+
+export class PageWindow implements AppWindow {
+  #isClosed = false
+
+  constructor(
+    readonly page: WindowPage,
+    private readonly tab: Promise<Tab>,
+    private readonly options: WindowOptions,
+  ) {
+    page.on("closed", () => {
+      this.#isClosed = true
+    })
+    if (!options.hidden) this.#do((tab) => this.#keepSize(tab))
+  }
+
+  get isClosed(): boolean {
+    return this.#isClosed
+  }
+
+  get isVisible(): boolean {
+    return !this.#isClosed && !this.options.hidden
+  }
+
+  focus(): void {
+    this.#do(async (tab) => {
+      const { windowId, bounds } = await boundsOf(tab)
+      if (bounds.windowState === "minimized") await place(tab, windowId, { windowState: "normal" })
+      await tab.page.ask("Page.bringToFront")
+    })
+  }
+
+  toggleFullScreen(): void {
+    this.#do(async (tab) => {
+      const { windowId, bounds } = await boundsOf(tab)
+      await place(tab, windowId, { windowState: bounds.windowState === "fullscreen" ? "normal" : "fullscreen" })
+    })
+  }
+
+  close(): void {
+    this.#do(({ browser, id }) => browser.ask("Target.closeTarget", { targetId: id }))
+  }
+
+  /** Gives the window its size, and its smallest size whenever the user has made it smaller. */
+  async #keepSize(tab: Tab): Promise<void> {
+    const { width, height, minWidth = 0, minHeight = 0 } = this.options
+    const { windowId, bounds } = await boundsOf(tab)
+    if (bounds.width !== width || bounds.height !== height) await place(tab, windowId, { width, height })
+    let rest: NodeJS.Timeout
+    tab.page.on("Page.frameResized", () => {
+      clearTimeout(rest)
+      rest = setTimeout(() => {
+        this.#do(async () => {
+          const { bounds } = await boundsOf(tab)
+          const [width, height] = [Math.max(bounds.width!, minWidth), Math.max(bounds.height!, minHeight)]
+          const isTooSmall = width !== bounds.width || height !== bounds.height
+          if (bounds.windowState === "normal" && isTooSmall) await place(tab, windowId, { width, height })
+        })
+      }, DRAG_RESTS_MS)
+    })
+  }
+
+  /** A window that is gone needs nothing more done to it. */
+  #do(action: (tab: Tab) => Promise<unknown>): void {
+    this.tab.then(action).catch(() => {})
+  }
+}
+
+function boundsOf({ browser, id }: Tab): Promise<{ windowId: number; bounds: Bounds }> {
+  return browser.ask("Browser.getWindowForTarget", { targetId: id })
+}
+
+function place({ browser }: Tab, windowId: number, bounds: Bounds): Promise<void> {
+  return browser.ask("Browser.setWindowBounds", { windowId, bounds })
+}

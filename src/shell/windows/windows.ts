@@ -1,0 +1,82 @@
+import { join } from "node:path"
+import { Browser } from "../browser/browser"
+import { checkBrowser, installedBrowser } from "../browser/installed"
+import type { Loopback } from "../loopback/loopback"
+import type { AppWindow, Page, WindowOptions, Windows } from "../shell"
+import { WindowPage } from "./page"
+import { grantsFor } from "./permissions"
+import { PageWindow } from "./window"
+
+/** The app's windows: the visible ones in one browser, the hidden ones in another that needs no display. */
+export class BrowserWindows implements Windows {
+  /** The program that shows the windows, where there is one. */
+  readonly program = installedBrowser()
+  readonly #folder: string
+  readonly #visible: Browser
+  readonly #hidden: Browser
+  readonly #open = new Set<AppWindow>()
+  readonly #pageListeners: ((page: Page) => void)[] = []
+  readonly #closedListeners: ((visibleLeft: number) => void)[] = []
+
+  constructor(
+    profile: string,
+    private readonly loopback: Pick<Loopback, "addresses" | "connect">,
+  ) {
+    this.#folder = join(profile, "browser")
+    this.#visible = this.#browser("windows", false)
+    this.#hidden = this.#browser("hidden", true)
+  }
+
+  /** Starts no browser yet: the first window does. */
+  start(): Promise<void> {
+    return checkBrowser(this.program, this.#folder)
+  }
+
+  async stop(): Promise<void> {
+    await Promise.all([this.#visible.stop(), this.#hidden.stop()])
+  }
+
+  open(options: WindowOptions): AppWindow {
+    const browser = options.hidden ? this.#hidden : this.#visible
+    const tab = browser.open({ background: "#1e1e1e", ...options })
+    const { profile } = browser.kind
+    const page = new WindowPage(
+      {
+        address: options.address,
+        connect: options.document ? undefined : (page, filePath) => this.loopback.connect(page, { profile, filePath }),
+      },
+      tab,
+      this.loopback.addresses,
+    )
+    const window = new PageWindow(page, tab, options)
+    this.#open.add(window)
+    page.on("closed", () => this.#forget(window))
+    for (const listener of this.#pageListeners) listener(page)
+    return window
+  }
+
+  onPage(listener: (page: Page) => void): void {
+    this.#pageListeners.push(listener)
+  }
+
+  onClosed(listener: (visibleLeft: number) => void): void {
+    this.#closedListeners.push(listener)
+  }
+
+  permit(permissions: readonly string[]): void {
+    const grants = grantsFor(permissions)
+    this.#visible.permit(grants)
+    this.#hidden.permit(grants)
+  }
+
+  #browser(name: string, isHidden: boolean): Browser {
+    const { addresses } = this.loopback
+    return new Browser(this.program ?? "", { profile: join(this.#folder, name), isHidden, addresses })
+  }
+
+  #forget(window: AppWindow): void {
+    this.#open.delete(window)
+    const visibleLeft = [...this.#open].filter(({ isVisible }) => isVisible).length
+    for (const listener of this.#closedListeners) listener(visibleLeft)
+  }
+}
