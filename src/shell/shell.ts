@@ -57,7 +57,7 @@ export interface Page {
   /** The address that the main frame shows. */
   readonly address: string
   readonly isLoaded: boolean
-  /** True once the page is closed or its process has ended. */
+  /** True once the page is closed, and from the end of its process until someone reloads it. */
   readonly isGone: boolean
   send(channel: string, ...values: unknown[]): void
   capture(): Promise<Picture>
@@ -72,7 +72,7 @@ export interface PageEvents {
   navigating: { address: string }
   loaded: undefined
   console: ConsoleLine
-  /** The page's process ended; the window is of no more use. */
+  /** The page's process ended. Only a reload in the window brings it back. */
   crashed: { reason: string; exitCode: number }
   closed: undefined
 }

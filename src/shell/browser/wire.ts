@@ -14,7 +14,9 @@ type Message = {
   result?: unknown
   error?: { message: string }
 }
-type Answer = { resolve: (result: never) => void; reject: (error: Error) => void }
+type Answer = { sessionId: string | undefined; resolve: (result: never) => void; reject: (error: Error) => void }
+
+const ENDED = "The browser has ended."
 
 export class Wire {
   readonly browser = new Session(this)
@@ -41,10 +43,10 @@ export class Wire {
   }
 
   send(sessionId: string | undefined, method: string, params: unknown): Promise<never> {
-    if (this.#isCut) return Promise.reject(new Error("The browser has ended."))
+    if (this.#isCut) return Promise.reject(new Error(ENDED))
     const id = ++this.#lastId
     this.toBrowser.write(`${JSON.stringify({ id, sessionId, method, params })}\0`)
-    return new Promise((resolve, reject) => this.#answers.set(id, { resolve, reject }))
+    return new Promise((resolve, reject) => this.#answers.set(id, { sessionId, resolve, reject }))
   }
 
   #read(bytes: Buffer): void {
@@ -62,7 +64,7 @@ export class Wire {
   #hear({ id, sessionId, method, params, result, error }: Message): void {
     if (method) {
       this.#sessions.get(sessionId)?.hear(method, params)
-      if (method === "Target.detachedFromTarget") this.#sessions.delete((params as { sessionId: string }).sessionId)
+      if (method === "Target.detachedFromTarget") this.#end((params as { sessionId: string }).sessionId)
       return
     }
     const answer = this.#answers.get(id!)
@@ -71,9 +73,19 @@ export class Wire {
     else answer?.resolve(result as never)
   }
 
+  /** The browser answers nothing more in a session that has ended. */
+  #end(sessionId: string): void {
+    this.#sessions.delete(sessionId)
+    for (const [id, answer] of this.#answers) {
+      if (answer.sessionId !== sessionId) continue
+      this.#answers.delete(id)
+      answer.reject(new Error("The window has closed."))
+    }
+  }
+
   #cut(): void {
     this.#isCut = true
-    for (const { reject } of this.#answers.values()) reject(new Error("The browser has ended."))
+    for (const { reject } of this.#answers.values()) reject(new Error(ENDED))
     this.#answers.clear()
   }
 }

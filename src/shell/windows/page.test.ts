@@ -8,9 +8,9 @@ import { afterAll, beforeAll, expect, test } from "vitest"
 import { Browser } from "../browser/browser"
 import { installedBrowser } from "../browser/installed"
 import type { Tab } from "../browser/running-browser"
-import type { Line } from "../loopback/loopback"
+import type { Line, LineEnds } from "../loopback/loopback"
 import type { ConsoleLine, Navigation, PageEvents } from "../shell"
-import { WindowPage } from "./page"
+import { type PageOptions, WindowPage } from "./page"
 
 const addresses = { toBrowser: (text: string) => text, toProduct: (text: string) => text, switches: [] }
 const profile = mkdtempSync(join(tmpdir(), "pelmor-page-"))
@@ -43,11 +43,18 @@ afterAll(async () => {
   rmSync(profile, { recursive: true, force: true })
 })
 
+/** The path of a file that a page holds; each window's line asks for it this way. */
+let filePath: LineEnds["filePath"]
+
 function open(address: string, script?: string): { page: WindowPage; tab: Promise<Tab> } {
   const line = { script: script ?? "", send() {}, close() {} } satisfies Line
+  const connect: PageOptions["connect"] = (_page, path) => {
+    filePath = path
+    return line
+  }
   const tab = browser.open({ title: "Test", background: "#1e1e1e", width: 640, height: 480 })
   return {
-    page: new WindowPage({ address, connect: script === undefined ? undefined : () => line }, tab, addresses),
+    page: new WindowPage({ address, connect: script === undefined ? undefined : connect }, tab, addresses),
     tab,
   }
 }
@@ -172,4 +179,16 @@ test("pages have the permissions that they were granted and no other", async () 
     awaitPromise: true,
   })
   expect(states.result.value).toBe("granted,granted,denied,denied,denied")
+})
+
+test("the path of a file that the user picked is found", async () => {
+  const { page, tab } = open(home, "")
+  await next(page, "loaded")
+  const session = (await tab).page
+  const { result } = await session.ask("Runtime.evaluate", {
+    expression: `globalThis.input = Object.assign(document.createElement("input"), { type: "file" })`,
+  })
+  await session.ask("DOM.setFileInputFiles", { files: [import.meta.filename], objectId: result.objectId })
+  await act(tab, `globalThis.held = { "a key": input.files[0] }`)
+  expect(await filePath("held", "a key")).toBe(import.meta.filename)
 })

@@ -52,6 +52,8 @@ export class WindowPage implements Page {
 
   async capture(): Promise<Picture> {
     const { page } = await this.tab
+    // A picture that is asked for while one document gives way to another never comes.
+    if (!this.isLoaded) await this.#untilLoaded()
     const { data } = await page.ask("Page.captureScreenshot", { format: "png", optimizeForSpeed: true })
     const png = Buffer.from(data, "base64")
     return { png, width: png.readUInt32BE(16), height: png.readUInt32BE(20) }
@@ -64,6 +66,14 @@ export class WindowPage implements Page {
   on<E extends keyof PageEvents>(event: E, listener: (detail: PageEvents[E]) => void): () => void {
     this.#events.on(event, listener)
     return () => this.#events.off(event, listener)
+  }
+
+  #untilLoaded(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const fail = () => reject(new Error("The window has no page to show."))
+      if (this.isGone) fail()
+      this.#events.once("loaded", resolve).once("crashed", fail).once("closed", fail)
+    })
   }
 
   #emit<E extends keyof PageEvents>(event: E, detail: PageEvents[E]): void {

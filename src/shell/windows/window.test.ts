@@ -9,14 +9,17 @@ import { PageWindow } from "./window"
 
 const addresses = { toBrowser: (text: string) => text, toProduct: (text: string) => text, switches: [] }
 const profile = mkdtempSync(join(tmpdir(), "pelmor-window-"))
-const browser = new Browser(installedBrowser()!, { profile, isHidden: false, addresses })
+const [visible, hidden] = [false, true].map(
+  (isHidden) => new Browser(installedBrowser()!, { profile: join(profile, String(isHidden)), isHidden, addresses }),
+) as [Browser, Browser]
 
 afterAll(async () => {
-  await browser.stop()
+  await Promise.all([visible.stop(), hidden.stop()])
   rmSync(profile, { recursive: true, force: true })
 })
 
-async function open(size: { width: number; height: number; minWidth?: number; minHeight?: number }) {
+async function open(size: { width: number; height: number; minWidth?: number; minHeight?: number; hidden?: boolean }) {
+  const browser = size.hidden ? hidden : visible
   const options = { address: "data:text/html,<title>Window</title>", title: "Window", background: "#1e1e1e", ...size }
   const opening = browser.open(options)
   const window = new PageWindow(new WindowPage({ address: options.address }, opening, addresses), opening, options)
@@ -28,6 +31,18 @@ async function open(size: { width: number; height: number; minWidth?: number; mi
   }
   return { window, tab, around, resize }
 }
+
+test("the pages of hidden windows have the whole size that was asked for", async () => {
+  const windows = [
+    await open({ width: 800, height: 600, hidden: true }),
+    await open({ width: 300, height: 200, hidden: true }),
+  ]
+  const pictures = await Promise.all(windows.map(({ window }) => window.page.capture()))
+  expect(pictures.map(({ width, height }) => [width, height])).toEqual([
+    [800, 600],
+    [300, 200],
+  ])
+})
 
 describe.skipIf(!process.env.DISPLAY)("on a display", () => {
   test("windows share a browser, have their own size and never stay smaller than their least", async () => {

@@ -19,7 +19,7 @@ export class PageWindow implements AppWindow {
     page.on("closed", () => {
       this.#isClosed = true
     })
-    if (!options.hidden) this.#do((tab) => this.#keepSize(tab))
+    this.#do((tab) => (options.hidden ? this.#fill(tab) : this.#keepSize(tab)))
   }
 
   get isClosed(): boolean {
@@ -47,6 +47,12 @@ export class PageWindow implements AppWindow {
 
   close(): void {
     this.#do(({ browser, id }) => browser.ask("Target.closeTarget", { targetId: id }))
+  }
+
+  /** Gives a hidden page the whole size, whatever its browser imagines around it. */
+  async #fill({ page }: Tab): Promise<void> {
+    const { width, height } = this.options
+    await page.ask("Emulation.setDeviceMetricsOverride", { width, height, deviceScaleFactor: 0, mobile: false })
   }
 
   /** Gives the window its size, and its smallest size whenever the user has made it smaller. */

@@ -1,0 +1,76 @@
+import { spawn } from "node:child_process"
+import { once } from "node:events"
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { build } from "esbuild"
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
+import { Browser } from "./browser"
+import { installedBrowser } from "./installed"
+
+const program = installedBrowser()!
+const look = { title: "Test", background: "#1e1e1e", width: 400, height: 300 }
+const isHidden = !process.env.DISPLAY
+let profile = ""
+
+beforeEach(() => {
+  profile = mkdtempSync(join(tmpdir(), "pelmor-browser-"))
+})
+afterEach(() => rmSync(profile, { recursive: true, force: true }))
+
+const browserOn = (profile: string) => new Browser(program, { profile, isHidden, addresses: { switches: [] } })
+
+/** The processes of a browser name its profile, each of them. */
+function processesOn(profile: string): string[] {
+  return readdirSync("/proc").filter((pid) => {
+    try {
+      return /^\d+$/.test(pid) && readFileSync(`/proc/${pid}/cmdline`, "utf8").includes(profile)
+    } catch {
+      return false
+    }
+  })
+}
+
+test("a lock that another machine or a killed browser left keeps no window from opening", async () => {
+  mkdirSync(profile, { recursive: true })
+  symlinkSync("some-other-machine-4711", join(profile, "SingletonLock"))
+  const browser = browserOn(profile)
+  const first = await browser.open(look)
+  first.browser.tell("Browser.crash")
+  expect(await first.closed).toMatchObject({ reason: expect.stringContaining("the browser ended with") })
+  const second = await browser.open(look)
+  expect(second.browser).not.toBe(first.browser)
+  await browser.stop()
+})
+
+test("a browser that can't start says why", async () => {
+  const missing = new Browser(join(profile, "none"), { profile, isHidden, addresses: { switches: [] } })
+  await expect(missing.open(look)).rejects.toThrow("ENOENT")
+  const broken = new Browser(process.execPath, { profile, isHidden, addresses: { switches: [] } })
+  await expect(broken.open(look)).rejects.toThrow("the browser ended with code 9")
+})
+
+describe.skipIf(process.platform !== "linux")("with the processes in sight", () => {
+  test("no process outlives the one that opened the windows, even where that is killed", async () => {
+    const { outputFiles } = await build({
+      stdin: {
+        contents: `import { Browser } from "./browser"
+          const kind = { profile: ${JSON.stringify(profile)}, isHidden: ${isHidden}, addresses: { switches: [] } }
+          await new Browser(${JSON.stringify(program)}, kind).open(${JSON.stringify(look)})
+          console.log("open")`,
+        resolveDir: import.meta.dirname,
+        loader: "ts",
+      },
+      bundle: true,
+      platform: "node",
+      format: "esm",
+      write: false,
+    })
+    const main = spawn(process.execPath, ["--input-type=module"], { stdio: ["pipe", "pipe", "inherit"] })
+    main.stdin.end(outputFiles[0]!.text)
+    await once(main.stdout, "data")
+    expect(processesOn(profile).length).toBeGreaterThan(1)
+    main.kill("SIGKILL")
+    await vi.waitFor(() => expect(processesOn(profile)).toEqual([]), 3000)
+  })
+})
