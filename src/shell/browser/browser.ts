@@ -49,8 +49,9 @@ export class Browser {
     if (running && !running.isEnding) {
       try {
         return await this.#join(running, mark, address, args)
-      } catch {
-        // It ended with its last window before it could open this one.
+      } catch (error) {
+        // It may have ended with its last window before it could open this one.
+        if (this.#running === running && !running.isEnding) throw error
       }
     }
     await running?.ended

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process"
 import type { Readable, Writable } from "node:stream"
 import { type Session, Wire } from "./wire"
 
+const OPENS_WITHIN_MS = 30_000
 const ENDS_WITHIN_MS = 1500
 
 export interface Tab {
@@ -53,12 +54,20 @@ export class RunningBrowser {
   }
 
   /** The page whose address ends in the mark. */
-  page(mark: string): Promise<Tab> {
+  async page(mark: string): Promise<Tab> {
     const shown = new Promise<Tab>((resolve) => this.#expected.set(mark, resolve))
-    const failed = this.ended.then(({ reason }) => {
-      throw new Error(reason)
+    let late: NodeJS.Timeout | undefined
+    const failed = new Promise<never>((_, reject) => {
+      this.ended.then(({ reason }) => reject(new Error(reason)))
+      late = setTimeout(() => reject(new Error("the browser opened no window in time")), OPENS_WITHIN_MS)
     })
-    return Promise.race([shown, failed])
+    try {
+      return await Promise.race([shown, failed])
+    } finally {
+      clearTimeout(late)
+      this.#expected.delete(mark)
+      this.#endUnlessUsed()
+    }
   }
 
   async stop(): Promise<void> {
@@ -77,7 +86,6 @@ export class RunningBrowser {
       this.#turnAway(page, targetId, url)
       return
     }
-    this.#expected.delete(mark)
     const detached = new Promise<undefined>((resolve) => this.#open.set(sessionId, () => resolve(undefined)))
     this.#hasShown = true
     welcome({ id: targetId, page, browser: this.session, closed: Promise.race([detached, this.ended]) })
@@ -93,7 +101,11 @@ export class RunningBrowser {
 
   #part(sessionId: string): void {
     this.#open.get(sessionId)?.()
-    if (this.#open.delete(sessionId) && this.#open.size + this.#expected.size === 0) void this.stop()
+    if (this.#open.delete(sessionId)) this.#endUnlessUsed()
+  }
+
+  #endUnlessUsed(): void {
+    if (this.#open.size + this.#expected.size === 0) void this.stop()
   }
 
   #awaitEnd(): Promise<Ending> {

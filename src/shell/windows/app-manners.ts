@@ -1,6 +1,7 @@
 /**
  * Runs in every frame: keeps away what a browser does by itself and an app window doesn't. It opens no further
  * windows, shows no browser menu, and leaves no page for a document that needs no request and so meets no guard.
+ * It goes to the browser as text, so it uses nothing from outside itself.
  */
 export function appManners(): void {
   const isMac = navigator.platform.startsWith("Mac")

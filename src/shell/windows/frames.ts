@@ -27,7 +27,7 @@ export function watchFrames(frame: Session, mainFrame: string, watch: FrameWatch
     autoAttach: true,
     waitForDebuggerOnStart: true,
     flatten: true,
-    filter: [{ type: "iframe" }, { exclude: true }],
+    filter: [{ type: "iframe" }, { type: "worker" }, { exclude: true }],
   })
   frame.tell("Page.addScriptToEvaluateOnNewDocument", { source: `(${appManners})()` })
   frame.tell("Runtime.runIfWaitingForDebugger")

@@ -38,7 +38,7 @@ export class BrowserWindows implements Windows {
 
   open(options: WindowOptions): AppWindow {
     const browser = options.hidden ? this.#hidden : this.#visible
-    const tab = browser.open({ background: "#1e1e1e", ...options })
+    const tab = browser.open({ ...options, background: options.background ?? "#1e1e1e" })
     const { profile } = browser.kind
     const page = new WindowPage(
       {
