@@ -11,7 +11,12 @@ export interface FrameWatch {
 
 /** Watches a page's frame and all frames within it, also those that run in processes of their own. */
 export function watchFrames(frame: Session, mainFrame: string, watch: FrameWatch): void {
-  frame.on("Target.attachedToTarget", ({ sessionId }) => watchFrames(frame.attached(sessionId), mainFrame, watch))
+  frame.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+    const inner = frame.attached(sessionId)
+    // Workers need no watch, but the browser holds them up as it does frames, also where it tells us of none.
+    if (targetInfo.type === "worker") inner.tell("Runtime.runIfWaitingForDebugger")
+    else watchFrames(inner, mainFrame, watch)
+  })
   frame.on("Fetch.requestPaused", ({ requestId, request, frameId, redirectedRequestId }) => {
     if (watch.allows(request.url, frameId === mainFrame, redirectedRequestId !== undefined)) {
       frame.tell("Fetch.continueRequest", { requestId })
