@@ -23,7 +23,6 @@ export class PageEnd {
   readonly #files: Record<string, File> = {}
   #lastCall = 0
   #isLost = false
-  #hasRing = false
 
   constructor(settings: BridgeSettings) {
     Object.defineProperty(globalThis, settings.holder, { value: this.#files })
@@ -39,15 +38,15 @@ export class PageEnd {
         },
       },
       hear: (message) => this.#hear(message),
-      onLarge: () => {
-        if (!this.#hasRing) startRing(settings, document, this.#exchange)
-        this.#hasRing = true
-      },
     })
     socket.binaryType = "arraybuffer"
     socket.onopen = () => early.forEach((frame) => void socket.send(frame))
     socket.onmessage = ({ data }) => this.#exchange.receive(data)
     socket.onclose = () => this.#lose()
+    // Large arrays come when people work, so the ring waits until the page stands.
+    addEventListener("load", () => {
+      requestIdleCallback(() => startRing(settings, document, this.#exchange), { timeout: 1000 })
+    })
   }
 
   call(channel: string, values: unknown[]): Promise<unknown> {
@@ -76,11 +75,11 @@ export class PageEnd {
     }
   }
 
-  #ask(message: (call: number) => FromPage): Promise<unknown> {
-    if (this.#isLost) return Promise.reject(new Error(LOST))
+  async #ask(message: (call: number) => FromPage): Promise<unknown> {
+    if (this.#isLost) throw new Error(LOST)
     const call = ++this.#lastCall
     this.#exchange.post(message(call))
-    return new Promise((resolve, reject) => this.#calls.set(call, { resolve, reject }))
+    return await new Promise((resolve, reject) => this.#calls.set(call, { resolve, reject }))
   }
 
   #hear(message: FromMain): void {

@@ -53,6 +53,7 @@ export async function serveRing({ server, key, document }: Start): Promise<void>
     deliver: (bytes) => postMessage(bytes, { transfer: [bytes.buffer] }),
     fail: () => socket.close(),
   })
+  socket.onclose = () => close()
   socket.onmessage = ({ data }: MessageEvent<string>) => {
     if (data !== RING_READY) return ring.hear(JSON.parse(data))
     self.onmessage = async ({ data: { memory, length, of } }: MessageEvent<Part>) => {

@@ -95,7 +95,10 @@ export interface Picture {
   height: number
 }
 
-/** Values travel as structured copies: absent values, infinities, byte arrays, maps and dates survive. */
+/**
+ * Values travel as structured copies: absent values, infinities, byte arrays, maps and dates survive. A byte array that
+ * goes to a page is read while it leaves, so nobody writes into it afterwards.
+ */
 export interface Calls {
   /** Answers a channel that pages invoke; one handler a channel. */
   handle(channel: string, answer: (caller: Caller, ...values: never[]) => unknown): void

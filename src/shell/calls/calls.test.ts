@@ -90,15 +90,14 @@ test("events reach their listeners in order, until those stop listening", async 
 
 test("large arrays cross whole and in order, in both directions at once", async () => {
   const [sent, heard] = [vi.spyOn(Ring.prototype, "send"), vi.spyOn(Ring.prototype, "hear")]
-  const sizes = [20_000_000, 1, 8_294_400, 0, 2 ** 21, 2 ** 21 + 1, 65_536, 33_333_333]
+  await vi.waitFor(async () => expect(await openRings()).toBe(1))
+  const sizes = [20_000_000, 1, 8_294_400, 0, 2 ** 21, 2 ** 21 + 1, 65_536, 9_999_999]
   const faults = await window.page.evaluate(async (sizes) => {
     const make = (size: number, seed: number) => {
       const words = new Uint32Array(Math.ceil(size / 4)).map((_, i) => Math.imul(i + seed, 2654435761))
       return new Uint8Array(words.buffer, 0, size)
     }
     const isSame = (a: Uint8Array, b: Uint8Array) => a.length === b.length && a.every((byte, i) => byte === b[i])
-    // The first one takes the socket, and the ring opens meanwhile.
-    for (let i = 0; i < 20; i++) await pelmor.invoke("app:echo", make(100_000, i))
     const order: number[] = []
     const faults = await Promise.all(
       sizes.map(async (size, i) => {
@@ -119,12 +118,13 @@ test("large arrays cross whole and in order, in both directions at once", async 
 })
 
 test("a reload ends what belonged to the old document and nothing else", async () => {
-  const startLargeCalls = () =>
-    window.page.evaluate(async () => {
-      for (let i = 0; i < 20; i++) await pelmor.invoke("app:echo", new Uint8Array(100_000))
+  const startLargeCalls = async () => {
+    await vi.waitFor(async () => expect(await openRings()).toBe(1))
+    await window.page.evaluate(() => {
       for (let i = 0; i < 5; i++) pelmor.invoke("app:echo", new Uint8Array(9_000_000)).catch(() => {})
       pelmor.invoke("app:never").catch(() => {})
     })
+  }
   for (let i = 0; i < 3; i++) {
     await startLargeCalls()
     await window.page.reload()

@@ -17,8 +17,6 @@ const LARGE_BYTES = 64 << 10
 export interface ExchangeEnd<Heard> {
   socket: { send(frame: string | Uint8Array<ArrayBuffer>): void }
   hear(message: Heard): void
-  /** A large array had to take the socket. */
-  onLarge?(): void
 }
 
 export class Exchange<Posted, Heard> {
@@ -35,19 +33,13 @@ export class Exchange<Posted, Heard> {
   /** The text says how many arrays come by the ring; without one they go ahead of it on the socket. */
   post(message: Posted): void {
     const { text, arrays } = copyOut(message)
-    const isLarge = arrays.some((bytes) => bytes.length >= LARGE_BYTES)
-    const bulk = isLarge ? this.bulk : undefined
-    if (isLarge && !bulk) this.end.onLarge?.()
+    const bulk = arrays.some((bytes) => bytes.length >= LARGE_BYTES) ? this.bulk : undefined
     for (const bytes of arrays) (bulk ?? this.end.socket).send(bytes as Uint8Array<ArrayBuffer>)
     this.end.socket.send(`${bulk ? arrays.length : 0}${text}`)
   }
 
   receive(frame: string | ArrayBuffer): void {
-    if (typeof frame !== "string") {
-      this.#beside.push(new Uint8Array(frame))
-      if (frame.byteLength >= LARGE_BYTES) this.end.onLarge?.()
-      return
-    }
+    if (typeof frame !== "string") return void this.#beside.push(new Uint8Array(frame))
     const count = Number.parseInt(frame, 10)
     const text = frame.slice(String(count).length)
     const arrays = this.#beside

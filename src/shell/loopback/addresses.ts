@@ -36,7 +36,7 @@ export class AddressBook implements Addresses {
 
   /** The scheme's name begins with the product's, as the switch above expects. */
   addScheme(scheme: string): void {
-    this.#domains.set(scheme, `${newKey()}.${scheme}.localhost`)
+    if (!this.#domains.has(scheme)) this.#domains.set(scheme, `${newKey()}.${scheme}.localhost`)
   }
 
   toBrowser(address: string): string {

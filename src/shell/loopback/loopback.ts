@@ -63,7 +63,9 @@ export function createLoopback({ indexFile, bridge, devUrl }: LoopbackOptions): 
   const answers = new Answers({ addresses, pageOrigin, bridge })
   const calls = new CallTable()
   const sockets = new Sockets({ addresses, pageOrigin, calls })
-  const server = createServer((request, response) => answers.respond(request, response))
+  const server = createServer((request, response) => {
+    answers.respond(request, response).catch(() => response.destroy())
+  })
   server.on("upgrade", (request, socket, head) => sockets.upgrade(request, socket, head))
   return {
     calls,

@@ -44,6 +44,8 @@ export class Sockets {
 
   /** Takes a socket that a page opens, or ends it. */
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    // A socket that breaks closes, which is all that matters here.
+    socket.on("error", () => {})
     const { host, origin, "sec-websocket-protocol": key = "" } = request.headers
     const line = [...this.#lines].find(([known]) => isSame(key, known))?.[1]
     if (!line || host !== PAGE_HOST || origin !== this.options.pageOrigin) {
@@ -53,7 +55,6 @@ export class Sockets {
     const query = new URL(request.url!, this.options.pageOrigin).searchParams
     const [id, address, mark] = [query.get("document")!, query.get("address"), query.get("mark")]
     this.#server.handleUpgrade(request, socket, head, (opened: WebSocket) => {
-      // A socket that breaks closes, which is all that matters here.
       opened.on("error", () => {})
       if (address) line.open(opened, id, this.options.addresses.toProduct(address))
       else if (mark) void line.openRing(opened, id, mark)
