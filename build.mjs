@@ -1,6 +1,6 @@
 // Builds everything that runs: the main process, the window bridge, the app's page and the realm's page.
 // `node build.mjs --watch` builds again on each change.
-import { copyFile, mkdir, readFile, rm } from "node:fs/promises"
+import { copyFile, mkdir, readFile, rename, rm } from "node:fs/promises"
 import { transformAsync } from "@babel/core"
 import * as esbuild from "esbuild"
 
@@ -21,6 +21,10 @@ const screens = {
   },
 }
 
+const watch = process.argv.includes("--watch")
+/** A build lands whole: an app that starts meanwhile never finds half of one. */
+const out = watch ? "dist" : `dist-${process.pid}`
+
 const shared = { bundle: true, sourcemap: "linked", logLevel: "warning", target: "es2023" }
 const page = { ...shared, platform: "browser", plugins: [screens], conditions: ["browser"], minify: false }
 
@@ -32,18 +36,19 @@ const targets = [
     packages: "external",
     splitting: true,
     entryPoints: { main: "src/main/index.ts" },
-    outdir: "dist",
+    outdir: out,
   },
-  { ...page, format: "iife", entryPoints: ["src/preload/preload.ts"], outfile: "dist/preload.js" },
-  { ...page, format: "iife", entryPoints: ["src/sandbox/composition.ts"], outfile: "dist/sandbox/composition.js" },
-  { ...page, format: "esm", splitting: true, entryPoints: ["src/renderer/index.tsx"], outdir: "dist/renderer" },
+  { ...page, format: "iife", entryPoints: ["src/preload/preload.ts"], outfile: `${out}/preload.js` },
+  { ...page, format: "iife", entryPoints: ["src/sandbox/composition.ts"], outfile: `${out}/sandbox/composition.js` },
+  { ...page, format: "esm", splitting: true, entryPoints: ["src/renderer/index.tsx"], outdir: `${out}/renderer` },
 ]
 
-await rm("dist", { recursive: true, force: true })
-await mkdir("dist/renderer", { recursive: true })
-await copyFile("src/renderer/index.html", "dist/renderer/index.html")
-if (process.argv.includes("--watch")) {
+await mkdir(`${out}/renderer`, { recursive: true })
+for (const file of ["index.html", "icon.svg"]) await copyFile(`src/renderer/${file}`, `${out}/renderer/${file}`)
+if (watch) {
   for (const target of targets) await (await esbuild.context(target)).watch()
 } else {
   await Promise.all(targets.map((target) => esbuild.build(target)))
+  await rm("dist", { recursive: true, force: true })
+  await rename(out, "dist")
 }

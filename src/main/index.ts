@@ -1,0 +1,94 @@
+import { spawn } from "node:child_process"
+import { readFileSync } from "node:fs"
+import { dirname, join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import { fileURLToPath } from "node:url"
+import { appEnv } from "../shared/env"
+import { createShell } from "../shell"
+import { App } from "./app"
+import { installIpc } from "./ipc"
+import { log, readLogTail } from "./log"
+import { startLogFile, stopLogFile } from "./log-file"
+import { userDataDir } from "./mcp/token"
+import { markQuit, markRunning, unfinishedRunLine } from "./run-marker"
+import { guardFrames, installSandboxProtocol } from "./sandbox"
+import { askRunningCopy } from "./second-launch"
+
+const QUIT_WITHIN_MS = 3000
+
+const dist = dirname(fileURLToPath(import.meta.url))
+const args = process.argv.slice(2)
+const userData = userDataDir()
+const { version } = JSON.parse(readFileSync(join(dist, "..", "package.json"), "utf8")) as { version: string }
+const shell = createShell({
+  profile: userData,
+  indexFile: join(dist, "renderer", "index.html"),
+  bridgeFile: join(dist, "preload.js"),
+  devUrl: appEnv("DEV_URL"),
+  args,
+})
+
+if (await shell.instance.lock()) await run()
+else if (args.includes("--hidden")) process.exit()
+else {
+  if (appEnv("DEV_URL")) {
+    console.error(
+      "Pelmor is already running with this profile; quit it first (or set PELMOR_USER_DATA for a separate instance).",
+    )
+  }
+  askRunningCopy({
+    lock: () => shell.instance.lock(),
+    quit: () => process.exit(),
+    relaunch: () => spawn(process.execPath, process.argv.slice(1), { stdio: "inherit" }).unref(),
+    later: setTimeout,
+  })
+}
+
+async function run(): Promise<void> {
+  startLogFile(join(userData, "logs"))
+  const tail = readLogTail(60)
+  const unfinished = markRunning({ pid: process.pid, version, startedAt: new Date().toISOString() })
+  log("info", `[app] started ${version} on ${process.platform} ${process.arch}, ${shell.description}`)
+  if (unfinished) log("warn", unfinishedRunLine(unfinished, tail))
+
+  const app = new App(shell, { version, userData, dist, args })
+  const quit = quitOnce(app)
+  shell.windows.onPage(guardFrames)
+  shell.instance.onSecondLaunch((asked) => {
+    if (!asked.includes("--hidden")) app.openEditor()
+  })
+  shell.windows.onClosed((visibleLeft) => {
+    if (visibleLeft === 0 && process.platform !== "darwin" && !app.headless) quit()
+  })
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quit)
+  process.on("uncaughtException", (error) => log("error", `[main] ${error?.stack ?? error}`))
+  process.on("unhandledRejection", (reason) => log("error", `[main] unhandled: ${(reason as Error)?.stack ?? reason}`))
+
+  try {
+    await shell.start()
+  } catch (error) {
+    log("error", (error as Error).message)
+    process.exitCode = 1
+    return quit()
+  }
+  installSandboxProtocol(shell.schemes, dist)
+  installIpc(app)
+  log("info", `[app] Pelmor ${version} - MCP ${(await app.mcp.start()) ?? "unavailable"}`)
+  app.workerContents().catch((error) => log("error", `[worker] ${error}`))
+  if (!app.headless) app.openEditor()
+}
+
+/** The first request shuts the app down within its bound; later ones change nothing. */
+function quitOnce(app: App): () => void {
+  let quitting = false
+  return async () => {
+    if (quitting) return
+    quitting = true
+    const ended = app.shutdown().catch((error) => log("error", `[app] shutdown: ${error}`))
+    await Promise.race([ended, sleep(QUIT_WITHIN_MS)])
+    log("info", "[app] quit")
+    markQuit()
+    await Promise.all([stopLogFile(), shell.stop()])
+    process.exit()
+  }
+}
