@@ -20,7 +20,12 @@ beforeAll(async () => {
     `const frame = document.createElement("iframe")
      frame.sandbox = "allow-scripts"
      frame.src = pelmorAddress("pelmor-sandbox://composition/")
-     frame.onload = async () => pelmor.send("worker:ready", await pelmor.invoke("app:greet", "window"))
+     const worker = new Worker("data:text/javascript,postMessage(0)")
+     const workerRuns = new Promise((runs) => { worker.onmessage = runs })
+     frame.onload = async () => {
+       await workerRuns
+       pelmor.send("worker:ready", await pelmor.invoke("app:greet", "window"))
+     }
      addEventListener("DOMContentLoaded", () => document.body.append(frame))`,
   )
   await build({ entryPoints: ["src/preload/preload.ts"], bundle: true, format: "iife", outfile: bridgeFile })

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from "node:http"
 import type { Duplex } from "node:stream"
-import { type WebSocket, WebSocketServer } from "ws"
+import type { WebSocketServer } from "ws"
 import type { BridgeSettings } from "../calls/bridge-settings"
 import type { CallTable } from "../calls/call-table"
 import { PageLine } from "../calls/page-line"
@@ -21,11 +21,13 @@ export class Sockets {
   bridge = ""
 
   readonly #lines = new Map<string, PageLine>()
-  readonly #server = new WebSocketServer({ noServer: true, maxPayload: 0 })
+  #server?: Promise<WebSocketServer>
 
   constructor(private readonly options: SocketsOptions) {}
 
   connect(page: Page, ends: LineEnds): Line {
+    // The library loads while the browser starts.
+    this.#server ??= import("ws").then(({ WebSocketServer }) => new WebSocketServer({ noServer: true, maxPayload: 0 }))
     const { addresses, calls } = this.options
     const key = newKey()
     const holder = `pelmorFiles${newKey()}`
@@ -43,7 +45,7 @@ export class Sockets {
   }
 
   /** Takes a socket that a page opens, or ends it. */
-  upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+  async upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> {
     // A socket that breaks closes, which is all that matters here.
     socket.on("error", () => {})
     const { host, origin, "sec-websocket-protocol": key = "" } = request.headers
@@ -54,7 +56,8 @@ export class Sockets {
     }
     const query = new URL(request.url!, this.options.pageOrigin).searchParams
     const [id, address, mark] = [query.get("document")!, query.get("address"), query.get("mark")]
-    this.#server.handleUpgrade(request, socket, head, (opened: WebSocket) => {
+    const server = await this.#server!
+    server.handleUpgrade(request, socket, head, (opened) => {
       opened.on("error", () => {})
       if (address) line.open(opened, id, this.options.addresses.toProduct(address))
       else if (mark) void line.openRing(opened, id, mark)
