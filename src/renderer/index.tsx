@@ -1,12 +1,11 @@
 import "./index.css"
+import { startEditor } from "./editor/editor"
 
-// Every window loads this page; the address says what it is for.
-const role = new URLSearchParams(location.search).get("role")
-
-if (role === "worker") {
+// Every window loads this page; the address says what it is for. The editor stands when the page has loaded, so
+// that nothing sent to it then is lost; the worker announces itself.
+if (new URLSearchParams(location.search).get("role") === "worker") {
   const { startWorker } = await import("./host/worker")
   startWorker()
 } else {
-  const { startEditor } = await import("./editor/editor")
   startEditor(document.getElementById("root")!)
 }

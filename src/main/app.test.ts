@@ -1,0 +1,61 @@
+import { execFileSync } from "node:child_process"
+import { mkdtempSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join, resolve } from "node:path"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { createShell } from "../shell"
+import { App } from "./app"
+import { installIpc } from "./ipc"
+
+const dist = resolve("dist")
+const userData = mkdtempSync(join(tmpdir(), "pelmor-app-"))
+const shell = createShell({
+  profile: userData,
+  indexFile: join(dist, "renderer/index.html"),
+  bridgeFile: join(dist, "preload.js"),
+  args: [],
+})
+const app = new App(shell, { version: "1.2.3", userData, dist, args: ["--hidden"] })
+
+beforeAll(async () => {
+  await shell.start()
+  installIpc(app)
+})
+
+afterAll(async () => {
+  await shell.stop()
+  rmSync(userData, { recursive: true, force: true })
+})
+
+const ask = () => app.worker.call("no-such-method")
+const answered = "Unknown worker method no-such-method"
+
+test("callers share one worker, and a killed one is replaced", async () => {
+  const [page, same] = await Promise.all([app.workerContents(), app.workerContents()])
+  expect(same).toBe(page)
+  await expect(ask()).rejects.toThrow(answered)
+
+  const crashed = new Promise((resolve) => page.on("crashed", resolve))
+  for (const pid of renderersOf(process.pid)) process.kill(pid, "SIGKILL")
+  await crashed
+  await expect(ask()).rejects.toThrow(answered)
+  expect(await app.workerContents()).not.toBe(page)
+})
+
+test("a headless run has no window to capture", async () => {
+  await expect(app.screenshot()).rejects.toThrow("The editor window is not open (the app is running headless)")
+})
+
+/** The page processes below a process. */
+function renderersOf(root: number): number[] {
+  const processes = execFileSync("ps", ["-eo", "pid=,ppid=,args="], { encoding: "utf8" })
+    .trim()
+    .split("\n")
+    .map((line) => line.trim().split(/\s+/))
+    .map(([pid, parent, ...args]) => ({ pid: Number(pid), parent: Number(parent), args: args.join(" ") }))
+  const below = (parent: number): typeof processes =>
+    processes.filter((child) => child.parent === parent).flatMap((child) => [child, ...below(child.pid)])
+  return below(root)
+    .filter(({ args }) => args.includes("--type=renderer"))
+    .map(({ pid }) => pid)
+}
