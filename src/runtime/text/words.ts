@@ -1,0 +1,34 @@
+// Words of scripts that are written without spaces between them. Captions, layout and transcription all cut
+// and join words by these rules, so a transcript reads the same wherever it goes.
+
+/** A character of a script written without spaces, or of the punctuation that goes with one. */
+export const UNSPACED =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}ー、。，！？「」『』（）]/u
+
+const startsUnspaced = new RegExp(`^${UNSPACED.source}`, "u")
+const endsUnspaced = new RegExp(`${UNSPACED.source}$`, "u")
+
+/** The words' texts as they read: a blank between two words, none between words of scripts that write none. */
+export function joinWords(words: readonly { text: string }[]): string {
+  let joined = ""
+  for (const [index, { text }] of words.entries()) {
+    // Two units hold the last character, also one outside the basic plane.
+    const runsOn = endsUnspaced.test(joined.slice(-2)) && startsUnspaced.test(text)
+    joined += index === 0 || runsOn ? text : ` ${text}`
+  }
+  return joined
+}
+
+const segmenters = new Map<string, Intl.Segmenter>()
+
+/** Cuts a run into words that join back to it; punctuation and space stay on the word before them. */
+export function unspacedWords(run: string, locale = "und"): string[] {
+  const segmenter = segmenters.get(locale) ?? new Intl.Segmenter(locale, { granularity: "word" })
+  segmenters.set(locale, segmenter)
+  const words: string[] = []
+  for (const { segment, isWordLike } of segmenter.segment(run)) {
+    if (isWordLike || words.length === 0) words.push(segment)
+    else words[words.length - 1] += segment
+  }
+  return words
+}
