@@ -1,0 +1,100 @@
+// The `keep` list of a cut clip: the ranges of its file that it plays back to back.
+
+import { round, snapTime } from "../../shared/time"
+import type { Segment, Transcript, Word } from "../captions/transcript"
+
+/** One usable range of `keep`, on the frame grid. `raw` is the pair as written. */
+export type KeepRange = { index: number; sourceIn: number; sourceOut: number; raw: readonly [number, number] }
+
+/** One usable range, laid out on the clock of the clip's parent. */
+export type Part = { index: number; sourceIn: number; sourceOut: number; start: number; end: number }
+
+/** Any list makes a cut clip, whether its entries are usable or not. */
+export function isCutList(keep: unknown): keep is readonly unknown[] {
+  return Array.isArray(keep)
+}
+
+export function keepRanges(keep: unknown): { ranges: KeepRange[]; problems: string[] } {
+  const ranges: KeepRange[] = []
+  const problems: string[] = []
+  if (!isCutList(keep)) return { ranges, problems }
+  for (const [index, entry] of keep.entries()) {
+    const [a, b] = Array.isArray(entry) ? entry : []
+    if (!Number.isFinite(a) || !Number.isFinite(b)) {
+      problems.push(`keep[${index}] is not a [sourceIn, sourceOut] pair of seconds.`)
+      continue
+    }
+    const sourceIn = snapTime(Math.max(0, a))
+    const sourceOut = snapTime(b)
+    if (sourceOut > sourceIn) ranges.push({ index, sourceIn, sourceOut, raw: [a, b] })
+    else problems.push(`keep[${index}] is [${a}, ${b}]: it ends before it starts, or is shorter than a frame.`)
+  }
+  return { ranges, problems }
+}
+
+/** Where each usable range plays. Each part starts exactly where the one before it ends. */
+export function cutLayout(keep: unknown, start = 0, rate = 1): Part[] {
+  const speed = rate > 0 ? rate : 1
+  let at = snapTime(start)
+  return keepRanges(keep).ranges.map(({ index, sourceIn, sourceOut }) => {
+    const length = sourceOut - sourceIn
+    const end = round(speed === 1 ? at + length : snapTime(at + length / speed), 6)
+    const part = { index, sourceIn, sourceOut, start: at, end }
+    at = end
+    return part
+  })
+}
+
+/** The words that the parts keep, at the times they play, counted from the start of the first part. */
+export function followTranscript(transcript: Transcript, parts: readonly Part[], rate = 1): Transcript {
+  const words = timedWords(transcript)
+  const origin = parts[0]?.start ?? 0
+  const segments: { text: string; words: Word[] }[] = []
+  let lastSegment: Segment | undefined
+  for (const part of parts) {
+    const playsAt = (source: number) => part.start - origin + (source - part.sourceIn) / rate
+    for (const { word, segment } of words) {
+      // The window is half-open, so that two parts that meet never both show a word cut at its middle.
+      const middle = (word.start + word.end) / 2
+      if (middle < part.sourceIn - 1e-6 || middle >= part.sourceOut - 1e-6) continue
+      // Words of one sentence stay one caption across a cut, so that a page can span a removed pause.
+      if (segment !== lastSegment) segments.push({ text: "", words: [] })
+      lastSegment = segment
+      segments.at(-1)!.words.push({
+        text: word.text,
+        start: playsAt(Math.max(word.start, part.sourceIn)),
+        end: playsAt(Math.min(word.end, part.sourceOut)),
+      })
+    }
+  }
+  for (const segment of segments) segment.text = segment.words.map((word) => word.text).join(" ")
+  return { segments }
+}
+
+/** A sentence for each edge of a range that falls inside a spoken word. */
+export function edgesInsideWords(keep: unknown, transcript: Transcript): string[] {
+  const words = timedWords(transcript)
+  const sentences: string[] = []
+  const check = (index: number, side: "starts" | "ends", edge: number) => {
+    const clipped = words.find(({ word }) => word.start + CLOSE < edge && edge < word.end - CLOSE)?.word
+    if (!clipped) return
+    const times = `${clipped.start.toFixed(2)}-${clipped.end.toFixed(2)}`
+    sentences.push(`keep[${index}] ${side} inside "${clipped.text}" (${times} s of the file)`)
+  }
+  for (const { index, raw } of keepRanges(keep).ranges) {
+    check(index, "starts", raw[0])
+    check(index, "ends", raw[1])
+  }
+  return sentences
+}
+
+/** An edge this close to a word's start or end clips nothing that is heard. */
+const CLOSE = 0.02
+
+function timedWords(transcript: Transcript): { word: Word; segment: Segment }[] {
+  return transcript.segments.flatMap((segment) =>
+    (segment.words ?? [])
+      .filter((word) => Number.isFinite(word.start) && Number.isFinite(word.end))
+      .map((word) => ({ word, segment })),
+  )
+}

@@ -1,0 +1,303 @@
+// One element or run of text of a mounted composition, the same on both sides of the realm.
+
+import { timeProp } from "../../shared/time"
+import { cutLayout, isCutList, type Part } from "./keep"
+import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS } from "./tags"
+import type { World } from "./world"
+
+/**
+ * An element's props by name. A plain object, since every reader looks props up on every frame, but without a
+ * prototype, since project code names them: "constructor" is a prop only where somebody set it. Made by `emptyProps`.
+ */
+export type Props = Record<string, unknown>
+
+export type SurfaceCanvas = HTMLCanvasElement | OffscreenCanvas
+
+let made = 0
+
+export class SceneNode {
+  /** Counts every node of this page or realm; patches name nodes by it. */
+  readonly uid = ++made
+  /** A composition tag, any other element name, "#text" or "#root". */
+  readonly tag: string
+  props: Props = emptyProps()
+  children: SceneNode[] = []
+  parent: SceneNode | undefined
+  /** The text of a text node. */
+  text = ""
+  /** What the project draws into, for a `surface` and a `surfacePaint`. */
+  readonly element: SurfaceCanvas | undefined
+  world: World | undefined
+
+  constructor(tag: string, world?: World) {
+    this.tag = tag
+    this.world = world
+    this.element = tag === "surface" || tag === "surfacePaint" ? newCanvas() : undefined
+  }
+
+  get id(): string | undefined {
+    const { id, __source } = this.props
+    const hasId = id !== undefined && id !== null
+    if (hasId && this.keyed) return asText(id)
+    if (typeof __source === "string") return __source.slice(__source.indexOf(":") + 1)
+    return hasId ? asText(id) : undefined
+  }
+
+  /** The source file that the element is written in. */
+  get file(): string | undefined {
+    const { __source } = this.props
+    return typeof __source === "string" ? __source.slice(0, Math.max(0, __source.indexOf(":"))) : undefined
+  }
+
+  /** The address that edits, tools and panels name the element by. */
+  get source(): string | undefined {
+    const { id, __source } = this.props
+    if (typeof __source !== "string") return undefined
+    if (!this.keyed || id === undefined || id === null) return __source
+    return `${__source}#${encodeURIComponent(asText(id).toWellFormed())}`
+  }
+
+  /** Whether the element's id is an expression, as in a loop. */
+  get keyed(): boolean {
+    return Boolean(this.props.__keyed)
+  }
+
+  get isText(): boolean {
+    return this.tag === "#text"
+  }
+
+  /** Tells the world that something about this node changed, but no address. */
+  touch(): void {
+    this.world?.invalidate()
+  }
+
+  /** Tells the world that the tree's shape or an address changed. */
+  reshape(): void {
+    this.world?.reshape()
+  }
+
+  /** What a text element says: its runs of text, without its paints and styles. */
+  textContent(): string {
+    let content = ""
+    const ahead: SceneNode[] = []
+    pushReversed(ahead, this.children)
+    for (let node = ahead.pop(); node; node = ahead.pop()) {
+      if (node.isText) content += node.text
+      else if (node.tag !== "rect" && !decorates(node)) pushReversed(ahead, node.children)
+    }
+    return content
+  }
+
+  childrenOf(tag: string): SceneNode[] {
+    return this.children.filter((child) => child.tag === tag)
+  }
+
+  /** This node and all below it in tree order, a cut clip's parts behind its children. Never recursive: trees run deep. */
+  *walk(): Generator<SceneNode, void, undefined> {
+    const ahead: SceneNode[] = [this]
+    for (let node = ahead.pop(); node; node = ahead.pop()) {
+      yield node
+      if (node instanceof CutPart) continue
+      if (isCut(node)) pushReversed(ahead, cutParts(node))
+      pushReversed(ahead, node.children)
+    }
+  }
+
+  /** The children that take rows on the timeline. A cut clip stands as its parts. */
+  nodeChildren(): SceneNode[] {
+    const rows: SceneNode[] = []
+    for (const child of this.children) {
+      if (isCut(child)) rows.push(...cutParts(child))
+      else if (!child.isText && !decorates(child) && !NOTE_TAGS.has(child.tag) && !isClipPath(child)) rows.push(child)
+    }
+    return rows
+  }
+}
+
+/** One kept range of a cut clip, standing in the clip's place. */
+export class CutPart extends SceneNode {
+  /** The range's position in the clip's `keep`. */
+  index = 0
+
+  constructor(readonly cut: SceneNode) {
+    super(cut.tag, cut.world)
+  }
+
+  override get id(): string | undefined {
+    const { id } = this.cut
+    return id === undefined ? undefined : `${id}~${this.index}`
+  }
+
+  override get file(): string | undefined {
+    return this.cut.file
+  }
+
+  override get source(): string | undefined {
+    const { source } = this.cut
+    return source === undefined ? undefined : `${source}~${this.index}`
+  }
+
+  override get keyed(): boolean {
+    return this.cut.keyed
+  }
+}
+
+/** Whether the node is a clip that plays a list of ranges, be they valid or not. */
+export function isCut(node: SceneNode): boolean {
+  return MEDIA_TAGS.has(node.tag) && isCutList(node.props.keep)
+}
+
+/** A `rect` that clips its parent instead of standing in it. */
+export function isClipPath(node: SceneNode): boolean {
+  return node.tag === "rect" && Boolean(node.props.clipPath ?? node.props.mask)
+}
+
+/** Props whose change changes a node's address. */
+export const ADDRESS_PROPS: ReadonlySet<string> = new Set(["id", "__source", "__keyed"])
+
+const CUT_PROPS: ReadonlySet<string> = new Set(["keep", "start", "playbackRate"])
+
+/** Whether setting the prop can change an address of the tree. */
+export function reshapes(node: SceneNode, prop: string): boolean {
+  return ADDRESS_PROPS.has(prop) || (CUT_PROPS.has(prop) && MEDIA_TAGS.has(node.tag))
+}
+
+/** Splits "<clip address>~<index>". Whether it names a part is for a lookup to say: a literal id can look the same. */
+export function partAddress(address: string): { clip: string; index: number } | undefined {
+  const [, clip, index] = /^(.*:.*)~(\d+)$/s.exec(address) ?? []
+  return clip === undefined ? undefined : { clip, index: Number(index) }
+}
+
+export function emptyProps(): Props {
+  return new BareProps()
+}
+
+/** Where a cut clip's ranges play, on the clock of its parent. */
+export function cutWindows(clip: SceneNode): Part[] {
+  return cutLayout(clip.props.keep, timeProp(clip.props.start) ?? 0, cutRate(clip))
+}
+
+/** The speed of a cut clip, which can only play forward. */
+export function cutRate({ props: { playbackRate } }: SceneNode): number {
+  return typeof playbackRate === "number" && playbackRate > 0 && playbackRate < Infinity ? playbackRate : 1
+}
+
+/**
+ * One node for each usable range of a cut clip. They stay the same objects while the clip holds, so that the preview
+ * keeps their media elements; a changed prop of the clip shows in them.
+ */
+export function cutParts(clip: SceneNode): readonly CutPart[] {
+  const last = cuts.get(clip)
+  if (last && holds(last, clip)) return last.parts
+  const windows = cutWindows(clip)
+  const parts = windows.map((window, i) => {
+    const part = last?.parts[i] ?? new CutPart(clip)
+    const isFirst = i === 0
+    const isLast = i === windows.length - 1
+    part.index = window.index
+    part.world = clip.world
+    part.parent = clip.parent
+    part.props = partProps(clip.props, window, isLast)
+    // The cut fades once, not at every join.
+    part.children = clip.children.filter(
+      (child) => child.tag !== "animation" || (child.props.phase === "out" ? isLast : isFirst),
+    )
+    return part
+  })
+  cuts.set(clip, {
+    props: clip.props,
+    keys: Object.keys(clip.props),
+    values: Object.values(clip.props),
+    keep: (clip.props.keep as unknown[]).map((range) => (Array.isArray(range) ? [...range] : range)),
+    children: [...clip.children],
+    phases: clip.children.map(phaseOf),
+    parts,
+  })
+  return parts
+}
+
+/** The parts made last, and what they were made from. */
+type Cut = {
+  props: Props
+  keys: string[]
+  values: unknown[]
+  keep: unknown[]
+  children: SceneNode[]
+  phases: unknown[]
+  parts: CutPart[]
+}
+
+const cuts = new WeakMap<SceneNode, Cut>()
+
+/** Whether the parts still stand. Runs on every walk of every frame, so it allocates nothing. */
+function holds(cut: Cut, clip: SceneNode): boolean {
+  if (cut.props !== clip.props || cut.children.length !== clip.children.length) return false
+  for (let i = 0; i < cut.children.length; i++) {
+    const child = clip.children[i]!
+    if (child !== cut.children[i] || phaseOf(child) !== cut.phases[i]) return false
+  }
+  for (const part of cut.parts) if (part.parent !== clip.parent || part.world !== clip.world) return false
+  let seen = 0
+  for (const key in clip.props) {
+    if (key !== cut.keys[seen] || !Object.is(clip.props[key], cut.values[seen])) return false
+    seen++
+  }
+  return seen === cut.keys.length && sameList(clip.props.keep, cut.keep, 2)
+}
+
+/** Whether two values are equal, lists compared item by item `levels` deep: a list can change in place. */
+function sameList(a: unknown, b: unknown, levels: number): boolean {
+  if (levels === 0 || !Array.isArray(a) || !Array.isArray(b)) return Object.is(a, b)
+  if (a.length !== b.length) return false
+  for (let i = 0; i < a.length; i++) if (!sameList(a[i], b[i], levels - 1)) return false
+  return true
+}
+
+const phaseOf = (child: SceneNode) => (child.tag === "animation" ? child.props.phase : undefined)
+
+/** What a part does not take over from its clip. */
+const CLIP_ONLY: ReadonlySet<string> = new Set([
+  "keep",
+  "start",
+  "end",
+  "sourceIn",
+  "sourceOut",
+  "id",
+  "__source",
+  "__keyed",
+  "syncTo",
+  "transition",
+])
+
+function partProps(clip: Props, { start, end, sourceIn, sourceOut }: Part, isLast: boolean): Props {
+  const props = emptyProps()
+  for (const key in clip) if (!CLIP_ONLY.has(key)) props[key] = clip[key]
+  Object.assign(props, { start, end, sourceIn, sourceOut })
+  if (isLast && "transition" in clip) props.transition = clip.transition
+  return props
+}
+
+/** Paints and styles belong to their parent's look. */
+const decorates = ({ tag }: SceneNode) => PAINT_TAGS.has(tag) || STYLE_TAGS.has(tag)
+
+function pushReversed(onto: SceneNode[], nodes: readonly SceneNode[]): void {
+  for (let i = nodes.length - 1; i >= 0; i--) onto.push(nodes[i]!)
+}
+
+/** An id can be anything that project code computes, also a record that refuses to become text. */
+function asText(value: unknown): string {
+  try {
+    return String(value)
+  } catch {
+    return ""
+  }
+}
+
+function newCanvas(): SurfaceCanvas | undefined {
+  if (typeof document !== "undefined") return document.createElement("canvas")
+  return typeof OffscreenCanvas === "undefined" ? undefined : new OffscreenCanvas(100, 100)
+}
+
+// `Object.create(null)` makes a hash table, which reads slower than an object made by a constructor.
+const BareProps = function BareProps() {} as unknown as new () => Props
+BareProps.prototype = Object.create(null)

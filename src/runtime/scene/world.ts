@@ -1,0 +1,143 @@
+// One mounted composition: its tree, the lookups into it and the news that it changed.
+
+import { CutPart, cutParts, SceneNode } from "./node"
+
+export class World {
+  readonly root = new SceneNode("#root", this)
+  /** Counts every change that readers of the tree must see. */
+  version = 0
+  /** Counts changes to the tree's shape or to an address: rare, while props change on every frame. */
+  shape = 0
+  /** Where a host's mirror sends the size of a surface: the realm owns the real canvas. */
+  surfaceBox: ((node: SceneNode, width: number, height: number) => void) | undefined
+  readonly #listeners = new Set<() => void>()
+  #scheduled = false
+  #index: Index | undefined
+
+  /** Every node with that address: a loop that gives its elements no keys renders several. */
+  allBySource(address: string): readonly SceneNode[] {
+    const isStanding = under(this.root)
+    const stands = (node: SceneNode) => node.source === address && isStanding(node)
+    const found = this.#indexed().bySource.get(address) ?? NONE
+    if (found.every(stands)) return found
+    // Something moved without a word; the tree itself knows.
+    this.#index = undefined
+    return (this.#indexed().bySource.get(address) ?? NONE).filter(stands)
+  }
+
+  bySource(address: string): SceneNode | undefined {
+    return this.allBySource(address)[0]
+  }
+
+  byTag(tag: string): readonly SceneNode[] {
+    return only(this.#indexed().byTag.get(tag) ?? NONE, under(this.root))
+  }
+
+  reshape(): void {
+    this.shape++
+    this.invalidate()
+  }
+
+  invalidate(): void {
+    this.version++
+    this.notify()
+  }
+
+  /** Asks the listeners to look again, once for any number of changes within one turn. */
+  notify(): void {
+    if (this.#scheduled) return
+    this.#scheduled = true
+    queueMicrotask(() => {
+      this.#scheduled = false
+      for (const listener of [...this.#listeners]) listener()
+    })
+  }
+
+  onChange(listener: () => void): () => void {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  get stage(): SceneNode | undefined {
+    return this.root.children.find((child) => child.tag === "stage")
+  }
+
+  scenes(): SceneNode[] {
+    return this.stage?.childrenOf("scene") ?? []
+  }
+
+  activeScene(): SceneNode | undefined {
+    return this.scenes().findLast((scene) => scene.props.active)
+  }
+
+  /** The node with that id or address, or a sentence that says why there is no one such node. */
+  find(idOrAddress: string): SceneNode | string {
+    const hits: SceneNode[] = []
+    for (const node of this.root.walk()) {
+      if (!node.isText && (node.id === idOrAddress || node.source === idOrAddress)) hits.push(node)
+    }
+    if (!hits[0]) return `No element has id "${idOrAddress}"`
+    const files = new Set(hits.map((node) => node.file).filter((file) => file !== undefined))
+    if (files.size < 2) return hits[0]
+    const choices = [...files].map((file) => `${file}:${idOrAddress}`)
+    return `"${idOrAddress}" is ambiguous: pass file:id (${choices.join(", ")})`
+  }
+
+  #indexed(): Index {
+    if (this.#index?.shape === this.shape) return this.#index
+    const index: Index = { shape: this.shape, bySource: new Map(), byTag: new Map() }
+    for (const node of this.root.walk()) {
+      if (node.isText) continue
+      const { source } = node
+      if (source !== undefined) list(index.bySource, source, node)
+      list(index.byTag, node.tag, node)
+    }
+    this.#index = index
+    return index
+  }
+}
+
+/** Every node with that tag under `scope`, itself included, without walking a mounted tree. */
+export function tagged(scope: SceneNode, tag: string): readonly SceneNode[] {
+  const { world } = scope
+  if (world && under(world.root)(scope)) return only(world.byTag(tag), under(scope))
+  return [...scope.walk()].filter((node) => node.tag === tag)
+}
+
+/** Every list in tree order, as the tree stood at `shape`. */
+type Index = { shape: number; bySource: Map<string, SceneNode[]>; byTag: Map<string, SceneNode[]> }
+
+const NONE: readonly SceneNode[] = []
+
+function list(lists: Map<string, SceneNode[]>, key: string, node: SceneNode): void {
+  const nodes = lists.get(key)
+  if (nodes) nodes.push(node)
+  else lists.set(key, [node])
+}
+
+/** The nodes that pass: the list itself when all do, which is nearly always. */
+function only(nodes: readonly SceneNode[], passes: (node: SceneNode) => boolean): readonly SceneNode[] {
+  return nodes.every(passes) ? nodes : nodes.filter(passes)
+}
+
+/** A test whether nodes are attached at or below `top`. Siblings in a row cost one look upwards. */
+function under(top: SceneNode): (node: SceneNode) => boolean {
+  let parent: SceneNode | undefined
+  let isUnder = false
+  return (node) => {
+    if (node === top) return true
+    // A part knows no more than its clip whether it still stands.
+    if (node instanceof CutPart && !cutParts(node.cut).includes(node)) return false
+    const above = node instanceof CutPart ? node.cut.parent : node.parent
+    if (above !== parent) {
+      parent = above
+      isUnder = above !== undefined && reaches(above, top)
+    }
+    return isUnder
+  }
+}
+
+function reaches(node: SceneNode, top: SceneNode): boolean {
+  for (let at: SceneNode | undefined = node; at; at = at.parent) if (at === top) return true
+  return false
+}

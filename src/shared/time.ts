@@ -1,0 +1,137 @@
+// Times as people and agents write them, the composition's frame grid, and the labels made from them.
+
+import { Failure } from "./failure"
+
+/** The rate of the composition's frame grid, and of frames written without a rate ("45f"). */
+export const FPS = 30
+
+/** The length in seconds of what has no end and is ended by nothing else. */
+export const DEFAULT_DURATION = 16
+
+/** Frame times and span edges are sums of fractions such as 1/30 and can land a bit either side of each other. */
+export const EDGE = 1e-6
+
+/** A page's media element sent to a frame's exact time can show the frame before it, so captures go this much later. */
+export const FRAME_MARGIN = 0.0002
+
+/** Seconds of a written time; nothing when it is absent. Throws a sentence for what is no time. */
+export function parseTime(value: unknown, fps = FPS): number | undefined {
+  const seconds = read(value, fps)
+  if (Number.isNaN(seconds)) {
+    throw expected(`a time - seconds ("1.5"), milliseconds ("10ms"), frames ("45f"), or "MM:SS"`, value)
+  }
+  return seconds
+}
+
+/** As `parseTime`, but a negative time counts back from the end of `length` seconds. */
+export function parseTimeFromEnd(value: unknown, length: number, fps = FPS): number | undefined {
+  const seconds = parseTime(value, fps)
+  return seconds !== undefined && seconds < 0 ? Math.max(0, length + seconds) : seconds
+}
+
+export function nonNegativeTime(value: unknown, fps = FPS): number | undefined {
+  const seconds = parseTime(value, fps)
+  if (seconds !== undefined && seconds < 0) {
+    throw expected(`a non-negative time - seconds ("1.5"), frames ("45f"), or "MM:SS"`, value)
+  }
+  return seconds
+}
+
+export function checkWindow(start: number | undefined, end: number | undefined): void {
+  if (start === undefined || end === undefined || start < end) return
+  throw new Failure("invalid-input", `start (${round(start)}s) must be less than end (${round(end)}s)`)
+}
+
+/** A time prop of a composition element, on the frame grid; one that can't be read counts as absent. */
+export function timeProp(value: unknown): number | undefined {
+  const seconds = read(value, FPS)
+  return seconds === undefined || Number.isNaN(seconds) ? undefined : snapTime(seconds)
+}
+
+/** The nearest time on the composition's frame grid. */
+export function snapTime(seconds: number): number {
+  return Math.round(seconds * FPS) / FPS
+}
+
+/** A compact label such as "08s10f". */
+export function timecode(seconds: number, fps = FPS): string {
+  const { hours, minutes, seconds: rest, frames } = fields(seconds, fps)
+  const label = [part(hours, "h"), part(minutes, "m"), part(rest, "s"), part(frames, "f")].join("")
+  return label || "0f"
+}
+
+/** "HH:MM:SS:FF"; hours don't wrap at 24. */
+export function smpte(seconds: number, fps = FPS): string {
+  const { hours, minutes, seconds: rest, frames } = fields(seconds, fps)
+  return [hours, minutes, rest, frames].map(twoDigits).join(":")
+}
+
+/** How many frames one second of a timecode counts: 30 at 29.97. */
+export function frameBase(fps: number): number {
+  return Math.max(1, Math.round(fps))
+}
+
+export function round(n: number, places = 3): number {
+  const scale = 10 ** places
+  return Math.round(n * scale) / scale
+}
+
+/**
+ * The time of a frame counted from `start`, exactly on the grid of `fps` where it is meant to be: 1/30 + 5/30 comes out
+ * a bit short of 6/30, and the frame on a cut must show the clip that starts there.
+ */
+export function frameTime(start: number, frame: number, fps: number): number {
+  const at = (start + frame / fps) * fps
+  const whole = Math.round(at)
+  return Math.abs(at - whole) <= 1e-6 ? whole / fps : start + frame / fps
+}
+
+/** The argument of ffmpeg's `-ss`. Rounded down: an exact seek drops every frame before it. */
+export function seekArg(seconds: number): string {
+  return (Math.floor(Math.max(0, seconds) * 10000) / 10000).toFixed(4)
+}
+
+/** Seconds, nothing when absent, NaN for what is no time: readers of every frame can't afford to catch errors. */
+function read(value: unknown, fps: number): number | undefined {
+  if (value === undefined || value === null || value === "") return undefined
+  const seconds = typeof value === "number" ? value : typeof value === "string" ? readText(value.trim(), fps) : NaN
+  return Number.isFinite(seconds) ? seconds : NaN
+}
+
+function readText(text: string, fps: number): number {
+  if (/^-?\d+(\.\d+)?f$/i.test(text)) return Number.parseFloat(text) / fps
+  if (/^-?\d+(\.\d+)?ms$/i.test(text)) return Number.parseFloat(text) / 1000
+  return text.includes(":") ? readClock(text) : Number.parseFloat(text)
+}
+
+function readClock(text: string): number {
+  const negative = text.startsWith("-")
+  const parts = text.slice(negative ? 1 : 0).split(":")
+  if (parts.length > 3) return NaN
+  let total = 0
+  for (const part of parts) {
+    const digits = part.trim()
+    if (!/^\d+(\.\d+)?$/.test(digits)) return NaN
+    total = total * 60 + Number(digits)
+  }
+  return negative ? -total : total
+}
+
+function fields(seconds: number, fps: number) {
+  const base = frameBase(fps)
+  const total = Math.round(Math.max(0, seconds) * fps)
+  const whole = Math.floor(total / base)
+  return {
+    hours: Math.floor(whole / 3600),
+    minutes: Math.floor(whole / 60) % 60,
+    seconds: whole % 60,
+    frames: total % base,
+  }
+}
+
+const twoDigits = (n: number) => String(n).padStart(2, "0")
+const part = (n: number, unit: string) => (n === 0 ? "" : twoDigits(n) + unit)
+
+function expected(what: string, value: unknown): Failure {
+  return new Failure("invalid-input", `expected ${what} (got ${JSON.stringify(value)})`)
+}
