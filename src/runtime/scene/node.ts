@@ -66,13 +66,15 @@ export class SceneNode {
     return this.tag === "#text"
   }
 
-  /** Tells the world that something about this node changed, but no address. */
-  touch(): void {
-    this.world?.invalidate()
+  /** Tells the world that something about this node changed, but no address: `what` is a prop's name or "#text". */
+  touch(what?: string): void {
+    this.world?.touched?.add(this)
+    this.world?.invalidate(what === undefined || retimes(this, what))
   }
 
-  /** Tells the world that the tree's shape or an address changed. */
+  /** Tells the world that an address of this node or the shape of the tree below it changed. */
   reshape(): void {
+    this.world?.touched?.add(this)
     this.world?.reshape()
   }
 
@@ -160,6 +162,28 @@ const CUT_PROPS: ReadonlySet<string> = new Set(["keep", "start", "playbackRate"]
 /** Whether setting the prop can change an address of the tree. */
 export function reshapes(node: SceneNode, prop: string): boolean {
   return ADDRESS_PROPS.has(prop) || (CUT_PROPS.has(prop) && MEDIA_TAGS.has(node.tag))
+}
+
+const TIMING_PROPS: ReadonlySet<string> = new Set([
+  "start",
+  "end",
+  "sourceIn",
+  "sourceOut",
+  "playbackRate",
+  "keep",
+  "loop",
+  "frameRate",
+  "src",
+  "syncTo",
+  "follow",
+  "clipPath",
+  "mask",
+  "hidden",
+])
+
+/** Whether setting the prop can move a clip or a key in time. */
+export function retimes(node: SceneNode, prop: string): boolean {
+  return TIMING_PROPS.has(prop) || node.tag === "keyframe"
 }
 
 /** Splits "<clip address>~<index>". Whether it names a part is for a lookup to say: a literal id can look the same. */

@@ -60,7 +60,7 @@ test("a cut clip stands as one node for each usable range, behind its own childr
 
 test("nodes are found by address and tag, and a stale one never is", () => {
   const { world, title, group, marker, talk, scene } = sample()
-  const shape = world.shape
+  const { shape, timing } = world
   expect(world.bySource("a.tsx:title")).toBe(title)
   expect(world.allBySource("a.tsx:loop")).toEqual(group.childrenOf("rect"))
   expect(world.bySource("a.tsx:talk~1")).toBe(cutParts(talk)[1])
@@ -70,8 +70,10 @@ test("nodes are found by address and tag, and a stale one never is", () => {
   expect(tagged(talk, "rect")).toEqual([])
 
   title.props.color = "red"
+  title.touch("color")
+  expect([world.shape, world.timing]).toEqual([shape, timing])
   title.touch()
-  expect(world.shape).toBe(shape)
+  expect([world.shape, world.timing]).toEqual([shape, timing + 1])
   title.props.__source = "a.tsx:headline"
   title.reshape()
   expect(addresses([world.bySource("a.tsx:headline")!])).toEqual(["a.tsx:headline"])

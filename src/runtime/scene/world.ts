@@ -8,6 +8,10 @@ export class World {
   version = 0
   /** Counts changes to the tree's shape or to an address: rare, while props change on every frame. */
   shape = 0
+  /** Counts changes that can move a clip or a key in time. Spans and sorted keys outlive all others. */
+  timing = 0
+  /** The nodes that changed since a realm last reported them; nobody gathers them on a host. */
+  touched: Set<SceneNode> | undefined
   /** Where a host's mirror sends the size of a surface: the realm owns the real canvas. */
   surfaceBox: ((node: SceneNode, width: number, height: number) => void) | undefined
   readonly #listeners = new Set<() => void>()
@@ -38,8 +42,10 @@ export class World {
     this.invalidate()
   }
 
-  invalidate(): void {
+  /** Says that something changed. Only who knows that it moves nothing in time says so. */
+  invalidate(retimed = true): void {
     this.version++
+    if (retimed) this.timing++
     this.notify()
   }
 
