@@ -28,13 +28,15 @@ const AWAKE = [
   "--autoplay-policy=no-user-gesture-required",
 ]
 
-/** Only all of them together give a GPU canvas that can be drawn into a 2D canvas and read back. */
+/** Each sandboxed frame runs in a process of its own: project code that never ends holds up nothing but itself. */
+const FRAME_PROCESSES = "IsolateSandboxedIframes:grouping/per-document"
+
+/** Only all of them, and the feature Vulkan, give a GPU canvas that can be drawn into a 2D canvas and read back. */
 const SOFTWARE_GRAPHICS = [
   "--enable-unsafe-webgpu",
   "--use-webgpu-adapter=swiftshader",
   "--use-angle=swiftshader",
   "--enable-unsafe-swiftshader",
-  "--enable-features=Vulkan",
   "--use-vulkan=swiftshader",
 ]
 
@@ -46,6 +48,8 @@ export interface BrowserKind {
 }
 
 export function browserSwitches({ profile, isHidden, addresses }: BrowserKind): string[] {
+  const hasCard = hasGraphicsCard()
+  const features = hasCard ? [FRAME_PROCESSES] : [FRAME_PROCESSES, "Vulkan"]
   return [
     "--remote-debugging-pipe",
     `--user-data-dir=${profile}`,
@@ -55,7 +59,8 @@ export function browserSwitches({ profile, isHidden, addresses }: BrowserKind): 
     // The app is dark, and so is a window before its page has drawn.
     "--force-dark-mode",
     "--enable-blink-features=CanvasDrawElement",
-    ...(hasGraphicsCard() ? [] : SOFTWARE_GRAPHICS),
+    ...(hasCard ? [] : SOFTWARE_GRAPHICS),
+    `--enable-features=${features}`,
     ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
     ...addresses.switches,
   ]

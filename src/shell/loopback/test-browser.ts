@@ -5,6 +5,7 @@ import { join } from "node:path"
 import { pathToFileURL } from "node:url"
 import * as esbuild from "esbuild"
 import puppeteer, { type Page as BrowserPage } from "puppeteer-core"
+import { browserSwitches } from "../browser/switches"
 import type { Page } from "../shell"
 import { createLoopback, type Line, type Loopback } from "./loopback"
 
@@ -37,9 +38,9 @@ export async function startTestBrowser(html = "<!doctype html>"): Promise<TestBr
   await loopback.start()
   const browser = await puppeteer.launch({
     executablePath: process.env.PELMOR_BROWSER || "/usr/bin/chromium",
-    userDataDir: profile,
     pipe: true,
-    args: ["--no-sandbox", "--disable-features=BackForwardCache", ...loopback.addresses.switches],
+    ignoreDefaultArgs: true,
+    args: [...browserSwitches({ profile, isHidden: true, addresses: loopback.addresses }), "about:blank"],
   })
   const address = pathToFileURL(indexFile).href
 
