@@ -1,0 +1,157 @@
+// Turns a string and its styled ranges into runs of glyphs with places. Wrapping looks at width alone, and the
+// context is only measured with.
+import { type StyledRange, type StyledSegment, styledSegments } from "./segments"
+import { applyCase, type Baseline, canvasBaseline, setFont, type TextContext, type TextStyle } from "./style"
+import { type Run, visualOrder } from "./visual-order"
+import { UNSPACED, unspacedWords } from "./words"
+
+/** One run as it is drawn, from its left edge. Places are whole pixels, which keeps still text still. */
+export type Token = Run & {
+  x: number
+  /** Where the canvas baseline goes. */
+  y: number
+  height: number
+  style: TextStyle
+}
+
+export type Line = {
+  y: number
+  /** From the line's top to where the canvas baseline goes. */
+  baseline: number
+  height: number
+  width: number
+  /** From left to right on screen. */
+  tokens: Token[]
+}
+
+export type TextLayout = {
+  width: number
+  height: number
+  /** Height of the lines together, which a box of fixed height may not have room for. */
+  blockHeight: number
+  lines: Line[]
+  tokens: Token[]
+  baseline: Baseline
+  /** UTF-16 units of the content. */
+  chars: number
+  words: number
+}
+
+export type LayoutBox = {
+  /** Without a size the box is as large as the text. */
+  width?: number
+  height?: number
+  textAlign?: string
+  textBaseline?: string
+  /** Distance of two lines in line heights. */
+  leading?: number
+}
+
+/** Lays the text out in its box. Ranges come with their props at the current time. */
+export function layoutText(
+  context: TextContext,
+  content: string,
+  style: TextStyle,
+  ranges: readonly StyledRange[],
+  box: LayoutBox,
+): TextLayout {
+  const baseline = canvasBaseline(box.textBaseline)
+  const leading = box.leading && box.leading > 0 ? box.leading : 1
+  context.save()
+  const measure = measureWith(context, baseline)
+  const rows = wrap(styledSegments(content, style, ranges), box.width || Infinity, measure)
+    .flatMap((paragraph) => visualOrder(paragraph, (piece, chars) => measure(piece.style, chars).width))
+    .map((pieces) => ({
+      pieces,
+      width: pieces.reduce((sum, piece) => sum + piece.width, 0),
+      height: Math.max(0, ...pieces.map((piece) => piece.height)),
+    }))
+  context.restore()
+
+  const blockHeight = rows.reduce((sum, row, index) => sum + row.height * (index < rows.length - 1 ? leading : 1), 0)
+  const width = box.width ? Math.round(box.width) : Math.ceil(Math.max(...rows.map((row) => row.width)))
+  const height = box.height ? Math.round(box.height) : Math.ceil(blockHeight)
+  let top = { middle: (height - blockHeight) / 2, bottom: height - blockHeight }[baseline as string] ?? 0
+  const lines = rows.map((row) => {
+    const line = placed(row, top, width, box.textAlign, baseline)
+    top += row.height * leading
+    return line
+  })
+  return {
+    width,
+    height,
+    blockHeight,
+    lines,
+    tokens: lines.flatMap((line) => line.tokens),
+    baseline,
+    chars: content.length,
+    words: content.match(/\S+/g)?.length ?? 0,
+  }
+}
+
+type Piece = Run & { style: TextStyle; height: number; ascent: number }
+type Row = { pieces: Piece[]; width: number; height: number }
+type Measure = (style: TextStyle, chars: string) => Piece
+
+function placed({ pieces, width, height }: Row, y: number, boxWidth: number, align: unknown, baseline: Baseline): Line {
+  let x = align === "center" ? (boxWidth - width) / 2 : align === "right" ? boxWidth - width : 0
+  const anchor = anchorOf(pieces, height, baseline)
+  const tokens = pieces.map(({ ascent: _, ...piece }) => {
+    const token = { ...piece, x: whole(x), y: whole(y + anchor) }
+    x += piece.width
+    return token
+  })
+  return { y, baseline: anchor, height, width, tokens }
+}
+
+/** From a line's top to where the canvas baseline goes. */
+function anchorOf(pieces: Piece[], height: number, baseline: Baseline): number {
+  if (baseline === "alphabetic") return Math.max(0, ...pieces.map((piece) => piece.ascent)) || height * 0.75
+  return { top: 0, middle: height / 2, bottom: height }[baseline]
+}
+
+/** Towards zero, and never the negative zero that `Math.trunc` gives. */
+const whole = (value: number) => Math.trunc(value) + 0
+
+/**
+ * Breaks the text into lines, a list of them for each paragraph. Words keep the blank behind them. One that is wider
+ * than a whole line overflows, unless its script is written without spaces.
+ */
+function wrap(segments: StyledSegment[], maxWidth: number, measure: Measure): Piece[][][] {
+  const paragraphs: Piece[][][] = [[[]]]
+  let used = 0
+  for (const { text, style } of segments) {
+    for (const word of text.match(/[^ ]* |[^ ]+/g) ?? [text]) {
+      for (const [index, part] of word.split("\n").entries()) {
+        if (index > 0) {
+          paragraphs.push([[]])
+          used = 0
+        }
+        const chars = applyCase(part, style.textCase)
+        const whole = measure(style, chars)
+        const isCut = used + whole.width > maxWidth && UNSPACED.test(chars)
+        for (const piece of isCut ? unspacedWords(chars).map((cut) => measure(style, cut)) : [whole]) {
+          const lines = paragraphs.at(-1)!
+          if (used > 0 && used + piece.width > maxWidth) {
+            lines.push([])
+            used = 0
+          }
+          lines.at(-1)!.push(piece)
+          used += piece.width
+        }
+      }
+    }
+  }
+  return paragraphs
+}
+
+function measureWith(context: TextContext, baseline: Baseline): Measure {
+  let current: TextStyle | undefined
+  return (style, chars) => {
+    if (style !== current) setFont(context, style, baseline)
+    current = style
+    const { width, fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText(chars)
+    const ascent = fontBoundingBoxAscent ?? style.fontSize * 0.8
+    return { chars, width, style, ascent, height: ascent + (fontBoundingBoxDescent ?? style.fontSize * 0.2) }
+  }
+}

@@ -1,0 +1,64 @@
+// How a run of text looks, and how a canvas is made ready to measure or draw it.
+import type { Props, SceneNode } from "../scene/node"
+
+export type TextStyle = {
+  fontFamily: string
+  /** In pixels, as is `letterSpacing`. */
+  fontSize: number
+  fontWeight: string | number
+  fontStyle: string
+  letterSpacing: number
+  /** "upper" and "lower" change the letters, anything else leaves them as written. */
+  textCase: string
+  color?: string
+  /** Set by a range, these replace the element's own for its glyphs. */
+  strokes?: Props[]
+  shadows?: Props[]
+  paints?: SceneNode[]
+}
+
+export type TextContext = CanvasText & CanvasTextDrawingStyles & CanvasState
+
+export type Baseline = "top" | "middle" | "bottom" | "alphabetic"
+
+const WEIGHTS: Record<string, string> = { normal: "400", bold: "700" }
+
+/** A weight as the number that a font knows it by, or nothing for what is no weight. */
+export function fontWeight(weight: unknown): string | undefined {
+  const written = String(weight ?? "").trim()
+  const number = WEIGHTS[written] ?? written
+  return number !== "" && Number.isFinite(Number(number)) ? number : undefined
+}
+
+/** The style as a canvas font. What the family has no glyph for is drawn in Inter, then in whatever the system has. */
+export function fontString({ fontFamily, fontSize, fontStyle, fontWeight: weight }: TextStyle): string {
+  const family = /[,"']/.test(fontFamily) ? fontFamily : `"${fontFamily}"`
+  const slant = fontStyle && fontStyle !== "normal" ? `${fontStyle} ` : ""
+  return `${slant}${fontWeight(weight) ?? "400"} ${Math.round(fontSize)}px ${family}, "Inter", sans-serif`
+}
+
+export function applyCase(text: string, textCase: string): string {
+  if (textCase === "upper") return text.toUpperCase()
+  return textCase === "lower" ? text.toLocaleLowerCase() : text
+}
+
+export function canvasBaseline(value: unknown): Baseline {
+  return value === "middle" || value === "bottom" || value === "alphabetic" ? value : "top"
+}
+
+export function setFont(context: TextContext, style: TextStyle, baseline?: Baseline): void {
+  context.font = fontString(style)
+  context.letterSpacing = `${style.letterSpacing || 0}px`
+  if (baseline) context.textBaseline = baseline
+}
+
+/** Makes the context ready to draw one run from its left edge. */
+export function setRun(
+  context: TextContext,
+  { style, rtl }: { style: TextStyle; rtl?: true },
+  baseline: Baseline,
+): void {
+  setFont(context, style, baseline)
+  context.textAlign = "left"
+  context.direction = rtl ? "rtl" : "ltr"
+}
