@@ -198,12 +198,12 @@ export function emptyProps(): Props {
 
 /** Where a cut clip's ranges play, on the clock of its parent. */
 export function cutWindows(clip: SceneNode): Part[] {
-  return cutLayout(clip.props.keep, timeProp(clip.props.start) ?? 0, cutRate(clip))
+  return cutLayout(clip.props.keep, timeProp(clip.props.start) ?? 0, playbackRate(clip))
 }
 
-/** The speed of a cut clip, which can only play forward. */
-export function cutRate({ props: { playbackRate } }: SceneNode): number {
-  return typeof playbackRate === "number" && playbackRate > 0 && playbackRate < Infinity ? playbackRate : 1
+/** How fast the node's clock runs against its parent's. Nothing plays backwards. */
+export function playbackRate({ props: { playbackRate: rate } }: SceneNode): number {
+  return typeof rate === "number" && rate > 0 && rate < Infinity ? rate : 1
 }
 
 /**

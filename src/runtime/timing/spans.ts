@@ -1,0 +1,85 @@
+// Where the nodes of a composition sit in time, and the times inside one of them.
+
+import { EDGE, snapTime, timeProp } from "../../shared/time"
+import type { Part } from "../scene/keep"
+import type { Props, SceneNode } from "../scene/node"
+
+/** The time of one node, in seconds on its parent's clock. */
+export type Span = {
+  start: number
+  /** Not part of the span any more. Infinite while only a holder can end it. */
+  end: number
+  /** Where the node's own clock is zero; a container's children are timed by that clock. */
+  origin: number
+  /** How fast the node's clock runs against its parent's. */
+  rate: number
+  /** The source moment shown at `start`. */
+  sourceIn: number
+  /** The node has no end of its own and lasts as long as what holds it. */
+  open?: boolean
+  /** The facts of the node's file were not known, so that the span can change. */
+  pending?: boolean
+  /** Nothing ended the node, so that it took the default length. */
+  defaulted?: boolean
+}
+
+/** What captions show of the clip that they follow. `key` is the same for the same parts at the same rate. */
+export type Followed = { parts: readonly Part[]; rate: number; key: string }
+
+/** One resolution of a world. Drawing, sound, export and the timeline read the same one, so that they agree on cuts. */
+export class Spans {
+  readonly #spans = new Map<SceneNode, Span>()
+  /** Length of each scene in seconds. */
+  readonly sceneDuration = new Map<SceneNode, number>()
+  /** Clips that `syncTo` or `follow` could not place. */
+  readonly issues: { node: SceneNode; message: string }[] = []
+  /** Clips that `syncTo` placed, with what was measured. */
+  readonly synced = new Map<SceneNode, { to: SceneNode; offset: number; confidence: number }>()
+  readonly followed = new Map<SceneNode, Followed>()
+
+  get(node: SceneNode): Span | undefined {
+    return this.#spans.get(node)
+  }
+
+  set(node: SceneNode, span: Span): void {
+    this.#spans.set(node, span)
+  }
+
+  /** Adds an issue, unless the node has one already: the first says what to mend. */
+  report(node: SceneNode, message: string): void {
+    if (!this.issues.some((issue) => issue.node === node)) this.issues.push({ node, message })
+  }
+}
+
+/** The time if it falls in the span, else null. One that is a hair early is moved onto the start. */
+export function inSpan(span: Span, time: number): number | null {
+  return time < span.start - EDGE || time >= span.end - EDGE ? null : Math.max(time, span.start)
+}
+
+/** The clocks inside a node at a time of its parent's clock. */
+export function clocks(span: Span, time: number) {
+  const u = time - span.start
+  return {
+    /** Seconds since the node started. */
+    u,
+    /** Seconds of its source, which media and keyframes go by. */
+    local: u * span.rate + span.sourceIn,
+    /** What its children see. */
+    child: (time - span.origin) * span.rate,
+    duration: span.end - span.start,
+  }
+}
+
+/** Where a Lottie's clock lands in its file: held at the end of its trim, or going round in it. */
+export function lottieTime(local: number, props: Props, duration: number): number {
+  const from = timeProp(props.sourceIn) ?? 0
+  const to = Math.min(timeProp(props.sourceOut) ?? duration, duration)
+  const length = to - from
+  if (!props.loop || length <= 0) return Math.min(local, to)
+  return from + ((((local - from) % length) + length) % length)
+}
+
+/** How long an image sequence lasts. */
+export function sequenceDuration(frames: number, frameRate?: unknown): number {
+  return snapTime(frames / (typeof frameRate === "number" && frameRate > 0 ? frameRate : 30))
+}
