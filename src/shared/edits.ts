@@ -1,0 +1,121 @@
+// A batch of edits and its result: how pages and agents ask for changes of a project's source.
+
+/** `<file>:<id>`, `<file>:@<n>`, `<file>:@<n>#<key>`, `<file>:~<n>`, or the pending id of an earlier edit's element. */
+export type Address = string
+
+/** New values by prop name. An absent or null value takes the prop away, and so does false unless asked otherwise. */
+export type Props = Record<string, unknown>
+
+/** Changes props, and the text of a `<text>`. */
+export interface SetEdit {
+  kind: "set"
+  source: Address
+  props?: Props
+  text?: string
+  /** The change retimes the element: a prop that the source computes fails the batch. */
+  timing?: boolean
+  /** Props whose false is written out. */
+  literal?: string[]
+  /** The props go to the overrides of keyed elements, not into source. */
+  keyed?: boolean
+}
+
+/** Changes the value of a top-level variable marked `@inspect`. */
+export interface VariableEdit {
+  kind: "variable"
+  file: string
+  name: string
+  value: unknown
+}
+
+export interface RemoveEdit {
+  kind: "remove"
+  source: Address
+}
+
+/** Without an anchor, the last place in the parent. `before` wins over `after`. */
+export interface Placement {
+  parent: Address
+  before?: Address
+  after?: Address
+}
+
+/** Adds one element, written as markup or given as a tag. */
+export interface InsertEdit extends Placement {
+  kind: "insert"
+  jsx?: string
+  tag?: string
+  props?: Props
+  text?: string
+  /** A pending id, by which later edits of the batch name the new element. */
+  source?: string
+}
+
+/** Moves one element within its file or into another. */
+export interface MoveEdit extends Placement {
+  kind: "move"
+  source: Address
+}
+
+/** Puts sibling elements into a new container. */
+export interface WrapEdit {
+  kind: "wrap"
+  sources: Address[]
+  tag: string
+  props?: Props
+  source?: string
+}
+
+/** Replaces a container with its children. */
+export interface UnwrapEdit {
+  kind: "unwrap"
+  source: Address
+}
+
+/** What one iteration of a loop rendered. */
+export interface LoopItem {
+  props?: Props
+  text?: string
+  source?: string
+}
+
+/** Replaces a loop with one written element per iteration. */
+export interface UnrollEdit {
+  kind: "unroll"
+  source: Address
+  items: LoopItem[]
+}
+
+/** Writes the ranges of its file, in seconds, that a cut clip keeps. */
+export interface KeepEdit {
+  kind: "keep"
+  source: Address
+  keep: [sourceIn: number, sourceOut: number][]
+  notes?: (string | null | undefined)[]
+}
+
+export type Edit =
+  SetEdit | VariableEdit | RemoveEdit | InsertEdit | MoveEdit | WrapEdit | UnwrapEdit | UnrollEdit | KeepEdit
+
+export interface EditResult {
+  /** Each refused edit as `<address> (<reason>)`, or the address alone when nothing has it. */
+  skipped: string[]
+  /** The elements that `insert` and `wrap` made, in the order of the edits. */
+  inserted: Address[]
+  /** What the batch answered: pending ids, positions that became ids, elements that changed files. */
+  ids: Record<Address, Address>
+  /** The source files written, relative to the project folder. */
+  files: string[]
+}
+
+/** Props that say how the editor shows an element: they live beside the project, never in its source. */
+export const LOCAL_STATE_ATTRS: readonly string[] = [
+  "selected",
+  "camera",
+  "expanded",
+  "clipHeight",
+  "timeline",
+  "playhead",
+  "tracks",
+  "active",
+]
