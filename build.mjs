@@ -1,6 +1,6 @@
 // Builds everything that runs: the main process, the window bridge, the app's page and the realm's page.
 // `node build.mjs --watch` builds again on each change.
-import { copyFile, mkdir, readFile, rename, rm } from "node:fs/promises"
+import { copyFile, mkdir, readdir, readFile, rename, rm } from "node:fs/promises"
 import { transformAsync } from "@babel/core"
 import * as esbuild from "esbuild"
 
@@ -43,7 +43,22 @@ const targets = [
   { ...page, format: "esm", splitting: true, entryPoints: ["src/renderer/index.tsx"], outdir: `${out}/renderer` },
 ]
 
-await mkdir(`${out}/renderer`, { recursive: true })
+/** The packages of the app's own fonts, each with the faces that src/renderer/fonts/bundled.ts names. */
+const fonts = {
+  "@fontsource-variable/inter": /-wght-/,
+  "@fontsource-variable/montserrat": /-wght-/,
+  "@fontsource-variable/figtree": /-wght-/,
+  "@fontsource/rubik": /-900-normal/,
+}
+
+await mkdir(`${out}/renderer/assets`, { recursive: true })
+for (const [name, faces] of Object.entries(fonts)) {
+  const folder = `node_modules/${name}/files`
+  for (const file of await readdir(folder)) {
+    if (file.endsWith(".woff2") && faces.test(file))
+      await copyFile(`${folder}/${file}`, `${out}/renderer/assets/${file}`)
+  }
+}
 for (const file of ["index.html", "icon.svg"]) await copyFile(`src/renderer/${file}`, `${out}/renderer/${file}`)
 if (watch) {
   for (const target of targets) await (await esbuild.context(target)).watch()

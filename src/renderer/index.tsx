@@ -5,7 +5,7 @@ import { startEditor } from "./editor/editor"
 // that nothing sent to it then is lost; the worker announces itself.
 if (new URLSearchParams(location.search).get("role") === "worker") {
   const { startWorker } = await import("./host/worker")
-  startWorker()
+  await startWorker()
 } else {
   startEditor(document.getElementById("root")!)
 }

@@ -1,0 +1,34 @@
+import { readdirSync } from "node:fs"
+import { expect, test } from "vitest"
+import { BUNDLED_FONTS } from "./bundled"
+import { installedFamilies } from "./local"
+
+test("faces become families whose variants text can choose", () => {
+  const styles = [
+    "Condensed Bold",
+    "Bold",
+    "Book",
+    "Demi Oblique",
+    "ExtraLight",
+    "Extra Bold",
+    "Black Italic",
+    "Italic",
+  ]
+  const faces = [...styles.map((style) => ({ family: "Sample", style })), { family: "Another", style: "DemiLight" }]
+  const [another, sample] = installedFamilies(faces)
+  expect(another).toEqual({ family: "Another", variants: [{ weight: 350, style: "normal", source: "system" }] })
+  expect(sample!.variants.map(({ weight, style }) => `${weight} ${style}`)).toEqual([
+    "200 normal",
+    "400 normal",
+    "400 italic",
+    "600 italic",
+    "700 normal",
+    "800 normal",
+    "900 italic",
+  ])
+})
+
+test("the built app has the file of each of its faces", () => {
+  const needed = BUNDLED_FONTS.flatMap(({ faces }) => faces.map(({ src }) => /assets\/([^"]+)/.exec(src)![1]))
+  expect(needed.sort()).toEqual(readdirSync("dist/renderer/assets").filter((file) => file.endsWith(".woff2")))
+})
