@@ -42,10 +42,16 @@ export function checkWindow(start: number | undefined, end: number | undefined):
   throw new Failure("invalid-input", `start (${round(start)}s) must be less than end (${round(end)}s)`)
 }
 
-/** A time prop of a composition element, on the frame grid; one that can't be read counts as absent. */
-export function timeProp(value: unknown): number | undefined {
+/** A time prop of a composition element as it is written; one that can't be read counts as absent. */
+export function writtenTime(value: unknown): number | undefined {
   const seconds = read(value, FPS)
-  return seconds === undefined || Number.isNaN(seconds) ? undefined : snapTime(seconds)
+  return Number.isNaN(seconds) ? undefined : seconds
+}
+
+/** A time prop of a composition element, on the frame grid. */
+export function timeProp(value: unknown): number | undefined {
+  const seconds = writtenTime(value)
+  return seconds === undefined ? undefined : snapTime(seconds)
 }
 
 /** The nearest time on the composition's frame grid. */

@@ -196,6 +196,12 @@ export function emptyProps(): Props {
   return new BareProps()
 }
 
+export function copyProps(from: Readonly<Props>): Props {
+  const props = emptyProps()
+  for (const key in from) props[key] = from[key]
+  return props
+}
+
 /** Where a cut clip's ranges play, on the clock of its parent. */
 export function cutWindows(clip: SceneNode): Part[] {
   return cutLayout(clip.props.keep, timeProp(clip.props.start) ?? 0, playbackRate(clip))
