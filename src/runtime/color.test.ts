@@ -31,7 +31,15 @@ test("a page reads every colour that its canvas knows", { timeout: 30_000 }, asy
   const browser = await startTestBrowser()
   try {
     const { page } = await browser.open()
-    const texts = ["tomato", "rgb(1 2 3 / 50%)", "hsl(120 100% 50%)", "oklch(1 0 0)", "color(srgb 1 0 0 / 0)", "nope", ""]
+    const texts = [
+      "tomato",
+      "rgb(1 2 3 / 50%)",
+      "hsl(120 100% 50%)",
+      "oklch(1 0 0)",
+      "color(srgb 1 0 0 / 0)",
+      "nope",
+      "",
+    ]
     const read = await page.evaluate(`${bundle.outputFiles[0]!.text}
       ${JSON.stringify(texts)}.map((text) => [colors.isColor(text), ...colors.parseColor(text)])`)
     expect(read).toEqual([
