@@ -41,8 +41,9 @@ export type LayoutBox = {
   /** Without a size the box is as large as the text. */
   width?: number
   height?: number
-  textAlign?: string
-  textBaseline?: string
+  /** "center" or "right"; anything else is left. */
+  textAlign?: unknown
+  textBaseline?: unknown
   /** Distance of two lines in line heights. */
   leading?: number
 }

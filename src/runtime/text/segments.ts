@@ -5,7 +5,7 @@ import type { TextStyle } from "./style"
 export type StyledSegment = { text: string; style: TextStyle }
 
 /** A `<textRange>` with its props at the current time. */
-export type StyledRange = readonly [range: SceneNode, props: Props]
+export type StyledRange = readonly [range: Pick<SceneNode, "children">, props: Readonly<Props>]
 
 export function styledSegments(content: string, base: TextStyle, ranges: readonly StyledRange[]): StyledSegment[] {
   if (ranges.length === 0) return [{ text: content, style: base }]
@@ -44,7 +44,7 @@ const STYLE_KEYS: Record<string, (value: unknown) => boolean> = {
 }
 
 /** What the range changes, and nothing that it leaves alone. */
-function lookOf(range: SceneNode, props: Props): Partial<TextStyle> {
+function lookOf(range: Pick<SceneNode, "children">, props: Readonly<Props>): Partial<TextStyle> {
   const written: Props = { ...props, color: props.color ?? props.fill }
   const keys = Object.keys(STYLE_KEYS).filter((key) => STYLE_KEYS[key]!(written[key]))
   const visible = range.children.filter((child) => !child.props.hidden)
