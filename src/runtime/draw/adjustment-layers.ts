@@ -1,0 +1,48 @@
+// An adjustment layer moves, turns and scales the clip before it, while it plays.
+
+import { CutPart, type SceneNode } from "../scene/node"
+import { tagged } from "../scene/world"
+
+/** A layer, and the sequences that it lies in below the list of its target, outermost first. */
+export interface Adjustment {
+  layer: SceneNode
+  sequences: readonly SceneNode[]
+}
+
+/** The layers of each adjusted node, in the order of the source. */
+export type AdjustmentMap = ReadonlyMap<SceneNode, readonly Adjustment[]>
+
+export function adjustmentsOf(scene: SceneNode): AdjustmentMap {
+  const adjustments = new Map<SceneNode, Adjustment[]>()
+  for (const layer of tagged(scene, "adjustmentLayer")) {
+    if (layer.props.hidden) continue
+    const sequences: SceneNode[] = []
+    let standing = layer
+    while (standing.parent?.tag === "sequence") {
+      standing = standing.parent
+      sequences.unshift(standing)
+    }
+    for (const target of targetsOf(standing)) {
+      const known = adjustments.get(target)
+      if (known) known.push({ layer, sequences })
+      else adjustments.set(target, [{ layer, sequences }])
+    }
+  }
+  return adjustments
+}
+
+/** The clip directly before, as all of its parts when it is cut. Layers between the two adjust the same clip. */
+function targetsOf(standing: SceneNode): readonly SceneNode[] {
+  const list = standing.parent?.nodeChildren() ?? []
+  const target = list.slice(0, Math.max(0, list.indexOf(standing))).findLast((child) => !adjustsOnly(child))
+  if (!target) return []
+  return target instanceof CutPart
+    ? list.filter((child) => child instanceof CutPart && child.cut === target.cut)
+    : [target]
+}
+
+function adjustsOnly(node: SceneNode): boolean {
+  if (node.tag !== "sequence") return node.tag === "adjustmentLayer"
+  const children = node.nodeChildren()
+  return children.length > 0 && children.every(adjustsOnly)
+}

@@ -1,0 +1,206 @@
+// Draws one scene of a composition at one time. Preview, capture and export all draw with it, so what people see is
+// what they get: the same pictures from the media provider give the same pixels.
+
+import { computed } from "../animation/computed"
+import { keyframed } from "../animation/keyframes"
+import { isClipPath, type SceneNode } from "../scene/node"
+import { drawTextBackground } from "../text/background"
+import { drawText } from "../text/body"
+import { type Adjustment, adjustmentsOf } from "./adjustment-layers"
+import { drawBox, fillColor } from "./body/box-body"
+import { drawPathShadows, drawStrokes } from "./body/outline"
+import { drawPaints } from "./body/paints"
+import { boxOf, cropRect, enterBox, traceBox } from "./box"
+import { clockOf } from "./clock"
+import type { Canvas2D, Drawing, DrawOptions } from "./drawing"
+import { setMix } from "./layer/blend"
+import { drawWithEffects } from "./layer/effects"
+import { smooth } from "./layer/layers"
+import { type NodeState, stateOf } from "./node-state"
+import { numberOr } from "./numbers"
+import { type Transition, transitionAt } from "./transitions"
+
+/**
+ * Draws the scene with the top left corner of its frame at the context's origin. `time` is in seconds of the scene.
+ * Never waits, and runs to its end: a media provider has its pictures ready.
+ */
+export function drawScene(ctx: Canvas2D, scene: SceneNode, time: number, options: DrawOptions): void {
+  const props = keyframed(scene, time)
+  const width = numberOr(props.width, 1920)
+  const height = numberOr(props.height, 1080)
+  const drawing: Drawing = {
+    ...options,
+    ctx,
+    frameWidth: width,
+    frameHeight: height,
+    adjustments: adjustmentsOf(scene),
+  }
+  // Of the scene's geometry only its corners count: nothing moves or fades the frame.
+  const still = { x: 0, y: 0, width, height, rotation: 0, scaleX: 1, scaleY: 1, opacity: 1 }
+  const duration = options.spans.sceneDuration.get(scene) ?? 0
+  const clock = { u: time, local: time, child: time, rate: 1, duration }
+  ctx.save()
+  try {
+    smooth(ctx)
+    ctx.scale(options.scale, options.scale)
+    drawWhole(drawing, scene, { ...clock, props, box: { ...boxOf(scene, props), ...still } }, drawFrame)
+  } finally {
+    ctx.restore()
+  }
+}
+
+type Body = (drawing: Drawing, node: SceneNode, state: NodeState) => void
+
+function drawFrame(drawing: Drawing, scene: SceneNode, state: NodeState): void {
+  const { ctx, background = true } = drawing
+  const { box, props, local, child } = state
+  traceBox(ctx, box)
+  if (background) {
+    drawPathShadows(drawing, scene, local)
+    fillColor(drawing, props)
+    drawPaints(drawing, scene, box.width, box.height, state)
+    traceBox(ctx, box)
+  }
+  drawStrokes(drawing, scene, local)
+  ctx.save()
+  ctx.clip()
+  drawChildren(drawing, scene, child)
+  ctx.restore()
+}
+
+function drawChildren(drawing: Drawing, holder: SceneNode, time: number): void {
+  for (const child of holder.nodeChildren()) drawAdjusted(drawing, child, time)
+}
+
+function drawAdjusted(drawing: Drawing, node: SceneNode, time: number): void {
+  const adjustments = drawing.adjustments.get(node) ?? []
+  const { ctx } = drawing
+  ctx.save()
+  // The last layer is the outermost.
+  for (const adjustment of adjustments.toReversed()) adjust(drawing, adjustment, time)
+  drawNode(drawing, node, time)
+  ctx.restore()
+}
+
+function adjust({ ctx, spans }: Drawing, { layer, sequences }: Adjustment, time: number): void {
+  let now = time
+  for (const sequence of sequences) {
+    const clock = clockOf(spans, sequence, now)
+    if (!clock) return
+    now = clock.child
+  }
+  const clock = clockOf(spans, layer, now)
+  if (clock) enterBox(ctx, boxOf(layer, computed(layer, clock.local, clock).props))
+}
+
+/** A node that is held draws past its ends, too. */
+function drawNode(drawing: Drawing, node: SceneNode, time: number, isHeld = false): void {
+  const { tag, props } = node
+  if (props.hidden || tag === "audio" || tag === "adjustmentLayer") return
+  if (tag === "sequence") {
+    drawSequence(drawing, node, time, isHeld)
+    return
+  }
+  const state = stateOf(drawing, node, time, isHeld)
+  if (state && state.box.opacity > 0) drawWhole(drawing, node, state, BODIES[tag] ?? drawBoxed)
+}
+
+function drawSequence(drawing: Drawing, sequence: SceneNode, time: number, isHeld: boolean): void {
+  const clock = clockOf(drawing.spans, sequence, time, isHeld)
+  if (!clock) return
+  const children = sequence.nodeChildren()
+  const transition = transitionAt(children, drawing.spans, clock.child)
+  for (const child of children) {
+    if (child === transition?.incoming) drawTransition(drawing, transition, clock.child)
+    else if (child !== transition?.outgoing) drawAdjusted(drawing, child, clock.child)
+  }
+}
+
+/** Draws both clips of a transition, each with its first or last frame where it would not play. */
+function drawTransition(drawing: Drawing, { outgoing, incoming, type, progress }: Transition, time: number): void {
+  const { ctx, frameWidth, frameHeight } = drawing
+  ctx.save()
+  if (type === "fadeToBlack" || type === "fadeToWhite") {
+    const isLeaving = progress < 0.5
+    drawNode(drawing, isLeaving ? outgoing : incoming, time, true)
+    ctx.globalAlpha *= 2 * (isLeaving ? progress : 1 - progress)
+    ctx.fillStyle = type === "fadeToBlack" ? "#000000" : "#FFFFFF"
+    ctx.fillRect(0, 0, frameWidth, frameHeight)
+  } else {
+    drawNode(drawing, outgoing, time, true)
+    const away = Math.trunc((1 - progress) ** 2 * frameWidth)
+    if (type === "slideFromRight") ctx.translate(away, 0)
+    else if (type === "slideFromLeft") ctx.translate(-away, 0)
+    else ctx.globalAlpha *= progress
+    drawNode(drawing, incoming, time, true)
+  }
+  ctx.restore()
+}
+
+/** Draws a node under all that applies to it as a whole. */
+function drawWhole(drawing: Drawing, node: SceneNode, state: NodeState, drawBody: Body): void {
+  const { ctx } = drawing
+  const { box, props, u } = state
+  ctx.save()
+  try {
+    enterBox(ctx, box)
+    const crop = cropRect(props, box)
+    if (crop) {
+      ctx.beginPath()
+      ctx.rect(crop.x, crop.y, crop.width, crop.height)
+      ctx.clip()
+    }
+    clipToPaths(drawing, node, u)
+    setMix(ctx, box.opacity, props.blendMode)
+    drawWithEffects(drawing, node, state, () => drawBody(drawing, node, state))
+  } finally {
+    ctx.restore()
+  }
+}
+
+/** Clips to those of the holder's clip paths that play at `u`, in seconds since the holder started. */
+function clipToPaths({ ctx, spans }: Drawing, holder: SceneNode, u: number): void {
+  for (const child of holder.children) {
+    const clock = isClipPath(child) && !child.props.hidden && clockOf(spans, child, u)
+    if (!clock) continue
+    const box = boxOf(child, computed(child, clock.local, clock).props)
+    const inHolder = ctx.getTransform()
+    enterBox(ctx, box)
+    traceBox(ctx, box)
+    ctx.setTransform(inHolder)
+    ctx.clip()
+  }
+}
+
+const BODIES: Record<string, Body> = {
+  group: (drawing, node, { child }) => drawChildren(drawing, node, child),
+  text: (drawing, node, state) => {
+    drawWords(drawing, node, state)
+    if (node !== drawing.veiled) drawChildren(drawing, node, state.child)
+  },
+  captions: drawWords,
+  // Its children are its own content.
+  html: drawFilled,
+}
+
+function drawBoxed(drawing: Drawing, node: SceneNode, state: NodeState): void {
+  drawFilled(drawing, node, state)
+  drawChildren(drawing, node, state.child)
+}
+
+function drawFilled(drawing: Drawing, node: SceneNode, state: NodeState): void {
+  report(drawing, node, state)
+  drawBox(drawing, node, state)
+}
+
+function drawWords(drawing: Drawing, node: SceneNode, state: NodeState): void {
+  const { layout } = state
+  if (!layout) return
+  report(drawing, node, state)
+  drawTextBackground(drawing.ctx, state.props, layout)
+  if (node !== drawing.veiled) drawText(drawing, node, { ...state, layout })
+}
+
+function report({ ctx, onBox }: Drawing, node: SceneNode, { box }: NodeState): void {
+  onBox?.(node, ctx.getTransform(), box.width, box.height)
+}

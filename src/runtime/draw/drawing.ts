@@ -1,0 +1,29 @@
+import type { SceneNode } from "../scene/node"
+import type { Spans } from "../timing/spans"
+import type { AdjustmentMap } from "./adjustment-layers"
+import type { MediaProvider } from "./media-provider"
+
+export type Canvas2D = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+
+export interface DrawOptions {
+  media: MediaProvider
+  spans: Spans
+  /** Device pixels for one pixel of the composition. */
+  scale: number
+  /** False leaves out the scene's own fill, shadows and paints, for a transparent frame. */
+  background?: boolean
+  /** Hears of every box that is drawn, with the way from the box to device pixels. */
+  onBox?: (node: SceneNode, toDevice: DOMMatrix, width: number, height: number) => void
+  /** The text that someone types in right now: its words are left out. */
+  veiled?: SceneNode | null
+}
+
+/** What one draw carries from node to node. */
+export interface Drawing extends DrawOptions {
+  /** Where things are drawn now: the caller's canvas, or a layer. */
+  ctx: Canvas2D
+  /** Size of the scene's frame, in pixels of the composition. */
+  readonly frameWidth: number
+  readonly frameHeight: number
+  readonly adjustments: AdjustmentMap
+}

@@ -1,0 +1,74 @@
+// A node's blur and its effects, in their order, each confined to the shapes of its masks.
+
+import type { Props, SceneNode } from "../../scene/node"
+import type { Box } from "../box"
+import type { Drawing } from "../drawing"
+import { blurFilter, effectFilter } from "./filters"
+import { composite, drawAsOne, drawOnLayer, type Layer, releaseLayer, takeLayer } from "./layers"
+import { maskMatte } from "./masks"
+
+/** Effects that apply in one go: a masked one by itself, the others with their neighbours. */
+interface Run {
+  filter: string
+  masks?: SceneNode[]
+  /** Confines the picture itself to the masks. */
+  isCutout?: boolean
+}
+
+/** Draws a node's body with the node's effects on it, under the node's transform. */
+export function drawWithEffects(
+  drawing: Drawing,
+  node: SceneNode,
+  { props, box, local }: { props: Props; box: Box; local: number },
+  drawBody: () => void,
+): void {
+  const runs = runsOf(node, props, local, drawing.scale)
+  if (runs.length === 0) drawBody()
+  else if (runs.length === 1 && !runs[0]!.masks) drawAsOne(drawing, drawBody, runs[0]!.filter)
+  else {
+    let picture = drawOnLayer(drawing, drawBody)
+    for (const run of runs) {
+      const next = applied(picture, run, run.masks && maskMatte(drawing, node, box, run.masks, local))
+      releaseLayer(picture)
+      picture = next
+    }
+    composite(drawing.ctx, picture)
+    releaseLayer(picture)
+  }
+}
+
+function runsOf(node: SceneNode, props: Props, local: number, scale: number): Run[] {
+  const runs: Run[] = []
+  const join = (filter: string) => {
+    const last = runs.at(-1)
+    if (!filter) return
+    if (last && !last.masks) last.filter += ` ${filter}`
+    else runs.push({ filter })
+  }
+  join(blurFilter(props, scale))
+  for (const effect of node.children) {
+    if (effect.tag !== "effect" || effect.props.hidden) continue
+    const filter = effectFilter(effect, local, scale)
+    const masks = effect.children.filter(isMask)
+    if (masks.length > 0) runs.push({ filter, masks, isCutout: effect.props.type === "opacity" })
+    else join(filter)
+  }
+  return runs
+}
+
+const isMask = ({ tag, props }: SceneNode) => tag === "mask" && !props.hidden && Boolean(props.src)
+
+/** The picture after one run. Outside a matte it stays as it was, or goes when the run cuts it out. */
+function applied(picture: Layer, { filter, isCutout }: Run, matte: Layer | undefined): Layer {
+  const { width, height } = picture.canvas
+  const result = takeLayer(width, height)
+  composite(result, picture, { filter })
+  if (!matte) return result
+  composite(result, matte, { operation: "destination-in" })
+  if (!isCutout) {
+    composite(picture, matte, { operation: "destination-out" })
+    composite(result, picture, { operation: "lighter" })
+  }
+  releaseLayer(matte)
+  return result
+}

@@ -1,0 +1,68 @@
+// Layers: canvases as large as the target that things are drawn on off to the side, to come back as one picture.
+
+import type { Canvas2D, Drawing } from "../drawing"
+
+export type Layer = OffscreenCanvasRenderingContext2D
+
+/** New canvases of full size for every node of every frame would cost more than what is drawn on them. */
+const KEPT = 12
+const kept: Layer[] = []
+
+/** An empty canvas. Give it back with `releaseLayer`. */
+export function takeLayer(width: number, height: number): Layer {
+  const fitting = kept.findLastIndex(({ canvas }) => canvas.width === width && canvas.height === height)
+  const [layer] = fitting >= 0 ? kept.splice(fitting, 1) : kept.splice(-1)
+  if (!layer) return smooth(new OffscreenCanvas(width, height).getContext("2d")!)
+  if (fitting >= 0) layer.reset()
+  else Object.assign(layer.canvas, { width, height })
+  return smooth(layer)
+}
+
+export function releaseLayer(layer: Layer): void {
+  if (kept.length < KEPT) kept.push(layer)
+}
+
+/** Pictures shrunk to less than half their size flicker without it. */
+export function smooth<Context extends Canvas2D>(context: Context): Context {
+  context.imageSmoothingQuality = "medium"
+  return context
+}
+
+/** Draws on a new layer in place of the target and under the target's transform. */
+export function drawOnLayer(drawing: Drawing, draw: () => void): Layer {
+  const target = drawing.ctx
+  const layer = takeLayer(target.canvas.width, target.canvas.height)
+  layer.setTransform(target.getTransform())
+  drawing.ctx = layer
+  try {
+    draw()
+  } finally {
+    drawing.ctx = target
+  }
+  return layer
+}
+
+/** Draws on a layer and puts it on the target as a whole, under the target's alpha and blend mode. */
+export function drawAsOne(drawing: Drawing, draw: () => void, filter?: string): void {
+  const layer = drawOnLayer(drawing, draw)
+  composite(drawing.ctx, layer, { filter })
+  releaseLayer(layer)
+}
+
+export interface Compositing {
+  operation?: GlobalCompositeOperation
+  filter?: string
+  /** In place of the target's own. */
+  alpha?: number
+}
+
+/** Puts a layer on the target, pixel on pixel. */
+export function composite(target: Canvas2D, layer: Layer, { operation, filter, alpha }: Compositing = {}): void {
+  target.save()
+  target.resetTransform()
+  if (operation) target.globalCompositeOperation = operation
+  if (filter) target.filter = filter
+  if (alpha !== undefined) target.globalAlpha = alpha
+  target.drawImage(layer.canvas, 0, 0)
+  target.restore()
+}

@@ -1,0 +1,60 @@
+// Mattes: where in a node's box its masked effects show.
+
+import { timeProp } from "../../../shared/time"
+import { keyframed } from "../../animation/keyframes"
+import type { SceneNode } from "../../scene/node"
+import { drawFit, fitted } from "../body/picture"
+import { type Box, traceBox } from "../box"
+import type { Drawing } from "../drawing"
+import type { MaskOutline } from "../media-provider"
+import { shareOr } from "../numbers"
+import { blurFilter, LEAST } from "./filters"
+import { composite, type Layer, releaseLayer, takeLayer } from "./layers"
+
+/** A layer that is opaque inside the node's box where all of the masks let an effect through. */
+export function maskMatte(drawing: Drawing, node: SceneNode, box: Box, masks: SceneNode[], local: number): Layer {
+  const { ctx, media, scale } = drawing
+  const { width, height } = ctx.canvas
+  const toDevice = ctx.getTransform()
+  const matte = takeLayer(width, height)
+  matte.setTransform(toDevice)
+  traceBox(matte, box)
+  matte.fill()
+  for (const mask of masks) {
+    const props = keyframed(mask, local)
+    const alpha = shareOr(props.opacity, 1)
+    if (alpha <= LEAST || typeof props.src !== "string") continue
+    const shape = media.mask?.(props.src, mask, local - (timeProp(props.sourceIn) ?? 0))
+    if (!shape) continue
+    const outside = takeLayer(width, height)
+    outside.setTransform(toDevice)
+    traceBox(outside, box)
+    if (!props.inverted) outside.fill()
+    outside.clip()
+    outside.globalCompositeOperation = props.inverted ? "source-over" : "destination-out"
+    outside.filter = blurFilter(props, scale) || "none"
+    drawShape(outside, shape, box, footageFit(node))
+    composite(matte, outside, { operation: "destination-out", alpha })
+    releaseLayer(outside)
+  }
+  return matte
+}
+
+/** Stretches a mask over the box as the footage lies in it, so that the two stay together. */
+function drawShape(layer: Layer, shape: CanvasImageSource | MaskOutline, { width, height }: Box, fit: unknown): void {
+  if (!("path" in shape)) {
+    drawFit(layer, shape, width, height, fit)
+    return
+  }
+  const place = fitted(shape.width, shape.height, width, height, fit)
+  layer.translate(place.x, place.y)
+  layer.scale(place.width / shape.width, place.height / shape.height)
+  layer.fill(shape.path)
+}
+
+/** How the node's own picture lies in its box, or that of its first footage paint. */
+function footageFit(node: SceneNode): unknown {
+  const isFootage = node.tag === "video" || node.tag === "image"
+  const paint = node.children.find(({ tag, props }) => (tag === "videoPaint" || tag === "imagePaint") && !props.hidden)
+  return (isFootage ? node : paint)?.props.objectFit
+}

@@ -1,0 +1,49 @@
+import type { Transcript } from "../captions/transcript"
+import type { SceneNode } from "../scene/node"
+import type { MediaLookup } from "../timing/media-lookup"
+
+/**
+ * What drawing asks of its host for pictures. Drawing never waits: a provider answers from what it has prepared
+ * and gives null for what isn't ready. One that promises exact frames throws instead, which ends the draw.
+ */
+export interface MediaProvider extends MediaLookup {
+  /** A still, or the frame of an image sequence at `time`. */
+  image(src: string, node: SceneNode, time?: number): CanvasImageSource | null
+  /** The frame of a video at `time`, in seconds of its source. */
+  frame(src: string, node: SceneNode, time: number): CanvasImageSource | null
+  /** The animation at that source time, drawn at that size in device pixels. Good until the next call only. */
+  lottie?(src: string, node: SceneNode, time: number, width: number, height: number): CanvasImageSource | null
+  transcript(node: SceneNode): Transcript | null
+  /** The node's HTML content, laid out in a box of that size. */
+  html(node: SceneNode, width: number, height: number): CanvasImageSource | null
+  /** What a `<mask>` covers at `time`, in seconds into its frames: a picture whose alpha is the mask, or an outline. */
+  mask?(src: string, mask: SceneNode, time: number): CanvasImageSource | MaskOutline | null
+  /** What a GPU paint makes of the frame, good until the current task ends; null while its program compiles. */
+  shader?(paint: SceneNode, frame: ShaderFrame): CanvasImageSource | null
+  /** Why a GPU paint can't draw, as a sentence. */
+  shaderError?(paint: SceneNode): string | null
+  /** Whether the file was found but couldn't be decoded. */
+  failed?(src: string, node: SceneNode): boolean
+}
+
+export interface MaskOutline {
+  path: Path2D
+  /** The space that the path is drawn in. It has the footage's proportions, which the grid of a mask file may not have. */
+  width: number
+  height: number
+}
+
+/** One run of a GPU paint over the pixels that its holder has drawn so far. */
+export interface ShaderFrame {
+  source: OffscreenCanvas
+  /** Size of `source` in device pixels. */
+  width: number
+  height: number
+  /** Seconds since the holder started. */
+  time: number
+  /** Seconds on the holder's source clock. */
+  sourceTime: number
+  /** The holder's length in seconds. */
+  duration: number
+  uniforms: Record<string, unknown>
+}

@@ -1,0 +1,45 @@
+// Transitions between the clips of a sequence.
+
+import { EDGE, FPS, timeProp } from "../../shared/time"
+import type { SceneNode } from "../scene/node"
+import type { Spans } from "../timing/spans"
+import { clamp } from "./numbers"
+
+export interface Transition {
+  outgoing: SceneNode
+  incoming: SceneNode
+  type: unknown
+  /** From 0 to 1. */
+  progress: number
+}
+
+/** The transition that the children of a sequence are in at a time of their clock; the first one when several are. */
+export function transitionAt(children: readonly SceneNode[], spans: Spans, time: number): Transition | undefined {
+  const now = (time + EDGE) * FPS
+  for (const outgoing of children) {
+    const seconds = transitionSeconds(outgoing)
+    const cut = frameOf(spans.get(outgoing)?.end)
+    const half = Math.round(seconds * FPS) / 2
+    if (now < cut - half || now >= cut + half || !(half > 0)) continue
+    const incoming = children.find(
+      (child) => child !== outgoing && !child.props.hidden && frameOf(spans.get(child)?.start) === cut,
+    )
+    if (!incoming) continue
+    const { type } = outgoing.props.transition as { type?: unknown }
+    return { outgoing, incoming, type, progress: clamp((time * FPS - cut + half) / (2 * half), 0, 1) }
+  }
+  return undefined
+}
+
+/** How long before its start a clip of the sequence can be drawn, in seconds. */
+export function transitionReach(sequence: SceneNode): number {
+  return Math.max(0, ...sequence.nodeChildren().map(transitionSeconds)) / 2
+}
+
+/** How long the transition out of a clip lasts; 0 for a clip without one. */
+function transitionSeconds({ props: { transition, hidden } }: SceneNode): number {
+  if (hidden || typeof transition !== "object" || transition === null) return 0
+  return timeProp((transition as { duration?: unknown }).duration) ?? 1
+}
+
+const frameOf = (seconds = Number.NaN) => Math.round(seconds * FPS)
