@@ -234,11 +234,12 @@ export function cutParts(clip: SceneNode): readonly CutPart[] {
     )
     return part
   })
+  for (const left of last?.parts.slice(parts.length) ?? []) left.parent = undefined
   cuts.set(clip, {
     props: clip.props,
     keys: Object.keys(clip.props),
     values: Object.values(clip.props),
-    keep: (clip.props.keep as unknown[]).map((range) => (Array.isArray(range) ? [...range] : range)),
+    keep: copyList(clip.props.keep, 2),
     children: [...clip.children],
     phases: clip.children.map(phaseOf),
     parts,
@@ -251,7 +252,7 @@ type Cut = {
   props: Props
   keys: string[]
   values: unknown[]
-  keep: unknown[]
+  keep: unknown
   children: SceneNode[]
   phases: unknown[]
   parts: CutPart[]
@@ -281,6 +282,10 @@ function sameList(a: unknown, b: unknown, levels: number): boolean {
   if (a.length !== b.length) return false
   for (let i = 0; i < a.length; i++) if (!sameList(a[i], b[i], levels - 1)) return false
   return true
+}
+
+function copyList(value: unknown, levels: number): unknown {
+  return levels > 0 && Array.isArray(value) ? value.map((item) => copyList(item, levels - 1)) : value
 }
 
 const phaseOf = (child: SceneNode) => (child.tag === "animation" ? child.props.phase : undefined)

@@ -59,7 +59,7 @@ test("a cut clip stands as one node for each usable range, behind its own childr
 })
 
 test("nodes are found by address and tag, and a stale one never is", () => {
-  const { world, title, group, marker, talk, scene } = sample()
+  const { world, title, group, marker, talk, scene, keep } = sample()
   const { shape, timing } = world
   expect(world.bySource("a.tsx:title")).toBe(title)
   expect(world.allBySource("a.tsx:loop")).toEqual(group.childrenOf("rect"))
@@ -79,9 +79,16 @@ test("nodes are found by address and tag, and a stale one never is", () => {
   expect(addresses([world.bySource("a.tsx:headline")!])).toEqual(["a.tsx:headline"])
   expect(world.bySource("a.tsx:title")).toBeUndefined()
 
+  keep.pop()
+  expect(world.bySource("a.tsx:talk~1")).toBeUndefined()
+  delete talk.props.keep
+  expect(world.bySource("a.tsx:talk~0")).toBeUndefined()
+  talk.props.keep = keep
+  talk.reshape()
+  expect(world.bySource("a.tsx:talk~0")).toBe(cutParts(talk)[0])
   remove(talk)
   remove(group)
-  expect(world.bySource("a.tsx:talk~1")).toBeUndefined()
+  expect(world.bySource("a.tsx:talk~0")).toBeUndefined()
   expect(world.byTag("marker")).toEqual([])
   expect(tagged(group, "marker")).toEqual([marker])
   remove(world.stage!)

@@ -130,14 +130,17 @@ function only(nodes: readonly SceneNode[], passes: (node: SceneNode) => boolean)
 function under(top: SceneNode): (node: SceneNode) => boolean {
   let parent: SceneNode | undefined
   let isUnder = false
+  let cut: SceneNode | undefined
   return (node) => {
     if (node === top) return true
-    // A part knows no more than its clip whether it still stands.
-    if (node instanceof CutPart && !cutParts(node.cut).includes(node)) return false
-    const above = node instanceof CutPart ? node.cut.parent : node.parent
-    if (above !== parent) {
-      parent = above
-      isUnder = above !== undefined && reaches(above, top)
+    if (node instanceof CutPart && node.cut !== cut) {
+      cut = node.cut
+      // Parts learn where they stand, or that they don't any more, when their clip is asked for them.
+      cutParts(cut)
+    }
+    if (node.parent !== parent) {
+      parent = node.parent
+      isUnder = parent !== undefined && reaches(parent, top)
     }
     return isUnder
   }
