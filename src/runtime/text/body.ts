@@ -14,7 +14,7 @@ import { type Props, SceneNode } from "../scene/node"
 import { syncSurfaceSize } from "../scene/surface"
 import { PAINT_TAGS } from "../scene/tags"
 import type { TextLayout, Token } from "./layout"
-import { setRun } from "./style"
+import { runSetter } from "./style"
 
 /** What a text element shows at a moment. */
 export interface TextState {
@@ -42,11 +42,12 @@ export function drawText(drawing: Drawing, node: SceneNode, state: TextState): v
 function drawShadows({ ctx, scale }: Drawing, node: SceneNode, { local, layout }: TextState): void {
   const shadows = outlinesOf(node, "shadow", local)
   const strokes = outlinesOf(node, "stroke", local)
+  const setUp = runSetter(ctx, layout.baseline)
   for (const token of layout.tokens) {
     const cast = (token.style.shadows ?? shadows).filter(hasColor)
     if (!token.chars || cast.length === 0) continue
     const [widest] = (token.style.strokes ?? strokes).filter(hasColor).sort((a, b) => widthOf(b) - widthOf(a))
-    setRun(ctx, token, layout.baseline)
+    setUp(token)
     for (const shadow of cast) {
       ctx.save()
       setShadow(ctx, shadow, scale)
@@ -61,10 +62,11 @@ function drawShadows({ ctx, scale }: Drawing, node: SceneNode, { local, layout }
 
 function drawStrokes({ ctx }: Drawing, node: SceneNode, { local, layout }: TextState): void {
   const strokes = outlinesOf(node, "stroke", local)
+  const setUp = runSetter(ctx, layout.baseline)
   for (const token of layout.tokens) {
     const drawn = (token.style.strokes ?? strokes).filter(hasColor)
     if (!token.chars || drawn.length === 0) continue
-    setRun(ctx, token, layout.baseline)
+    setUp(token)
     for (const stroke of drawn) {
       ctx.save()
       setStroke(ctx, stroke)
@@ -90,9 +92,10 @@ function drawFills(drawing: Drawing, node: SceneNode, state: TextState): void {
   const own = node.children.filter((child) => PAINT_TAGS.has(child.tag) && !child.props.hidden)
   const paints = caption?.differencePaint ? [DIFFERENCE, ...own] : own
   const poured = new Map<SceneNode, Token[]>()
+  const setUp = runSetter(ctx, layout.baseline)
   for (const token of layout.tokens) {
     if (!token.chars) continue
-    setRun(ctx, token, layout.baseline)
+    setUp(token)
     if (token.style.color) {
       ctx.fillStyle = cssColor(token.style.color)
       ctx.fillText(token.chars, token.x, token.y)
@@ -125,9 +128,10 @@ function pour(drawing: Drawing, paint: SceneNode, tokens: Token[], { box, local,
   setMix(drawing.ctx, 1, props.blendMode)
   drawAsOne(drawing, () => {
     const { ctx } = drawing
+    const setUp = runSetter(ctx, layout.baseline)
     ctx.fillStyle = "#FFFFFF"
     for (const token of tokens) {
-      setRun(ctx, token, layout.baseline)
+      setUp(token)
       ctx.fillText(token.chars, token.x, token.y)
     }
     ctx.globalCompositeOperation = "source-atop"

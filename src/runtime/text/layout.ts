@@ -1,7 +1,9 @@
 // Turns a string and its styled ranges into runs of glyphs with places. Wrapping looks at width alone, and the
 // context is only measured with.
+
+import { measureWith } from "./measure"
 import { type StyledRange, type StyledSegment, styledSegments } from "./segments"
-import { applyCase, type Baseline, canvasBaseline, setFont, type TextContext, type TextStyle } from "./style"
+import { applyCase, type Baseline, canvasBaseline, type TextContext, type TextStyle } from "./style"
 import { type Run, visualOrder } from "./visual-order"
 import { UNSPACED, unspacedWords } from "./words"
 
@@ -59,7 +61,8 @@ export function layoutText(
   const baseline = canvasBaseline(box.textBaseline)
   const leading = box.leading && box.leading > 0 ? box.leading : 1
   context.save()
-  const measure = measureWith(context, baseline)
+  const sizeOf = measureWith(context, baseline)
+  const measure: Measure = (style, chars) => ({ chars, style, ...sizeOf(style, chars) })
   const rows = wrap(styledSegments(content, style, ranges), box.width || Infinity, measure)
     .flatMap((paragraph) => visualOrder(paragraph, (piece, chars) => measure(piece.style, chars).width))
     .map((pieces) => ({
@@ -144,15 +147,4 @@ function wrap(segments: StyledSegment[], maxWidth: number, measure: Measure): Pi
     }
   }
   return paragraphs
-}
-
-function measureWith(context: TextContext, baseline: Baseline): Measure {
-  let current: TextStyle | undefined
-  return (style, chars) => {
-    if (style !== current) setFont(context, style, baseline)
-    current = style
-    const { width, fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText(chars)
-    const ascent = fontBoundingBoxAscent ?? style.fontSize * 0.8
-    return { chars, width, style, ascent, height: ascent + (fontBoundingBoxDescent ?? style.fontSize * 0.2) }
-  }
 }

@@ -53,12 +53,19 @@ export function setFont(context: TextContext, style: TextStyle, baseline?: Basel
 }
 
 /** Makes the context ready to draw one run from its left edge. */
-export function setRun(
-  context: TextContext,
-  { style, rtl }: { style: TextStyle; rtl?: true },
-  baseline: Baseline,
-): void {
+export function setRun(context: TextContext, { style, rtl }: StyledRun, baseline: Baseline): void {
   setFont(context, style, baseline)
   context.textAlign = "left"
   context.direction = rtl ? "rtl" : "ltr"
+}
+
+type StyledRun = { style: TextStyle; rtl?: true }
+
+/** As `setRun` for one run after the other: most look like the one before, and setting a font takes its time. */
+export function runSetter(context: TextContext, baseline: Baseline): (run: StyledRun) => void {
+  let last: StyledRun | undefined
+  return (run) => {
+    if (last?.style !== run.style || last.rtl !== run.rtl) setRun(context, run, baseline)
+    last = run
+  }
 }
