@@ -30,11 +30,14 @@ export const text: Entry[] = [
   words("centred", "In the middle of its box", centred),
   words("bottom right", "At the lower right", { ...right, height: 210, textBaseline: "bottom" }),
   words("leading and letter spacing", "Room to breathe", { leading: 1.6, letterSpacing: 8, textCase: "upper" }),
-  words("background", "Words on a box of their own", {
-    background: "#c53030",
-    backgroundPadding: 14,
-    backgroundRadius: 12,
-  }),
+  {
+    ...words("background", "Words on a box of their own", {
+      background: "#c53030",
+      backgroundPadding: 14,
+      backgroundRadius: 12,
+    }),
+    isReference: true,
+  },
   {
     ...words(
       "ranges, stroke and shadow",
@@ -56,10 +59,13 @@ export const text: Entry[] = [
     { fontSize: 64, fontWeight: 800 },
     node("linearGradientPaint", {}, ...rainbow.map((color, index) => node("colorStop", { offset: index / 3, color }))),
   ),
-  words(
-    "picture",
-    "Poured in",
-    { fontSize: 88, fontWeight: 900, ...centred },
-    node("imagePaint", { src: "photo.jpg" }),
-  ),
+  {
+    ...words(
+      "picture",
+      "Poured in",
+      { fontSize: 88, fontWeight: 900, ...centred },
+      node("imagePaint", { src: "photo.jpg" }),
+    ),
+    isReference: true,
+  },
 ]
