@@ -102,7 +102,9 @@ function drawFills(drawing: Drawing, node: SceneNode, state: TextState): void {
     }
     for (const paint of token.style.paints ?? paints) {
       if (PICTURE_PAINTS.has(paint.tag)) {
-        poured.set(paint, [...(poured.get(paint) ?? []), token])
+        const tokens = poured.get(paint) ?? []
+        tokens.push(token)
+        poured.set(paint, tokens)
         continue
       }
       const props = keyframed(paint, local)
@@ -123,7 +125,9 @@ function pour(drawing: Drawing, paint: SceneNode, tokens: Token[], { box, local,
   const { width, height } = box
   const props = keyframed(paint, local)
   if (paint.element) syncSurfaceSize(paint, width, height)
+  // A provider may throw, so it is asked before anything is saved.
   const picture = pictureOf(drawing, paint, props, width, height, local)
+  const isBroken = !picture && isUndecodable(drawing, paint, props)
   drawing.ctx.save()
   setMix(drawing.ctx, 1, props.blendMode)
   drawAsOne(drawing, () => {
@@ -138,7 +142,7 @@ function pour(drawing: Drawing, paint: SceneNode, tokens: Token[], { box, local,
     setMix(ctx, props.opacity, undefined)
     traceBox(ctx, { width, height, radii: [0, 0, 0, 0] })
     if (picture) drawInPath(ctx, picture, width, height, fitOf(paint, props))
-    else if (isUndecodable(drawing, paint, props)) {
+    else if (isBroken) {
       ctx.fillStyle = FAILED
       ctx.fill()
     }

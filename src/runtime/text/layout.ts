@@ -68,14 +68,14 @@ export function layoutText(
     .map((pieces) => ({
       pieces,
       width: pieces.reduce((sum, piece) => sum + piece.width, 0),
-      height: Math.max(0, ...pieces.map((piece) => piece.height)),
+      height: largest(pieces, (piece) => piece.height),
     }))
   context.restore()
 
   const blockHeight = rows.reduce((sum, row, index) => sum + row.height * (index < rows.length - 1 ? leading : 1), 0)
-  const width = box.width ? Math.round(box.width) : Math.ceil(Math.max(...rows.map((row) => row.width)))
+  const width = box.width ? Math.round(box.width) : Math.ceil(largest(rows, (row) => row.width))
   const height = box.height ? Math.round(box.height) : Math.ceil(blockHeight)
-  let top = { middle: (height - blockHeight) / 2, bottom: height - blockHeight }[baseline as string] ?? 0
+  let top = baseline === "middle" ? (height - blockHeight) / 2 : baseline === "bottom" ? height - blockHeight : 0
   const lines = rows.map((row) => {
     const line = placed(row, top, width, box.textAlign, baseline)
     top += row.height * leading
@@ -101,7 +101,7 @@ function placed({ pieces, width, height }: Row, y: number, boxWidth: number, ali
   let x = align === "center" ? (boxWidth - width) / 2 : align === "right" ? boxWidth - width : 0
   const anchor = anchorOf(pieces, height, baseline)
   const tokens = pieces.map(({ ascent: _, ...piece }) => {
-    const token = { ...piece, x: whole(x), y: whole(y + anchor) }
+    const token = { ...piece, x: toPixel(x), y: toPixel(y + anchor) }
     x += piece.width
     return token
   })
@@ -110,12 +110,16 @@ function placed({ pieces, width, height }: Row, y: number, boxWidth: number, ali
 
 /** From a line's top to where the canvas baseline goes. */
 function anchorOf(pieces: Piece[], height: number, baseline: Baseline): number {
-  if (baseline === "alphabetic") return Math.max(0, ...pieces.map((piece) => piece.ascent)) || height * 0.75
+  if (baseline === "alphabetic") return largest(pieces, (piece) => piece.ascent) || height * 0.75
   return { top: 0, middle: height / 2, bottom: height }[baseline]
 }
 
 /** Towards zero, and never the negative zero that `Math.trunc` gives. */
-const whole = (value: number) => Math.trunc(value) + 0
+const toPixel = (value: number) => Math.trunc(value) + 0
+
+function largest<Item>(items: readonly Item[], size: (item: Item) => number): number {
+  return items.reduce((most, item) => Math.max(most, size(item)), 0)
+}
 
 /**
  * Breaks the text into lines, a list of them for each paragraph. Words keep the blank behind them. One that is wider
@@ -124,6 +128,15 @@ const whole = (value: number) => Math.trunc(value) + 0
 function wrap(segments: StyledSegment[], maxWidth: number, measure: Measure): Piece[][][] {
   const paragraphs: Piece[][][] = [[[]]]
   let used = 0
+  const add = (piece: Piece) => {
+    const lines = paragraphs.at(-1)!
+    if (used > 0 && used + piece.width > maxWidth) {
+      lines.push([])
+      used = 0
+    }
+    lines.at(-1)!.push(piece)
+    used += piece.width
+  }
   for (const { text, style } of segments) {
     for (const word of text.match(/[^ ]* |[^ ]+/g) ?? [text]) {
       for (const [index, part] of word.split("\n").entries()) {
@@ -131,18 +144,10 @@ function wrap(segments: StyledSegment[], maxWidth: number, measure: Measure): Pi
           paragraphs.push([[]])
           used = 0
         }
-        const chars = applyCase(part, style.textCase)
-        const whole = measure(style, chars)
-        const isCut = used + whole.width > maxWidth && UNSPACED.test(chars)
-        for (const piece of isCut ? unspacedWords(chars).map((cut) => measure(style, cut)) : [whole]) {
-          const lines = paragraphs.at(-1)!
-          if (used > 0 && used + piece.width > maxWidth) {
-            lines.push([])
-            used = 0
-          }
-          lines.at(-1)!.push(piece)
-          used += piece.width
-        }
+        const whole = measure(style, applyCase(part, style.textCase))
+        const isCut = used + whole.width > maxWidth && UNSPACED.test(whole.chars)
+        if (!isCut) add(whole)
+        else for (const piece of unspacedWords(whole.chars)) add(measure(style, piece))
       }
     }
   }
