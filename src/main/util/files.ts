@@ -21,9 +21,8 @@ let written = 0
 
 /** Writes a whole file and makes its folders; the file it replaces keeps its permissions. */
 export async function writeFileAtomic(path: string, data: string | Uint8Array): Promise<void> {
-  const folder = dirname(path)
-  const temp = join(folder, `${TEMP_PREFIX}${basename(path)}.${process.pid}-${++written}`)
-  await mkdir(folder, { recursive: true })
+  const temp = tempPath(path)
+  await mkdir(dirname(path), { recursive: true })
   try {
     const mode = await modeOf(path)
     await writeFile(temp, data, { mode })
@@ -35,31 +34,38 @@ export async function writeFileAtomic(path: string, data: string | Uint8Array): 
   }
 }
 
+/** A name beside a file for its next text, which nothing else takes. */
+export function tempPath(path: string): string {
+  return join(dirname(path), `${TEMP_PREFIX}${basename(path)}.${process.pid}-${++written}`)
+}
+
 /**
  * Writes several files or, if one fails, none. `expect` hears of every text just before it lands, also of those that
- * are put back (null for a file that goes). Gives the operation that puts all of them back.
+ * are put back (null for a file that goes). Gives the operation that puts all of them back. `write` may refuse to replace
+ * what is no longer the text before.
  */
 export async function writeFilesAtomic(
   writes: readonly FileWrite[],
   expect: (path: string, text: string | null) => void = () => {},
+  write: (path: string, text: string, before: string | null) => Promise<void> = writeFileAtomic,
 ): Promise<() => Promise<void>> {
   const done: FileWrite[] = []
   const putBack = async () => {
-    for (const { path, before } of done.toReversed()) {
+    for (const { path, text, before } of done.toReversed()) {
       expect(path, before)
-      await (before === null ? rm(path, { force: true }) : writeFileAtomic(path, before)).catch(() => {})
+      await (before === null ? rm(path, { force: true }) : write(path, before, text)).catch(() => {})
     }
   }
-  for (const write of writes) {
-    expect(write.path, write.text)
+  for (const file of writes) {
+    expect(file.path, file.text)
     try {
-      await writeFileAtomic(write.path, write.text)
+      await write(file.path, file.text, file.before)
     } catch (error) {
-      expect(write.path, write.before)
+      expect(file.path, file.before)
       await putBack()
       throw error
     }
-    done.push(write)
+    done.push(file)
   }
   return putBack
 }
@@ -119,7 +125,7 @@ async function modeOf(path: string): Promise<number | undefined> {
 }
 
 /** On Windows a virus scanner or an editor may hold the target for a moment. */
-async function moveOver(from: string, to: string, attempt = 1): Promise<void> {
+export async function moveOver(from: string, to: string, attempt = 1): Promise<void> {
   try {
     await rename(from, to)
   } catch (error) {

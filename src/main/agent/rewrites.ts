@@ -1,0 +1,74 @@
+import { readFile, rm } from "node:fs/promises"
+import { join } from "node:path"
+import { Failure } from "../../shared/failure"
+import { insideRoot, writeFileAtomic } from "../util/files"
+
+// Puts whole files back to how somebody left them, all or none, and never over work that came in since.
+
+export interface Rewrite {
+  /** Relative to the folder. */
+  path: string
+  /** What the file must hold now; null for no file. */
+  expect: string | null
+  /** What it shall hold; null removes it. */
+  text: string | null
+}
+
+export interface RewriteHooks {
+  /** Hears of each text just before it lands, so that a watcher knows it as the app's own. */
+  written?(path: string, text: string): void
+  removed?(path: string): void
+}
+
+/** A file holds something else than expected. Project versions read its path out of the message, up to " changed". */
+export class ConflictError extends Error {
+  override readonly name = "ConflictError"
+
+  constructor(path: string) {
+    super(`${path} changed after this turn. Ask the agent to change it, or edit the file by hand.`)
+  }
+}
+
+export async function applyRewrites(
+  folder: string,
+  rewrites: readonly Rewrite[],
+  hooks: RewriteHooks = {},
+): Promise<void> {
+  for (const { path, expect } of rewrites) {
+    if (!(await insideRoot(folder, join(folder, path)))) {
+      throw new Failure("invalid-input", `${path} is outside the project`)
+    }
+    if ((await exactText(join(folder, path))) !== expect) throw new ConflictError(path)
+  }
+  const done: Rewrite[] = []
+  for (const rewrite of rewrites) {
+    try {
+      await put(join(folder, rewrite.path), rewrite.text, hooks)
+    } catch (error) {
+      for (const { path, expect } of done.toReversed()) await put(join(folder, path), expect, hooks).catch(() => {})
+      throw error
+    }
+    done.push(rewrite)
+  }
+}
+
+async function put(path: string, text: string | null, { written, removed }: RewriteHooks): Promise<void> {
+  if (text === null) {
+    await rm(path, { force: true })
+    removed?.(path)
+  } else {
+    written?.(path, text)
+    await writeFileAtomic(path, text)
+  }
+}
+
+/** Null for what is no readable file; bytes that are no text equal no text. */
+async function exactText(path: string): Promise<string | null | undefined> {
+  const bytes = await readFile(path).catch(() => null)
+  if (!bytes) return null
+  try {
+    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
+  } catch {
+    return undefined
+  }
+}

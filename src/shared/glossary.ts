@@ -1,0 +1,37 @@
+import { isRecord } from "./is-record"
+
+// The names and terms of a recording, each with the spellings that a speech recogniser may produce for it instead.
+
+/** From each term, as it is to be written, to what may be heard for it. */
+export type Glossary = Record<string, string[]>
+
+export const GLOSSARY_LIMITS = { terms: 200, soundsLike: 20, length: 80 }
+
+/** What spellings are compared by: letters and digits, whatever their case and accents. */
+export function glossaryKey(text: string): string {
+  return text
+    .normalize("NFKD")
+    .replace(/\p{M}/gu, "")
+    .toLowerCase()
+    .replace(/[^\p{L}\p{Nd}]/gu, "")
+}
+
+/** Takes anything, a hand-edited file or an agent's argument; what cannot be used drops out. */
+export function cleanGlossary(raw: unknown): Glossary {
+  const glossary = new Map<string, string[]>()
+  for (const [name, heard] of Object.entries(isRecord(raw) ? raw : {})) {
+    const term = name.trim()
+    if (!isUsable(term)) continue
+    const spellings = (Array.isArray(heard) ? heard : [])
+      .filter((spelling) => typeof spelling === "string")
+      .map((spelling) => spelling.trim())
+      .filter((spelling) => isUsable(spelling) && glossaryKey(spelling) !== glossaryKey(term))
+    glossary.set(term, [...new Set(spellings)].slice(0, GLOSSARY_LIMITS.soundsLike))
+    if (glossary.size === GLOSSARY_LIMITS.terms) break
+  }
+  return Object.fromEntries(glossary)
+}
+
+function isUsable(text: string): boolean {
+  return text.length <= GLOSSARY_LIMITS.length && glossaryKey(text) !== ""
+}
