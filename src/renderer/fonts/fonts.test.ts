@@ -1,5 +1,6 @@
 import { readdirSync } from "node:fs"
 import { expect, test } from "vitest"
+import { CAPTION_FAMILIES } from "../../runtime/captions/presets"
 import { BUNDLED_FONTS } from "./bundled"
 import { installedFamilies } from "./local"
 
@@ -31,4 +32,8 @@ test("faces become families whose variants text can choose", () => {
 test("the built app has the file of each of its faces", () => {
   const needed = BUNDLED_FONTS.flatMap(({ faces }) => faces.map(({ src }) => /assets\/([^"]+)/.exec(src)![1]))
   expect(needed.sort()).toEqual(readdirSync("dist/renderer/assets").filter((file) => file.endsWith(".woff2")))
+})
+
+test("captions look the same on every machine", () => {
+  expect(BUNDLED_FONTS.map(({ family }) => family)).toEqual(expect.arrayContaining([...CAPTION_FAMILIES]))
 })
