@@ -11,7 +11,6 @@ import { setMix } from "../draw/layer/blend"
 import { drawAsOne } from "../draw/layer/layers"
 import { numberOr } from "../draw/numbers"
 import { type Props, SceneNode } from "../scene/node"
-import { syncSurfaceSize } from "../scene/surface"
 import { PAINT_TAGS } from "../scene/tags"
 import type { TextLayout, Token } from "./layout"
 import { runSetter } from "./style"
@@ -124,7 +123,6 @@ function drawFills(drawing: Drawing, node: SceneNode, state: TextState): void {
 function pour(drawing: Drawing, paint: SceneNode, tokens: Token[], { box, local, layout }: TextState): void {
   const { width, height } = box
   const props = keyframed(paint, local)
-  if (paint.element) syncSurfaceSize(paint, width, height)
   // A provider may throw, so it is asked before anything is saved.
   const picture = pictureOf(drawing, paint, props, width, height, local)
   const isBroken = !picture && isUndecodable(drawing, paint, props)
