@@ -31,18 +31,18 @@ export interface Box extends Size {
 }
 
 const FULL_HD = { width: 1920, height: 1080 }
-const DEFAULT_SIZES: Record<string, Size> = {
-  video: FULL_HD,
-  image: FULL_HD,
-  lottie: FULL_HD,
-  adjustmentLayer: FULL_HD,
-  audio: { width: 500, height: 150 },
-}
+const USUAL_SIZES: ReadonlyMap<string, Size> = new Map([
+  ["video", FULL_HD],
+  ["image", FULL_HD],
+  ["lottie", FULL_HD],
+  ["adjustmentLayer", FULL_HD],
+  ["audio", { width: 500, height: 150 }],
+])
 const CLIP_PATH = { width: 500, height: 500 }
 const ANY = { width: 100, height: 100 }
 
 /** The box that the props give a node. `measured` is the size of what it holds, for one that has none of its own. */
-export function boxOf(node: SceneNode, props: Props, measured?: Size): Box {
+export function boxOf(node: SceneNode, props: Readonly<Props>, measured?: Size): Box {
   const { width, height } = sizeOf(node, props, measured)
   const radius = numberOr(props.cornerRadius, 0)
   return {
@@ -63,10 +63,8 @@ export function boxOf(node: SceneNode, props: Props, measured?: Size): Box {
   }
 }
 
-function sizeOf(node: SceneNode, props: Props, measured?: Size): Size {
-  const usual = measured ?? DEFAULT_SIZES[node.tag] ?? (isClipPath(node) ? CLIP_PATH : ANY)
-  // A group is as large as what it holds.
-  if (node.tag === "group") return usual
+function sizeOf(node: SceneNode, props: Readonly<Props>, measured?: Size): Size {
+  const usual = measured ?? USUAL_SIZES.get(node.tag) ?? (isClipPath(node) ? CLIP_PATH : ANY)
   const width = wholeOf(props.width)
   const height = wholeOf(props.height)
   if (props.keepAspectRatio && !measured) {
@@ -80,17 +78,13 @@ function sizeOf(node: SceneNode, props: Props, measured?: Size): Size {
 const wholeOf = (value: unknown) => (Number.isFinite(value) ? Math.round(value as number) : undefined)
 
 /** What the node's crops leave of its box; nothing when it has none. */
-export function cropRect(
-  { cropLeft, cropTop, cropRight, cropBottom }: Props,
-  { width, height }: Size,
-): Rect | undefined {
-  if (!cropLeft && !cropTop && !cropRight && !cropBottom) return undefined
-  const [left, top, right, bottom] = [
-    shareOr(cropLeft, 0),
-    shareOr(cropTop, 0),
-    shareOr(cropRight, 0),
-    shareOr(cropBottom, 0),
-  ]
+export function cropRect(props: Readonly<Props>, box: Size): Rect | undefined {
+  const left = shareOr(props.cropLeft, 0)
+  const top = shareOr(props.cropTop, 0)
+  const right = shareOr(props.cropRight, 0)
+  const bottom = shareOr(props.cropBottom, 0)
+  if (left + top + right + bottom === 0) return undefined
+  const { width, height } = box
   return {
     x: left * width,
     y: top * height,
@@ -100,12 +94,13 @@ export function cropRect(
 }
 
 /** Makes the box's top left corner the canvas's origin. */
-export function enterBox(ctx: Canvas2D, { x, y, width, height, rotation, scaleX, scaleY }: Box): void {
-  ctx.translate(x, y)
-  if (rotation === 0 && scaleX === 1 && scaleY === 1) return
+export function enterBox(ctx: Canvas2D, box: Box): void {
+  ctx.translate(box.x, box.y)
+  if (box.rotation === 0 && box.scaleX === 1 && box.scaleY === 1) return
+  const { width, height } = box
   ctx.translate(width / 2, height / 2)
-  ctx.rotate(radians(rotation))
-  ctx.scale(scaleX, scaleY)
+  ctx.rotate(radians(box.rotation))
+  ctx.scale(box.scaleX, box.scaleY)
   ctx.translate(-width / 2, -height / 2)
 }
 

@@ -7,15 +7,12 @@ import { isClipPath, type SceneNode } from "../scene/node"
 import { drawTextBackground } from "../text/background"
 import { drawText } from "../text/body"
 import { type Adjustment, adjustmentsOf } from "./adjustment-layers"
-import { drawBox, fillColor } from "./body/box-body"
-import { drawPathShadows, drawStrokes } from "./body/outline"
-import { drawPaints } from "./body/paints"
+import { drawBox } from "./body/box-body"
 import { boxOf, cropRect, enterBox, traceBox } from "./box"
 import { clockOf } from "./clock"
-import type { Canvas2D, Drawing, DrawOptions } from "./drawing"
+import { type Canvas2D, type Drawing, type DrawOptions, scoped } from "./drawing"
 import { setMix } from "./layer/blend"
 import { drawWithEffects } from "./layer/effects"
-import { smooth } from "./layer/layers"
 import { type NodeState, stateOf } from "./node-state"
 import { numberOr } from "./numbers"
 import { type Transition, transitionAt } from "./transitions"
@@ -39,33 +36,21 @@ export function drawScene(ctx: Canvas2D, scene: SceneNode, time: number, options
   const still = { x: 0, y: 0, width, height, rotation: 0, scaleX: 1, scaleY: 1, opacity: 1 }
   const duration = options.spans.sceneDuration.get(scene) ?? 0
   const clock = { u: time, local: time, child: time, rate: 1, duration }
-  ctx.save()
-  try {
-    smooth(ctx)
+  scoped(ctx, () => {
     ctx.scale(options.scale, options.scale)
     drawWhole(drawing, scene, { ...clock, props, box: { ...boxOf(scene, props), ...still } }, drawFrame)
-  } finally {
-    ctx.restore()
-  }
+  })
 }
 
 type Body = (drawing: Drawing, node: SceneNode, state: NodeState) => void
 
 function drawFrame(drawing: Drawing, scene: SceneNode, state: NodeState): void {
-  const { ctx, background = true } = drawing
-  const { box, props, local, child } = state
-  traceBox(ctx, box)
-  if (background) {
-    drawPathShadows(drawing, scene, local)
-    fillColor(drawing, props)
-    drawPaints(drawing, scene, box.width, box.height, state)
-    traceBox(ctx, box)
-  }
-  drawStrokes(drawing, scene, local)
-  ctx.save()
-  ctx.clip()
-  drawChildren(drawing, scene, child)
-  ctx.restore()
+  const { ctx, background } = drawing
+  drawBox(drawing, scene, state, background)
+  scoped(ctx, () => {
+    ctx.clip()
+    drawChildren(drawing, scene, state.child)
+  })
 }
 
 function drawChildren(drawing: Drawing, holder: SceneNode, time: number): void {
@@ -73,13 +58,16 @@ function drawChildren(drawing: Drawing, holder: SceneNode, time: number): void {
 }
 
 function drawAdjusted(drawing: Drawing, node: SceneNode, time: number): void {
-  const adjustments = drawing.adjustments.get(node) ?? []
-  const { ctx } = drawing
-  ctx.save()
-  // The last layer is the outermost.
-  for (const adjustment of adjustments.toReversed()) adjust(drawing, adjustment, time)
-  drawNode(drawing, node, time)
-  ctx.restore()
+  const adjustments = drawing.adjustments.get(node)
+  if (!adjustments) {
+    drawNode(drawing, node, time)
+    return
+  }
+  scoped(drawing.ctx, () => {
+    // The last layer is the outermost.
+    for (const adjustment of adjustments.toReversed()) adjust(drawing, adjustment, time)
+    drawNode(drawing, node, time)
+  })
 }
 
 function adjust({ ctx, spans }: Drawing, { layer, sequences }: Adjustment, time: number): void {
@@ -102,7 +90,7 @@ function drawNode(drawing: Drawing, node: SceneNode, time: number, isHeld = fals
     return
   }
   const state = stateOf(drawing, node, time, isHeld)
-  if (state && state.box.opacity > 0) drawWhole(drawing, node, state, BODIES[tag] ?? drawBoxed)
+  if (state && state.box.opacity > 0) drawWhole(drawing, node, state, BODIES.get(tag) ?? drawBoxed)
 }
 
 function drawSequence(drawing: Drawing, sequence: SceneNode, time: number, isHeld: boolean): void {
@@ -119,30 +107,35 @@ function drawSequence(drawing: Drawing, sequence: SceneNode, time: number, isHel
 /** Draws both clips of a transition, each with its first or last frame where it would not play. */
 function drawTransition(drawing: Drawing, { outgoing, incoming, type, progress }: Transition, time: number): void {
   const { ctx, frameWidth, frameHeight } = drawing
-  ctx.save()
-  if (type === "fadeToBlack" || type === "fadeToWhite") {
-    const isLeaving = progress < 0.5
-    drawNode(drawing, isLeaving ? outgoing : incoming, time, true)
-    ctx.globalAlpha *= 2 * (isLeaving ? progress : 1 - progress)
-    ctx.fillStyle = type === "fadeToBlack" ? "#000000" : "#FFFFFF"
-    ctx.fillRect(0, 0, frameWidth, frameHeight)
-  } else {
+  const color = FADES.get(type)
+  scoped(ctx, () => {
+    if (color) {
+      const isLeaving = progress < 0.5
+      drawNode(drawing, isLeaving ? outgoing : incoming, time, true)
+      ctx.globalAlpha *= 2 * (isLeaving ? progress : 1 - progress)
+      ctx.fillStyle = color
+      ctx.fillRect(0, 0, frameWidth, frameHeight)
+      return
+    }
     drawNode(drawing, outgoing, time, true)
     const away = Math.trunc((1 - progress) ** 2 * frameWidth)
     if (type === "slideFromRight") ctx.translate(away, 0)
     else if (type === "slideFromLeft") ctx.translate(-away, 0)
     else ctx.globalAlpha *= progress
     drawNode(drawing, incoming, time, true)
-  }
-  ctx.restore()
+  })
 }
+
+const FADES: ReadonlyMap<unknown, string> = new Map([
+  ["fadeToBlack", "#000000"],
+  ["fadeToWhite", "#FFFFFF"],
+])
 
 /** Draws a node under all that applies to it as a whole. */
 function drawWhole(drawing: Drawing, node: SceneNode, state: NodeState, drawBody: Body): void {
   const { ctx } = drawing
   const { box, props, u } = state
-  ctx.save()
-  try {
+  scoped(ctx, () => {
     enterBox(ctx, box)
     const crop = cropRect(props, box)
     if (crop) {
@@ -153,9 +146,7 @@ function drawWhole(drawing: Drawing, node: SceneNode, state: NodeState, drawBody
     clipToPaths(drawing, node, u)
     setMix(ctx, box.opacity, props.blendMode)
     drawWithEffects(drawing, node, state, () => drawBody(drawing, node, state))
-  } finally {
-    ctx.restore()
-  }
+  })
 }
 
 /** Clips to those of the holder's clip paths that play at `u`, in seconds since the holder started. */
@@ -172,16 +163,19 @@ function clipToPaths({ ctx, spans }: Drawing, holder: SceneNode, u: number): voi
   }
 }
 
-const BODIES: Record<string, Body> = {
-  group: (drawing, node, { child }) => drawChildren(drawing, node, child),
-  text: (drawing, node, state) => {
-    drawWords(drawing, node, state)
-    if (node !== drawing.veiled) drawChildren(drawing, node, state.child)
-  },
-  captions: drawWords,
+const BODIES: ReadonlyMap<string, Body> = new Map<string, Body>([
+  ["group", (drawing, node, { child }) => drawChildren(drawing, node, child)],
+  [
+    "text",
+    (drawing, node, state) => {
+      drawWords(drawing, node, state)
+      if (node !== drawing.veiled) drawChildren(drawing, node, state.child)
+    },
+  ],
+  ["captions", drawWords],
   // Its children are its own content.
-  html: drawFilled,
-}
+  ["html", drawFilled],
+])
 
 function drawBoxed(drawing: Drawing, node: SceneNode, state: NodeState): void {
   drawFilled(drawing, node, state)

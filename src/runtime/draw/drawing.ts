@@ -27,3 +27,13 @@ export interface Drawing extends DrawOptions {
   readonly frameHeight: number
   readonly adjustments: AdjustmentMap
 }
+
+/** What `draw` changes about the canvas's state lasts no longer than it, also when a provider throws. */
+export function scoped(ctx: Canvas2D, draw: () => void): void {
+  ctx.save()
+  try {
+    draw()
+  } finally {
+    ctx.restore()
+  }
+}

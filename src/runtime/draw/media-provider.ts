@@ -7,7 +7,7 @@ import type { MediaLookup } from "../timing/media-lookup"
  * and gives null for what isn't ready. One that promises exact frames throws instead, which ends the draw.
  */
 export interface MediaProvider extends MediaLookup {
-  /** A still, or the frame of an image sequence at `time`. */
+  /** A still, or the frame of an image sequence at `time`. Image elements are the ones that shrink well. */
   image(src: string, node: SceneNode, time?: number): CanvasImageSource | null
   /** The frame of a video at `time`, in seconds of its source. */
   frame(src: string, node: SceneNode, time: number): CanvasImageSource | null

@@ -18,9 +18,9 @@ export interface NodeState extends Clock {
   caption?: CaptionFrame
 }
 
-/** Nothing for a node that is hidden or doesn't play at that time of its parent's clock. */
+/** Nothing for a node that doesn't play at that time of its parent's clock. */
 export function stateOf(drawing: Drawing, node: SceneNode, time: number, isHeld = false): NodeState | undefined {
-  const clock = node.props.hidden ? undefined : clockOf(drawing.spans, node, time, isHeld)
+  const clock = clockOf(drawing.spans, node, time, isHeld)
   if (!clock) return undefined
   const { props, reveal } = computed(node, clock.local, clock)
   if (node.tag === "text") {
@@ -28,8 +28,30 @@ export function stateOf(drawing: Drawing, node: SceneNode, time: number, isHeld 
     return { ...clock, props, box: boxOf(node, props, layout), layout }
   }
   if (node.tag === "captions") return { ...clock, props, ...captionState(drawing, node, props, clock.local, reveal) }
-  const measured = node.tag === "group" ? extentOf(drawing, node, clock.child) : undefined
-  return { ...clock, props, box: boxOf(node, props, measured) }
+  const box = boxOf(node, props)
+  return {
+    ...clock,
+    props,
+    box: node.tag === "group" ? groupBox(box, () => extentOf(drawing, node, clock.child)) : box,
+  }
+}
+
+/** A group is as large as what it holds. That is measured once asked for: few groups are turned, scaled or cropped. */
+function groupBox(box: Box, measure: () => Size): Box {
+  let size: Size | undefined
+  const measured = () => {
+    size ??= measure()
+    return size
+  }
+  return {
+    ...box,
+    get width() {
+      return measured().width
+    },
+    get height() {
+      return measured().height
+    },
+  }
 }
 
 function captionState(

@@ -4,7 +4,7 @@ import { cssColor } from "../../color"
 import type { SceneNode } from "../../scene/node"
 import { lottieTime } from "../../timing/spans"
 import { traceBox } from "../box"
-import type { Drawing } from "../drawing"
+import { type Drawing, scoped } from "../drawing"
 import { rasterScale } from "../drawn-box"
 import type { NodeState } from "../node-state"
 import { drawPathShadows, drawStrokes } from "./outline"
@@ -12,32 +12,31 @@ import { drawPaints } from "./paints"
 import { drawInPath, fitOf, fitted, pictureOf } from "./picture"
 import { drawPlaceholder } from "./placeholder"
 
-/** Draws all of a box but its children. */
-export function drawBox(drawing: Drawing, node: SceneNode, state: NodeState): void {
-  const { ctx } = drawing
-  traceBox(ctx, state.box)
-  drawPathShadows(drawing, node, state.local)
-  fillBox(drawing, node, state)
-  traceBox(ctx, state.box)
+/** Draws all of a box but its children. Its path is the current one from then on. */
+export function drawBox(drawing: Drawing, node: SceneNode, state: NodeState, isFilled = true): void {
+  traceBox(drawing.ctx, state.box)
+  if (isFilled) {
+    drawPathShadows(drawing, node, state.local)
+    fillBox(drawing, node, state)
+  }
   drawStrokes(drawing, node, state.local)
 }
 
 /** Fills the current path, which is the box's own. */
 function fillBox(drawing: Drawing, node: SceneNode, state: NodeState): void {
-  const { width, height } = state.box
-  fillColor(drawing, state.props)
-  const isShown = node.tag === "lottie" ? drawLottie(drawing, node, state) : drawPicture(drawing, node, state)
-  drawPaints(drawing, node, width, height, state)
-  if (!isShown) drawPlaceholder(drawing, node, state.props, width, height)
+  const { ctx } = drawing
+  const { props, box } = state
+  const fill = props.fill || props.color
+  if (fill) {
+    ctx.fillStyle = cssColor(fill)
+    ctx.fill()
+  }
+  const isMissing = !(node.tag === "lottie" ? drawLottie : drawPicture)(drawing, node, state)
+  drawPaints(drawing, node, box.width, box.height, state)
+  if (isMissing) drawPlaceholder(drawing, node, props, box.width, box.height)
 }
 
-export function fillColor({ ctx }: Drawing, { fill, color }: NodeState["props"]): void {
-  if (!fill && !color) return
-  ctx.fillStyle = cssColor(fill || color)
-  ctx.fill()
-}
-
-/** Whether there was one to draw. */
+/** False while the element's picture isn't there. */
 function drawPicture(drawing: Drawing, node: SceneNode, { props, box, local }: NodeState): boolean {
   const picture = pictureOf(drawing, node, props, box.width, box.height, local)
   if (picture) drawInPath(drawing.ctx, picture, box.width, box.height, fitOf(node, props))
@@ -59,12 +58,9 @@ function drawLottie({ ctx, media }: Drawing, node: SceneNode, { props, box, loca
     Math.max(1, Math.round(place.height * scale)),
   )
   if (!picture) return false
-  ctx.save()
-  try {
+  scoped(ctx, () => {
     ctx.clip()
     ctx.drawImage(picture, place.x, place.y, place.width, place.height)
-  } finally {
-    ctx.restore()
-  }
+  })
   return true
 }

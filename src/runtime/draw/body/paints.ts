@@ -4,7 +4,7 @@ import { keyframed } from "../../animation/keyframes"
 import type { SceneNode } from "../../scene/node"
 import { PAINT_TAGS } from "../../scene/tags"
 import type { Clock } from "../clock"
-import type { Drawing } from "../drawing"
+import { type Drawing, scoped } from "../drawing"
 import { setMix } from "../layer/blend"
 import { fillStyleOf } from "./fill-style"
 import { drawInPath, fitOf, pictureOf } from "./picture"
@@ -21,8 +21,7 @@ export function drawPaint(drawing: Drawing, paint: SceneNode, width: number, hei
   const { ctx } = drawing
   const props = keyframed(paint, clock.local)
   const picture = pictureOf(drawing, paint, props, width, height, clock.local)
-  ctx.save()
-  try {
+  scoped(ctx, () => {
     setMix(ctx, props.opacity, props.blendMode)
     if (picture) {
       drawInPath(ctx, picture, width, height, fitOf(paint, props))
@@ -34,7 +33,5 @@ export function drawPaint(drawing: Drawing, paint: SceneNode, width: number, hei
     if (!style) return
     ctx.fillStyle = style
     ctx.fill()
-  } finally {
-    ctx.restore()
-  }
+  })
 }

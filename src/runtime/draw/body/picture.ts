@@ -3,17 +3,20 @@
 import type { Props, SceneNode } from "../../scene/node"
 import { syncSurfaceSize } from "../../scene/surface"
 import type { Rect, Size } from "../box"
-import type { Canvas2D, Drawing } from "../drawing"
+import { type Canvas2D, type Drawing, scoped } from "../drawing"
 
-/** What the host or the project has drawn for a node or paint at `local`; null when it shows none or isn't ready. */
+/**
+ * What the host or the project has drawn for a node or paint at `local`: null while there is none, and nothing for an
+ * element that shows no picture.
+ */
 export function pictureOf(
   { media }: Drawing,
   node: SceneNode,
-  { src }: Props,
+  { src }: Readonly<Props>,
   width: number,
   height: number,
   local: number,
-): CanvasImageSource | null {
+): CanvasImageSource | null | undefined {
   switch (node.tag) {
     case "image":
     case "imagePaint":
@@ -26,7 +29,7 @@ export function pictureOf(
       return media.html(node, width, height)
     default:
       if (node.element) syncSurfaceSize(node, width, height)
-      return node.element ?? null
+      return node.element
   }
 }
 
@@ -48,6 +51,9 @@ export function fitted(pictureWidth: number, pictureHeight: number, width: numbe
 export function drawFit(ctx: Canvas2D, picture: CanvasImageSource, width: number, height: number, fit: unknown): void {
   const size = pictureSize(picture)
   const { x, y, width: w, height: h } = fitted(size.width, size.height, width, height, fit)
+  // Shrunk below half, a picture needs smaller copies of itself. The browser keeps those of an image element alone;
+  // for anything else it would make them on each frame, at the price of the frame.
+  ctx.imageSmoothingQuality = picture instanceof HTMLImageElement ? "medium" : "low"
   ctx.drawImage(picture, x, y, w, h)
 }
 
@@ -59,13 +65,10 @@ export function drawInPath(
   height: number,
   fit: unknown,
 ): void {
-  ctx.save()
-  try {
+  scoped(ctx, () => {
     ctx.clip()
     drawFit(ctx, picture, width, height, fit)
-  } finally {
-    ctx.restore()
-  }
+  })
 }
 
 export function pictureSize(picture: CanvasImageSource): Size {

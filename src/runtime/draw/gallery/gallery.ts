@@ -9,6 +9,12 @@
 import type { Props, SceneNode } from "../../scene/node"
 import type { MediaProvider } from "../media-provider"
 import { blending } from "./rooms/blending"
+import { boxes } from "./rooms/boxes"
+import { captions } from "./rooms/captions"
+import { effects } from "./rooms/effects"
+import { paints } from "./rooms/paints"
+import { text } from "./rooms/text"
+import { transitions } from "./rooms/transitions"
 
 export interface Entry {
   /** Names the file, too. */
@@ -28,4 +34,12 @@ export interface Entry {
   isReference?: boolean
 }
 
-export const GALLERY: Record<string, readonly Entry[]> = { blending }
+export const GALLERY: Record<string, readonly Entry[]> = {
+  boxes,
+  paints,
+  blending,
+  effects,
+  transitions,
+  text,
+  captions,
+}

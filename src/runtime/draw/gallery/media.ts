@@ -1,6 +1,6 @@
 // A media provider for pictures of the gallery. It makes all of its media itself:
 // "photo.jpg" and "portrait.jpg" are stills, "clip.mp4" shows its time, "ring.json" is an animation,
-// "missing.mp4" can't be found, "broken.jpg" can't be decoded and "late.jpg" hasn't loaded yet.
+// "footage/missing.mp4" can't be found, "broken.jpg" can't be decoded and "late.jpg" hasn't loaded yet.
 
 import type { Transcript } from "../../captions/transcript"
 import type { MediaInfo } from "../../timing/media-lookup"
@@ -9,7 +9,7 @@ import type { MediaProvider } from "../media-provider"
 const INFO: Record<string, MediaInfo> = {
   "clip.mp4": { duration: 10, width: 640, height: 360 },
   "ring.json": { duration: 2, width: 200, height: 100 },
-  "missing.mp4": { error: "There is no file missing.mp4." },
+  "footage/missing.mp4": { error: "There is no such file." },
 }
 
 export const galleryMedia: MediaProvider = {

@@ -1,4 +1,4 @@
-// Opens the gallery's page in a headless browser, for the tests and for `node bench/run.mjs gallery`.
+// Opens pages that draw in a headless browser, as the app's windows would: for tests and benchmarks.
 
 import { symlink } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
@@ -7,38 +7,34 @@ import * as esbuild from "esbuild"
 import { startTestBrowser } from "../../../shell/loopback/test-browser"
 import type { galleryPage } from "./page"
 
-type GalleryPage = typeof galleryPage
+type Functions = Record<string, (...values: never[]) => unknown>
 
-export interface Gallery {
-  /** Calls a function of the page. */
-  ask<Name extends keyof GalleryPage>(
+export interface DrawingPage<Page extends Functions> {
+  /** Calls one of the functions that the page offers. */
+  ask<Name extends keyof Page & string>(
     name: Name,
-    ...values: Parameters<GalleryPage[Name]>
-  ): Promise<Awaited<ReturnType<GalleryPage[Name]>>>
+    ...values: Parameters<Page[Name]>
+  ): Promise<Awaited<ReturnType<Page[Name]>>>
   close(): Promise<void>
 }
 
-export async function openGallery(): Promise<Gallery> {
-  const browser = await startTestBrowser('<!doctype html><script type="module" src="gallery.js"></script>')
+export const openGallery = () => openDrawingPage<typeof galleryPage>("src/runtime/draw/gallery/page.ts")
+
+/** `script` is the page's source; it leaves its functions in `globalThis.page`. The fonts are those of the built app. */
+export async function openDrawingPage<Page extends Functions>(script: string): Promise<DrawingPage<Page>> {
+  const browser = await startTestBrowser('<!doctype html><script type="module" src="page.js"></script>')
   const folder = dirname(fileURLToPath(browser.address))
-  await esbuild.build({
-    entryPoints: ["src/runtime/draw/gallery/page.ts"],
-    bundle: true,
-    format: "esm",
-    outfile: join(folder, "gallery.js"),
-  })
-  // The fonts that the built app brings.
+  await esbuild.build({ entryPoints: [script], bundle: true, format: "esm", outfile: join(folder, "page.js") })
   await symlink(resolve("dist/renderer/assets"), join(folder, "assets"))
   const { page } = await browser.open()
-  const ask: Gallery["ask"] = (name, ...values) =>
-    page.evaluate(
-      (name, values) =>
-        (globalThis as unknown as { gallery: Record<string, (...values: unknown[]) => never> }).gallery[name]!(
-          ...values,
-        ),
-      name as string,
-      values,
-    )
-  await ask("ready")
-  return { ask, close: () => browser.close() }
+  return {
+    ask: (name, ...values) =>
+      page.evaluate(
+        (name, values) =>
+          (globalThis as unknown as { page: Record<string, (...all: unknown[]) => never> }).page[name]!(...values),
+        name,
+        values as unknown[],
+      ),
+    close: () => browser.close(),
+  }
 }

@@ -1,10 +1,9 @@
-// The page that draws the gallery, for `openGallery` to call.
+// The page that draws the gallery.
 
 import { loadBundledFonts } from "../../../renderer/fonts/load"
 import { mount, node } from "../../scene/test-tree"
 import { resolveWorld } from "../../timing/resolve"
 import { drawScene } from "../draw-scene"
-import { smooth } from "../layer/layers"
 import { type Entry, GALLERY } from "./gallery"
 import { galleryMedia } from "./media"
 
@@ -13,8 +12,6 @@ const COLUMNS = 4
 const CAPTION = 26
 
 export const galleryPage = {
-  ready: loadBundledFonts,
-
   names: (room: string) => GALLERY[room]!.map(({ name }) => name),
   rooms: () => Object.keys(GALLERY),
   references: () =>
@@ -60,14 +57,15 @@ export const galleryPage = {
     const ctx = canvas.getContext("2d")!
     ctx.globalCompositeOperation = "difference"
     ctx.drawImage(await createImageBitmap(await (await fetch(reference)).blob()), 0, 0)
-    const cells = smooth(new OffscreenCanvas(canvas.width / 8, canvas.height / 8).getContext("2d")!)
+    const cells = new OffscreenCanvas(canvas.width / 8, canvas.height / 8).getContext("2d")!
+    cells.imageSmoothingQuality = "medium"
     cells.drawImage(canvas, 0, 0, cells.canvas.width, cells.canvas.height)
     const { data } = cells.getImageData(0, 0, cells.canvas.width, cells.canvas.height)
     return data.reduce((worst, value, index) => (index % 4 === 3 ? worst : Math.max(worst, value)), 0)
   },
 }
 
-Object.assign(globalThis, { gallery: galleryPage })
+Object.assign(globalThis, { page: galleryPage })
 
 function entryOf(room: string, name: string): Entry {
   const entry = GALLERY[room]?.find((one) => one.name === name)
@@ -80,6 +78,7 @@ async function draw(entry: Entry): Promise<OffscreenCanvas> {
   const stage = node("stage", {}, scene)
   mount(stage)
   const media = { ...galleryMedia, ...entry.media }
+  await loadBundledFonts()
   await entry.prepare?.(scene)
   const scale = entry.scale ?? 1
   const canvas = new OffscreenCanvas(Number(scene.props.width) * scale, Number(scene.props.height) * scale)

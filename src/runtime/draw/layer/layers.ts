@@ -12,20 +12,14 @@ const kept: Layer[] = []
 export function takeLayer(width: number, height: number): Layer {
   const fitting = kept.findLastIndex(({ canvas }) => canvas.width === width && canvas.height === height)
   const [layer] = fitting >= 0 ? kept.splice(fitting, 1) : kept.splice(-1)
-  if (!layer) return smooth(new OffscreenCanvas(width, height).getContext("2d")!)
+  if (!layer) return new OffscreenCanvas(width, height).getContext("2d")!
   if (fitting >= 0) layer.reset()
   else Object.assign(layer.canvas, { width, height })
-  return smooth(layer)
+  return layer
 }
 
 export function releaseLayer(layer: Layer): void {
   if (kept.length < KEPT) kept.push(layer)
-}
-
-/** Pictures shrunk to less than half their size flicker without it. */
-export function smooth<Context extends Canvas2D>(context: Context): Context {
-  context.imageSmoothingQuality = "medium"
-  return context
 }
 
 /** Draws on a new layer in place of the target and under the target's transform. */

@@ -1,0 +1,111 @@
+// Draws the scenes of `bench/draw.ts` over and over, each in turn with the bare canvas calls that it can't do without.
+
+import { loadBundledFonts } from "../../src/renderer/fonts/load"
+import type { Transcript } from "../../src/runtime/captions/transcript"
+import { drawScene } from "../../src/runtime/draw/draw-scene"
+import type { MediaProvider } from "../../src/runtime/draw/media-provider"
+import type { SceneNode } from "../../src/runtime/scene/node"
+import { mount, node } from "../../src/runtime/scene/test-tree"
+import { resolveWorld } from "../../src/runtime/timing/resolve"
+
+const ROUNDS = 40
+const FRAME = { width: 1920, height: 1080 }
+
+interface Subject {
+  nodes: () => SceneNode[]
+  /** The same frame without a composition. */
+  bare: (ctx: CanvasRenderingContext2D, picture: HTMLImageElement) => void
+}
+
+const PLACES = Array.from({ length: 10 }, (_, i) => ({ x: 20 + (i % 5) * 380, y: 60 + Math.floor(i / 5) * 500 }))
+const PICTURE = { width: 360, height: 203 }
+const WORDS = "Ten plain words"
+
+const SPEECH: Transcript = {
+  segments: [{ text: WORDS, words: WORDS.split(" ").map((text, i) => ({ text, start: i * 0.5, end: i * 0.5 + 0.5 })) }],
+}
+
+const SUBJECTS: Record<string, Subject> = {
+  plain: {
+    nodes: () => [
+      ...PLACES.map((place) => node("image", { ...place, ...PICTURE, src: "picture" })),
+      ...PLACES.map(({ x, y }) => node("text", { x, y: y + 240, fontSize: 48, fill: "#ffffff" }, WORDS)),
+    ],
+    bare(ctx, picture) {
+      for (const { x, y } of PLACES) ctx.drawImage(picture, x, y, PICTURE.width, PICTURE.height)
+      ctx.fillStyle = "#ffffff"
+      ctx.font = '400 48px "Inter"'
+      ctx.textBaseline = "top"
+      for (const { x, y } of PLACES) ctx.fillText(WORDS, x, y + 240)
+    },
+  },
+  captions: {
+    nodes: () => [node("video", { ...FRAME, src: "picture" }), node("captions", { preset: "spotlight" })],
+    bare(ctx, picture) {
+      ctx.drawImage(picture, 0, 0, FRAME.width, FRAME.height)
+      ctx.fillStyle = "#ffffff"
+      ctx.font = '700 80px "Montserrat"'
+      ctx.textAlign = "center"
+      ctx.fillText(WORDS, FRAME.width / 2, 900)
+      ctx.textAlign = "left"
+    },
+  },
+}
+
+export const drawPage = {
+  subjects: () => Object.keys(SUBJECTS),
+
+  /** Milliseconds per frame, the middle one of all rounds. */
+  async measure(name: string): Promise<{ drawn: number; bare: number }> {
+    const { nodes, bare } = SUBJECTS[name]!
+    await loadBundledFonts()
+    const picture = new Image()
+    picture.src = URL.createObjectURL(await noise(1280, 720).convertToBlob())
+    await picture.decode()
+    const media: MediaProvider = {
+      info: () => ({}),
+      image: () => picture,
+      frame: () => picture,
+      transcript: () => SPEECH,
+      html: () => null,
+    }
+    const scene = node("scene", { ...FRAME, fill: "#1a202c" }, ...nodes())
+    const stage = node("stage", {}, scene)
+    mount(stage)
+    const spans = resolveWorld(stage, media)
+    const ctx = Object.assign(document.createElement("canvas"), FRAME).getContext("2d")!
+    const frames = {
+      drawn: () => drawScene(ctx, scene, 1, { media, spans, scale: 1 }),
+      bare: () => {
+        ctx.fillStyle = "#1a202c"
+        ctx.fillRect(0, 0, FRAME.width, FRAME.height)
+        bare(ctx, picture)
+      },
+    }
+    const times = { drawn: [] as number[], bare: [] as number[] }
+    for (let round = -5; round < ROUNDS; round++) {
+      for (const way of ["drawn", "bare"] as const) {
+        const start = performance.now()
+        frames[way]()
+        // The canvas draws nothing until somebody looks.
+        ctx.getImageData(0, 0, 1, 1)
+        if (round >= 0) times[way].push(performance.now() - start)
+      }
+    }
+    return { drawn: middle(times.drawn), bare: middle(times.bare) }
+  },
+}
+
+Object.assign(globalThis, { page: drawPage })
+
+const middle = (numbers: number[]) => numbers.toSorted((a, b) => a - b)[numbers.length >> 1]!
+
+function noise(width: number, height: number): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(width, height)
+  const ctx = canvas.getContext("2d")!
+  for (let i = 0; i < 500; i++) {
+    ctx.fillStyle = `hsl(${(i * 47) % 360} 80% 50%)`
+    ctx.fillRect((i * 311) % width, (i * 173) % height, 90, 60)
+  }
+  return canvas
+}
