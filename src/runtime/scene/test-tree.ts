@@ -1,4 +1,4 @@
-// Builds scene graphs by hand, for tests.
+// Builds scene graphs by hand, and writes them down, for tests.
 
 import { type Props, SceneNode } from "./node"
 import { World } from "./world"
@@ -18,6 +18,13 @@ export function mount(stage: SceneNode): World {
   for (const below of stage.walk()) below.world = world
   world.reshape()
   return world
+}
+
+/** A tree in one line, each node by its id, else its tag; a text as it reads. */
+export function written({ tag, text, id, children }: SceneNode): string {
+  if (tag === "#text") return text
+  const name = id ?? tag
+  return children.length === 0 ? name : `${name}(${children.map(written).join(" ")})`
 }
 
 export function append(parent: SceneNode, child: SceneNode): void {

@@ -58,7 +58,7 @@ export function browserSwitches({ profile, isHidden, addresses }: BrowserKind): 
     ...AWAKE,
     // The app is dark, and so is a window before its page has drawn.
     "--force-dark-mode",
-    "--enable-blink-features=CanvasDrawElement",
+    "--enable-blink-features=CanvasDrawElement,MessagePortCloseEvent",
     ...(hasCard ? [] : SOFTWARE_GRAPHICS),
     `--enable-features=${features}`,
     ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),

@@ -1,0 +1,328 @@
+// One compiled project running: its code in a realm, its tree mirrored here, where everything reads it.
+
+import type { FromRealm, Patch, SurfaceBox, ToRealm } from "../../runtime/patch/messages"
+import { Mirror } from "../../runtime/patch/mirror"
+import { type Props, reshapes, type SceneNode } from "../../runtime/scene/node"
+import { World } from "../../runtime/scene/world"
+import type { MediaLookup } from "../../runtime/timing/media-lookup"
+import { resolveWorld } from "../../runtime/timing/resolve"
+import type { Spans } from "../../runtime/timing/spans"
+import { bridge } from "./bridge"
+import { openRealm, prepareRealm, type Realm } from "./realm"
+import { RemoteHost } from "./remote-host"
+
+const INIT_MS = 60_000
+const SYNC_MS = 30_000
+/** Held work is bounded at 30 s in the realm, for up to three rounds. */
+const HOLDS_MS = 100_000
+
+/** A compiled project, as the main process answers for it. */
+export interface CompileInfo {
+  ok: boolean
+  /** What runs; after a failed compile it is the last good build, where there is one. */
+  code?: string
+  error?: string
+  /** Props of keyed elements by file and id. */
+  overrides?: Record<string, Record<string, Props>>
+}
+
+/** The pictures, sounds and facts of files behind a mount. */
+export interface MountMedia extends MediaLookup {
+  /** Best effort as it plays, or each frame exactly. */
+  live: boolean
+  /** The clock runs at normal speed, at which media elements keep step by themselves. */
+  playing: boolean
+  /** Moves with every fact that timing derives from. */
+  readonly version: number
+  pauseAll(): void
+  /** Lets go of what belongs to nodes that left the tree. */
+  prune(root: SceneNode | undefined): void
+  dispose(): void
+}
+
+/** Opens the media of one mount. It says when facts that timing derives from changed, and when pixels arrived. */
+export type OpenMedia<Media> = (projectId: () => string, invalidate: () => void, notify: () => void) => Media
+
+export interface MountOptions<Media> {
+  projectId: string
+  openMedia: OpenMedia<Media>
+  /** What the inspector showed before. */
+  inspect?: Record<string, unknown>
+  onChange?: () => void
+}
+
+export class Mount<Media extends MountMedia = MountMedia> {
+  readonly world = new World()
+  readonly host: RemoteHost
+  readonly media: Media
+  projectId: string
+  overrides: NonNullable<CompileInfo["overrides"]> = {}
+
+  readonly #mirror = new Mirror(this.world)
+  #realm: Realm | undefined
+  #hasRun = false
+  /** Why the mount ended. */
+  #ended: string | undefined
+  readonly #calls = new Map<number, Call>()
+  #lastCall = 0
+  readonly #boxes = new Map<number, string>()
+  #pendingBoxes: SurfaceBox[] = []
+  #isPushing = false
+  #isPruning = false
+  /** The last answer said that there is nothing to wait for. */
+  #isIdle = false
+  #spans: { timing: number; media: number; spans: Spans } | undefined
+  #overridden: { shape: number; nodes: [SceneNode, Props][] } | undefined
+
+  constructor({ projectId, openMedia, inspect = {}, onChange }: MountOptions<Media>) {
+    this.projectId = projectId
+    this.host = new RemoteHost(inspect, () => this.#push())
+    this.media = openMedia(
+      () => this.projectId,
+      () => {
+        this.world.invalidate()
+        onChange?.()
+      },
+      () => {
+        this.world.notify()
+        onChange?.()
+      },
+    )
+    if (onChange) this.world.onChange(onChange)
+    this.world.surfaceBox = (node, width, height) => this.#size(node, width, height)
+  }
+
+  /** Runs the project and resolves once its tree stands here; fails with the sentence that says why it can't. */
+  async run({ code, error, overrides = {} }: CompileInfo): Promise<void> {
+    if (!code) throw new Error(error ?? "There is no compiled code to run.")
+    if (this.#hasRun || this.#ended) throw new Error("This mount has already run.")
+    this.#hasRun = true
+    this.overrides = overrides
+    const realm = await openRealm()
+    if (this.#ended) {
+      realm.close()
+      throw new Error(this.#ended)
+    }
+    this.#realm = realm
+    realm.port.onmessage = ({ data }) => this.#receive(data)
+    realm.onLost((why) => this.#end(why))
+    const { holding } = this.host
+    try {
+      await this.#call({ type: "init", code, state: this.host.snapshot(), holding }, INIT_MS)
+    } finally {
+      prepareRealm()
+    }
+  }
+
+  /** Resolves once the tree here is what the composition renders at the present clock. */
+  async sync(): Promise<void> {
+    if (!this.#realm) return
+    this.#isIdle = false
+    const { pending } = await this.#call({ type: "state", ...this.#takeChanges() }, SYNC_MS)
+    this.#isIdle = pending === false
+  }
+
+  /** Waits for what the composition holds a frame for; tells whether some of it is still pending. */
+  async settleHolds(): Promise<boolean> {
+    if (!this.#realm || this.#isIdle) return false
+    const { pending } = await this.#call({ type: "holds" }, HOLDS_MS)
+    return Boolean(pending)
+  }
+
+  /** When everything plays. The same object for as long as nothing moves in time. */
+  spans(): Spans {
+    const { timing } = this.world
+    const { version } = this.media
+    if (this.#spans?.timing !== timing || this.#spans.media !== version) {
+      this.#spans = { timing, media: version, spans: resolveWorld(this.world.stage, this.media) }
+    }
+    return this.#spans.spans
+  }
+
+  /** The scene with that id, else the one at work. */
+  scene(id?: string): SceneNode {
+    if (!id) {
+      const scene = this.world.activeScene() ?? this.world.scenes()[0]
+      if (!scene) throw new Error("The project has no scene: add a <scene> to the <stage>.")
+      return scene
+    }
+    const found = this.world.find(id)
+    if (typeof found === "string") throw new Error(found)
+    if (found.tag === "scene") return found
+    const around = enclosingScene(found)
+    const hint = around ? `; it plays in scene "${around.id}", so pass that id` : ""
+    throw new Error(`"${id}" is a <${found.tag}>, not a scene${hint}.`)
+  }
+
+  setPlayback(isPlaying: boolean, rate = 1): void {
+    this.media.playing = isPlaying && rate === 1
+    this.host.setPlaying(isPlaying)
+  }
+
+  destroy(): void {
+    this.#end("This mount was closed.")
+    this.media.pauseAll()
+    this.media.dispose()
+  }
+
+  #end(why: string): void {
+    if (this.#ended) return
+    this.#ended = why
+    for (const id of [...this.#calls.keys()]) this.#answer(id)?.fail(new Error(why))
+    this.#post({ type: "dispose" })
+    this.#realm?.close()
+  }
+
+  /** Sends a request and resolves with its answer, whose patch is applied by then. */
+  #call(message: Request, limitMs: number): Promise<FromRealm> {
+    if (this.#ended) return Promise.reject(new Error(this.#ended))
+    const id = ++this.#lastCall
+    return new Promise((resolve, fail) => {
+      const giveUp = () => {
+        const limit = `${limitMs / 1000} s`
+        this.#answer(id)?.fail(new Error(`The composition did not answer within ${limit}; it may be stuck in a loop.`))
+      }
+      this.#calls.set(id, { resolve, fail, late: setTimeout(giveUp, limitMs) })
+      this.#post({ ...message, id })
+    })
+  }
+
+  #post(message: ToRealm): void {
+    this.#realm?.port.postMessage(message)
+  }
+
+  /** Takes a request out of those that wait. */
+  #answer(id: unknown): Call | undefined {
+    const call = this.#calls.get(id as number)
+    clearTimeout(call?.late)
+    this.#calls.delete(id as number)
+    return call
+  }
+
+  /** What comes from the realm is project code's word: everything is checked. */
+  #receive(message: Partial<FromRealm> | null): void {
+    if (this.#ended || message?.type !== "patch") return
+    this.#apply(message.patch)
+    const call = this.#answer(message.id)
+    if (message.error !== undefined) call?.fail(new Error(String(message.error)))
+    else call?.resolve(message as FromRealm)
+  }
+
+  #apply(patch: Patch | undefined): void {
+    for (const entry of Array.isArray(patch?.inspect) ? patch.inspect : []) {
+      if (Array.isArray(entry) && typeof entry[0] === "string") this.host.defaulted(entry[0], entry[1])
+    }
+    const applied = this.#mirrored(patch)
+    if (applied === "pixels") this.world.notify()
+    if (applied === "shape") {
+      this.world.reshape()
+      this.#prune()
+    }
+    if (applied === "shape" || applied === "graph") {
+      if (this.#applyOverrides()) this.world.reshape()
+      else if (applied === "graph") this.world.invalidate(this.#mirror.hasRetimed)
+    }
+  }
+
+  #mirrored(patch: unknown): ReturnType<Mirror["apply"]> {
+    try {
+      return this.#mirror.apply(patch)
+    } catch (error) {
+      // Part of it may have landed, and nothing may go on showing the tree as it was.
+      console.error("[mount] a patch from the composition could not be applied:", error)
+      return "shape"
+    }
+  }
+
+  /** Lays the kept props over keyed elements; tells whether that changed an address. */
+  #applyOverrides(): boolean {
+    const { shape } = this.world
+    if (this.#overridden?.shape !== shape) this.#overridden = { shape, nodes: this.#findOverridden() }
+    let hasMoved = false
+    for (const [node, props] of this.#overridden.nodes) {
+      hasMoved ||= Object.keys(props).some((name) => reshapes(node, name) && node.props[name] !== props[name])
+      Object.assign(node.props, props)
+    }
+    return hasMoved
+  }
+
+  #findOverridden(): [SceneNode, Props][] {
+    const files = new Map(Object.entries(this.overrides).map(([file, ids]) => [file, new Map(Object.entries(ids))]))
+    if (files.size === 0) return []
+    return [...this.world.root.walk()].flatMap((node): [SceneNode, Props][] => {
+      const props = node.keyed && node.file && node.id ? files.get(node.file)?.get(node.id) : undefined
+      return props ? [[node, props]] : []
+    })
+  }
+
+  /** Sends what changed, once for all that changes within one turn. The realm answers only if its graph changed. */
+  #push(): void {
+    if (this.#isPushing || !this.#realm || this.#ended) return
+    this.#isPushing = true
+    queueMicrotask(() => {
+      this.#isPushing = false
+      const changes = this.#takeChanges()
+      if (!this.#ended && (changes.boxes || Object.keys(changes.state).length > 0)) {
+        this.#post({ type: "state", ...changes })
+      }
+    })
+  }
+
+  #takeChanges() {
+    const boxes = this.#pendingBoxes
+    this.#pendingBoxes = []
+    return { state: this.host.take() ?? {}, ...(boxes.length > 0 && { boxes }) }
+  }
+
+  /** An element that comes and goes with time is a new node each time: its old media would stay loaded. */
+  #prune(): void {
+    if (this.#isPruning) return
+    this.#isPruning = true
+    queueMicrotask(() => {
+      this.#isPruning = false
+      if (!this.#ended) this.media.prune(this.world.root)
+    })
+  }
+
+  /** The realm owns the canvas of a surface, so it hears the box that drawing gave it. */
+  #size(node: SceneNode, width: number, height: number): void {
+    const uid = this.#mirror.uidOf(node)
+    if (uid === undefined || this.#boxes.get(uid) === `${width}x${height}`) return
+    this.#boxes.set(uid, `${width}x${height}`)
+    this.#pendingBoxes.push([uid, width, height])
+    this.#push()
+  }
+}
+
+/** A mount for one job in the background, whose output can't depend on what the editor shows. */
+export async function freshMount<Media extends MountMedia>(
+  options: Omit<MountOptions<Media>, "onChange">,
+): Promise<Mount<Media>> {
+  const info = await bridge.invoke<CompileInfo>("project:compile", options.projectId)
+  if (!info.ok && !info.code) throw new Error(info.error ?? "The project failed to compile.")
+  const mount = new Mount(options)
+  mount.host.holding = true
+  mount.media.live = false
+  try {
+    await mount.run(info)
+  } catch (error) {
+    mount.destroy()
+    throw error
+  }
+  return mount
+}
+
+interface Call {
+  resolve(answer: FromRealm): void
+  fail(error: Error): void
+  late: ReturnType<typeof setTimeout>
+}
+
+type WithoutId<Message> = Message extends { id?: number } ? Omit<Message, "id"> : never
+type Request = WithoutId<ToRealm>
+
+function enclosingScene(node: SceneNode): SceneNode | undefined {
+  let above = node.parent
+  while (above && above.tag !== "scene") above = above.parent
+  return above
+}

@@ -1,0 +1,96 @@
+// The framework's renderer over the scene graph: every element that a project renders becomes a node here.
+
+import { createRenderer } from "solid-js/universal"
+import { detach, settle } from "../scene/attach"
+import { reshapes, SceneNode, type SurfaceCanvas } from "../scene/node"
+import { recordSurfaceBox } from "../scene/surface"
+import { unescapeText } from "./unescape-text"
+
+export const {
+  render,
+  effect,
+  memo,
+  createComponent,
+  createElement,
+  createTextNode,
+  insertNode,
+  insert,
+  spread,
+  setProp,
+  mergeProps,
+  use,
+} = createRenderer<SceneNode>({
+  createElement: (tag) => new SceneNode(tag),
+
+  createTextNode(value) {
+    const node = new SceneNode("#text")
+    node.text = unescapeText(String(value))
+    return node
+  },
+
+  isTextNode: (node) => node.isText,
+
+  replaceText(node, value) {
+    node.text = unescapeText(String(value))
+    node.parent?.touch("#text")
+  },
+
+  setProperty(node, name, value) {
+    if (name === "ref") return
+    if (value === undefined) delete node.props[name]
+    else node.props[name] = value
+    if (name === "width" || name === "height") sizeSurfaces(node)
+    if (reshapes(node, name)) node.reshape()
+    else node.touch(name)
+  },
+
+  insertNode(parent, node, anchor) {
+    // A swap of neighbours puts one of them before itself.
+    if (anchor === node && node.parent === parent) return
+    detach(node)
+    const at = anchor?.parent === parent ? parent.children.indexOf(anchor) : -1
+    if (at < 0) parent.children.push(node)
+    else parent.children.splice(at, 0, node)
+    node.parent = parent
+    if (node.tag === "surfacePaint") sizeSurfaces(parent)
+    settle(node, parent.world)
+    changed(parent, node)
+  },
+
+  removeNode(parent, node) {
+    // What has moved on to another parent stays there.
+    if (node.parent !== parent) return
+    detach(node)
+    changed(parent, node)
+    settle(node, undefined)
+  },
+
+  getParentNode: (node) => node.parent,
+  getFirstChild: (node) => node.children[0],
+  getNextSibling(node) {
+    const siblings = node.parent?.children
+    return siblings?.[siblings.indexOf(node) + 1]
+  },
+})
+
+/** Text has no address: a caption that swaps its words leaves the tree's index standing. */
+function changed(parent: SceneNode, child: SceneNode): void {
+  if (child.isText) parent.touch("#text")
+  else parent.reshape()
+}
+
+/** The canvas of a surface, and of surface paints right below a node, follow the size that the project wrote. */
+function sizeSurfaces({ tag, element, props, children }: SceneNode): void {
+  if (tag === "surface") size(element, props)
+  for (const child of children) if (child.tag === "surfacePaint") size(child.element, props)
+}
+
+function size(canvas: SurfaceCanvas | undefined, props: SceneNode["props"]): void {
+  if (!canvas) return
+  for (const side of ["width", "height"] as const) {
+    const length = props[side]
+    if (typeof length !== "number" || !Number.isFinite(length) || length <= 0) continue
+    if (canvas[side] !== Math.round(length)) canvas[side] = Math.round(length)
+  }
+  recordSurfaceBox(canvas)
+}

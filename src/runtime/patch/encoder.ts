@@ -1,0 +1,115 @@
+import { emptyProps, type Props, type SceneNode } from "../scene/node"
+import type { Patch } from "./messages"
+
+/** What the host holds of one node. */
+interface Sent {
+  props: Props
+  children: number[]
+  text: string
+}
+
+/** Tells the host what changed in the realm's scene graph. Costs what changed, not what the graph holds. */
+export class SceneEncoder {
+  /** Every node that the host has been told of, by uid, in the order first sent. */
+  readonly nodes = new Map<number, SceneNode>()
+  /** Those of them that have a canvas. */
+  readonly surfaces = new Set<SceneNode>()
+  readonly #sent = new Map<number, Sent>()
+  readonly #touched = new Set<SceneNode>()
+
+  constructor(private readonly root: SceneNode) {
+    root.world!.touched = this.#touched
+  }
+
+  encode(): Patch {
+    const patch: Patch = {}
+    if (!this.nodes.has(this.root.uid)) patch.root = this.root.uid
+    else if (this.#touched.size === 0) return patch
+    const touched = [...this.#touched]
+    this.#touched.clear()
+    const changed = withAncestors(touched)
+    // From the top down, so that the host can take the entries in the order they come.
+    const ahead = [this.root]
+    for (let node = ahead.pop(); node; node = ahead.pop()) {
+      const hasOtherChildren = this.#compare(node, patch)
+      for (let i = node.children.length - 1; i >= 0; i--) {
+        const child = node.children[i]!
+        if (changed.has(child) || child.isText || (hasOtherChildren && !this.nodes.has(child.uid))) ahead.push(child)
+      }
+    }
+    const dropped = touched.filter((node) => node.world !== this.root.world && this.#forget(node))
+    if (dropped.length > 0) patch.dropped = dropped.map((node) => node.uid)
+    return patch
+  }
+
+  /** Adds what the host lacks of one node; tells whether its list of children is another one. */
+  #compare(node: SceneNode, patch: Patch): boolean {
+    const { uid, tag, text } = node
+    let sent = this.#sent.get(uid)
+    if (!sent) {
+      sent = { props: emptyProps(), children: [], text: "" }
+      this.#sent.set(uid, sent)
+      this.nodes.set(uid, node)
+      if (node.element) this.surfaces.add(node)
+      patch.created ??= []
+      patch.created.push([uid, tag])
+    }
+    if (text !== sent.text) {
+      sent.text = text
+      patch.text ??= []
+      patch.text.push([uid, text])
+    }
+    const set = newProps(node.props, sent.props)
+    const unset = Object.keys(sent.props).filter((name) => !isSendable(node.props, name))
+    if (set || unset.length > 0) {
+      Object.assign(sent.props, set)
+      for (const name of unset) delete sent.props[name]
+      patch.props ??= []
+      patch.props.push([uid, set, unset.length > 0 ? unset : null])
+    }
+    if (isListed(node.children, sent.children)) return false
+    sent.children = node.children.map((child) => child.uid)
+    patch.children ??= []
+    patch.children.push([uid, sent.children])
+    return true
+  }
+
+  /** Tells whether the host knew of the node. */
+  #forget(node: SceneNode): boolean {
+    this.surfaces.delete(node)
+    this.#sent.delete(node.uid)
+    return this.nodes.delete(node.uid)
+  }
+}
+
+export function emptyPatch(patch: Patch): boolean {
+  return Object.keys(patch).length === 0
+}
+
+function withAncestors(nodes: Iterable<SceneNode>): Set<SceneNode> {
+  const all = new Set<SceneNode>()
+  for (const node of nodes) {
+    for (let at: SceneNode | undefined = node; at && !all.has(at); at = at.parent) all.add(at)
+  }
+  return all
+}
+
+/** The props that the host lacks or knows with another value. A list that was changed in place is the same value. */
+function newProps(props: Props, sent: Props): Props | null {
+  let changed: Props | null = null
+  for (const name in props) {
+    if ((name in sent && Object.is(props[name], sent[name])) || !isSendable(props, name)) continue
+    changed ??= emptyProps()
+    changed[name] = props[name]
+  }
+  return changed
+}
+
+/** Functions stay with the realm's node: an event handler is project code. */
+function isSendable(props: Props, name: string): boolean {
+  return name in props && typeof props[name] !== "function" && typeof props[name] !== "symbol"
+}
+
+function isListed(nodes: readonly SceneNode[], uids: readonly number[]): boolean {
+  return nodes.length === uids.length && nodes.every((node, i) => node.uid === uids[i])
+}

@@ -1,0 +1,161 @@
+import { isRecord } from "../../shared/is-record"
+import { detach, settle } from "../scene/attach"
+import { reshapes, retimes, SceneNode } from "../scene/node"
+import type { World } from "../scene/world"
+import type { Patch } from "./messages"
+
+/**
+ * What a patch changed: the tree's shape or an address, other props or texts, or only what stands on surfaces. The
+ * first of these that fits.
+ */
+export type Applied = (typeof KINDS)[number]
+
+const KINDS = ["shape", "graph", "pixels"] as const
+
+const MAX_TAG = 64
+
+/** The host's copy of the realm's scene graph. Patches come from project code, so what doesn't fit is passed over. */
+export class Mirror {
+  /** Whether the last patch can have moved something in time. */
+  hasRetimed = false
+  readonly #nodes = new Map<number, SceneNode>()
+  readonly #uids = new WeakMap<SceneNode, number>()
+
+  constructor(private readonly world: World) {}
+
+  /** The realm's uid of a node, by which the realm finds it. */
+  uidOf(node: SceneNode): number | undefined {
+    return this.#uids.get(node)
+  }
+
+  apply(patch: unknown): Applied | undefined {
+    this.hasRetimed = false
+    if (!isRecord(patch)) return undefined
+    const { root, created, text, props, children, dropped, surfaces } = patch as { [Field in keyof Patch]: unknown }
+    const changes = new Set<Applied | undefined>()
+    if (isUid(root) && !this.#nodes.has(root)) this.#know(root, this.world.root)
+    for (const [uid, tag] of entries(created)) changes.add(this.#create(uid, tag))
+    for (const [uid, words] of entries(text)) changes.add(this.#write(uid, words))
+    for (const [uid, set, unset] of entries(props)) changes.add(this.#set(uid, set, unset))
+    for (const [uid, kids] of entries(children)) changes.add(this.#place(uid, kids))
+    for (const uid of list(dropped)) changes.add(this.#drop(uid))
+    for (const [uid, bitmap] of entries(surfaces)) changes.add(this.#show(uid, bitmap))
+    return KINDS.find((kind) => changes.has(kind))
+  }
+
+  #know(uid: number, node: SceneNode): void {
+    this.#nodes.set(uid, node)
+    this.#uids.set(node, uid)
+  }
+
+  #create(uid: unknown, tag: unknown): Applied | undefined {
+    if (!isUid(uid) || this.#nodes.has(uid)) return undefined
+    if (typeof tag !== "string" || tag === "" || tag.length > MAX_TAG) return undefined
+    const node = new SceneNode(tag)
+    this.#know(uid, node)
+    return node.isText ? undefined : "shape"
+  }
+
+  #write(uid: unknown, text: unknown): Applied | undefined {
+    const node = this.#nodes.get(uid as number)
+    if (!node || typeof text !== "string") return undefined
+    node.text = text
+    return "graph"
+  }
+
+  #set(uid: unknown, set: unknown, unset: unknown): Applied | undefined {
+    const node = this.#nodes.get(uid as number)
+    if (!node) return undefined
+    const changed: string[] = []
+    for (const [name, value] of Object.entries(isRecord(set) ? set : {})) {
+      if (name === "__proto__") continue
+      node.props[name] = value
+      changed.push(name)
+    }
+    for (const name of list(unset)) {
+      if (typeof name !== "string") continue
+      delete node.props[name]
+      changed.push(name)
+    }
+    this.hasRetimed ||= changed.some((name) => retimes(node, name))
+    return changed.some((name) => reshapes(node, name)) ? "shape" : "graph"
+  }
+
+  /** Gives a node its children, never one that stands above it. */
+  #place(uid: unknown, kids: unknown): Applied | undefined {
+    const parent = this.#nodes.get(uid as number)
+    if (!parent || !Array.isArray(kids)) return undefined
+    const above = new Set([this.world.root])
+    for (let at: SceneNode | undefined = parent; at; at = at.parent) above.add(at)
+    const next = new Set<SceneNode>()
+    for (const kid of kids) {
+      const child = this.#nodes.get(kid)
+      if (child && !above.has(child)) next.add(child)
+    }
+    const before = parent.children
+    for (const child of before) {
+      if (child.parent !== parent || next.has(child)) continue
+      child.parent = undefined
+      settle(child, undefined)
+    }
+    for (const child of next) {
+      if (child.parent !== parent) detach(child)
+      child.parent = parent
+      settle(child, parent.world)
+    }
+    parent.children = [...next]
+    return sameElements(before, parent.children) ? "graph" : "shape"
+  }
+
+  #drop(uid: unknown): Applied | undefined {
+    const node = this.#nodes.get(uid as number)
+    if (!node || node === this.world.root) return undefined
+    this.#nodes.delete(uid as number)
+    this.#uids.delete(node)
+    // A parent that went before keeps its list: to take thousands out one by one would take seconds.
+    if (node.parent && this.#uids.has(node.parent)) detach(node)
+    node.parent = undefined
+    settle(node, undefined)
+    return node.isText ? "graph" : "shape"
+  }
+
+  #show(uid: unknown, bitmap: unknown): Applied | undefined {
+    if (!(bitmap instanceof ImageBitmap)) return undefined
+    const canvas = this.#nodes.get(uid as number)?.element
+    if (!canvas) {
+      bitmap.close()
+      return undefined
+    }
+    showBitmap(canvas, bitmap)
+    return "pixels"
+  }
+}
+
+/** Hands the realm's pixels to a canvas without a copy; drawing scales the canvas into the node's box. */
+export function showBitmap(canvas: HTMLCanvasElement | OffscreenCanvas, bitmap: ImageBitmap): void {
+  if (canvas.width !== bitmap.width) canvas.width = bitmap.width
+  if (canvas.height !== bitmap.height) canvas.height = bitmap.height
+  const context = canvas.getContext("bitmaprenderer") as ImageBitmapRenderingContext | null
+  if (context) context.transferFromImageBitmap(bitmap)
+  else bitmap.close()
+}
+
+/** A text has no address, so a caption that swaps its words leaves the shape as it was. */
+function sameElements(before: readonly SceneNode[], after: readonly SceneNode[]): boolean {
+  const elements = after.filter((child) => !child.isText)
+  let at = 0
+  for (const child of before) if (!child.isText && child !== elements[at++]) return false
+  return at === elements.length
+}
+
+function isUid(value: unknown): value is number {
+  return Number.isSafeInteger(value) && (value as number) > 0
+}
+
+function list(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : []
+}
+
+function entries(value: unknown): unknown[][] {
+  return list(value).filter(Array.isArray)
+}
