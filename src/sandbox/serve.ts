@@ -79,11 +79,12 @@ class Composition {
   }
 
   async #update({ id, state, boxes }: Message<"state">): Promise<void> {
-    this.#setState(state ?? {})
-    for (const [uid, width, height] of Array.isArray(boxes) ? boxes : []) {
+    for (const [uid, width, height] of boxes ?? []) {
       const node = this.#encoder?.nodes.get(uid)
       if (node) syncSurfaceSize(node, width, height)
     }
+    // A canvas of another size is blank, so whatever draws by the clock draws again.
+    this.#setState(boxes ? { time: this.#host?.time(), ...state } : state)
     await soon()
     return this.#flush(id === undefined ? {} : { id, pending: this.#isHeld() || document.fonts.status === "loading" })
   }

@@ -204,7 +204,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
     if (this.#ended || message?.type !== "patch") return
     this.#apply(message.patch)
     const call = this.#answer(message.id)
-    if (message.error !== undefined) call?.fail(new Error(String(message.error)))
+    if (typeof message.error === "string") call?.fail(new Error(message.error))
     else call?.resolve(message as FromRealm)
   }
 

@@ -4,11 +4,13 @@ import * as esbuild from "esbuild"
 import type { Page } from "puppeteer-core"
 import { sandboxResponse } from "../../main/sandbox"
 import { SANDBOX_SCHEME } from "../../shared/sandbox"
+import type { Loopback } from "../../shell/loopback/loopback"
 import { startTestBrowser } from "../../shell/loopback/test-browser"
 
 export interface TestHost {
   /** A page like those of the app; `host` in it holds what `test-page.ts` exports. */
   page: Page
+  loopback: Loopback
   close(): Promise<void>
 }
 
@@ -28,7 +30,7 @@ export async function startTestHost(): Promise<TestHost> {
   browser.loopback.schemes.serve(SANDBOX_SCHEME, ({ address }) => sandboxResponse(address, read))
   const { page } = await browser.open()
   await page.addScriptTag({ content: Buffer.from(host).toString() })
-  return { page, close: () => browser.close() }
+  return { page, loopback: browser.loopback, close: () => browser.close() }
 }
 
 async function bundle(entry: string, globalName?: string): Promise<Uint8Array> {

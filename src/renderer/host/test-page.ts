@@ -1,10 +1,14 @@
 // What the page of `startTestHost` offers: mounts without media, and their trees as text.
 
-import { type CompileInfo, Mount, type MountMedia } from "./mount"
+import { type CompileInfo, freshMount, Mount, type MountMedia } from "./mount"
 
-export function openMount(inspect?: Record<string, unknown>): Mount {
-  return new Mount({ projectId: "test", openMedia: noMedia, inspect })
+export { written } from "../../runtime/scene/test-tree"
+
+export function openMount(inspect?: Record<string, unknown>, onChange?: () => void): Mount {
+  return new Mount({ projectId: "test", openMedia: noMedia, inspect, onChange })
 }
+
+export const openFreshMount = (projectId: string): Promise<Mount> => freshMount({ projectId, openMedia: noMedia })
 
 export async function runProject(info: CompileInfo): Promise<Mount> {
   const mount = openMount()

@@ -30,7 +30,8 @@ export const HostContext = createContext<Host>()
 
 /** The starting values are what the inspector showed before the project was mounted anew. */
 export function createHost(world: World, inspect: Iterable<[key: string, value: unknown]> = []): Host {
-  const [time, setTime] = createSignal(0)
+  // Set to the same time, it still has everything that follows it drawn again.
+  const [time, setTime] = createSignal(0, { equals: false })
   const [playing, setPlaying] = createSignal(false)
   const [delta, setDelta] = createSignal(0)
   const [resolution, setResolution] = createSignal(1)
