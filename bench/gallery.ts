@@ -2,7 +2,7 @@
 import { mkdir, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
-import { openGallery } from "../src/runtime/draw/gallery/open"
+import { openGallery, referenceFile } from "../src/runtime/draw/gallery/open"
 
 const words = process.argv.slice(3)
 const room = words.find((word) => !word.startsWith("--"))
@@ -16,7 +16,7 @@ const write = async (path: string, address: string) => {
 }
 if (words.includes("--references")) {
   for (const { room, name } of await gallery.ask("references")) {
-    await write(`src/runtime/draw/gallery/references/${room}-${name}.png`, await gallery.ask("picture", room, name))
+    await write(referenceFile(room, name), await gallery.ask("reference", room, name))
   }
 } else {
   for (const each of room ? [room] : await gallery.ask("rooms")) {

@@ -20,6 +20,10 @@ export interface DrawingPage<Page extends Functions> {
 
 export const openGallery = () => openDrawingPage<typeof galleryPage>("src/runtime/draw/gallery/page.ts")
 
+/** The file of a picture that is kept to compare with. */
+export const referenceFile = (room: string, name: string) =>
+  `src/runtime/draw/gallery/references/${`${room}-${name}`.replace(/[^\w.]+/g, "-")}.png`
+
 /** `script` is the page's source; it leaves its functions in `globalThis.page`. The fonts are those of the built app. */
 export async function openDrawingPage<Page extends Functions>(script: string): Promise<DrawingPage<Page>> {
   const browser = await startTestBrowser('<!doctype html><script type="module" src="page.js"></script>')

@@ -11,6 +11,9 @@ import { galleryMedia } from "./media"
 const COLUMNS = 4
 const CAPTION = 26
 
+/** References are kept small. */
+const REFERENCE_SCALE = 0.5
+
 export const galleryPage = {
   names: (room: string) => GALLERY[room]!.map(({ name }) => name),
   rooms: () => Object.keys(GALLERY),
@@ -48,12 +51,16 @@ export const galleryPage = {
     return png(sheet)
   },
 
+  async reference(room: string, name: string): Promise<string> {
+    return png(await draw(entryOf(room, name), REFERENCE_SCALE))
+  },
+
   /**
    * How far a picture is from its reference: the largest difference of a colour channel, up to 255, averaged over any
    * 8 by 8 pixels. Edges that are smoothed a little differently weigh next to nothing.
    */
   async distance(room: string, name: string, reference: string): Promise<number> {
-    const canvas = await draw(entryOf(room, name))
+    const canvas = await draw(entryOf(room, name), REFERENCE_SCALE)
     const ctx = canvas.getContext("2d")!
     ctx.globalCompositeOperation = "difference"
     ctx.drawImage(await createImageBitmap(await (await fetch(reference)).blob()), 0, 0)
@@ -73,14 +80,14 @@ function entryOf(room: string, name: string): Entry {
   return entry
 }
 
-async function draw(entry: Entry): Promise<OffscreenCanvas> {
+async function draw(entry: Entry, size = 1): Promise<OffscreenCanvas> {
   const scene = node("scene", { width: 480, height: 270, fill: "#1a202c", ...entry.scene }, ...entry.nodes())
   const stage = node("stage", {}, scene)
   mount(stage)
   const media = { ...galleryMedia, ...entry.media }
   await loadBundledFonts()
   await entry.prepare?.(scene)
-  const scale = entry.scale ?? 1
+  const scale = (entry.scale ?? 1) * size
   const canvas = new OffscreenCanvas(Number(scene.props.width) * scale, Number(scene.props.height) * scale)
   drawScene(canvas.getContext("2d")!, scene, entry.time ?? 1, { media, spans: resolveWorld(stage, media), scale })
   return canvas
