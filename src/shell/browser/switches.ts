@@ -38,6 +38,8 @@ const SOFTWARE_GRAPHICS = [
   "--use-angle=swiftshader",
   "--enable-unsafe-swiftshader",
   "--use-vulkan=swiftshader",
+  // Plain canvases stay out of it: there every layer of a picture would cost tens of milliseconds instead of one.
+  "--disable-accelerated-2d-canvas",
 ]
 
 export interface BrowserKind {
