@@ -116,16 +116,17 @@ export function boxMatrix({ x, y, width, height, rotation, scaleX, scaleY }: Box
 /** Whole turns are dropped: a long spin loses no precision. */
 const radians = (degrees: number) => ((degrees % 360) * Math.PI) / 180
 
+/** What a box's outline depends on. */
+export type Shape = Pick<Box, "width" | "height" | "radii">
+
+export const isRounded = ({ radii }: Shape) => radii.some((radius) => radius > 0)
+
 /** Begins the path of a box with its corners, which shrink together where they don't fit. */
-export function traceBox(ctx: Canvas2D, { width, height, radii }: Pick<Box, "width" | "height" | "radii">): void {
+export function traceBox(ctx: Canvas2D, shape: Shape): void {
+  const { width, height, radii } = shape
   ctx.beginPath()
-  if (radii.every((radius) => radius <= 0)) ctx.rect(0, 0, width, height)
-  else
-    ctx.roundRect(
-      0,
-      0,
-      width,
-      height,
-      radii.map((radius) => Math.max(0, radius)),
-    )
+  if (isRounded(shape)) {
+    const corners = radii.map((radius) => Math.max(0, radius))
+    ctx.roundRect(0, 0, width, height, corners)
+  } else ctx.rect(0, 0, width, height)
 }

@@ -3,7 +3,7 @@ import { keyframed } from "../animation/keyframes"
 import { cssColor } from "../color"
 import { fillStyleOf } from "../draw/body/fill-style"
 import { outlinesOf, setLine, setShadow, setStroke } from "../draw/body/outline"
-import { drawInPath, fitOf, pictureOf } from "../draw/body/picture"
+import { drawFit, fitOf, pictureOf } from "../draw/body/picture"
 import { FAILED, isUndecodable } from "../draw/body/placeholder"
 import { type Size, traceBox } from "../draw/box"
 import type { Drawing } from "../draw/drawing"
@@ -139,7 +139,7 @@ function pour(drawing: Drawing, paint: SceneNode, tokens: Token[], { box, local,
     ctx.globalCompositeOperation = "source-atop"
     setMix(ctx, props.opacity, undefined)
     traceBox(ctx, { width, height, radii: [0, 0, 0, 0] })
-    if (picture) drawInPath(ctx, picture, width, height, fitOf(paint, props))
+    if (picture) drawFit(ctx, picture, box, fitOf(paint, props))
     else if (isBroken) {
       ctx.fillStyle = FAILED
       ctx.fill()

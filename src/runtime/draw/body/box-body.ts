@@ -9,7 +9,7 @@ import { rasterScale } from "../drawn-box"
 import type { NodeState } from "../node-state"
 import { drawPathShadows, drawStrokes } from "./outline"
 import { drawPaints } from "./paints"
-import { drawInPath, fitOf, fitted, pictureOf } from "./picture"
+import { drawInShape, fitOf, fitted, pictureOf } from "./picture"
 import { drawPlaceholder } from "./placeholder"
 
 /** Draws all of a box but its children. Its path is the current one from then on. */
@@ -32,14 +32,14 @@ function fillBox(drawing: Drawing, node: SceneNode, state: NodeState): void {
     ctx.fill()
   }
   const isMissing = !(node.tag === "lottie" ? drawLottie : drawPicture)(drawing, node, state)
-  drawPaints(drawing, node, box.width, box.height, state)
+  drawPaints(drawing, node, box, state)
   if (isMissing) drawPlaceholder(drawing, node, props, box.width, box.height)
 }
 
 /** False while the element's picture isn't there. */
 function drawPicture(drawing: Drawing, node: SceneNode, { props, box, local }: NodeState): boolean {
   const picture = pictureOf(drawing, node, props, box.width, box.height, local)
-  if (picture) drawInPath(drawing.ctx, picture, box.width, box.height, fitOf(node, props))
+  if (picture) drawInShape(drawing.ctx, picture, box, fitOf(node, props))
   return picture !== null
 }
 

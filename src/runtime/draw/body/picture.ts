@@ -2,7 +2,7 @@
 
 import type { Props, SceneNode } from "../../scene/node"
 import { syncSurfaceSize } from "../../scene/surface"
-import type { Rect, Size } from "../box"
+import { isRounded, type Rect, type Shape, type Size } from "../box"
 import { type Canvas2D, type Drawing, scoped } from "../drawing"
 
 /**
@@ -29,7 +29,8 @@ export function pictureOf(
       return media.html(node, width, height)
     default:
       if (node.element) syncSurfaceSize(node, width, height)
-      return node.element
+      // A project can size its canvas to nothing, and such a one can't be drawn.
+      return node.element?.width && node.element.height ? node.element : undefined
   }
 }
 
@@ -47,28 +48,29 @@ export function fitted(pictureWidth: number, pictureHeight: number, width: numbe
   return { x: (width - w) / 2, y: (height - h) / 2, width: w, height: h }
 }
 
-/** Draws a picture into a box of that size, where it may overflow. */
-export function drawFit(ctx: Canvas2D, picture: CanvasImageSource, width: number, height: number, fit: unknown): void {
+/** Draws a picture inside the current path, which is that of the shape. */
+export function drawInShape(ctx: Canvas2D, picture: CanvasImageSource, shape: Shape, fit: unknown): void {
+  if (!isRounded(shape)) {
+    drawFit(ctx, picture, shape, fit)
+    return
+  }
+  scoped(ctx, () => {
+    ctx.clip()
+    drawFit(ctx, picture, shape, fit)
+  })
+}
+
+/** Draws a picture into a box of that size. What overflows is cut from the picture, which costs less than a clip. */
+export function drawFit(ctx: Canvas2D, picture: CanvasImageSource, { width, height }: Size, fit: unknown): void {
   const size = pictureSize(picture)
-  const { x, y, width: w, height: h } = fitted(size.width, size.height, width, height, fit)
+  const place = fitted(size.width, size.height, width, height, fit)
+  const [x, y] = [Math.max(0, place.x), Math.max(0, place.y)]
+  const [w, h] = [Math.min(width, place.width), Math.min(height, place.height)]
+  const [across, down] = [size.width / place.width, size.height / place.height]
   // Shrunk below half, a picture needs smaller copies of itself. The browser keeps those of an image element alone;
   // for anything else it would make them on each frame, at the price of the frame.
   ctx.imageSmoothingQuality = picture instanceof HTMLImageElement ? "medium" : "low"
-  ctx.drawImage(picture, x, y, w, h)
-}
-
-/** Draws a picture inside the current path, which is that of a box of that size. */
-export function drawInPath(
-  ctx: Canvas2D,
-  picture: CanvasImageSource,
-  width: number,
-  height: number,
-  fit: unknown,
-): void {
-  scoped(ctx, () => {
-    ctx.clip()
-    drawFit(ctx, picture, width, height, fit)
-  })
+  ctx.drawImage(picture, (x - place.x) * across, (y - place.y) * down, w * across, h * down, x, y, w, h)
 }
 
 export function pictureSize(picture: CanvasImageSource): Size {

@@ -22,18 +22,24 @@ export function releaseLayer(layer: Layer): void {
   if (kept.length < KEPT) kept.push(layer)
 }
 
-/** Draws on a new layer in place of the target and under the target's transform. */
+/** Draws on a new layer of the target's size, under the target's transform. */
 export function drawOnLayer(drawing: Drawing, draw: () => void): Layer {
+  const { ctx } = drawing
+  const layer = takeLayer(ctx.canvas.width, ctx.canvas.height)
+  layer.setTransform(ctx.getTransform())
+  drawInto(drawing, layer, draw)
+  return layer
+}
+
+/** Everything that `draw` draws goes to the layer in place of the target. */
+export function drawInto(drawing: Drawing, layer: Layer, draw: () => void): void {
   const target = drawing.ctx
-  const layer = takeLayer(target.canvas.width, target.canvas.height)
-  layer.setTransform(target.getTransform())
   drawing.ctx = layer
   try {
     draw()
   } finally {
     drawing.ctx = target
   }
-  return layer
 }
 
 /** Draws on a layer and puts it on the target as a whole, under the target's alpha and blend mode. */

@@ -41,12 +41,12 @@ export function maskMatte(drawing: Drawing, node: SceneNode, box: Box, masks: Sc
 }
 
 /** Stretches a mask over the box as the footage lies in it, so that the two stay together. */
-function drawShape(layer: Layer, shape: CanvasImageSource | MaskOutline, { width, height }: Box, fit: unknown): void {
+function drawShape(layer: Layer, shape: CanvasImageSource | MaskOutline, box: Box, fit: unknown): void {
   if (!("path" in shape)) {
-    drawFit(layer, shape, width, height, fit)
+    drawFit(layer, shape, box, fit)
     return
   }
-  const place = fitted(shape.width, shape.height, width, height, fit)
+  const place = fitted(shape.width, shape.height, box.width, box.height, fit)
   layer.translate(place.x, place.y)
   layer.scale(place.width / shape.width, place.height / shape.height)
   layer.fill(shape.path)
