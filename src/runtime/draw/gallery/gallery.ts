@@ -12,6 +12,7 @@ import { blending } from "./rooms/blending"
 import { boxes } from "./rooms/boxes"
 import { captions } from "./rooms/captions"
 import { effects } from "./rooms/effects"
+import { motion } from "./rooms/motion"
 import { paints } from "./rooms/paints"
 import { text } from "./rooms/text"
 import { transitions } from "./rooms/transitions"
@@ -40,6 +41,7 @@ export const GALLERY: Record<string, readonly Entry[]> = {
   blending,
   effects,
   transitions,
+  motion,
   text,
   captions,
 }
