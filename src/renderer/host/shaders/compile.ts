@@ -1,0 +1,88 @@
+// From an author's source to a program that the GPU runs.
+
+import { authorLine, FRAGMENT_ENTRY, SHADER_PRELUDE, VERTEX_ENTRY } from "../../../runtime/shader/prelude"
+import { reflectShader, type UniformBinding } from "../../../runtime/shader/reflect"
+import { Failure } from "../../../shared/failure"
+import { type Gpu, Retryable, within } from "./gpu"
+
+const COMPILE_TIMEOUT_MS = 30_000
+const SHOWN_ERRORS = 3
+
+export interface Program {
+  gpu: Gpu
+  pipeline: GPURenderPipeline
+  /** The author's uniforms, each binding with a buffer of its own. */
+  bindings: UniformBinding[]
+  buffers: GPUBuffer[]
+  uniforms: GPUBindGroup
+}
+
+/** Rejects with a sentence for the author. */
+export async function compileShader(source: string, open: () => Promise<Gpu>): Promise<Program> {
+  const bindings = reflectShader(source)
+  const gpu = await open()
+  const { device } = gpu
+  const room = device.limits.maxUniformBuffersPerShaderStage - 1
+  if (bindings.length > room) {
+    throw refusal(
+      `The shader declares ${bindings.length} uniform bindings, and this GPU holds ${room}; put them in one struct.`,
+    )
+  }
+  const module = device.createShaderModule({ code: SHADER_PRELUDE + source })
+  const { messages } = await within(
+    COMPILE_TIMEOUT_MS,
+    module.getCompilationInfo(),
+    "The shader took too long to compile; simplify it or try again.",
+  )
+  const errors = messages.filter(({ type }) => type === "error").slice(0, SHOWN_ERRORS)
+  if (errors.length > 0) throw refusal(`The shader does not compile: ${errors.map(located).join("; ")}.`)
+
+  const layout = device.createBindGroupLayout({
+    entries: bindings.map(({ binding }) => ({ binding, visibility: GPUShaderStage.FRAGMENT, buffer: {} })),
+  })
+  const pipeline = await link(gpu, module, layout)
+  const buffers = bindings.map(({ size }) =>
+    device.createBuffer({ size, usage: GPUBufferUsage.UNIFORM | GPUBufferUsage.COPY_DST }),
+  )
+  const uniforms = device.createBindGroup({
+    layout,
+    entries: bindings.map(({ binding }, i) => ({ binding, resource: { buffer: buffers[i]! } })),
+  })
+  return { gpu, pipeline, bindings, buffers, uniforms }
+}
+
+function located({ lineNum, message }: GPUCompilationMessage): string {
+  const line = authorLine(lineNum)
+  return line > 0 ? `line ${line}: ${message}` : message
+}
+
+async function link(
+  { device, format, frameLayout }: Gpu,
+  module: GPUShaderModule,
+  layout: GPUBindGroupLayout,
+): Promise<GPURenderPipeline> {
+  // Authors write straight alpha, and a canvas holds colours multiplied by theirs.
+  const blend: GPUBlendState = {
+    color: { srcFactor: "src-alpha", dstFactor: "zero" },
+    alpha: { srcFactor: "one", dstFactor: "zero" },
+  }
+  try {
+    return await within(
+      COMPILE_TIMEOUT_MS,
+      device.createRenderPipelineAsync({
+        layout: device.createPipelineLayout({ bindGroupLayouts: [frameLayout, layout] }),
+        vertex: { module, entryPoint: VERTEX_ENTRY },
+        fragment: { module, entryPoint: FRAGMENT_ENTRY, targets: [{ format, blend }] },
+      }),
+      "The shader took too long to link; simplify it or try again.",
+    )
+  } catch (error) {
+    if (error instanceof Retryable) throw error
+    const why = (error as Error).message.split("\n")[0]!.replace(/\.$/, "")
+    throw refusal(
+      `The shader does not link: ${why}. Its main must take @location(0) uv: vec2f and return @location(0) vec4f.`,
+    )
+  }
+}
+
+const refusal = (sentence: string) => new Failure("invalid-input", sentence)

@@ -1,0 +1,88 @@
+// The page's GPU device, with all that its shader runs share.
+
+import { INPUT_BYTES } from "../../../runtime/shader/prelude"
+import { Failure, type FailureCode } from "../../../shared/failure"
+
+export interface Gpu {
+  device: GPUDevice
+  format: GPUTextureFormat
+  /** Every run draws on this one canvas. */
+  canvas: OffscreenCanvas
+  context: GPUCanvasContext
+  /** The facts of the frame, for the shader to read. */
+  input: GPUBuffer
+  sampler: GPUSampler
+  frameLayout: GPUBindGroupLayout
+  /** The pixels beneath, kept while runs keep their size. */
+  beneath?: { texture: GPUTexture; group: GPUBindGroup }
+}
+
+const OPEN_TIMEOUT_MS = 15_000
+
+/** A failure that may not repeat. */
+export class Retryable extends Failure {
+  constructor(message: string, code: FailureCode = "timeout") {
+    super(code, message)
+  }
+}
+
+export class GpuUnavailable extends Retryable {
+  constructor(why: string) {
+    super(
+      `WebGPU is not available, so this GPU pass cannot render: ${why}. Remove the element, or run on a machine whose GPU supports WebGPU.`,
+      "unavailable",
+    )
+  }
+}
+
+export async function openGpu(): Promise<Gpu> {
+  if (!navigator.gpu) throw new GpuUnavailable("this window has no navigator.gpu")
+  const adapter = await available(
+    navigator.gpu.requestAdapter({ powerPreference: "high-performance" }),
+    "no adapter answered in time",
+  )
+  if (!adapter) throw new GpuUnavailable("no GPU adapter was found")
+  const device = await available(adapter.requestDevice(), "the device did not open in time")
+  const canvas = new OffscreenCanvas(1, 1)
+  const context = canvas.getContext("webgpu")
+  if (!context) throw new GpuUnavailable("a canvas could not open a WebGPU context")
+  const format = navigator.gpu.getPreferredCanvasFormat()
+  context.configure({ device, format, alphaMode: "premultiplied", usage: GPUTextureUsage.RENDER_ATTACHMENT })
+  const visibility = GPUShaderStage.FRAGMENT
+  return {
+    device,
+    format,
+    canvas,
+    context,
+    input: device.createBuffer({ size: INPUT_BYTES, usage: GPUBufferUsage.UNIFORM | GPUBufferUsage.COPY_DST }),
+    sampler: device.createSampler({ magFilter: "linear", minFilter: "linear" }),
+    frameLayout: device.createBindGroupLayout({
+      entries: [
+        { binding: 0, visibility, buffer: {} },
+        { binding: 1, visibility, texture: {} },
+        { binding: 2, visibility, sampler: {} },
+      ],
+    }),
+  }
+}
+
+async function available<T>(answer: Promise<T>, late: string): Promise<T> {
+  try {
+    return await within(OPEN_TIMEOUT_MS, answer, late)
+  } catch (error) {
+    throw new GpuUnavailable((error as Error).message)
+  }
+}
+
+/** Waits for the work no longer than that, and then fails with the sentence. */
+export async function within<T>(ms: number, work: Promise<T>, late: string): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const end = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Retryable(late)), ms)
+  })
+  try {
+    return await Promise.race([work, end])
+  } finally {
+    clearTimeout(timer)
+  }
+}

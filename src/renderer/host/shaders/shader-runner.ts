@@ -1,0 +1,128 @@
+// Runs shader paints and colour grades over what is drawn beneath them. A run waits for nothing, so that drawing can copy
+// its picture at once: programs are compiled before, and the GPU's complaints are heard after the frame.
+
+import { packInput, type ShaderInput } from "../../../runtime/shader/prelude"
+import { packUniforms, type UniformValues } from "../../../runtime/shader/uniforms"
+import { Failure } from "../../../shared/failure"
+import type { Program } from "./compile"
+import { type Gpu, within } from "./gpu"
+import { forgetPrograms, isCurrent, takeLoss } from "./programs"
+
+const SETTLE_TIMEOUT_MS = 30_000
+
+export interface ShaderRun extends ShaderInput {
+  /** The pixels that the paint's holder has drawn so far. */
+  source: OffscreenCanvas
+  uniforms: UniformValues
+}
+
+/** What was run since anyone last waited for it. */
+interface Runs {
+  gpus: Set<Gpu>
+  /** What the GPU says against the first run that it refused. */
+  refusal: Promise<string | undefined>
+}
+
+let runs = noRuns()
+
+/**
+ * Draws a frame, and gives a canvas that holds it until the next run or the end of the current task. Throws a sentence
+ * for uniforms that the program can't take; what the GPU finds wrong shows in `shadersSettled`.
+ */
+export function runShader(program: Program, run: ShaderRun): OffscreenCanvas {
+  const uniforms = packUniforms(program.bindings, run.uniforms)
+  const { gpu } = program
+  const { device, canvas } = gpu
+  if (canvas.width !== run.width) canvas.width = run.width
+  if (canvas.height !== run.height) canvas.height = run.height
+  device.pushErrorScope("validation")
+  let refusal: Promise<string | undefined>
+  try {
+    draw(program, run, uniforms)
+  } finally {
+    refusal = device.popErrorScope().then(
+      (error) => error?.message,
+      () => undefined,
+    )
+  }
+  runs.gpus.add(gpu)
+  runs.refusal = firstOf(runs.refusal, refusal)
+  return canvas
+}
+
+function draw({ gpu, pipeline, buffers, uniforms }: Program, run: ShaderRun, values: ArrayBuffer[]): void {
+  const { device, context, input } = gpu
+  const { queue } = device
+  const { texture, group } = beneath(gpu, run.width, run.height)
+  queue.copyExternalImageToTexture({ source: run.source }, { texture }, [run.width, run.height])
+  queue.writeBuffer(input, 0, packInput(run))
+  for (const [i, bytes] of values.entries()) queue.writeBuffer(buffers[i]!, 0, bytes)
+  const encoder = device.createCommandEncoder()
+  const view = context.getCurrentTexture().createView()
+  const pass = encoder.beginRenderPass({ colorAttachments: [{ view, loadOp: "clear", storeOp: "store" }] })
+  pass.setPipeline(pipeline)
+  pass.setBindGroup(0, group)
+  pass.setBindGroup(1, uniforms)
+  pass.draw(3)
+  pass.end()
+  queue.submit([encoder.finish()])
+}
+
+/** Where the pixels beneath go, and how shaders get at them. */
+function beneath(gpu: Gpu, width: number, height: number): NonNullable<Gpu["beneath"]> {
+  const { device, frameLayout, input, sampler } = gpu
+  const known = gpu.beneath
+  if (known?.texture.width === width && known.texture.height === height) return known
+  known?.texture.destroy()
+  const texture = device.createTexture({
+    size: [width, height],
+    format: "rgba8unorm",
+    // Browsers copy a canvas into a texture by drawing it.
+    usage: GPUTextureUsage.TEXTURE_BINDING | GPUTextureUsage.COPY_DST | GPUTextureUsage.RENDER_ATTACHMENT,
+  })
+  const group = device.createBindGroup({
+    layout: frameLayout,
+    entries: [
+      { binding: 0, resource: { buffer: input } },
+      { binding: 1, resource: texture.createView() },
+      { binding: 2, resource: sampler },
+    ],
+  })
+  gpu.beneath = { texture, group }
+  return gpu.beneath
+}
+
+/** Waits until the GPU has done all that was run since the last call. Rejects with a sentence when any of it failed. */
+export async function shadersSettled(): Promise<void> {
+  const { gpus, refusal } = runs
+  runs = noRuns()
+  const loss = takeLoss()
+  if (gpus.size === 0) return
+  if (loss) throw unfinished(loss)
+  const [refused] = await within(
+    SETTLE_TIMEOUT_MS,
+    Promise.all([refusal, ...Array.from(gpus, ({ device }) => device.queue.onSubmittedWorkDone())]),
+    "The GPU did not finish the shader's frame in time; simplify the shader or try again.",
+  )
+  if (refused) throw new Failure("failed", `The shader's frame failed on the GPU: ${refused}.`)
+  if (![...gpus].every(isCurrent)) throw unfinished(takeLoss() ?? "the GPU device was lost")
+}
+
+/** Forgets the device, every program and every run. */
+export function resetShaders(): void {
+  forgetPrograms()
+  takeLoss()
+  runs = noRuns()
+}
+
+function noRuns(): Runs {
+  return { gpus: new Set(), refusal: Promise.resolve(undefined) }
+}
+
+async function firstOf(earlier: Runs["refusal"], later: Runs["refusal"]): Promise<string | undefined> {
+  return (await earlier) ?? later
+}
+
+function unfinished(reason: string): Failure {
+  return new Failure("unavailable", `The shader's frame was not finished: ${reason}. Run this again.`)
+}
