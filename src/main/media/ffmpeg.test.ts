@@ -1,0 +1,49 @@
+import { PassThrough } from "node:stream"
+import { afterEach, expect, test, vi } from "vitest"
+import { ffmpeg, ffmpegHas, ffprobePath, lastText, spawnFailure, streamFfmpeg, warmProbe } from "./ffmpeg"
+
+afterEach(() => vi.unstubAllEnvs())
+
+const ENDLESS = ["-f", "lavfi", "-i", "anullsrc", "-f", "null", "-"]
+
+test("a program that can't start, takes too long or fails tells so, and nothing waits for it", async () => {
+  await expect(ffmpeg(ENDLESS, { timeoutMs: 300 })).rejects.toMatchObject({
+    code: "timeout",
+    message: "ffmpeg did not finish within 300 ms and was stopped",
+  })
+  const stop = new AbortController()
+  const stopped = ffmpeg(ENDLESS, { signal: stop.signal })
+  setTimeout(() => stop.abort(), 50)
+  await expect(stopped).rejects.toMatchObject({ code: "canceled", message: "Canceled" })
+
+  const unread = ffmpeg(["-i", "/nowhere/film.mp4", "-f", "null", "-"], { input: Buffer.alloc(8 * 2 ** 20) })
+  await expect(unread).rejects.toThrow("ffmpeg failed: /nowhere/film.mp4: No such file or directory")
+
+  vi.stubEnv("PELMOR_FFMPEG", "/nowhere/ffmpeg")
+  await expect(ffmpeg(["-version"])).rejects.toThrow("ffmpeg could not start: /nowhere/ffmpeg is missing.")
+  await expect(streamFfmpeg(["-version"], () => {})).rejects.toThrow("/nowhere/ffmpeg is missing")
+  expect(spawnFailure("/bin/ffprobe", Object.assign(new Error("spawn EMFILE"), { code: "EMFILE" })).message).toMatch(
+    /^ffprobe could not start: the system is out of processes or open files right now\. .*PELMOR_FFPROBE/,
+  )
+})
+
+test("the first ffprobe is started once, and a missing one holds up nobody", async () => {
+  vi.stubEnv("PELMOR_FFPROBE", "")
+  expect(ffprobePath()).toBe("ffprobe")
+  vi.stubEnv("PELMOR_FFPROBE", "/nowhere/ffprobe")
+  expect(warmProbe()).toBe(warmProbe())
+  await warmProbe()
+})
+
+test("a build is asked what it can do", async () => {
+  expect(await ffmpegHas("decoder", "h264")).toBe(true)
+  expect(await ffmpegHas("encoder", "png")).toBe(true)
+  expect(await ffmpegHas("decoder", "h26")).toBe(false)
+})
+
+test("of endless complaints the end is kept", () => {
+  const stream = new PassThrough()
+  const text = lastText(stream, 10)
+  for (let i = 0; i < 100; i++) stream.emit("data", `line ${i}\n`)
+  expect(text()).toMatch(/^.{0,12}line 99\n$/s)
+})

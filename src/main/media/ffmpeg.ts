@@ -1,0 +1,195 @@
+import { type ChildProcess, spawn } from "node:child_process"
+import { basename } from "node:path"
+import type { Readable, Writable } from "node:stream"
+import { appEnv } from "../../shared/env"
+import { Failure } from "../../shared/failure"
+
+// All media work of the main process is done by ffmpeg and ffprobe, and every one of them starts here.
+
+export const PROBE_TIMEOUT_MS = 60_000
+export const FFMPEG_TIMEOUT_MS = 30 * 60_000
+
+const QUIET = ["-hide_banner", "-loglevel", "error"]
+
+export interface RunOptions {
+  signal?: AbortSignal
+  input?: Uint8Array
+  timeoutMs?: number
+}
+
+export interface RunResult {
+  stdout: Buffer
+  /** The end of what the program said about itself. */
+  stderr: string
+  /** Null when a signal ended the program. */
+  code: number | null
+}
+
+export const ffmpegPath = () => appEnv("FFMPEG") ?? "ffmpeg"
+export const ffprobePath = () => appEnv("FFPROBE") ?? "ffprobe"
+
+/** Runs ffmpeg to its end and gives what it wrote to its output. */
+export async function ffmpeg(args: readonly string[], options: RunOptions = {}): Promise<Buffer> {
+  const all = [...QUIET, "-nostdin", ...args]
+  const { stdout, stderr, code } = await run(ffmpegPath(), all, { timeoutMs: FFMPEG_TIMEOUT_MS, ...options })
+  if (code !== 0) throw ffmpegFailure(stderr, code, 3)
+  return stdout
+}
+
+/** Runs a program to its end, whatever its exit code. */
+export function run(
+  bin: string,
+  args: readonly string[],
+  { signal, input, timeoutMs }: RunOptions = {},
+): Promise<RunResult> {
+  return new Promise((resolve, reject) => {
+    if (signal?.aborted) return reject(canceled())
+    const child = spawn(bin, args, { windowsHide: true })
+    const kill = () => child.kill("SIGKILL")
+    let isLate = false
+    const late = () => {
+      isLate = true
+      kill()
+    }
+    const timer = timeoutMs === undefined ? undefined : setTimeout(late, timeoutMs)
+    signal?.addEventListener("abort", kill)
+    const settle = () => {
+      clearTimeout(timer)
+      signal?.removeEventListener("abort", kill)
+    }
+    child.on("error", (error) => {
+      settle()
+      reject(spawnFailure(bin, error))
+    })
+    // A system that is out of pipes gives none, and tells so by the event above.
+    if (!child.stdout) return
+    const output: Buffer[] = []
+    child.stdout.on("data", (chunk: Buffer) => output.push(chunk))
+    const errors = lastText(child.stderr, 100_000)
+    child.on("close", (code) => {
+      settle()
+      if (signal?.aborted) reject(canceled())
+      else if (isLate) {
+        reject(new Failure("timeout", `${basename(bin)} did not finish within ${timeoutMs} ms and was stopped`))
+      } else resolve({ stdout: Buffer.concat(output), stderr: errors(), code })
+    })
+    feed(child.stdin, input)
+  })
+}
+
+/** Starts an ffmpeg whose output is read as it comes. Whoever starts it ends it, and hears of its "error". */
+export function spawnFfmpeg(args: readonly string[]): ChildProcess {
+  return spawn(ffmpegPath(), [...QUIET, ...args], { windowsHide: true })
+}
+
+export interface StreamEnd {
+  code: number | null
+  stderr: string
+}
+
+/**
+ * Runs ffmpeg and hands over its output chunk by chunk; it waits while one is worked on. Fails with the signal's reason
+ * once that is aborted, and with whatever `read` throws: either way ffmpeg is gone.
+ */
+export async function streamFfmpeg(
+  args: readonly string[],
+  read: (chunk: Buffer) => void | Promise<void>,
+  signal?: AbortSignal,
+): Promise<StreamEnd> {
+  if (signal?.aborted) throw abortReason(signal)
+  const child = spawnFfmpeg(["-nostdin", ...args])
+  const kill = () => child.kill("SIGKILL")
+  const ended = new Promise<number | null>((resolve, reject) => {
+    child.on("error", (error) => reject(spawnFailure(ffmpegPath(), error)))
+    child.on("close", resolve)
+  })
+  ended.catch(() => {})
+  signal?.addEventListener("abort", kill)
+  try {
+    const errors = child.stderr ? lastText(child.stderr, 4000) : () => ""
+    // A program that never started leaves an output that breaks off; why is told below.
+    for await (const chunk of whole(child.stdout)) await read(chunk)
+    const code = await ended
+    if (signal?.aborted) throw abortReason(signal)
+    return { code, stderr: errors() }
+  } finally {
+    signal?.removeEventListener("abort", kill)
+    kill()
+  }
+}
+
+/** Why a program could not start, and what to do about it. */
+export function spawnFailure(bin: string, error: NodeJS.ErrnoException): Failure {
+  const name = basename(bin)
+  const why: Record<string, string> = {
+    ENOENT: `${bin} is missing`,
+    EACCES: `${bin} is not allowed to run (antivirus or quarantine can block it)`,
+    EAGAIN: "the system is out of processes or open files right now",
+  }
+  const code = { EPERM: "EACCES", EMFILE: "EAGAIN", ENFILE: "EAGAIN" }[error.code ?? ""] ?? error.code ?? ""
+  return new Failure(
+    "unavailable",
+    `${name} could not start: ${why[code] ?? error.message}. Retry; if it keeps failing, install ffmpeg again, or set PELMOR_${name.includes("probe") ? "FFPROBE" : "FFMPEG"} to the path of one that runs.`,
+  )
+}
+
+export function ffmpegFailure(stderr: string, code: number | null, lines: number): Failure {
+  return new Failure("failed", `ffmpeg failed: ${lastLines(stderr, lines) || `exit ${code}`}`)
+}
+
+/** Why a signal was aborted, where someone said so. */
+const abortReason = ({ reason }: AbortSignal) => (reason instanceof DOMException ? canceled() : reason)
+
+export const canceled = () => new Failure("canceled", "Canceled")
+
+/** The last lines of what a program said, as one. */
+export function lastLines(text: string, count: number): string {
+  return text
+    .trim()
+    .split(/\s*\n\s*/)
+    .slice(-count)
+    .join(" ")
+}
+
+/** Keeps the end of a text that may never stop coming: at least `length` characters of it. */
+export function lastText(stream: Readable, length: number): () => string {
+  let text = ""
+  stream.setEncoding("utf8").on("data", (more: string) => {
+    text += more
+    if (text.length > 2 * length) text = text.slice(-length)
+  })
+  return () => text
+}
+
+const builds = new Map<string, Promise<string>>()
+
+/** Whether this machine's ffmpeg has a decoder or an encoder; each build is asked once. */
+export async function ffmpegHas(kind: "decoder" | "encoder", name: string): Promise<boolean> {
+  const question = `${ffmpegPath()} -${kind}s`
+  const answer = builds.get(question) ?? ffmpeg([`-${kind}s`]).then(String, () => "")
+  builds.set(question, answer)
+  return new RegExp(`^ [A-Z.]{6} ${name} `, "m").test(await answer)
+}
+
+let warm: Promise<void> | undefined
+
+/** The first ffprobe of a run takes over a second: whoever opens a project starts it before a file waits for it. */
+export function warmProbe(): Promise<void> {
+  warm ??= run(ffprobePath(), ["-version"], { timeoutMs: PROBE_TIMEOUT_MS }).then(
+    () => {},
+    () => {},
+  )
+  return warm
+}
+
+/** A program that ends before it read its input tells why by its exit code, not by a broken pipe. */
+function feed(stdin: Writable, input?: Uint8Array): void {
+  stdin.on("error", () => {})
+  stdin.end(input)
+}
+
+async function* whole(stdout: Readable | null): AsyncGenerator<Buffer> {
+  try {
+    yield* (stdout ?? []) as AsyncIterable<Buffer>
+  } catch {}
+}

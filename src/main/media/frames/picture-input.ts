@@ -1,0 +1,53 @@
+import { seekArg } from "../../../shared/time"
+import { ffmpegHas } from "../ffmpeg"
+import { probe } from "../probe"
+import { isStillFormat } from "../probe-file"
+
+// A frame stays on screen until the next one begins. ffmpeg's own exact seek drops the frame that began before the time
+// asked for, so a file is entered at the key frame before it, and what has passed by then is dropped on the way.
+
+export interface PictureInput {
+  /** What stands for the file among ffmpeg's arguments. */
+  args: string[]
+  /** Come first: from here on the time asked for is zero, frames from before it are negative. */
+  filters: string[]
+}
+
+/** Containers without an index are entered between key frames, and nothing shows until the next one. */
+const UNINDEXED = /^(mpegts|mpeg)$/
+const UNINDEXED_LEAD_S = 12
+
+/** Some containers round a frame's time to the millisecond, so a frame may begin this much late and still be in time. */
+const LATE_S = 0.0005
+
+/** The native decoders leave out the layer that holds the transparency. */
+const ALPHA_DECODERS: Record<string, string> = { vp8: "libvpx", vp9: "libvpx-vp9" }
+
+/** Opens a file's picture at a time of its own, as players show it. */
+export async function pictureAt(path: string, time: number): Promise<PictureInput> {
+  // ffmpeg tells what is wrong with a file that can't be probed.
+  const { format, duration, tracks = [] } = (await probe(path).catch(() => undefined)) ?? {}
+  const video = tracks.find(({ type }) => type === "video")
+  const decoder = video?.alphaLayer && ALPHA_DECODERS[video.codec ?? ""]
+  const start = Math.max(0, time)
+  const isIndexed = !UNINDEXED.test(format ?? "")
+  const entry = isIndexed ? start : Math.min(start, duration ?? start) - UNINDEXED_LEAD_S
+  return {
+    args: [
+      ...(decoder && (await ffmpegHas("decoder", decoder)) ? ["-c:v", decoder] : []),
+      ...["-noaccurate_seek", "-copyts", "-start_at_zero"],
+      ...(entry > 0 && !isStillFormat(format ?? "") ? ["-ss", seekArg(entry)] : []),
+      ...["-i", path],
+    ],
+    filters: [
+      ...(video?.colorSpace === "bt709" ? ["setparams=colorspace=bt709"] : []),
+      `setpts=PTS-${(start + LATE_S).toFixed(6)}/TB`,
+    ],
+  }
+}
+
+/** Shows the last frame for ever, as a player does at the end of a file. */
+export const HOLD_LAST_FRAME = "tpad=stop=-1:stop_mode=clone"
+
+/** Of each moment the frame that is on screen then, from zero on. Needs `-fps_mode passthrough` behind it. */
+export const framesAt = (fps: number) => `fps=${fps}:start_time=0:round=up`

@@ -1,0 +1,145 @@
+import { readFile } from "node:fs/promises"
+import { basename, extname } from "node:path"
+import { MAX_LOTTIE_BYTES, readLottie } from "../../shared/lottie"
+import type { MediaType, ProbeResult, ProbeTrack } from "../../shared/probe"
+import { ffprobePath, PROBE_TIMEOUT_MS, run } from "./ffmpeg"
+import { mimeOf } from "./media-types"
+
+const TEXTS = [".srt", ".vtt", ".json"]
+const IMAGES = [".png", ".jpg", ".jpeg", ".webp", ".gif", ".bmp", ".avif", ".svg", ".tif", ".tiff"]
+
+/** Reads what a media file is. */
+export async function probeFile(path: string, size: number): Promise<ProbeResult> {
+  const file = { name: basename(path), path, mimeType: mimeOf(path), size }
+  const extension = extname(path).toLowerCase()
+  if (TEXTS.includes(extension)) {
+    const lottie = extension === ".json" && size <= MAX_LOTTIE_BYTES ? await lottieFacts(path) : undefined
+    return { ...file, type: "transcript", format: null, tracks: [], ...lottie }
+  }
+
+  const args = ["-v", "error", "-print_format", "json", "-show_format", "-show_streams", path]
+  const { stdout, code } = await run(ffprobePath(), args, { timeoutMs: PROBE_TIMEOUT_MS })
+  const isImage = IMAGES.includes(extension)
+  if (code !== 0) return { ...file, type: isImage ? "image" : "other", format: null, tracks: [] }
+
+  const { format = {}, streams = [] } = JSON.parse(stdout.toString()) as Probed
+  const tracks = streams.filter(({ disposition }) => !disposition?.attached_pic).map(toTrack)
+  const video = tracks.find(({ type }) => type === "video")
+  const type = isImage ? "image" : typeOf(tracks, format.format_name)
+  return {
+    ...file,
+    type,
+    width: video?.width,
+    height: video?.height,
+    format: format.format_name ?? null,
+    duration: type === "image" ? undefined : number(format.duration),
+    bitrate: number(format.bit_rate),
+    tags: withTimecode(format.tags, streams),
+    tracks,
+  }
+}
+
+function typeOf(tracks: ProbeTrack[], format = ""): MediaType {
+  const has = (type: ProbeTrack["type"]) => tracks.some((track) => track.type === type)
+  if (has("video")) return isStillFormat(format) && !has("audio") ? "image" : "video"
+  return has("audio") ? "audio" : "other"
+}
+
+/** Whether a container, as the prober names it, holds one picture without a time. */
+export const isStillFormat = (format: string) => /image2|_pipe/.test(format)
+
+async function lottieFacts(path: string): Promise<Partial<ProbeResult> | undefined> {
+  try {
+    const { width, height, fps, duration } = readLottie(await readFile(path, "utf8"))
+    return { type: "lottie", format: "lottie", width, height, fps, duration }
+  } catch {
+    return undefined
+  }
+}
+
+interface Probed {
+  format?: { format_name?: string; duration?: string; bit_rate?: string; tags?: Record<string, string> }
+  streams?: Stream[]
+}
+
+interface Stream {
+  index: number
+  codec_type?: string
+  codec_name?: string
+  width?: number
+  height?: number
+  coded_width?: number
+  coded_height?: number
+  pix_fmt?: string
+  color_space?: string
+  avg_frame_rate?: string
+  r_frame_rate?: string
+  start_time?: string
+  duration?: string
+  bit_rate?: string
+  nb_frames?: string
+  sample_rate?: string
+  channels?: number
+  disposition?: { attached_pic?: number }
+  tags?: Record<string, string>
+  side_data_list?: { rotation?: number }[]
+}
+
+function toTrack(stream: Stream): ProbeTrack {
+  const type = (["video", "audio", "subtitle"] as const).find((type) => type === stream.codec_type) ?? "data"
+  return {
+    id: stream.index,
+    type,
+    codec: stream.codec_name ?? null,
+    language: stream.tags?.language ?? null,
+    firstTimestamp: number(stream.start_time) ?? 0,
+    duration: number(stream.duration) ?? null,
+    bitrate: number(stream.bit_rate),
+    packetCount: number(stream.nb_frames) || undefined,
+    ...(type === "video" && videoFacts(stream)),
+    ...(type === "audio" && { sampleRate: number(stream.sample_rate), channels: stream.channels }),
+  }
+}
+
+function videoFacts(stream: Stream): Partial<ProbeTrack> {
+  const rotation =
+    number(stream.tags?.rotate) ?? stream.side_data_list?.find(({ rotation }) => rotation !== undefined)?.rotation
+  const { width, height } = stream
+  const isSideways = Math.abs(rotation ?? 0) % 180 === 90
+  const nominalFps = rate(stream.r_frame_rate)
+  return {
+    width: isSideways ? height : width,
+    height: isSideways ? width : height,
+    codedWidth: stream.coded_width || undefined,
+    codedHeight: stream.coded_height || undefined,
+    fps: rate(stream.avg_frame_rate) ?? nominalFps,
+    nominalFps,
+    rotation: rotation || undefined,
+    colorSpace: colorSpaceOf(stream),
+    alphaLayer: stream.tags?.alpha_mode === "1" || undefined,
+  }
+}
+
+/** Players take high-definition footage that names no matrix for BT.709, except where the codec has a rule of its own. */
+function colorSpaceOf({ color_space, pix_fmt = "", codec_name = "", height = 0 }: Stream): string | undefined {
+  if (color_space && color_space !== "unknown") return color_space
+  const isAssumed = /^yuv/.test(pix_fmt) && height >= 720 && !["vp9", "av1", "mjpeg"].includes(codec_name)
+  return isAssumed ? "bt709" : undefined
+}
+
+/** A camera's start timecode often sits on one of its streams. */
+function withTimecode(tags: Record<string, string> | undefined, streams: Stream[]): Record<string, string> | undefined {
+  const timecode = tags?.timecode ?? streams.find((stream) => stream.tags?.timecode)?.tags?.timecode
+  return timecode === undefined ? tags : { ...tags, timecode }
+}
+
+/** Reads "30000/1001"; "0/0" is no rate. */
+function rate(fraction = ""): number | undefined {
+  const [a = 0, b = 0] = fraction.split("/").map(Number)
+  return (b ? a / b : a) || undefined
+}
+
+function number(text: string | undefined): number | undefined {
+  const value = Number.parseFloat(text ?? "")
+  return Number.isFinite(value) ? value : undefined
+}

@@ -1,0 +1,139 @@
+import { stat, utimes, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { afterEach, expect, test, vi } from "vitest"
+import { containerName } from "./media-types"
+import { keepProbes, lastFrameTime, probe } from "./probe"
+import { ProbeStore } from "./probe-store"
+import { testFolder, turnSideways } from "./test-media"
+
+const files = testFolder()
+const source = (graph: string) => ["-f", "lavfi", "-i", graph]
+const PICTURE = source("testsrc=s=64x36:r=25:d=1")
+const SOUND = source("sine=r=44100:d=1")
+
+const write = async (name: string, text: string) => {
+  const path = join(files.path, name)
+  await writeFile(path, text)
+  return path
+}
+
+afterEach(() => keepProbes(null))
+
+test("a phone's clip is as large as it is shown", async () => {
+  const path = await files.make(
+    "phone.mp4",
+    ...PICTURE,
+    ...SOUND,
+    "-timecode",
+    "01:00:00:00",
+    "-metadata:s:a",
+    "language=deu",
+  )
+  await turnSideways(path)
+  const { size } = await stat(path)
+  const result = await probe(path)
+  expect(result).toMatchObject({
+    name: "phone.mp4",
+    path,
+    type: "video",
+    mimeType: "video/mp4",
+    size,
+    width: 36,
+    height: 64,
+  })
+  expect(result.duration).toBeCloseTo(1, 1)
+  expect(result.tags?.timecode).toBe("01:00:00:00")
+  expect(containerName(result.format, path)).toBe("MP4")
+  const [video, audio, timecode] = result.tracks
+  expect(video).toMatchObject({
+    id: 0,
+    type: "video",
+    codec: "h264",
+    width: 36,
+    height: 64,
+    codedWidth: 64,
+    fps: 25,
+    packetCount: 25,
+  })
+  expect(Math.abs(video!.rotation!)).toBe(90)
+  expect(audio).toMatchObject({ id: 1, type: "audio", codec: "aac", language: "deu", sampleRate: 44100, channels: 1 })
+  expect(timecode).toMatchObject({ type: "data" })
+})
+
+test.each([
+  [
+    "cover.mp3",
+    "audio",
+    [...SOUND, ...source("color=s=64x36:r=1:d=1"), "-frames:v", "1", "-disposition:v", "attached_pic"],
+  ],
+  ["still.png", "image", [...PICTURE, "-frames:v", "1"]],
+  ["still.tiff", "image", [...PICTURE, "-frames:v", "1"]],
+  ["moving.gif", "image", PICTURE],
+  ["talk.wav", "audio", SOUND],
+  ["film.mkv", "video", PICTURE],
+] as const)("%s is %s", async (name, type, args) => {
+  const { duration, tracks, ...result } = await probe(await files.make(name, ...args))
+  expect(result.type).toBe(type)
+  expect(tracks).toHaveLength(1)
+  expect(duration === undefined).toBe(type === "image")
+})
+
+test("texts are told apart by what they hold, and what nobody can read is something else", async () => {
+  const lottie = JSON.stringify({ v: "5.7.0", fr: 30, ip: 0, op: 60, w: 200, h: 100, layers: [] })
+  expect(await probe(await write("logo.json", `\uFEFF${lottie}`))).toMatchObject({
+    type: "lottie",
+    format: "lottie",
+    width: 200,
+    height: 100,
+    fps: 30,
+    duration: 2,
+  })
+  for (const name of ["words.json", "words.srt"]) {
+    expect(await probe(await write(name, '{"segments":[]}'))).toMatchObject({ type: "transcript", format: null })
+  }
+  expect(await probe(await write("broken.mp4", "no film"))).toMatchObject({ type: "other", format: null, tracks: [] })
+  expect(await probe(await write("broken.png", "no picture"))).toMatchObject({ type: "image" })
+  await expect(probe(join(files.path, "gone.mp4"))).rejects.toThrow("ENOENT")
+})
+
+test("a browser's recording states no length, and its last frame tells", async () => {
+  const live = ["-c:v", "libvpx", "-f", "webm", "-live", "1"]
+  const path = await files.make("live.webm", ...PICTURE, ...live)
+  expect((await probe(path)).duration).toBeUndefined()
+  expect(await lastFrameTime(path)).toBeCloseTo(0.96)
+  await expect(lastFrameTime(await write("none.webm", "x"))).rejects.toThrow(/^could not measure it: /)
+})
+
+test("a file is probed once, also after a restart, until it changes", async () => {
+  const path = await files.make("kept.wav", ...SOUND)
+  const cache = join(files.path, "probe-cache.json")
+  const store = new ProbeStore(cache)
+  keepProbes(store)
+  const first = await probe(path)
+  await store.flush()
+
+  const restarted = async () => {
+    vi.resetModules()
+    const fresh = await import("./probe")
+    fresh.keepProbes(new ProbeStore(cache))
+    return fresh
+  }
+  vi.stubEnv("PELMOR_FFPROBE", "/nowhere/ffprobe")
+  expect((await (await restarted()).probe(path)).tracks).toEqual(JSON.parse(JSON.stringify(first.tracks)))
+  await utimes(path, 1, 1)
+  await expect((await restarted()).probe(path)).rejects.toThrow("ffprobe could not start")
+  vi.unstubAllEnvs()
+})
+
+test("of a damaged cache the good entries are kept, and past its limit the oldest go", async () => {
+  const result = { name: "a", path: "/a", type: "video", size: 1, format: null, tracks: [] } as const
+  const store = new ProbeStore(await write("mixed.json", JSON.stringify({ "/a": { key: "1:1", result }, "/x": 7 })))
+  expect(await store.get("/a", "1:1")).toEqual(result)
+  expect(await store.get("/a", "1:2")).toBeUndefined()
+  expect(await store.get("/x", "")).toBeUndefined()
+  for (let i = 0; i < 2000; i++) await store.set(`/${i}`, "k", result)
+  expect(await store.get("/a", "1:1")).toBeUndefined()
+  expect(await store.get("/0", "k")).toEqual(result)
+  const cut = new ProbeStore(await write("cut.json", '{"/a":{"key":"1'))
+  expect(await cut.get("/a", "1:1")).toBeUndefined()
+})

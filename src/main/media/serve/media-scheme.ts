@@ -1,0 +1,87 @@
+import { createReadStream } from "node:fs"
+import { realpath, stat } from "node:fs/promises"
+import { isAbsolute, normalize } from "node:path"
+import type { SchemeAnswer, SchemeRequest, Schemes } from "../../../shell/shell"
+import { insideRoot } from "../../util/files"
+import { servedTypeOf } from "../media-types"
+
+// The app's windows load media as `pelmor-media://file/<path>`, the path encoded as one part. Project code can name any
+// path there, so what is no media is only served from the folders that are the app's own.
+
+export const MEDIA_SCHEME = "pelmor-media"
+
+export interface MediaAccess {
+  /** The folders whose every file may be served. */
+  roots(): readonly string[]
+  /** The origins of the app's own pages. */
+  origins: readonly string[]
+}
+
+export function installMediaProtocol(schemes: Schemes, access: MediaAccess): void {
+  schemes.serve(MEDIA_SCHEME, (request) => serveMedia(request, access))
+}
+
+export function serveMedia(request: SchemeRequest, access: MediaAccess): Promise<SchemeAnswer> {
+  return answer(request, access).catch(() => refusal(404, "Not found"))
+}
+
+async function answer(request: SchemeRequest, access: MediaAccess): Promise<SchemeAnswer> {
+  const path = pathOf(request.address)
+  if (!path || !(await mayServe(path, access))) return refusal(403, "Forbidden")
+  // What a link leads to is judged again: a linked "clip.mp4" can't stand in for a key file.
+  const file = await realpath(path)
+  if (!(await mayServe(file, access))) return refusal(403, "Forbidden")
+  const found = await stat(file)
+  if (!found.isFile()) return refusal(404, "Not found")
+  const { size } = found
+
+  const { origin = "", range } = request.headers
+  const headers: Record<string, string> = {
+    "content-type": servedTypeOf(path) ?? "application/octet-stream",
+    "accept-ranges": "bytes",
+    "cache-control": "no-cache",
+    ...(access.origins.includes(origin) && { "access-control-allow-origin": origin, vary: "Origin" }),
+  }
+  const part = readRange(range, size)
+  if (part && part.start > part.end) {
+    return refusal(416, "Range not satisfiable", { ...headers, "content-range": `bytes */${size}` })
+  }
+  const { start, end } = part ?? { start: 0, end: size - 1 }
+  return {
+    status: part ? 206 : 200,
+    headers: {
+      ...headers,
+      "content-length": String(end - start + 1),
+      ...(part && { "content-range": `bytes ${start}-${end}/${size}` }),
+    },
+    body: size === 0 || request.method === "HEAD" ? null : createReadStream(file, { start, end }),
+  }
+}
+
+function pathOf(address: string): string | undefined {
+  try {
+    const { protocol, host, pathname } = new URL(address)
+    const path = decodeURIComponent(pathname.slice(1))
+    return protocol === `${MEDIA_SCHEME}:` && host === "file" && isAbsolute(path) ? normalize(path) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+async function mayServe(path: string, access: MediaAccess): Promise<boolean> {
+  if (servedTypeOf(path)) return true
+  const inside = await Promise.all(access.roots().map((root) => insideRoot(root, path)))
+  return inside.includes(true)
+}
+
+/** Both ends included; "bytes=-5" are the last five. Nothing for a request of the whole file. */
+function readRange(header = "", size: number): { start: number; end: number } | undefined {
+  const [asked, from = "", to = ""] = /^bytes=(\d*)-(\d*)$/.exec(header) ?? []
+  if (!asked) return undefined
+  if (from === "" && to !== "") return { start: Math.max(0, size - Number(to)), end: size - 1 }
+  return { start: Number(from), end: to === "" ? size - 1 : Math.min(Number(to), size - 1) }
+}
+
+function refusal(status: number, body: string, headers: Record<string, string> = {}): SchemeAnswer {
+  return { status, headers: { ...headers, "content-type": "text/plain" }, body }
+}

@@ -1,0 +1,30 @@
+import { ffmpeg } from "../ffmpeg"
+import { type Span, spanArgs } from "./samples"
+
+export interface PcmOptions extends Span {
+  /** Samples a second. */
+  rate?: number
+  signal?: AbortSignal
+}
+
+/** How sound is decoded so that sample 0 lies at the span's start, also where the sound begins later than the picture. */
+export function pcmArgs(path: string, { rate = 16_000, ...span }: Omit<PcmOptions, "signal">): string[] {
+  return [...spanArgs(path, span), "-vn", "-af", "aresample=async=1:first_pts=0", "-ar", String(rate)]
+}
+
+/** A file's sound as one channel of 16-bit samples. */
+export async function decodePcm(path: string, { signal, ...options }: PcmOptions = {}): Promise<Int16Array> {
+  const bytes = await ffmpeg([...pcmArgs(path, options), "-ac", "1", "-f", "s16le", "pipe:1"], { signal })
+  const { buffer, byteOffset, length } = bytes
+  return new Int16Array(buffer.slice(byteOffset, byteOffset + length - (length % 2)) as ArrayBuffer)
+}
+
+/** Writes a file's sound as speech programs want it: WAV, one channel, 16 bits, 16 kHz. */
+export async function writeWav16k(
+  path: string,
+  out: string,
+  options: Span & { signal?: AbortSignal } = {},
+): Promise<void> {
+  const { signal, ...span } = options
+  await ffmpeg(["-y", ...spanArgs(path, span), "-vn", "-ac", "1", "-ar", "16000", "-c:a", "pcm_s16le", out], { signal })
+}

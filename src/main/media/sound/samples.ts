@@ -1,0 +1,51 @@
+import { type StreamEnd, streamFfmpeg } from "../ffmpeg"
+
+export interface Span {
+  /** Seconds in the file. */
+  start?: number
+  end?: number
+}
+
+/** A file, or a span of it, as it stands among ffmpeg's arguments. */
+export function spanArgs(path: string, { start = 0, end }: Span): string[] {
+  return [
+    ...(start > 0 ? ["-ss", String(start)] : []),
+    ...["-i", path],
+    ...(end === undefined ? [] : ["-t", String(Math.max(0, end - start))]),
+  ]
+}
+
+const ARRAYS = { s16: Int16Array, f32: Float32Array }
+
+type Samples = { s16: Int16Array; f32: Float32Array }
+
+/**
+ * Decodes sound and hands it over as it comes: the samples of all channels in turn, always a whole set of them. `args`
+ * hold the file and how it is decoded.
+ */
+export async function streamSamples<F extends keyof Samples>(
+  format: F,
+  channels: number,
+  args: readonly string[],
+  take: (samples: Samples[F]) => void,
+  signal?: AbortSignal,
+): Promise<StreamEnd> {
+  const { BYTES_PER_ELEMENT } = ARRAYS[format]
+  const set = BYTES_PER_ELEMENT * channels
+  let rest: Uint8Array = new Uint8Array()
+  const output = ["-ac", String(channels), "-f", `${format}le`, "pipe:1"]
+  return streamFfmpeg(
+    [...args, ...output],
+    (chunk) => {
+      const bytes = rest.length > 0 ? Buffer.concat([rest, chunk]) : chunk
+      const whole = bytes.length - (bytes.length % set)
+      rest = bytes.subarray(whole)
+      // Arrays of samples begin at a multiple of their size.
+      const aligned = bytes.byteOffset % BYTES_PER_ELEMENT === 0 ? bytes : new Uint8Array(bytes)
+      take(
+        new ARRAYS[format](aligned.buffer as ArrayBuffer, aligned.byteOffset, whole / BYTES_PER_ELEMENT) as Samples[F],
+      )
+    },
+    signal,
+  )
+}

@@ -1,0 +1,115 @@
+import { lstat } from "node:fs/promises"
+import { homedir } from "node:os"
+import { basename, isAbsolute, join, relative, sep } from "node:path"
+import { fileURLToPath } from "node:url"
+import type { AssetKind, AssetProbe } from "../../shared/assets"
+import { Failure } from "../../shared/failure"
+import { isWebAddress, type LibraryAddress, parseAddress } from "../../shared/src-name"
+import { exists } from "../util/files"
+import { sharedPaths, workspacePaths } from "../workspaces/workspace-files"
+import { LibraryMedia } from "./library/known-media"
+import { libraryFile } from "./library/library-file"
+
+/** What finding media asks of the projects. */
+export interface SourceProjects {
+  /** The projects folder. */
+  readonly rootDir: string
+  get(project: string): { dir: string }
+  /** The project's workspace; the open one where no project is named. */
+  workspaceOf(project?: string): { name: string; dir: string } | undefined
+}
+
+/** What a project's asset library has on record beyond the files themselves. */
+export interface AssetRecords {
+  /** Where the bytes of the asset with this content id are. */
+  sourceOf(project: string, id: string): Promise<string | undefined>
+  /** The record of a file that has gone, found by its src or by where it was. */
+  offline(project: string, src: string, path: string): Promise<OfflineAsset | undefined>
+}
+
+export interface OfflineAsset {
+  path: string
+  source: string
+  kind: AssetKind
+  probed?: AssetProbe
+}
+
+/** A library's file that is not there now. */
+export class OfflineSource extends Failure {
+  constructor(
+    message: string,
+    /** Where it would be. */
+    readonly path: string,
+  ) {
+    super("not-found", message)
+  }
+}
+
+/** The one way from a composition's `src` to a file: what plays in one place plays everywhere. */
+export class Sources {
+  /** Set by the app. */
+  records: AssetRecords | undefined
+  /** What library files were when they were last found. */
+  readonly libraryMedia = new LibraryMedia()
+
+  constructor(readonly projects: SourceProjects) {}
+
+  /** The absolute path, or the web address, that a src names. Its file may be missing all the same. */
+  async resolveSrc(project: string | undefined, src: string): Promise<string> {
+    if (isWebAddress(src)) return src
+    const address = parseAddress(src)
+    if (address) return this.#resolveAddress(project, address)
+    if (src.startsWith("file://")) return fileURLToPath(src)
+    if (isAbsolute(src)) return src
+    if (src.startsWith("~/")) return join(homedir(), src.slice(2))
+    if (!project) {
+      throw new Failure("no-project", `"${src}" is a library path; pass projectId (or use an absolute path)`)
+    }
+
+    const { dir } = this.projects.get(project)
+    const file = (await inProject(dir, src)) ?? (await this.records?.sourceOf(project, src))
+    if (file) return file
+    throw new Failure(
+      "not-found",
+      `No asset "${src}" in ${basename(dir)}/assets. Check the name against the assets folder, or pass an absolute path.`,
+    )
+  }
+
+  async #resolveAddress(project: string | undefined, { scope, path }: LibraryAddress): Promise<string> {
+    const { root, label } = scope === "shared" ? this.#sharedLibrary() : this.#workspaceLibrary(project)
+    const file = await libraryFile(root, scope, path)
+    if (await exists(file)) return file
+    throw new OfflineSource(
+      `${scope}:${path} is offline: there is no such file in ${label} (${root}). Put the file back in that folder, import it into the library again, or point the clip at another file.`,
+      file,
+    )
+  }
+
+  #sharedLibrary() {
+    return { root: sharedPaths(this.projects.rootDir).assets, label: "the shared assets" }
+  }
+
+  #workspaceLibrary(project: string | undefined) {
+    const workspace = this.projects.workspaceOf(project)
+    if (!workspace) throw new Failure("not-found", "There is no workspace yet, so it has no assets.")
+    return { root: workspacePaths(workspace.dir).assets, label: `the ${workspace.name} workspace's assets` }
+  }
+}
+
+async function inProject(dir: string, src: string): Promise<string | undefined> {
+  for (const file of [join(dir, "assets", src), join(dir, src)]) {
+    const way = relative(dir, file)
+    if (way === ".." || way.startsWith(`..${sep}`) || isAbsolute(way)) {
+      throw new Failure(
+        "invalid-input",
+        `Path leaves the project: ${src}. Pass a path inside the project, or an absolute path.`,
+      )
+    }
+    // A link whose file has gone is still the library's: whoever reads it says that it is offline.
+    const isThere = await lstat(file).then(
+      () => true,
+      () => false,
+    )
+    if (isThere) return file
+  }
+}

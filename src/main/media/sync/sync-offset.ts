@@ -1,0 +1,60 @@
+import { stat } from "node:fs/promises"
+import { basename, join } from "node:path"
+import { Failure } from "../../../shared/failure"
+import { isRecord } from "../../../shared/is-record"
+import { sha1, writeFileAtomic } from "../../util/files"
+import { readJson } from "../../util/json"
+import { decodingSlot } from "../timeline/media-cache"
+import { envelopeOf } from "./envelope"
+import { findOffset, type SyncMeasure } from "./find-offset"
+
+/** Below it a measured offset is refused. */
+export const MIN_CONFIDENCE = 0.1
+
+/** Changes whenever the measurement does, so that no older one is trusted. */
+const VERSION = 1
+
+const running = new Map<string, Promise<SyncMeasure>>()
+
+/** Where a clip's first sample falls in another recording of the same event. */
+export async function syncOffset(reference: string, clip: string, cacheDir: string): Promise<SyncMeasure> {
+  const measure = await syncMeasure(reference, clip, cacheDir)
+  if (measure.confidence >= MIN_CONFIDENCE) return measure
+  throw new Failure(
+    "failed",
+    `${basename(clip)} and ${basename(reference)} do not line up reliably: the match measured ${measure.confidence.toFixed(2)} confidence, below the ${MIN_CONFIDENCE} required. Their audio may be unrelated, silent, repetitive or under about 3 seconds long. Sync to a clip that heard the same sound, or remove syncTo and set start by hand.`,
+  )
+}
+
+/** The measurement, trusted or not. Every mount of a project reads the very same number. */
+export async function syncMeasure(reference: string, clip: string, cacheDir: string): Promise<SyncMeasure> {
+  const files = [await identity(reference), await identity(clip)]
+  const cached = join(cacheDir, `${sha1([VERSION, ...files].join("|")).slice(0, 24)}.json`)
+  const joined = running.get(cached) ?? measureOnce(reference, clip, cached).finally(() => running.delete(cached))
+  running.set(cached, joined)
+  return joined
+}
+
+async function measureOnce(reference: string, clip: string, cached: string): Promise<SyncMeasure> {
+  const kept = await readJson<unknown>(cached, null)
+  if (isMeasure(kept)) return kept
+  const measure = await decodingSlot(() => measureFiles(reference, clip))
+  await writeFileAtomic(cached, JSON.stringify(measure))
+  return measure
+}
+
+/** One file after the other, to stay light on memory. */
+export async function measureFiles(reference: string, clip: string): Promise<SyncMeasure> {
+  const heard = await envelopeOf(reference)
+  return findOffset(heard, await envelopeOf(clip))
+}
+
+async function identity(path: string): Promise<string> {
+  const file = await stat(path).catch(() => undefined)
+  if (file?.isFile()) return `${path}:${file.size}:${file.mtimeMs}`
+  throw new Failure("invalid-input", `syncTo needs a local audio or video file, and ${path} is not one.`)
+}
+
+function isMeasure(value: unknown): value is SyncMeasure {
+  return isRecord(value) && Number.isFinite(value.offset) && Number.isFinite(value.confidence)
+}

@@ -1,0 +1,73 @@
+import { readFile } from "node:fs/promises"
+import { basename, join } from "node:path"
+import { log } from "../../log"
+import { writeFileAtomic } from "../../util/files"
+import { ffmpegFailure } from "../ffmpeg"
+import { grabFrame } from "../frames/grab-frame"
+import { pcmArgs } from "../sound/decode"
+import { streamSamples } from "../sound/samples"
+import { cacheDir, cacheKey, decodingSlot } from "./media-cache"
+
+// What the timeline draws on its clips.
+
+const PEAKS_RATE = 8000
+
+/** A PNG that was cut short lacks these last bytes. */
+const PNG_END = Buffer.from([0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82])
+
+/** A file's waveform, one byte for each stretch; null for a file without sound. */
+export async function clipPeaks(projectDir: string, path: string, perSecond = 50): Promise<Uint8Array | null> {
+  const cached = join(cacheDir(projectDir, "peaks"), `${await cacheKey(path, String(perSecond))}.u8`)
+  const kept = await readFile(cached).catch(() => undefined)
+  if (kept) return kept
+  const peaks = await decodingSlot(() => readPeaks(path, perSecond)).catch(() => undefined)
+  if (!peaks?.length) return null
+  await writeFileAtomic(cached, peaks).catch(() => {})
+  return peaks
+}
+
+async function readPeaks(path: string, perSecond: number): Promise<Uint8Array> {
+  const window = Math.max(1, Math.round(PEAKS_RATE / perSecond))
+  const peaks: number[] = []
+  let count = 0
+  let loudest = 0
+  // The square root keeps quiet passages visible.
+  const close = () => peaks.push(Math.min(255, Math.round(Math.sqrt(loudest / 32_768) * 255)))
+  const { code, stderr } = await streamSamples("s16", 1, pcmArgs(path, { rate: PEAKS_RATE }), (samples) => {
+    for (const sample of samples) {
+      loudest = Math.max(loudest, Math.abs(sample))
+      if (++count % window > 0) continue
+      close()
+      loudest = 0
+    }
+  })
+  if (code !== 0) throw ffmpegFailure(stderr, code, 2)
+  if (count % window > 0) close()
+  return Uint8Array.from(peaks)
+}
+
+/** A small picture of a clip at a time, as a data address; null where there is none. */
+export async function clipThumbnail(
+  projectDir: string,
+  path: string,
+  time: number,
+  height = 48,
+): Promise<string | null> {
+  // Filmstrips of every zoom share the pictures of a half-second grid.
+  const at = Math.max(0, Math.round(time * 2) / 2)
+  const cached = join(cacheDir(projectDir, "thumbs"), `${await cacheKey(path, `${at}:${height}`)}.png`)
+  const kept = await readFile(cached).catch(() => undefined)
+  const isWhole = kept?.subarray(-PNG_END.length).equals(PNG_END)
+  const png = isWhole ? kept : await newThumbnail(path, at, height)
+  if (!png) return null
+  if (png !== kept) await writeFileAtomic(cached, png).catch(() => {})
+  return `data:image/png;base64,${png.toString("base64")}`
+}
+
+async function newThumbnail(path: string, time: number, maxHeight: number): Promise<Buffer | undefined> {
+  try {
+    return await decodingSlot(() => grabFrame(path, time, { maxHeight }))
+  } catch (error) {
+    log("warn", `[thumb] ${basename(path)} @${time}: ${(error as Error).message}`)
+  }
+}

@@ -1,0 +1,53 @@
+import { readdir, rm, stat } from "node:fs/promises"
+import { join } from "node:path"
+import pLimit from "p-limit"
+import { sha1 } from "../../util/files"
+
+// What was computed from a project's media to show it, kept in the project and made again on demand.
+
+/** All of it is decoded in turns, over all projects and windows, so that a long timeline leaves the machine usable. */
+export const decodingSlot = pLimit(3)
+
+export const CACHE_KINDS = ["peaks", "thumbs", "sync"] as const
+
+export type CacheKind = (typeof CACHE_KINDS)[number]
+
+export const cacheDir = (projectDir: string, kind: CacheKind) => join(projectDir, ".pelmor", "cache", kind)
+
+/** A name for what is computed from a file: a file that was replaced has another one. */
+export async function cacheKey(path: string, extra: string): Promise<string> {
+  const state = await stat(path).then(
+    ({ size, mtimeMs }) => `${size}:${mtimeMs}`,
+    () => "unknown",
+  )
+  return sha1(`${path}:${state}:${extra}`).slice(0, 24)
+}
+
+/** The bytes that these projects' caches take. */
+export async function mediaCacheSize(projectDirs: readonly string[]): Promise<number> {
+  const sizes = await Promise.all(cacheDirs(projectDirs).map(folderSize))
+  return sizes.reduce((sum, size) => sum + size, 0)
+}
+
+/** Empties these projects' caches; gives the bytes that they took. */
+export async function clearMediaCache(projectDirs: readonly string[]): Promise<number> {
+  const size = await mediaCacheSize(projectDirs)
+  await Promise.all(cacheDirs(projectDirs).map((folder) => rm(folder, { recursive: true, force: true })))
+  return size
+}
+
+const cacheDirs = (projectDirs: readonly string[]) =>
+  projectDirs.flatMap((dir) => CACHE_KINDS.map((kind) => cacheDir(dir, kind)))
+
+async function folderSize(folder: string): Promise<number> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
+  const sizes = entries
+    .filter((entry) => entry.isFile())
+    .map((file) =>
+      stat(join(file.parentPath, file.name)).then(
+        ({ size }) => size,
+        () => 0,
+      ),
+    )
+  return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
+}

@@ -1,0 +1,30 @@
+import type { MediaType } from "./probe"
+
+/** What a `src` names, as the main process found it. */
+export interface ResolvedMedia {
+  /** The file's absolute path, or a web address. */
+  abs: string
+  /** Changes when the file is replaced; absent where there is none. */
+  stamp?: string
+  /** Why the file can't be reached; the facts are then what it was last. */
+  offline?: string
+  info: ResolvedInfo
+}
+
+export interface ResolvedInfo {
+  type: MediaType | "sequence" | "remote"
+  /** Seconds; images have none. */
+  duration?: number
+  width?: number
+  height?: number
+  hasAudio?: boolean
+  /** Channels of the first audio track. */
+  audioChannels?: number
+  hasVideo?: boolean
+  /** The average rate. */
+  fps?: number
+  nominalFps?: number
+  /** An image sequence's pictures: how many, and their paths in order. */
+  frames?: number
+  frameFiles?: string[]
+}
