@@ -8,6 +8,7 @@ import { drawTextBackground } from "../text/background"
 import { drawText } from "../text/body"
 import { type Adjustment, adjustmentsOf } from "./adjustment-layers"
 import { drawBox } from "./body/box-body"
+import { drawShadedText, isGpuPaint } from "./body/shaded"
 import { boxOf, cropRect, enterBox, traceBox } from "./box"
 import { clockOf } from "./clock"
 import { type Canvas2D, type Drawing, type DrawOptions, scoped } from "./drawing"
@@ -192,7 +193,10 @@ function drawWords(drawing: Drawing, node: SceneNode, state: NodeState): void {
   if (!layout) return
   report(drawing, node, state)
   drawTextBackground(drawing.ctx, state.props, layout)
-  if (node !== drawing.veiled) drawText(drawing, node, { ...state, layout })
+  if (node === drawing.veiled) return
+  const words = () => drawText(drawing, node, { ...state, layout })
+  if (node.children.some(isGpuPaint)) drawShadedText(drawing, node, state, words)
+  else words()
 }
 
 function report({ ctx, onBox }: Drawing, node: SceneNode, { box }: NodeState): void {

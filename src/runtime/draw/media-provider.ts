@@ -1,5 +1,7 @@
 import type { Transcript } from "../captions/transcript"
 import type { SceneNode } from "../scene/node"
+import type { ShaderInput } from "../shader/prelude"
+import type { UniformValues } from "../shader/uniforms"
 import type { MediaLookup } from "../timing/media-lookup"
 
 /**
@@ -34,16 +36,8 @@ export interface MaskOutline {
 }
 
 /** One run of a GPU paint over the pixels that its holder has drawn so far. */
-export interface ShaderFrame {
+export interface ShaderFrame extends ShaderInput {
+  /** Those pixels, as large as the frame. */
   source: OffscreenCanvas
-  /** Size of `source` in device pixels. */
-  width: number
-  height: number
-  /** Seconds since the holder started. */
-  time: number
-  /** Seconds on the holder's source clock. */
-  sourceTime: number
-  /** The holder's length in seconds. */
-  duration: number
-  uniforms: Record<string, unknown>
+  uniforms: UniformValues
 }

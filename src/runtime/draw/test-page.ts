@@ -17,6 +17,8 @@ export interface Drawn {
   boxes: { id: unknown; toDevice: number[]; width: number; height: number }[]
   /** The sizes that lottie pictures were asked for. */
   lotties: string[]
+  /** What GPU paints were given to run on: its size, its clocks and the colour in its middle. */
+  shaderRuns: Record<string, unknown>[]
 }
 
 export interface Options {
@@ -35,8 +37,8 @@ export const testPage = {
     const scene = treeNode(tree)
     const stage = node("stage", {}, scene)
     mount(stage)
-    const drawn: Drawn = { colors: [], boxes: [], lotties: [] }
-    const media = testMedia(drawn.lotties)
+    const drawn: Drawn = { colors: [], boxes: [], lotties: [], shaderRuns: [] }
+    const media = testMedia(drawn)
     const ctx = new OffscreenCanvas(1920, 1080).getContext("2d")!
     const draw = (using: MediaProvider) =>
       drawScene(ctx, scene, time, {
@@ -72,8 +74,8 @@ function treeNode([tag, props = {}, ...children]: Tree): SceneNode {
   return node(tag, props, ...children.map((child) => (typeof child === "string" ? child : treeNode(child))))
 }
 
-/** Pictures are white and videos change colour each second; masks cover the left half. */
-function testMedia(lotties: string[]): MediaProvider {
+/** Pictures are white, shaders paint the left half green and videos change colour each second; masks cover the left half. */
+function testMedia({ lotties, shaderRuns }: Drawn): MediaProvider {
   const infos: Record<string, MediaInfo> = {
     "ring.json": { width: 200, height: 100 },
     "offline.mp4": { error: "There is no such file." },
@@ -95,6 +97,16 @@ function testMedia(lotties: string[]): MediaProvider {
       return { path, width: 2, height: 2 }
     },
     failed: (src) => src === "broken.png",
+    shader(_paint, { source, uniforms, ...facts }) {
+      const middle = [source.width >> 1, source.height >> 1] as const
+      shaderRuns.push({ ...facts, color: hex(source.getContext("2d")!.getImageData(...middle, 1, 1).data) })
+      const output = new OffscreenCanvas(source.width, source.height)
+      const ctx = output.getContext("2d")!
+      ctx.fillStyle = "#00ff00"
+      ctx.fillRect(0, 0, output.width / 2, output.height)
+      return output
+    },
+    shaderError: (paint) => (paint.props.wgsl === "lost" ? "lost" : null),
   }
 }
 

@@ -1,20 +1,15 @@
 // Runs shader paints and colour grades over what is drawn beneath them. A run waits for nothing, so that drawing can copy
 // its picture at once: programs are compiled before, and the GPU's complaints are heard after the frame.
 
-import { packInput, type ShaderInput } from "../../../runtime/shader/prelude"
-import { packUniforms, type UniformValues } from "../../../runtime/shader/uniforms"
+import type { ShaderFrame } from "../../../runtime/draw/media-provider"
+import { packInput } from "../../../runtime/shader/prelude"
+import { packUniforms } from "../../../runtime/shader/uniforms"
 import { Failure } from "../../../shared/failure"
 import type { Program } from "./compile"
 import { type Gpu, within } from "./gpu"
 import { forgetPrograms, isCurrent, takeLoss } from "./programs"
 
 const SETTLE_TIMEOUT_MS = 30_000
-
-export interface ShaderRun extends ShaderInput {
-  /** The pixels that the paint's holder has drawn so far. */
-  source: OffscreenCanvas
-  uniforms: UniformValues
-}
 
 /** What was run since anyone last waited for it. */
 interface Runs {
@@ -29,16 +24,16 @@ let runs = noRuns()
  * Draws a frame, and gives a canvas that holds it until the next run or the end of the current task. Throws a sentence
  * for uniforms that the program can't take; what the GPU finds wrong shows in `shadersSettled`.
  */
-export function runShader(program: Program, run: ShaderRun): OffscreenCanvas {
-  const uniforms = packUniforms(program.bindings, run.uniforms)
+export function runShader(program: Program, frame: ShaderFrame): OffscreenCanvas {
+  const uniforms = packUniforms(program.bindings, frame.uniforms)
   const { gpu } = program
   const { device, canvas } = gpu
-  if (canvas.width !== run.width) canvas.width = run.width
-  if (canvas.height !== run.height) canvas.height = run.height
+  if (canvas.width !== frame.width) canvas.width = frame.width
+  if (canvas.height !== frame.height) canvas.height = frame.height
   device.pushErrorScope("validation")
   let refusal: Promise<string | undefined>
   try {
-    draw(program, run, uniforms)
+    draw(program, frame, uniforms)
   } finally {
     refusal = device.popErrorScope().then(
       (error) => error?.message,
@@ -50,12 +45,12 @@ export function runShader(program: Program, run: ShaderRun): OffscreenCanvas {
   return canvas
 }
 
-function draw({ gpu, pipeline, buffers, uniforms }: Program, run: ShaderRun, values: ArrayBuffer[]): void {
+function draw({ gpu, pipeline, buffers, uniforms }: Program, frame: ShaderFrame, values: ArrayBuffer[]): void {
   const { device, context, input } = gpu
   const { queue } = device
-  const { texture, group } = beneath(gpu, run.width, run.height)
-  queue.copyExternalImageToTexture({ source: run.source }, { texture }, [run.width, run.height])
-  queue.writeBuffer(input, 0, packInput(run))
+  const { texture, group } = beneath(gpu, frame.width, frame.height)
+  queue.copyExternalImageToTexture({ source: frame.source }, { texture }, [frame.width, frame.height])
+  queue.writeBuffer(input, 0, packInput(frame))
   for (const [i, bytes] of values.entries()) queue.writeBuffer(buffers[i]!, 0, bytes)
   const encoder = device.createCommandEncoder()
   const view = context.getCurrentTexture().createView()

@@ -7,19 +7,28 @@ import { traceBox } from "../box"
 import { type Drawing, scoped } from "../drawing"
 import { rasterScale } from "../drawn-box"
 import type { NodeState } from "../node-state"
-import { drawPathShadows, drawStrokes } from "./outline"
+import { drawPathShadows, drawStrokes, outlinesOf } from "./outline"
 import { drawPaints } from "./paints"
 import { drawInShape, fitOf, fitted, pictureOf } from "./picture"
 import { drawPlaceholder } from "./placeholder"
+import { drawShaded, isGpuPaint } from "./shaded"
 
 /** Draws all of a box but its children. Its path is the current one from then on. */
 export function drawBox(drawing: Drawing, node: SceneNode, state: NodeState, isFilled = true): void {
-  traceBox(drawing.ctx, state.box)
-  if (isFilled) {
-    drawPathShadows(drawing, node, state.local)
+  const { box, local } = state
+  traceBox(drawing.ctx, box)
+  if (isFilled && node.children.some(isGpuPaint)) {
+    const fill = () => {
+      traceBox(drawing.ctx, box)
+      fillBox(drawing, node, state)
+    }
+    const shadows = outlinesOf(node, "shadow", local)
+    drawShaded(drawing, { x: 0, y: 0, width: box.width, height: box.height }, fill, { shape: box, shadows })
+  } else if (isFilled) {
+    drawPathShadows(drawing, node, local)
     fillBox(drawing, node, state)
   }
-  drawStrokes(drawing, node, state.local)
+  drawStrokes(drawing, node, local)
 }
 
 /** Fills the current path, which is the box's own. */

@@ -10,11 +10,13 @@ import { setMix } from "../layer/blend"
 import { fillStyleOf } from "./fill-style"
 import { drawInShape, fitOf, pictureOf } from "./picture"
 import { FAILED, isUndecodable } from "./placeholder"
+import { drawGpuPaint, isGpuPaint } from "./shaded"
 
 /** Draws the holder's visible paints over the current path, which is that of the shape. */
 export function drawPaints(drawing: Drawing, holder: SceneNode, shape: Shape, clock: Clock): void {
   for (const child of holder.children) {
-    if (PAINT_TAGS.has(child.tag) && !child.props.hidden) drawPaint(drawing, child, shape, clock)
+    if (isGpuPaint(child)) drawGpuPaint(drawing, child, clock)
+    else if (PAINT_TAGS.has(child.tag) && !child.props.hidden) drawPaint(drawing, child, shape, clock)
   }
 }
 

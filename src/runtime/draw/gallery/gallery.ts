@@ -12,8 +12,11 @@ import { blending } from "./rooms/blending"
 import { boxes } from "./rooms/boxes"
 import { captions } from "./rooms/captions"
 import { effects } from "./rooms/effects"
+import { grades } from "./rooms/grades"
+import { masks } from "./rooms/masks"
 import { motion } from "./rooms/motion"
 import { paints } from "./rooms/paints"
+import { shaders } from "./rooms/shaders"
 import { text } from "./rooms/text"
 import { transitions } from "./rooms/transitions"
 
@@ -44,4 +47,7 @@ export const GALLERY: Record<string, readonly Entry[]> = {
   motion,
   text,
   captions,
+  grades,
+  shaders,
+  masks,
 }
