@@ -8,7 +8,7 @@ import type { SceneNode } from "../../src/runtime/scene/node"
 import { mount, node } from "../../src/runtime/scene/test-tree"
 import { resolveWorld } from "../../src/runtime/timing/resolve"
 
-const ROUNDS = 40
+const ROUNDS = 100
 const FRAME = { width: 1920, height: 1080 }
 
 interface Subject {
@@ -55,7 +55,7 @@ const SUBJECTS: Record<string, Subject> = {
 export const drawPage = {
   subjects: () => Object.keys(SUBJECTS),
 
-  /** Milliseconds per frame, the middle one of all rounds. */
+  /** Milliseconds per frame. */
   async measure(name: string): Promise<{ drawn: number; bare: number }> {
     const { nodes, bare } = SUBJECTS[name]!
     await loadBundledFonts()
@@ -92,13 +92,14 @@ export const drawPage = {
         if (round >= 0) times[way].push(performance.now() - start)
       }
     }
-    return { drawn: middle(times.drawn), bare: middle(times.bare) }
+    return { drawn: undisturbed(times.drawn), bare: undisturbed(times.bare) }
   },
 }
 
 Object.assign(globalThis, { page: drawPage })
 
-const middle = (numbers: number[]) => numbers.toSorted((a, b) => a - b)[numbers.length >> 1]!
+/** What a round takes when other programs leave the machine alone: a quarter of them are faster. */
+const undisturbed = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 2]!
 
 function noise(width: number, height: number): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height)
