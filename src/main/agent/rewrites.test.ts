@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
@@ -44,13 +44,12 @@ test("nothing is written when one file holds something else", async () => {
 })
 
 test("when one write fails, those before it are put back", async () => {
-  await mkdir(at("taken"))
   const rewrites = [
     { path: "a.tsx", expect: "a2", text: "a1" },
     { path: "gone.tsx", expect: "g2", text: null },
-    { path: "taken", expect: null, text: "x" },
+    { path: "a.tsx/b.tsx", expect: null, text: "x" },
   ]
-  await expect(applyRewrites(folder, rewrites)).rejects.toThrow("EISDIR")
+  await expect(applyRewrites(folder, rewrites)).rejects.toThrow(/ENOTDIR|EEXIST/)
   expect(await readFile(at("a.tsx"), "utf8")).toBe("a2")
   expect(await readFile(at("gone.tsx"), "utf8")).toBe("g2")
 })

@@ -1,7 +1,8 @@
-import { readFile, rm } from "node:fs/promises"
-import { join } from "node:path"
+import { mkdir, readFile, rm } from "node:fs/promises"
+import { dirname, join } from "node:path"
 import { Failure } from "../../shared/failure"
-import { insideRoot, writeFileAtomic } from "../util/files"
+import { replaceFile } from "../edit/source/replace-file"
+import { insideRoot } from "../util/files"
 
 // Puts whole files back to how somebody left them, all or none, and never over work that came in since.
 
@@ -43,23 +44,34 @@ export async function applyRewrites(
   const done: Rewrite[] = []
   for (const rewrite of rewrites) {
     try {
-      await put(join(folder, rewrite.path), rewrite.text, hooks)
+      await put(folder, rewrite, hooks)
     } catch (error) {
-      for (const { path, expect } of done.toReversed()) await put(join(folder, path), expect, hooks).catch(() => {})
+      tell(folder, rewrite.path, rewrite.expect, hooks)
+      for (const { path, expect, text } of done.toReversed()) {
+        await put(folder, { path, expect: text, text: expect }, hooks).catch(() => {})
+      }
       throw error
     }
     done.push(rewrite)
   }
 }
 
-async function put(path: string, text: string | null, { written, removed }: RewriteHooks): Promise<void> {
+async function put(folder: string, { path, expect, text }: Rewrite, hooks: RewriteHooks): Promise<void> {
+  const file = join(folder, path)
   if (text === null) {
-    await rm(path, { force: true })
-    removed?.(path)
+    if ((await exactText(file)) !== expect) throw new ConflictError(path)
+    await rm(file, { force: true })
+    tell(folder, path, text, hooks)
   } else {
-    written?.(path, text)
-    await writeFileAtomic(path, text)
+    tell(folder, path, text, hooks)
+    await mkdir(dirname(file), { recursive: true })
+    if (!(await replaceFile(file, text, expect))) throw new ConflictError(path)
   }
+}
+
+function tell(folder: string, path: string, text: string | null, { written, removed }: RewriteHooks): void {
+  if (text === null) removed?.(join(folder, path))
+  else written?.(join(folder, path), text)
 }
 
 /** Null for what is no readable file; bytes that are no text equal no text. */

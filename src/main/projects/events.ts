@@ -1,0 +1,32 @@
+import type { CompileResult } from "../compiler/compile"
+
+/** What `Projects` tells of, whichever part of the app made it happen. */
+export interface ProjectEvents {
+  /** Something that a list of projects shows. */
+  list: []
+  /** The list of workspaces, or the files of one. */
+  workspaces: []
+  removed: [id: string]
+  /** A project's folder has another path now. */
+  moved: [from: string, to: string]
+  /** The build that changes brought about; none when only the placement of clips in lanes changed. */
+  compiled: [id: string, result?: CompileResult]
+  /** A project's own media. */
+  assets: [id: string]
+  /** The files of the project folder. */
+  files: [id: string]
+  skills: [id: string]
+  script: [id: string]
+  /** A workspace's media, or those that all workspaces share. */
+  library: [scope: "workspace" | "shared", workspace?: string]
+}
+
+export type Emit = <E extends keyof ProjectEvents>(event: E, ...detail: ProjectEvents[E]) => void
+
+/** What watching and history ask of a project's asset library. */
+export interface ProjectLibrary {
+  /** Reads the library once and tells when media that is linked from elsewhere changes. */
+  watch(project: string, changed: () => void): { close(): void }
+  /** Puts the sorting of these steps back to one side, in this order, all or nothing. */
+  restoreSorts(project: string, sorts: readonly unknown[], side: "before" | "after"): Promise<void>
+}

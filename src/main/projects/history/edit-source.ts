@@ -1,0 +1,100 @@
+import { type Edit, type EditResult, LOCAL_STATE_ATTRS, type Props } from "../../../shared/edits"
+import { isRecord } from "../../../shared/is-record"
+import { applyEdits } from "../../edit/apply-edits"
+import { describeEdits } from "../../edit/describe-edits"
+import type { ProjectState } from "../project-state"
+import type { ViewState } from "../view-state"
+import type { PlacementChange, TextChange } from "./undo-history"
+
+export interface EditOptions {
+  /** Names the gesture that the batch belongs to: its batches make one undo step. */
+  coalesce?: string
+  label?: string
+  /** The batch is an agent's, which needs not be told of it. */
+  agent?: boolean
+}
+
+/** Props of a batch that say how the editor shows an element. */
+interface LocalProps {
+  source: string
+  props: Props
+}
+
+/** Makes one batch of edits one undo step. It runs in the project's history turn. */
+export async function editSource(
+  state: ProjectState,
+  view: ViewState | undefined,
+  batch: readonly Edit[],
+  { coalesce, label, agent }: EditOptions,
+): Promise<EditResult> {
+  const { edits, local } = splitLocalProps(batch)
+  const silent = edits.every(({ kind }) => kind === "variable")
+  const placements = await placementChanges(local, state, view)
+
+  const changes: TextChange[] = []
+  const result = await applyEdits(
+    state.dir,
+    edits,
+    (file, after, before) => {
+      state.noteOutside(file, before)
+      state.markSelf(file, after, { silent, agent })
+      changes.push({ file, before, after })
+    },
+    state.expectWrite,
+  )
+
+  const addressOf = (source: string) => result.ids[source] ?? source
+  if (changes.length > 0 || placements.length > 0) {
+    state.history.add({
+      changes,
+      ...(placements.length > 0 && {
+        views: placements.map((change) => ({ ...change, source: addressOf(change.source) })),
+      }),
+      coalesce,
+      label: label || (edits.length > 0 ? describeEdits(edits) : "Change view"),
+      at: Date.now(),
+    })
+  }
+  if (view) {
+    const { id } = state.record
+    for (const [from, to] of Object.entries(result.ids)) await view.rename(id, from, to)
+    for (const { source, props } of local) await view.set(id, addressOf(source), props)
+  }
+  return result
+}
+
+/** Takes out the props that live beside the project, and the edits that hold nothing else. */
+export function splitLocalProps(batch: readonly Edit[]): { edits: Edit[]; local: LocalProps[] } {
+  const local: LocalProps[] = []
+  const edits = batch.flatMap((edit): Edit[] => {
+    if (edit.kind !== "set" && edit.kind !== "insert") return [edit]
+    const props = Object.entries(edit.props ?? {})
+    const own = props.filter(([name]) => LOCAL_STATE_ATTRS.includes(name))
+    if (own.length > 0 && edit.kind === "set") local.push({ source: edit.source, props: Object.fromEntries(own) })
+    if (edit.kind === "set" && own.length === props.length && edit.text === undefined) return []
+    return own.length === 0
+      ? [edit]
+      : [{ ...edit, props: Object.fromEntries(props.filter((prop) => !own.includes(prop))) }]
+  })
+  return { edits, local }
+}
+
+/** Where lane moves of the batch put clips: the only part of the view that can be undone. */
+async function placementChanges(
+  local: readonly LocalProps[],
+  { record }: ProjectState,
+  view: ViewState | undefined,
+): Promise<PlacementChange[]> {
+  const moves = local.filter(({ props }) => "tracks" in props)
+  if (moves.length === 0) return []
+  const now = (await view?.get(record.id)) ?? {}
+  return moves.map(({ source, props }) => ({
+    source,
+    before: placed(now[source]?.tracks),
+    after: placed(props.tracks),
+  }))
+}
+
+function placed(tracks: unknown): unknown {
+  return isRecord(tracks) ? tracks.placed : undefined
+}

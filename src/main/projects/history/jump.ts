@@ -1,0 +1,66 @@
+import { basename } from "node:path"
+import { isRecord } from "../../../shared/is-record"
+import { replaceFile } from "../../edit/source/replace-file"
+import { writeFilesAtomic } from "../../util/files"
+import type { ProjectState } from "../project-state"
+import { readText } from "../source/known-files"
+import type { ViewState } from "../view-state"
+import { landing, type PlacementChange, type UndoStep } from "./undo-history"
+
+/**
+ * Goes through several steps of history at once, back when the count is negative. Every file is checked before one is
+ * written, and written once. It runs in the project's history turn; false when there is nothing to go to.
+ */
+export async function jump(state: ProjectState, view: ViewState | undefined, count: number): Promise<boolean> {
+  const steps = state.history.ahead(count)
+  if (!steps) return false
+  const kind = count < 0 ? "undo" : "redo"
+  const isTextChanged = await state.sourceTurn(() => writeTexts(state, steps, kind))
+
+  const placements = steps.flatMap(({ views = [] }) => (kind === "undo" ? views.toReversed() : views))
+  for (const change of placements) await place(state, view, change, kind)
+  if (!isTextChanged && placements.length > 0) state.surroundings.emit("compiled", state.record.id)
+  state.history.moved(count)
+  return true
+}
+
+/** Puts back the texts and the library's sorting, both or neither. */
+async function writeTexts(state: ProjectState, steps: readonly UndoStep[], kind: "undo" | "redo"): Promise<boolean> {
+  const files = [...new Set(steps.flatMap(({ changes }) => changes.map(({ file }) => file)))]
+  const onDisk = new Map(await Promise.all(files.map(async (file) => [file, await readText(file)] as const)))
+  const end = landing(steps, kind, onDisk)
+  const refuse = (file: string): never => {
+    state.history.clear()
+    throw new Error(`${basename(file)} changed since that edit; undo history was cleared`)
+  }
+  if ("changed" in end) return refuse(end.changed)
+  const writes = [...end.texts].map(([path, text]) => ({ path, text, before: onDisk.get(path) ?? null }))
+  const putBack = await writeFilesAtomic(writes, state.expectWrite, async (path, text, before) => {
+    if (!(await replaceFile(path, text, before))) refuse(path)
+  })
+  const sorts = steps.flatMap(({ library }) => (library === undefined ? [] : [library]))
+  try {
+    if (sorts.length > 0) {
+      await state.surroundings.library()?.restoreSorts(state.record.id, sorts, kind === "undo" ? "before" : "after")
+    }
+  } catch (error) {
+    await putBack()
+    throw error
+  }
+  for (const { path, text } of writes) state.markSelf(path, text)
+  return writes.length > 0
+}
+
+/** Only the placement of clips moves through history; lanes that were locked or named since stay so. */
+async function place(
+  { record }: ProjectState,
+  view: ViewState | undefined,
+  { source, before, after }: PlacementChange,
+  kind: "undo" | "redo",
+): Promise<void> {
+  const now = (await view?.get(record.id))?.[source]?.tracks
+  const { placed: _, ...kept } = isRecord(now) ? now : {}
+  const placed = kind === "undo" ? before : after
+  const tracks = placed == null ? kept : { ...kept, placed }
+  await view?.set(record.id, source, { tracks: Object.keys(tracks).length > 0 ? tracks : null })
+}

@@ -1,0 +1,166 @@
+// The steps of a project that can be undone and redone. Texts are kept whole: an undo puts back exactly what was there.
+
+const STEPS_MAX = 100
+
+/** Batches of one gesture, such as a drag, make one step while they come no further apart. */
+const GESTURE_MS = 1500
+
+export interface TextChange {
+  /** Absolute path. */
+  file: string
+  /** Empty for a file that did not exist. */
+  before: string
+  after: string
+}
+
+/** Where a lane move put the clips of an element, which is no part of the source. */
+export interface PlacementChange {
+  /** The element's address. */
+  source: string
+  before: unknown
+  after: unknown
+}
+
+export interface UndoStep {
+  changes: TextChange[]
+  views?: PlacementChange[]
+  /** Names the gesture that the step belongs to. */
+  coalesce?: string
+  label?: string
+  /** The time of the latest batch, in milliseconds. */
+  at: number
+  /** How the step sorted the asset library; only the library knows what it holds. */
+  library?: unknown
+}
+
+export interface LastStep {
+  kind: "edit" | "undo" | "redo"
+  label: string
+}
+
+export interface UndoState {
+  canUndo: boolean
+  canRedo: boolean
+  undoLabel?: string
+  redoLabel?: string
+  /** What the person did most recently. */
+  last?: LastStep
+  /** Oldest first. */
+  steps: string[]
+  /** The next one to redo first. */
+  redoSteps: string[]
+  /** The first state that is kept is not how the project opened. */
+  trimmed: boolean
+}
+
+export class UndoHistory {
+  #undo: UndoStep[] = []
+  /** Its last step is the next to redo. */
+  #redo: UndoStep[] = []
+  #last: LastStep | undefined
+  #trimmed = false
+
+  push(step: UndoStep): void {
+    this.#undo.push(step)
+    this.#last = { kind: "edit", label: labelOf(step) }
+    if (this.#undo.length > STEPS_MAX) {
+      this.#undo.shift()
+      this.#trimmed = true
+    }
+    this.#redo = []
+  }
+
+  /** Adds a batch: to the newest step if its gesture goes on, else as a step of its own. */
+  add(step: UndoStep): void {
+    const newest = this.#undo.at(-1)
+    if (!newest || !step.coalesce || newest.coalesce !== step.coalesce || step.at - newest.at >= GESTURE_MS) {
+      this.push(step)
+      return
+    }
+    for (const change of step.changes) {
+      const held = newest.changes.find(({ file }) => file === change.file)
+      if (held) held.after = change.after
+      else newest.changes.push(change)
+    }
+    newest.views = [...(newest.views ?? []), ...(step.views ?? [])]
+    newest.at = step.at
+    this.#last = { kind: "edit", label: labelOf(newest) }
+    this.#redo = []
+  }
+
+  /** The next steps to redo, or with a negative count to undo, next first; none when there are fewer. */
+  ahead(count: number): UndoStep[] | undefined {
+    const stack = count < 0 ? this.#undo : this.#redo
+    const size = Math.abs(count)
+    return size === 0 || size > stack.length ? undefined : stack.slice(-size).reverse()
+  }
+
+  /** Notes that those steps were undone or redone. */
+  moved(count: number): void {
+    const [from, to] = count < 0 ? [this.#undo, this.#redo] : [this.#redo, this.#undo]
+    const steps = from.splice(-Math.abs(count)).reverse()
+    to.push(...steps)
+    const label = steps.length === 1 ? labelOf(steps[0]!) : `${steps.length} steps`
+    this.#last = { kind: count < 0 ? "undo" : "redo", label }
+  }
+
+  clear(): void {
+    this.#undo = []
+    this.#redo = []
+    this.#trimmed = true
+  }
+
+  /** A file that somebody changed otherwise can no longer be put back, and no step before or behind it either. */
+  forgetOver(file: string): void {
+    if (this.#undo.some(covers(file)) || this.#redo.some(covers(file))) this.clear()
+  }
+
+  /** Counts ids that the compiler wrote into a file as part of the steps on both sides of it. */
+  fold(file: string, before: string, stamped: string): void {
+    const done = this.#undo.findLast(covers(file))?.changes.find((change) => change.file === file)
+    if (done?.after === before) done.after = stamped
+    const undone = this.#redo.findLast(covers(file))?.changes.find((change) => change.file === file)
+    if (undone?.before === before) undone.before = stamped
+  }
+
+  state(): UndoState {
+    const steps = this.#undo.map(labelOf)
+    const redoSteps = this.#redo.map(labelOf).reverse()
+    return {
+      canUndo: steps.length > 0,
+      canRedo: redoSteps.length > 0,
+      undoLabel: steps.at(-1),
+      redoLabel: redoSteps[0],
+      last: steps.length + redoSteps.length > 0 ? this.#last : undefined,
+      steps,
+      redoSteps,
+      trimmed: this.#trimmed,
+    }
+  }
+}
+
+/**
+ * What each file holds after a run of steps, next first. Nothing is undone over a change that is not in the history:
+ * then it names the file.
+ */
+export function landing(
+  steps: readonly UndoStep[],
+  kind: "undo" | "redo",
+  onDisk: ReadonlyMap<string, string | undefined>,
+): { texts: Map<string, string> } | { changed: string } {
+  const texts = new Map<string, string>()
+  for (const { file, before, after } of steps.flatMap(({ changes }) => changes)) {
+    const [from, to] = kind === "undo" ? [after, before] : [before, after]
+    if ((texts.get(file) ?? onDisk.get(file)) !== from) return { changed: file }
+    texts.set(file, to)
+  }
+  return { texts }
+}
+
+function covers(file: string): (step: UndoStep) => boolean {
+  return ({ changes }) => changes.some((change) => change.file === file)
+}
+
+function labelOf({ label }: UndoStep): string {
+  return label || "Edit"
+}

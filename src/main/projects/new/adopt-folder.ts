@@ -1,0 +1,65 @@
+import { mkdir, stat } from "node:fs/promises"
+import { basename, join } from "node:path"
+import { Failure } from "../../../shared/failure"
+import { resolveEntry } from "../../compiler/compile"
+import { log } from "../../log"
+import { writeFileAtomic } from "../../util/files"
+import { readPackageJson, updatePackageJson } from "../../util/package-json"
+import { newRecordId } from "../../util/record-id"
+import { ensureAgentGuide } from "./agents-guide"
+import { ensureTypes } from "./element-types"
+import { packageName } from "./folder-name"
+import { STARTER } from "./starter"
+
+export interface AppFolders {
+  docsDir: string
+  /** The declarations of the composition elements. */
+  jsxTypesDir: string
+}
+
+/**
+ * Gives any folder what makes it a project, and changes nothing that is there. An id that another project has already
+ * is replaced: the folder is a copy.
+ */
+export async function adoptFolder(
+  dir: string,
+  { docsDir, jsxTypesDir }: AppFolders,
+  isTaken: (id: string) => Promise<boolean>,
+): Promise<{ id: string; name: string }> {
+  const found = await stat(dir).catch(() => undefined)
+  if (found && !found.isDirectory()) throw new Failure("invalid-input", `${dir} is not a folder`)
+  await mkdir(dir, { recursive: true })
+  // A package.json with a mistake stops here, before anything is written beside it.
+  await readPackageJson(join(dir, "package.json"))
+  const entry = await entryOf(dir)
+
+  const { pkg } = await updatePackageJson(dir, async (pkg) => {
+    const missing = {
+      ...(!(isId(pkg.projectId) && !(await isTaken(pkg.projectId))) && { projectId: newRecordId() }),
+      ...(!pkg.displayName && { displayName: basename(dir) }),
+      ...(!pkg.main && { main: entry }),
+      ...(!pkg.name && { name: packageName(basename(dir)) }),
+    }
+    return Object.keys(missing).length > 0 && Object.assign(pkg, missing)
+  })
+  const name = String(pkg.displayName)
+  await ensureTypes(dir, jsxTypesDir)
+  await ensureAgentGuide(dir, name, docsDir).catch((error) =>
+    log("warn", `[projects] could not write the agent guide in ${dir}: ${error.message}`),
+  )
+  return { id: String(pkg.projectId), name }
+}
+
+async function entryOf(dir: string): Promise<string> {
+  try {
+    return await resolveEntry(dir)
+  } catch {
+    await writeFileAtomic(join(dir, "index.tsx"), STARTER)
+    return resolveEntry(dir)
+  }
+}
+
+/** The id names files of the app, and the package.json of a received project may hold anything. */
+function isId(value: unknown): value is string {
+  return typeof value === "string" && /^[\w-]+$/.test(value)
+}

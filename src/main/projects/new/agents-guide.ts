@@ -1,0 +1,49 @@
+import { join } from "node:path"
+import { exists, writeFileAtomic } from "../../util/files"
+import { readText } from "../source/known-files"
+
+// Each project tells the coding agents that open it what it is. The person's own notes stand below the mark.
+
+export const MARK = "<!-- Pelmor writes everything above this line. Notes of your own below it are kept. -->"
+
+/** Writes or refreshes the app's part of `AGENTS.md`; a file without the mark is not the app's. */
+export async function ensureAgentGuide(folder: string, name: string, docsDir: string): Promise<void> {
+  const guide = agentsGuide(name, folder, docsDir)
+  const path = join(folder, "AGENTS.md")
+  if (!(await exists(path))) await writeFileAtomic(path, guide)
+  else {
+    const text = await readText(path)
+    const mark = text?.indexOf(MARK) ?? -1
+    if (mark >= 0) {
+      const refreshed = guide + text!.slice(mark + MARK.length + 1)
+      if (refreshed !== text) await writeFileAtomic(path, refreshed)
+    }
+  }
+  const pointer = join(folder, "CLAUDE.md")
+  if (!(await exists(pointer))) await writeFileAtomic(pointer, "@AGENTS.md\n")
+}
+
+export function agentsGuide(name: string, folder: string, docsDir: string): string {
+  return `# ${name}: a Pelmor video project
+
+This folder is a video project for Pelmor, the editor running on this machine. The video is code: \`index.tsx\` is a composition in the element syntax (\`<stage>\` holds \`<scene>\` elements, and a scene holds the clips, text and shapes on its timeline). Changing the source is how the video changes: Pelmor compiles again on every save and shows the result while the user watches.
+
+## Start here
+
+1. Pelmor's tools reach you over MCP, from the server named \`pelmor\`. Call \`open\` with this folder (\`${folder}\`) for the project's id, then \`context\` for its scenes, whether it compiles, and what the user has selected and is looking at.
+2. Before your first edit read the \`pelmor-editor\` skill, through the \`skill\` tool or at \`${join(docsDir, "skills", "pelmor-editor", "SKILL.md")}\`. It links the rest: the composition language, footage, voice-over, music, sound effects.
+3. Edit the files with your own file tools. After each edit \`context\` must show \`compileError: null\`.
+4. Look at the result with \`capture\` and run \`check\` before you say that it is done. Export a file only when the user asks for one.
+
+## Working with the user
+
+- The user edits in Pelmor at the same time. Take a \`user_edits\` baseline when you start and check it before you change something again: build on their changes, never undo them.
+- Media lives in \`assets/\` and is listed in \`assets.yml\`. Skills that only this project uses are in \`skills/\`.
+- Media that is used again and again (a logo, an intro, a music bed) lives in asset libraries: \`src="workspace:<path>"\` for this workspace's, \`src="shared:<path>"\` for every workspace's. The \`workspace\` tool's \`assets\` action lists them.
+- Pelmor saves a version before and after each of your turns. To go back, name a version or try a branch, use the \`versions\` tool and never raw git: the history is in \`.pelmor/versions\`, not \`.git\`.
+- Footage is kept once, read-only, in \`.pelmor/media/\` and linked from \`assets/\`. Write media that you make again under a new name, and delete or change nothing in \`.pelmor/media/\`. Text files in \`assets/\` (Lottie JSON, SVG, captions) are ordinary files: edit them in place. Only \`.pelmor/cache/\` is disposable.
+- If you have no \`pelmor\` tools, ask the user to connect you in Pelmor (Settings > Agents, or the Agent dock's Terminal tab) and to start you again.
+
+${MARK}
+`
+}

@@ -1,0 +1,171 @@
+import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, symlink, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { MARK } from "./new/agents-guide"
+import { Projects } from "./projects"
+
+// Which folders are projects: making, opening, renaming and removing them, with real folders.
+
+let home: string
+let projects: Projects
+const at = (...path: string[]) => join(home, ...path)
+const trash = vi.fn((path: string) => rename(path, at("trash")))
+
+beforeEach(async () => {
+  home = await mkdtemp(join(tmpdir(), "pelmor-home-"))
+  vi.stubEnv("HOME", home)
+  await mkdir(at("types"))
+  await writeFile(at("types/index.d.ts"), "export {}")
+  await start()
+})
+afterEach(async () => {
+  projects.closeAll()
+  vi.unstubAllEnvs()
+  await rm(home, { recursive: true })
+})
+
+async function start(): Promise<void> {
+  projects = new Projects({ userData: home, docsDir: "/docs", jsxTypesDir: at("types"), trash })
+  await projects.load()
+}
+
+const packageOf = async (dir: string) => JSON.parse(await readFile(join(dir, "package.json"), "utf8"))
+
+test("a new project has all that its people, their editors and agents need", async () => {
+  const cut = await projects.create("Promo: cut", { parent: at("elsewhere"), width: 3840, height: 2160.4, fps: 25 })
+  expect(cut).toMatchObject({
+    name: "Promo: cut",
+    dir: at("elsewhere/Promo- cut"),
+    workspace: projects.workspaces[0]?.id,
+  })
+  const source = await readFile(join(cut.dir, "index.tsx"), "utf8")
+  expect(source).toContain("width={3840} height={2160} fps={25}")
+  expect(source).toContain("camera={[0.3, 0, 0, 0.3, 85, 150]}")
+  expect(await packageOf(cut.dir)).toMatchObject({ name: "promo--cut", projectId: cut.id, main: "index.tsx" })
+  expect(await readFile(join(cut.dir, ".pelmor/jsx/index.d.ts"), "utf8")).toBe("export {}")
+  const files = ["AGENTS.md", "CLAUDE.md", "README.md", "assets", "assets.yml", "index.tsx", "package.json"]
+  expect(await readdir(cut.dir)).toEqual([".gitignore", ".pelmor", ...files, "tsconfig.json"])
+  expect((await projects.compile(cut.id)).ok).toBe(true)
+
+  const again = await projects.create("Promo: cut", { parent: at("elsewhere"), width: 1080, height: 1920 })
+  expect(again.dir).toBe(at("elsewhere/Promo- cut 2"))
+  expect(await readFile(join(again.dir, "index.tsx"), "utf8")).toMatch(/camera=\{\[0\.25(?!.*fps)/s)
+  expect((await projects.create("   ")).dir).toBe(at("Pelmor/My workspace/Untitled"))
+  await expect(projects.create("x", { fps: 0 })).rejects.toThrow("0 is not a frame rate; use one of 23.976, 24, 25,")
+  await expect(projects.create("x", { parent: "x" })).rejects.toThrow("The location must be an absolute folder path.")
+})
+
+test("any folder becomes a project once, and its person's files stay as they are", async () => {
+  await mkdir(at("Trip"))
+  await writeFile(at("Trip/package.json"), '{"theirs":1}')
+  await writeFile(at("Trip/AGENTS.md"), "# Mine")
+  const { id } = await projects.open(at("Trip"))
+  expect(await packageOf(at("Trip"))).toEqual({
+    theirs: 1,
+    projectId: id,
+    displayName: "Trip",
+    main: "index.tsx",
+    name: "trip",
+  })
+  expect(await readFile(at("Trip/AGENTS.md"), "utf8")).toBe("# Mine")
+  const before = await stat(at("Trip/package.json"))
+  expect((await projects.open(at("Trip"))).id).toBe(id)
+  expect((await stat(at("Trip/package.json"))).mtimeMs).toBe(before.mtimeMs)
+
+  await mkdir(at("Broken"))
+  await writeFile(at("Broken/package.json"), "{,}")
+  await expect(projects.open(at("Broken"))).rejects.toThrow("has a syntax error")
+  expect(await readdir(at("Broken"))).toEqual(["package.json"])
+})
+
+test("notes below the mark of the agents' guide outlive a new name", async () => {
+  const { id, dir } = await projects.create("Teaser")
+  const guide = await readFile(join(dir, "AGENTS.md"), "utf8")
+  expect(guide).toMatch(/^# Teaser: a Pelmor video project\n/)
+  expect(guide.endsWith(`${MARK}\n`)).toBe(true)
+  await writeFile(join(dir, "AGENTS.md"), `${guide}- Never use red.`)
+  const { record } = await projects.renameProject(id, "Launch")
+  await projects.open(record.dir)
+  const renamed = await readFile(join(record.dir, "AGENTS.md"), "utf8")
+  expect(renamed).toMatch(/^# Launch: [\s\S]*- Never use red\.$/)
+  expect(renamed).not.toContain("Teaser")
+})
+
+test("a copy gets an id of its own; the copy of a project that is gone takes its place", async () => {
+  const { id, dir } = await projects.create("One")
+  await cp(dir, at("Copy"), { recursive: true })
+  const copy = await projects.open(at("Copy"), { touch: false })
+  expect([copy.id === id, copy.openedAt]).toEqual([false, 0])
+  await cp(dir, at("Moved"), { recursive: true })
+  await rm(dir, { recursive: true })
+  expect(await projects.open(at("Moved"))).toMatchObject({ id, dir: at("Moved") })
+  expect(projects.dirs()).toEqual([at("Moved"), at("Copy")])
+})
+
+test("a folder opened by another spelling is the same project", async () => {
+  const { id, dir } = await projects.create("One")
+  await symlink(at("Pelmor"), at("link"))
+  expect(await projects.open(at("link/My workspace/One"))).toMatchObject({ id, dir })
+  expect(projects.ids()).toEqual([id])
+})
+
+test("an id that a received project brings never leads to the app's own files", async () => {
+  await mkdir(at("Received"))
+  await writeFile(at("Received/package.json"), '{"projectId":"../projects"}')
+  expect((await projects.open(at("Received"))).id).toMatch(/^[0-9a-z]{12}$/)
+})
+
+test("a folder follows its project's new name, unless its person chose the place", async () => {
+  const { id } = await projects.create("One")
+  await projects.create("Taken")
+  expect(await projects.renameProject(id, " Ticker study ")).toMatchObject({ folderRenamed: true })
+  expect(projects.get(id).dir).toBe(at("Pelmor/My workspace/Ticker study"))
+  const note = "The folder keeps its name, Ticker study: there is already a folder called Taken."
+  expect(await projects.renameProject(id, "Taken")).toMatchObject({ folderRenamed: false, folderNote: note })
+  expect((await packageOf(projects.get(id).dir)).displayName).toBe("Taken")
+  const chosen = await projects.open(at("Chosen"))
+  expect((await projects.renameProject(chosen.id, "New")).folderNote).toContain("because you chose where it lives.")
+  await expect(projects.renameProject(id, " ")).rejects.toThrow("A project needs a name.")
+})
+
+test("a save that waits while the folder is renamed lands in the new one", async () => {
+  const { id, dir } = await projects.create("One")
+  const saves = Array.from({ length: 20 }, (_, count) => projects.writeText(id, `notes/${count}.md`, "note"))
+  const renamed = projects.renameProject(id, "Two")
+  saves.push(...Array.from({ length: 20 }, (_, count) => projects.writeText(id, `late/${count}.md`, "note")))
+  await Promise.all([...saves, renamed])
+  await expect(stat(dir)).rejects.toThrow("ENOENT")
+  const now = projects.get(id).dir
+  expect([(await readdir(join(now, "notes"))).length, (await readdir(join(now, "late"))).length]).toEqual([20, 20])
+})
+
+test("a removed project is told of before its folder goes", async () => {
+  const { id, dir } = await projects.create("One")
+  const told: string[] = []
+  projects.on("removed", (removed) => told.push(removed)).on("list", () => told.push("list"))
+  trash.mockImplementationOnce(async () => void told.push("trash"))
+  await projects.remove(id, true)
+  expect(told).toEqual([id, "list", "trash"])
+  expect(() => projects.get(dir)).toThrow(`Unknown project "${dir}"; use projects to list available projects.`)
+})
+
+test("the next start knows every project, and a registry with a mistake is kept aside", async () => {
+  const { id } = await projects.create("One")
+  await projects.setSummary(id, { width: 1919.6, height: 1080.2, fps: 29.97002, duration: 12.3449 })
+  await projects.setPlan(id, { stage: "editing" })
+  await start()
+  expect(await projects.list()).toMatchObject([
+    {
+      id,
+      available: true,
+      plan: { stage: "editing" },
+      summary: { width: 1920, height: 1080, fps: 29.97, duration: 12.34 },
+    },
+  ])
+  await writeFile(at("projects.json"), '{"root":"/x",}')
+  await start()
+  expect([projects.ids(), projects.listWorkspaces().length]).toEqual([[], 1])
+  const aside = (await readdir(home)).find((name) => name.startsWith("projects.json.broken-"))
+  expect(await readFile(at(aside!), "utf8")).toBe('{"root":"/x",}')
+})

@@ -1,0 +1,180 @@
+import { rename as moveFolder, realpath } from "node:fs/promises"
+import { isAbsolute, join, resolve } from "node:path"
+import { Failure } from "../../shared/failure"
+import type { Plan } from "../../shared/plan/plan"
+import { exists, sameFile } from "../util/files"
+import { updatePackageJson } from "../util/package-json"
+import type { Emit } from "./events"
+import { type AppFolders, adoptFolder } from "./new/adopt-folder"
+import { createFolder } from "./new/create-folder"
+import { folderName } from "./new/folder-name"
+import type { Frame } from "./new/starter"
+import type { Plans } from "./plans"
+import type { ProjectStates } from "./project-states"
+import type { ProjectRecord, ProjectSummary, Registry, WorkspaceRecord } from "./registry"
+import { type FolderRenamed, inEveryTurn, renameFolder } from "./rename-folder"
+
+/** One line of a list of projects. */
+export interface ProjectRow extends ProjectRecord {
+  /** Whether its folder can be reached now. */
+  available: boolean
+  plan?: Plan
+}
+
+export interface OpenOptions {
+  /** False for a project that no editor shows: it stays where it is among those opened last. */
+  touch?: boolean
+  /** The id of a new project's workspace, in place of the open one. */
+  workspace?: string
+}
+
+export interface ListPlace extends AppFolders {
+  /** Moves a folder to the system's trash. */
+  trash(path: string): Promise<void>
+}
+
+/** Which folders are projects, and what becomes of them. */
+export class ProjectList {
+  constructor(
+    readonly registry: Registry,
+    readonly states: ProjectStates,
+    readonly plans: Plans,
+    readonly place: ListPlace,
+    readonly emit: Emit,
+  ) {}
+
+  rows(): Promise<ProjectRow[]> {
+    return Promise.all(
+      this.registry.projects.map(async (record) => {
+        const [available, plan] = await Promise.all([exists(record.dir), this.plans.planOf(record.dir)])
+        const { openedAt = 0, workspace = this.registry.activeWorkspace } = record
+        return { ...record, openedAt, workspace, available, ...(plan && { plan }) }
+      }),
+    )
+  }
+
+  /** Makes a project in a folder of its own, in the workspace's folder unless a parent is given. */
+  async create(
+    name: string,
+    workspace: WorkspaceRecord | undefined,
+    parent: string | undefined,
+    frame: Partial<Frame>,
+  ): Promise<ProjectRecord> {
+    if (parent !== undefined && !isAbsolute(parent)) {
+      throw new Failure("invalid-input", "The location must be an absolute folder path.")
+    }
+    const home = resolve(parent ?? workspace?.dir ?? this.registry.root)
+    const folder = await createFolder(home, name, frame, this.place.docsDir)
+    return this.open(folder, { workspace: workspace?.id })
+  }
+
+  /** Registers any folder as a project, and gives it what it lacks of one. */
+  async open(folder: string, { touch = true, workspace }: OpenOptions): Promise<ProjectRecord> {
+    if (!isAbsolute(folder)) throw new Failure("invalid-input", "The project folder must be an absolute path")
+    const here = await this.#recordAt(resolve(folder))
+    const dir = here?.dir ?? resolve(folder)
+    const { id, name } = await adoptFolder(dir, this.place, (id) => this.#isOfAnother(dir, id))
+
+    const { projects, activeWorkspace } = this.registry
+    const known = projects.find((record) => record.id === id) ?? projects.find((record) => record.dir === dir)
+    const record = known ?? { id, dir, name, openedAt: 0, workspace: workspace ?? activeWorkspace }
+    if (!known) projects.push(record)
+    if (record.dir !== dir) this.states.forget(record)
+    Object.assign(record, { id, dir, name })
+    if (touch) record.openedAt = Date.now()
+    // The folder of one project that became another's: two records never share a folder.
+    if (here && here !== record) await this.remove(here, false)
+    else await this.#save()
+    return record
+  }
+
+  /** Notes that an editor opened the project now. */
+  async touch(record: ProjectRecord): Promise<void> {
+    record.openedAt = Date.now()
+    await this.#save()
+  }
+
+  async setSummary(record: ProjectRecord, seen: Partial<ProjectSummary>): Promise<void> {
+    const summary: ProjectSummary = {
+      width: rounded(seen.width, 0),
+      height: rounded(seen.height, 0),
+      fps: rounded(seen.fps, 3),
+      duration: rounded(seen.duration, 2),
+    }
+    if (summary.width === 0 || summary.height === 0) return
+    if (Object.entries(summary).every(([key, value]) => record.summary?.[key as keyof ProjectSummary] === value)) return
+    record.summary = summary
+    await this.#save()
+  }
+
+  /** Renames a project, and its folder too where the app chose the place. */
+  async rename(record: ProjectRecord, given: string): Promise<FolderRenamed & { record: ProjectRecord }> {
+    const name = given.trim()
+    if (!name) throw new Failure("invalid-input", "A project needs a name.")
+    const mustExist = `The folder of ${record.name} is missing (moved or deleted), so it was not renamed; open the project again from where it is now.`
+    await updatePackageJson(record.dir, (pkg) => Object.assign(pkg, { displayName: name }), { mustExist })
+    record.name = name
+
+    const from = record.dir
+    const { isWatched } = this.states.of(record)
+    const places = [this.registry.root, ...this.registry.workspaces.map(({ dir }) => dir)]
+    const renamed = await renameFolder(from, folderName(name), places, async (to) => {
+      this.states.of(record).close()
+      await moveFolder(from, to)
+      this.states.forget(record)
+      record.dir = to
+    })
+    const state = this.states.of(record)
+    if (isWatched && !state.isWatched) {
+      state.watch()
+      state.scheduleCompile()
+    }
+    if (record.dir !== from) this.emit("moved", from, record.dir)
+    await this.#save()
+    return { record, ...renamed }
+  }
+
+  /** Takes a project off the list, and with `deleteFiles` moves its folder to the system's trash. */
+  async remove(record: ProjectRecord, deleteFiles: boolean): Promise<void> {
+    this.states.forget(record)
+    this.registry.projects = this.registry.projects.filter((other) => other !== record)
+    await this.registry.save()
+    this.emit("removed", record.id)
+    this.emit("list")
+    if (deleteFiles) await inEveryTurn(record.dir, () => this.place.trash(record.dir))
+  }
+
+  /** The record of a folder, by whatever spelling or link the folder is given. */
+  async #recordAt(dir: string): Promise<ProjectRecord | undefined> {
+    const { projects } = this.registry
+    const found = projects.find((record) => record.dir === dir)
+    if (found) return found
+    const isSame = await Promise.all(projects.map((record) => leadToOneFolder(record.dir, dir)))
+    return projects[isSame.indexOf(true)]
+  }
+
+  /** Whether an id belongs to a project in another folder that is still there. */
+  async #isOfAnother(dir: string, id: string): Promise<boolean> {
+    const other = this.registry.projects.find((record) => record.id === id)
+    if (!other || (await leadToOneFolder(other.dir, dir))) return false
+    return exists(join(other.dir, "package.json"))
+  }
+
+  async #save(): Promise<void> {
+    await this.registry.save()
+    this.emit("list")
+  }
+}
+
+async function leadToOneFolder(a: string, b: string): Promise<boolean> {
+  try {
+    return await sameFile(await realpath(a), await realpath(b))
+  } catch {
+    return false
+  }
+}
+
+function rounded(value: unknown, digits: number): number {
+  const number = Math.round(Number(value) * 10 ** digits) / 10 ** digits
+  return Number.isFinite(number) ? number : 0
+}

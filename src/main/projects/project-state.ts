@@ -1,0 +1,223 @@
+import { readFile } from "node:fs/promises"
+import { join, relative } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import { type CompileResult, compileProject } from "../compiler/compile"
+import { log } from "../log"
+import { removeStaleTemps, sha1 } from "../util/files"
+import { serial } from "../util/serial"
+import { type TreeWatch, watchTree } from "../util/watch-tree"
+import type { Emit, ProjectLibrary } from "./events"
+import { UndoHistory } from "./history/undo-history"
+import type { ProjectRecord } from "./registry"
+import { Builds } from "./source/builds"
+import { changedPart, SOURCE_FILE, USER_EDIT_FILE } from "./source/file-kinds"
+import { findFile, KnownFiles, readText } from "./source/known-files"
+import { skippedPath } from "./source/listing"
+import { Notices } from "./source/notices"
+import { type EditSource, type OutsideWriter, UserEditLog } from "./source/user-edits"
+
+const LAND_MS = 150
+
+export interface ProjectSurroundings {
+  emit: Emit
+  outsideWriter(project: string): OutsideWriter | undefined
+  library(): ProjectLibrary | undefined
+  /** Hears that the project's package.json changed. */
+  planChanged(dir: string): void
+}
+
+/**
+ * One project while the app runs. Its source changes from three sides, the app, agents and people, and this is where
+ * each change on disk is told apart, noted for agents, kept out of the history's way and built.
+ */
+export class ProjectState {
+  /** Every path that is kept here lies in this folder; a project that moves gets a new state. */
+  readonly dir: string
+  readonly files = new KnownFiles()
+  readonly userEdits = new UserEditLog()
+  readonly history = new UndoHistory()
+  readonly builds: Builds
+  /** Set once the project is removed or has moved: nothing is told of it any more. */
+  hasEnded = false
+
+  readonly #notices: Notices
+  /** Changed files that wait for their turn to be looked at. */
+  readonly #arriving = new Map<string, Promise<void>>()
+  #watches: { close(): void }[] = []
+
+  constructor(
+    readonly record: ProjectRecord,
+    readonly surroundings: ProjectSurroundings,
+  ) {
+    this.dir = record.dir
+    this.#notices = new Notices((event) => surroundings.emit(event, record.id))
+    this.builds = new Builds({
+      build: () => this.#build(),
+      catchUp: (latest) => this.#catchUp(latest),
+      announce: (result) => {
+        if (!this.hasEnded) surroundings.emit("compiled", record.id, result)
+      },
+      failed: (error) => log("warn", `[compile] ${record.name}: ${error.message}`),
+    })
+  }
+
+  get isWatched(): boolean {
+    return this.#watches.length > 0
+  }
+
+  /** Edits and undo steps take turns, so that a step is in the history before anything can move past it. */
+  historyTurn<T>(work: () => Promise<T>): Promise<T> {
+    return serial(`${this.dir}#history`, work)
+  }
+
+  /** Every write of the project's source takes this turn; the edit engine and the compiler do so themselves. */
+  sourceTurn<T>(work: () => Promise<T>): Promise<T> {
+    return serial(this.dir, work)
+  }
+
+  watch(): void {
+    if (this.isWatched || this.hasEnded) return
+    void removeStaleTemps(this.dir)
+    const tree: TreeWatch = watchTree(
+      this.dir,
+      (path) => this.onPath(path),
+      (error) => {
+        log("warn", `[watch] ${this.dir}: ${error.message}; watching stopped`)
+        this.close()
+      },
+    )
+    const links = this.surroundings.library()?.watch(this.record.id, () => this.#notices.tell("assets"))
+    this.#watches = links ? [tree, links] : [tree]
+  }
+
+  /** Stops watching. What is known of the project stays, and the next build catches up with the disk. */
+  close(): void {
+    for (const watch of this.#watches) watch.close()
+    this.#watches = []
+    this.#notices.cancel()
+    this.builds.cancel()
+  }
+
+  end(): void {
+    this.hasEnded = true
+    this.close()
+  }
+
+  /** Lets the app's own writes land, with the build that they brought about. */
+  async settle(): Promise<void> {
+    await sleep(LAND_MS)
+    for (const path of await this.files.changed(SOURCE_FILE)) await this.onFileChange(path)
+    if (this.builds.isDue) await this.builds.compile().catch(() => {})
+  }
+
+  /** The watcher's word that something changed at a path, which is relative to the folder. */
+  onPath(path: string): void {
+    if (!skippedPath(path)) this.#notices.tellAfterBurst("files")
+    const part = changedPart(path)
+    if (part === "skills" || part === "assets" || part === "script") this.#notices.tell(part)
+    if (part === "plan") this.surroundings.planChanged(this.dir)
+    if ((part === "plan" || part === "other") && this.isSource(path)) void this.onFileChange(join(this.dir, path))
+  }
+
+  /** Whether a change of the file changes the build: source, and whatever else the latest build read. */
+  isSource(path: string): boolean {
+    return SOURCE_FILE.test(path) || Object.hasOwn(this.builds.latest?.digests ?? {}, path.replaceAll("\\", "/"))
+  }
+
+  /** Looks at a file in the turn of those who write it, so that a write of the app is never met half way. */
+  onFileChange(path: string): Promise<void> {
+    const arriving = this.#arriving.get(path)
+    if (arriving) return arriving
+    const looked = this.sourceTurn(async () => {
+      this.#arriving.delete(path)
+      const found = await findFile(path)
+      if (!found || this.files.has(path, found)) return
+      if (found.text !== undefined) this.noteOutside(path, found.text)
+      this.files.note(path, found)
+      this.history.forgetOver(path)
+      this.scheduleCompile()
+    })
+    this.#arriving.set(path, looked)
+    return looked
+  }
+
+  /** Takes in a text that came from outside the app, whether or not an event told of it. */
+  noteOutside(path: string, text: string): void {
+    const before = this.files.textOf(path)
+    if (before === undefined || before === text || this.files.has(path, { digest: sha1(text) })) return
+    const writer = this.surroundings.outsideWriter(this.record.id)
+    this.#tellAgents(path, before, text, writer ? "agent" : "external", writer)
+    this.files.saw(path, text)
+    this.history.forgetOver(path)
+  }
+
+  /** Notes a text that the app writes itself, before it lands. */
+  noteContent(path: string, text: string): void {
+    this.files.note(path, { digest: sha1(text), text })
+  }
+
+  /** Hears of each text of an all-or-nothing write, just before it lands. */
+  readonly expectWrite = (path: string, text: string | null): void => this.files.expect(path, text)
+
+  /** Notes an edit made in the app. The editor shows a `silent` one already, so it brings about no build. */
+  markSelf(path: string, text: string, { agent = false, silent = false } = {}): void {
+    const before = this.files.textOf(path)
+    this.noteContent(path, text)
+    if (!agent && before !== undefined) this.#tellAgents(path, before, text, "editor")
+    if (silent) this.builds.markStale()
+    else this.scheduleCompile()
+  }
+
+  scheduleCompile(): void {
+    if (!this.hasEnded) this.builds.schedule()
+  }
+
+  #tellAgents(path: string, before: string, after: string, source: EditSource, by?: OutsideWriter): void {
+    if (before === after || !USER_EDIT_FILE.test(path)) return
+    this.userEdits.record({ file: relative(this.dir, path), before, after, source, ...(by && { by }) })
+  }
+
+  async #build(): Promise<CompileResult> {
+    const result = await compileProject(this.dir, {
+      onWrite: (path, text, before) => {
+        this.noteOutside(path, before)
+        this.noteContent(path, text)
+        this.history.fold(path, before, text)
+      },
+    })
+    if (!result.ok) log("error", `[compile] ${this.record.name}: ${result.error}`)
+    await Promise.all(
+      result.files.map(async (file) => {
+        const path = join(this.dir, file)
+        const digest = result.digests[file]
+        if (digest && this.files.textOf(path) === undefined) {
+          this.files.learn(path, { digest, text: (await readText(path)) ?? "" })
+        }
+      }),
+    )
+    return result
+  }
+
+  /** Looks at the disk itself: a folder that is not watched tells nothing, and events can be missed. */
+  async #catchUp(latest: CompileResult): Promise<boolean> {
+    const files = Object.entries(latest.digests)
+    const changes = await Promise.all(files.map(([file, digest]) => isChanged(join(this.dir, file), digest)))
+    const changed = files.filter((_, index) => changes[index]).map(([file]) => file)
+    if (changed.length === 0) {
+      // What the failed build could not find may be there by now.
+      if (!latest.ok && !this.isWatched) this.builds.markStale()
+      return false
+    }
+    const event = this.isWatched ? "event" : "event (the folder was not watched)"
+    const missed = `${changed.join(", ")} changed on disk with no file ${event}`
+    log("warn", `[watch] ${this.record.name}: ${missed}; building it now`)
+    for (const file of changed) await this.onFileChange(join(this.dir, file))
+    return true
+  }
+}
+
+/** A digest is of the bytes, or of the text that was read from them. */
+async function isChanged(path: string, digest: string): Promise<boolean> {
+  const bytes = await readFile(path).catch(() => undefined)
+  return !bytes || (sha1(bytes) !== digest && sha1(bytes.toString()) !== digest)
+}

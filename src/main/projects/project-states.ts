@@ -1,0 +1,38 @@
+import { join, resolve } from "node:path"
+import { onPackageWrite } from "../util/package-json"
+import { ProjectState, type ProjectSurroundings } from "./project-state"
+import type { ProjectRecord } from "./registry"
+
+/** The projects that something was done with in this run. */
+export class ProjectStates {
+  readonly #states = new Map<ProjectRecord, ProjectState>()
+
+  constructor(readonly surroundings: ProjectSurroundings) {
+    // Whichever part of the app writes a package.json, no watcher takes it for somebody else's edit.
+    onPackageWrite((path, text) => {
+      for (const state of this.#states.values()) {
+        const own = join(state.dir, "package.json")
+        if (own === resolve(path)) state.noteContent(own, text)
+      }
+    })
+  }
+
+  of(record: ProjectRecord): ProjectState {
+    let state = this.#states.get(record)
+    if (!state) {
+      state = new ProjectState(record, this.surroundings)
+      this.#states.set(record, state)
+    }
+    return state
+  }
+
+  /** For a project that is removed or lies elsewhere now: nothing known of its old folder is used for a new one. */
+  forget(record: ProjectRecord): void {
+    this.#states.get(record)?.end()
+    this.#states.delete(record)
+  }
+
+  closeAll(): void {
+    for (const state of this.#states.values()) state.close()
+  }
+}

@@ -1,0 +1,219 @@
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { CompileResult } from "../compiler/compile"
+import { readLogs } from "../log"
+import { updatePackageJson } from "../util/package-json"
+import { Projects } from "./projects"
+import type { ProjectRecord } from "./registry"
+import { ViewState } from "./view-state"
+
+// One project at work: people, agents and the app change its source at the same time, in real folders.
+
+const SOURCE = `export default function Project() {
+  return (
+    <stage id="stage">
+      {/* the opening */}
+      <scene id="main" width={1920} height={1080} active>
+        <rect id="box" x={10} />
+      </scene>
+    </stage>
+  )
+}
+`
+
+let home: string
+let projects: Projects
+let project: ProjectRecord
+let builds: (CompileResult | undefined)[]
+
+beforeEach(async () => {
+  home = await mkdtemp(join(tmpdir(), "pelmor-home-"))
+  vi.stubEnv("HOME", home)
+  projects = new Projects({ userData: home, docsDir: "/docs", jsxTypesDir: "/types", trash: async () => {} })
+  projects.view = new ViewState(home)
+  await projects.load()
+  project = await projects.create("Trip")
+  await write("index.tsx", SOURCE)
+  await projects.compile(project.id)
+  projects.watch(project.id)
+  await sleep(30)
+  builds = []
+  projects.on("compiled", (_id, result) => builds.push(result))
+})
+afterEach(async () => {
+  projects.closeAll()
+  vi.unstubAllEnvs()
+  await rm(home, { recursive: true })
+})
+
+const at = (path: string) => join(project.dir, path)
+const write = (path: string, text: string) => writeFile(at(path), text)
+const read = (path = "index.tsx") => readFile(at(path), "utf8")
+const built = (count = 1) => vi.waitFor(() => expect(builds).toHaveLength(count), 5000)
+const setX = (x: number, options = {}) =>
+  projects.edit(project.id, [{ kind: "set", source: "index.tsx:box", props: { x } }], options)
+
+test("hand edits and batches are built, told apart, undone and redone", async () => {
+  const baseline = projects.userEditSeq(project.id)
+  await write("index.tsx", SOURCE.replace("the opening", "the very opening"))
+  await built(1)
+  expect(builds[0]).toMatchObject({ ok: true, entry: "index.tsx" })
+  expect(projects.userEditsSince(project.id, baseline)).toMatchObject({
+    changes: [
+      { file: "index.tsx", source: "external", patch: expect.stringContaining("+      {/* the very opening */}") },
+    ],
+  })
+  expect(projects.userEditedSince(project.id, baseline)).toEqual(new Set())
+
+  const byHand = await read()
+  await setX(20)
+  await setX(30, { label: "Nudge" })
+  await built(2)
+  expect(await read()).toBe(byHand.replace("x={10}", "x={30}"))
+  expect(projects.undoState(project.id).steps).toEqual(["Change x", "Nudge"])
+  expect(projects.userEditedSince(project.id, baseline)).toEqual(new Set(["index.tsx"]))
+
+  expect(await projects.jump(project.id, -2)).toBe(true)
+  expect(await read()).toBe(byHand)
+  expect(await projects.undo(project.id, true)).toBe(true)
+  expect(await read()).toBe(byHand.replace("x={10}", "x={20}"))
+  expect(await projects.jump(project.id, 2)).toBe(false)
+  await built(3)
+
+  await write("index.tsx", byHand)
+  await vi.waitFor(() => expect(projects.undoState(project.id)).toMatchObject({ canUndo: false, trimmed: true }))
+})
+
+test("a burst of batches is the app's own work, however its events arrive", async () => {
+  for (let x = 0; x < 40; x++) await setX(x, { coalesce: "drag" })
+  await built(1)
+  expect(projects.undoState(project.id).steps).toEqual(["Change x"])
+  expect(projects.userEditsSince(project.id, 0).changes).toMatchObject([{ source: "editor" }])
+  await projects.undo(project.id)
+  expect(await read()).toBe(SOURCE)
+})
+
+test("what somebody saves just before a batch is theirs, and no undo goes over it", async () => {
+  await setX(20)
+  projects.close(project.id)
+  await write("index.tsx", (await read()).replace("the opening", "mine"))
+  await setX(30)
+  expect(projects.userEditsSince(project.id, 0).changes).toMatchObject([{ source: "mixed" }])
+  expect(projects.undoState(project.id).steps).toEqual(["Change x"])
+  await projects.undo(project.id)
+  expect(await read()).toBe(SOURCE.replace("the opening", "mine").replace("x={10}", "x={20}"))
+  await write("index.tsx", "mine alone")
+  await expect(projects.undo(project.id, true)).rejects.toThrow(
+    "index.tsx changed since that edit; undo history was cleared",
+  )
+  expect(await read()).toBe("mine alone")
+})
+
+test("new elements get their ids in the file, and an undo step still fits it", async () => {
+  await projects.edit(project.id, [{ kind: "insert", parent: "index.tsx:main", jsx: "<group><rect /></group>" }])
+  await built(1)
+  const stamped = await read()
+  expect(stamped.match(/ id="/g)).toHaveLength(5)
+  await projects.undo(project.id)
+  expect(await read()).toBe(SOURCE)
+  await projects.undo(project.id, true)
+  expect(await read()).toBe(stamped)
+})
+
+test("where clips are placed in lanes is undone beside the source, what was locked since stays", async () => {
+  const lanes = async () => (await projects.view!.get(project.id))["index.tsx:main"]?.tracks
+  const place = { kind: "set", source: "index.tsx:main", props: { tracks: { placed: { box: 2 } } } } as const
+  await projects.edit(project.id, [place])
+  expect(await read()).toBe(SOURCE)
+  await projects.view!.set(project.id, "index.tsx:main", { tracks: { placed: { box: 2 }, locked: [1] } })
+  await projects.undo(project.id)
+  expect(await lanes()).toEqual({ locked: [1] })
+  expect(builds).toEqual([undefined])
+  await projects.undo(project.id, true)
+  expect(await lanes()).toEqual({ placed: { box: 2 }, locked: [1] })
+})
+
+test("a change that no event told of is built for the next one who asks", async () => {
+  projects.close(project.id)
+  await write("index.tsx", SOURCE.replace("x={10}", "x={77}"))
+  const result = await projects.compile(project.id)
+  expect(result.code).toContain("77")
+  expect(await projects.compile(project.id)).toBe(result)
+  expect(
+    readLogs({ grep: "index.tsx changed on disk with no file event \\(the folder was not watched\\)" }),
+  ).toHaveLength(1)
+  await write("index.tsx", `import "./later"\n${SOURCE}`)
+  expect((await projects.compile(project.id)).ok).toBe(false)
+  await write("later.ts", "export {}")
+  expect((await projects.compile(project.id)).ok).toBe(true)
+})
+
+test("an imported text that is no source is watched like source", async () => {
+  await write("look.glsl", "one")
+  await write("index.tsx", `import look from "./look.glsl"\nconsole.log(look)\n${SOURCE}`)
+  await built(1)
+  await write("look.glsl", "two")
+  await built(2)
+  expect(builds[1]?.code).toContain("two")
+})
+
+test("agents' writes are theirs while they work, and the app's own package.json is nobody's", async () => {
+  await updatePackageJson(project.dir, (pkg) => Object.assign(pkg, { a: 1 }))
+  await updatePackageJson(project.dir, (pkg) => Object.assign(pkg, { a: 2 }))
+  projects.outsideWriter = () => ({ key: "k", agent: "Claude Code" })
+  await write("index.tsx", SOURCE.replace("x={10}", "x={11}"))
+  await built(1)
+  expect(projects.userEditsSince(project.id, 0).changes).toMatchObject([{ source: "agent", agent: "Claude Code" }])
+  expect(projects.userEditsSince(project.id, 0, { viewer: "k" }).changes).toMatchObject([{ source: "yours" }])
+})
+
+test("a whole file is saved only over what its writer saw, and only in the project", async () => {
+  const save = (path: string, text: string, expected?: string | null) =>
+    projects.writeText(project.id, path, text, { expect: expected })
+  await setX(20)
+  await expect(save("index.tsx", "mine", SOURCE)).rejects.toMatchObject({
+    code: "conflict",
+    message: "index.tsx changed on disk since it was read. Read it again, or overwrite it.",
+  })
+  await expect(save("index.tsx", "mine", null)).rejects.toMatchObject({ code: "conflict" })
+  await expect(save("../x.md", "mine")).rejects.toThrow("../x.md is outside the project")
+  await expect(save(".", "mine")).rejects.toThrow(". is outside the project")
+  expect(await save("notes/script.md", "Once", null)).toEqual({ before: null, text: "Once" })
+  expect(projects.undoState(project.id).canUndo).toBe(true)
+  await projects.writeText(project.id, "index.tsx", (text) => `// mine\n${text}`)
+  expect(await read()).toMatch(/^\/\/ mine\nexport default/)
+  expect(projects.undoState(project.id).canUndo).toBe(false)
+  expect([...projects.userEditedSince(project.id, 0)!]).toEqual(["index.tsx", "notes/script.md"])
+})
+
+test("a chat's turn goes back as the person's own edit", async () => {
+  await mkdir(at("scenes"))
+  await write("scenes/new.tsx", "export const a = 1")
+  await built(1)
+  await projects.rewrite(project.id, [
+    { path: "index.tsx", expect: SOURCE, text: SOURCE.replace("x={10}", "x={5}") },
+    { path: "scenes/new.tsx", expect: "export const a = 1", text: null },
+  ])
+  await built(2)
+  expect(builds[1]?.code).toContain(`"x", 5`)
+  expect(projects.userEditsSince(project.id, 0).changes).toMatchObject([
+    { file: "index.tsx", source: "editor" },
+    { file: "scenes/new.tsx", source: "editor", patch: expect.stringContaining("-export const a = 1") },
+  ])
+})
+
+test("windows hear what kind of thing changed, of a long copy only now and then", async () => {
+  const told: string[] = []
+  for (const event of ["assets", "files", "skills", "script"] as const) projects.on(event, () => told.push(event))
+  await mkdir(at("exports"))
+  await write("exports/film.mp4", "x")
+  for (let part = 0; part < 100; part++) await writeFile(at("assets/clip.mp4"), "x".repeat(part))
+  await write("script.md", "Once")
+  await sleep(600)
+  expect(told.filter((event) => event === "assets").length).toBeLessThan(4)
+  expect(new Set(told)).toEqual(new Set(["assets", "script", "files"]))
+  expect(builds).toEqual([])
+})

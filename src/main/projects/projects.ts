@@ -1,0 +1,352 @@
+import { EventEmitter } from "node:events"
+import { mkdir } from "node:fs/promises"
+import { resolve } from "node:path"
+import type { Edit, EditResult } from "../../shared/edits"
+import type { Label, LabelColor } from "../../shared/plan/labels"
+import type { Plan, PlanPatch } from "../../shared/plan/plan"
+import type { Rewrite } from "../agent/rewrites"
+import type { CompileResult } from "../compiler/compile"
+import type { LinkedAccount, Platform } from "../workspaces/accounts"
+import { type MovedRoot, moveOldDefaultRoot } from "../workspaces/move-root"
+import { type LabelsChanged, type NewLabels, type WorkspaceInfo, Workspaces } from "../workspaces/workspaces"
+import type { Emit, ProjectEvents, ProjectLibrary } from "./events"
+import { type EditOptions, editSource } from "./history/edit-source"
+import { jump } from "./history/jump"
+import type { UndoState, UndoStep } from "./history/undo-history"
+import { rewrite, type TextWritten, type WriteOptions, writeText } from "./history/whole-files"
+import { cloudSyncWarning } from "./new/cloud-sync"
+import type { Frame } from "./new/starter"
+import { Plans } from "./plans"
+import { type ListPlace, type OpenOptions, ProjectList, type ProjectRow } from "./project-list"
+import type { ProjectState } from "./project-state"
+import { ProjectStates } from "./project-states"
+import { type ProjectRecord, type ProjectSummary, Registry, type WorkspaceRecord } from "./registry"
+import type { FolderRenamed } from "./rename-folder"
+import type { OutsideWriter, ReadOptions, SeenEdits } from "./source/user-edits"
+import type { ViewState } from "./view-state"
+
+/**
+ * The app's one way to its projects and workspaces: an index of what can be done with them, each concern in a module of
+ * its own. A project is named by its id, its folder, or a folder name that no other project has; a workspace by its id
+ * or its exact name.
+ */
+export class Projects extends EventEmitter<ProjectEvents> {
+  /** What the editor remembers of elements beside their source; set by the app. */
+  view: ViewState | undefined
+  /** The projects' asset libraries; set by the app. */
+  library: ProjectLibrary | undefined
+  /** Tells which agent outside the app is at work on a project; set by the app. */
+  outsideWriter: (project: string) => OutsideWriter | undefined = () => undefined
+  /** Set when this start moved the old default folder: paths that are kept elsewhere follow it. */
+  movedRoot: MovedRoot | null = null
+
+  readonly #registry: Registry
+  readonly #plans = new Plans()
+  readonly #states: ProjectStates
+  readonly #list: ProjectList
+  readonly #workspaces: Workspaces
+
+  constructor({ userData, ...place }: ListPlace & { userData: string }) {
+    super()
+    const emit: Emit = (event, ...detail) => void this.emit(event, ...(detail as never))
+    this.#registry = new Registry(userData)
+    this.#states = new ProjectStates({
+      emit,
+      outsideWriter: (project) => this.outsideWriter(project),
+      library: () => this.library,
+      planChanged: (dir) => this.#takeInPlans([dir]),
+    })
+    this.#list = new ProjectList(this.#registry, this.#states, this.#plans, place, emit)
+    this.#workspaces = new Workspaces(this.#registry, this.#plans, emit)
+  }
+
+  /** Reads what the last run left, once and before anything else. */
+  async load(): Promise<void> {
+    const namesRoot = await this.#registry.load()
+    if (namesRoot) this.movedRoot = await moveOldDefaultRoot(this.#registry)
+    await this.#workspaces.prepare()
+  }
+
+  // Which projects there are
+
+  get records(): readonly ProjectRecord[] {
+    return this.#registry.projects
+  }
+
+  /** The projects folder. */
+  get rootDir(): string {
+    return this.#registry.root
+  }
+
+  async setRoot(folder: string): Promise<void> {
+    this.#registry.root = resolve(folder)
+    await mkdir(this.rootDir, { recursive: true })
+    await this.#registry.save()
+  }
+
+  ids(): string[] {
+    return this.records.map(({ id }) => id)
+  }
+
+  dirs(): string[] {
+    return this.records.map(({ dir }) => dir)
+  }
+
+  get(project: string): ProjectRecord {
+    return this.#registry.project(project)
+  }
+
+  list(): Promise<ProjectRow[]> {
+    return this.#list.rows()
+  }
+
+  create(
+    name: string,
+    { workspace, parent, ...frame }: Partial<Frame> & { workspace?: string; parent?: string } = {},
+  ): Promise<ProjectRecord> {
+    const home = workspace === undefined ? this.currentWorkspace() : this.getWorkspace(workspace)
+    return this.#list.create(name, home, parent, frame)
+  }
+
+  open(folder: string, options: OpenOptions = {}): Promise<ProjectRecord> {
+    return this.#list.open(folder, options)
+  }
+
+  touch(project: string): Promise<void> {
+    return this.#list.touch(this.get(project))
+  }
+
+  setSummary(project: string, seen: Partial<ProjectSummary>): Promise<void> {
+    return this.#list.setSummary(this.get(project), seen)
+  }
+
+  renameProject(project: string, name: string): Promise<FolderRenamed & { record: ProjectRecord }> {
+    return this.#list.rename(this.get(project), name)
+  }
+
+  async remove(project: string, deleteFiles = false): Promise<void> {
+    const record = this.get(project)
+    await this.#list.remove(record, deleteFiles)
+    if (deleteFiles) await this.view?.forget(record.id)
+  }
+
+  /** What to say of a folder that the system's cloud storage syncs; null for any other. */
+  cloudSyncWarning(folder: string): string | null {
+    return cloudSyncWarning(folder, this.rootDir)
+  }
+
+  // One project's source
+
+  state(project: string): ProjectState {
+    return this.#states.of(this.get(project))
+  }
+
+  watch(project: string): void {
+    this.state(project).watch()
+  }
+
+  /** Stops watching a project. */
+  close(project: string): void {
+    this.state(project).close()
+  }
+
+  closeAll(): void {
+    this.#states.closeAll()
+  }
+
+  compile(project: string, force = false): Promise<CompileResult> {
+    return this.state(project).builds.compile(force)
+  }
+
+  settle(project: string): Promise<void> {
+    return this.state(project).settle()
+  }
+
+  edit(project: string, edits: readonly Edit[], options: EditOptions = {}): Promise<EditResult> {
+    return this.#inTurn("historyTurn", project, (state) => editSource(state, this.view, edits, options))
+  }
+
+  undo(project: string, redo = false): Promise<boolean> {
+    return this.jump(project, redo ? 1 : -1)
+  }
+
+  jump(project: string, steps: number): Promise<boolean> {
+    return this.#inTurn("historyTurn", project, (state) => jump(state, this.view, steps))
+  }
+
+  undoState(project: string): UndoState {
+    return this.state(project).history.state()
+  }
+
+  pushStep(project: string, step: UndoStep): void {
+    this.state(project).history.push(step)
+  }
+
+  rewrite(project: string, rewrites: readonly Rewrite[]): Promise<void> {
+    return this.#inTurn("historyTurn", project, (state) => rewrite(state, rewrites))
+  }
+
+  writeText(
+    project: string,
+    path: string,
+    next: string | ((onDisk: string | null) => string),
+    options: WriteOptions = {},
+  ): Promise<TextWritten> {
+    return this.#inTurn("sourceTurn", project, (state) => writeText(state, path, next, options))
+  }
+
+  userEditsSince(project: string, since?: number, options?: ReadOptions): SeenEdits {
+    return this.state(project).userEdits.since(since, options)
+  }
+
+  userEditSeq(project: string): number {
+    return this.state(project).userEdits.position()
+  }
+
+  userEditedSince(project: string, position: number): Set<string> | null {
+    return this.state(project).userEdits.editedSince(position)
+  }
+
+  markVersioned(project: string): void {
+    this.state(project).userEdits.markVersioned()
+  }
+
+  outsideSinceVersion(project: string): boolean {
+    return this.state(project).userEdits.outsideSinceVersion()
+  }
+
+  // Plans
+
+  plan(project: string): Promise<Plan | undefined> {
+    return this.#plans.planOf(this.get(project).dir)
+  }
+
+  async setPlan(project: string, patch: PlanPatch): Promise<Plan> {
+    const record = this.get(project)
+    const home = this.workspaceOf(record.id)
+    const plan = await this.#plans.set(record, patch, home ? await this.labels(home.id) : [])
+    this.emit("list")
+    return plan
+  }
+
+  /** Takes in plans that were edited by hand; tells whether one was. */
+  refreshPlans(): Promise<boolean> {
+    return this.#takeInPlans(this.dirs())
+  }
+
+  // Workspaces
+
+  get workspaces(): readonly WorkspaceRecord[] {
+    return this.#registry.workspaces
+  }
+
+  workspaceDirs(): string[] {
+    return this.workspaces.map(({ dir }) => dir)
+  }
+
+  listWorkspaces(): WorkspaceInfo[] {
+    return this.#workspaces.list()
+  }
+
+  getWorkspace(workspace: string): WorkspaceRecord {
+    return this.#registry.workspace(workspace)
+  }
+
+  currentWorkspace(): WorkspaceRecord | undefined {
+    return this.#workspaces.current()
+  }
+
+  /** The workspace of a project; without a known project the open one. */
+  workspaceOf(project?: string): WorkspaceRecord | undefined {
+    return this.#workspaces.of(project)
+  }
+
+  newProjectDir(): string {
+    return this.currentWorkspace()?.dir ?? this.rootDir
+  }
+
+  createWorkspace(name: string, options?: { icon?: string; dir?: string }): Promise<WorkspaceRecord> {
+    return this.#workspaces.create(name, options)
+  }
+
+  updateWorkspace(workspace: string, patch: { name?: string; icon?: string }): Promise<WorkspaceRecord> {
+    return this.#workspaces.update(workspace, patch)
+  }
+
+  switchWorkspace(workspace: string): Promise<WorkspaceRecord> {
+    return this.#workspaces.open(workspace)
+  }
+
+  moveToWorkspace(project: string, workspace: string): Promise<ProjectRecord> {
+    return this.#workspaces.moveProject(this.get(project), workspace)
+  }
+
+  removeWorkspace(workspace: string): Promise<void> {
+    return this.#workspaces.remove(workspace)
+  }
+
+  removeRefusal(workspace: string): string | null {
+    return this.#workspaces.removeRefusal(workspace)
+  }
+
+  setIdentity(workspace: string, content: unknown): Promise<WorkspaceRecord> {
+    return this.#workspaces.setIdentity(workspace, content)
+  }
+
+  linkAccount(workspace: string, input: unknown, platform?: Platform): Promise<LinkedAccount> {
+    return this.#workspaces.linkAccount(workspace, input, platform)
+  }
+
+  unlinkAccount(workspace: string, url: string, platform?: Platform): Promise<void> {
+    return this.#workspaces.unlinkAccount(workspace, url, platform)
+  }
+
+  publishTime(workspace: string): Promise<string> {
+    return this.#workspaces.publishTime(workspace)
+  }
+
+  setPublishTime(workspace: string, time: string): Promise<void> {
+    return this.#workspaces.setPublishTime(workspace, time)
+  }
+
+  labels(workspace: string): Promise<Label[]> {
+    return this.#workspaces.labels(workspace)
+  }
+
+  setLabels(workspace: string, next: NewLabels): Promise<LabelsChanged> {
+    return this.#workspaces.setLabels(workspace, next)
+  }
+
+  addLabel(workspace: string, name: string, color?: LabelColor): Promise<LabelsChanged> {
+    return this.#workspaces.addLabel(workspace, name, color)
+  }
+
+  updateLabel(workspace: string, name: string, patch: Partial<Label>): Promise<LabelsChanged> {
+    return this.#workspaces.updateLabel(workspace, name, patch)
+  }
+
+  removeLabel(workspace: string, name: string): Promise<LabelsChanged> {
+    return this.#workspaces.removeLabel(workspace, name)
+  }
+
+  /** Works on a project in its turn. If its folder was renamed while the work waited, it goes to the new one. */
+  async #inTurn<T>(
+    turn: "historyTurn" | "sourceTurn",
+    project: string,
+    work: (state: ProjectState) => Promise<T>,
+  ): Promise<T> {
+    const { id } = this.get(project)
+    for (;;) {
+      const state = this.state(id)
+      const done = await state[turn](async () => (state.hasEnded ? undefined : { result: await work(state) }))
+      if (done) return done.result
+    }
+  }
+
+  async #takeInPlans(dirs: readonly string[]): Promise<boolean> {
+    const changes = await Promise.all(dirs.map((dir) => this.#plans.hasChanged(dir)))
+    const isAny = changes.includes(true)
+    if (isAny) this.emit("list")
+    return isAny
+  }
+}

@@ -1,0 +1,42 @@
+import { basename, dirname, join, resolve } from "node:path"
+import { exists, sameFile } from "../util/files"
+import { serial } from "../util/serial"
+
+export interface FolderRenamed {
+  folderRenamed: boolean
+  /** Why the folder keeps its name. */
+  folderNote?: string
+}
+
+/** Gives a project's folder another name where the app chose its place, directly in one of these folders. */
+export async function renameFolder(
+  dir: string,
+  wanted: string,
+  places: readonly string[],
+  move: (to: string) => Promise<void>,
+): Promise<FolderRenamed> {
+  const keeps = (why: string) => ({
+    folderRenamed: false,
+    folderNote: `The folder keeps its name, ${basename(dir)}${why}`,
+  })
+  if (!places.includes(dirname(dir))) return keeps(", because you chose where it lives.")
+  if (basename(dir) === wanted) return { folderRenamed: true }
+  const target = join(dirname(dir), wanted)
+  // On a disk that ignores case, a name that changes only its case finds its own folder there.
+  if ((await exists(target)) && !(await sameFile(dir, target))) {
+    return keeps(`: there is already a folder called ${wanted}.`)
+  }
+  try {
+    await inEveryTurn(dir, () => move(target))
+    return { folderRenamed: true }
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException
+    return keeps(`: it could not be renamed (${code ?? message}).`)
+  }
+}
+
+/** Waits for everybody who writes in a project folder: a write in flight would make the old folder again. */
+export function inEveryTurn<T>(dir: string, work: () => Promise<T>): Promise<T> {
+  const turns = [`${dir}#history`, dir, `${dir}#assets`, `pkg#${resolve(dir)}`]
+  return turns.reduceRight<() => Promise<T>>((inner, key) => () => serial(key, inner), work)()
+}

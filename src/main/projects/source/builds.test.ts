@@ -1,0 +1,79 @@
+import { setTimeout as sleep } from "node:timers/promises"
+import { beforeEach, expect, test, vi } from "vitest"
+import { Builds } from "./builds"
+
+/** A build of whatever the source is when it starts. */
+let source: string
+let started: string[]
+let announced: string[]
+let missed: boolean
+let builds: Builds
+
+beforeEach(() => {
+  source = "a"
+  started = []
+  announced = []
+  missed = false
+  const codeOf = (result: { code?: string }) => result.code!
+  builds = new Builds({
+    async build() {
+      const code = source
+      started.push(code)
+      await sleep(30)
+      return { ok: code !== "broken", code } as never
+    },
+    async catchUp() {
+      return missed
+    },
+    announce: (result) => announced.push(codeOf(result)),
+    failed: (error) => expect.unreachable(error.message),
+  })
+})
+
+const compile = async (force?: boolean) => (await builds.compile(force)).code
+
+test("what has not changed is not built again, and a burst of changes makes one build", async () => {
+  expect([await compile(), await compile()]).toEqual(["a", "a"])
+  for (const next of "bcd") {
+    source = next
+    builds.schedule()
+    await sleep(20)
+  }
+  await vi.waitFor(() => expect(announced).toEqual(["d"]))
+  expect(started).toEqual(["a", "d"])
+})
+
+test("whoever asks while a change waits gets it at once, and nobody builds it twice", async () => {
+  await compile()
+  source = "b"
+  builds.schedule()
+  expect(await compile()).toBe("b")
+  await sleep(150)
+  expect([started, announced]).toEqual([["a", "b"], ["b"]])
+})
+
+test("one build waits behind a running one, for all who need it", async () => {
+  const first = compile()
+  source = "b"
+  expect(await Promise.all([first, compile(), compile(true), compile(true)])).toEqual(["a", "a", "b", "b"])
+  expect(started).toEqual(["a", "b"])
+})
+
+test("a change that the editor shows already is built for the next one who asks, and announced to none", async () => {
+  await compile()
+  source = "b"
+  builds.markStale()
+  await sleep(120)
+  expect([await compile(), await compile(), announced]).toEqual(["b", "b", []])
+})
+
+test("a failed build is the answer until something changes; the last good one is kept", async () => {
+  await compile()
+  source = "broken"
+  await compile(true)
+  expect([await compile(), builds.compiled?.code, started.length]).toEqual(["broken", "a", 2])
+  missed = true
+  source = "b"
+  expect([await compile(), announced]).toEqual(["b", ["b"]])
+  expect(builds.failed).toBeUndefined()
+})

@@ -1,0 +1,99 @@
+import type { CompileResult } from "../../compiler/compile"
+
+// When a project is built. One build runs at a time, at most one waits behind it, and what has not changed since is
+// never built again.
+
+/** A save of many files makes one build. */
+const SETTLE_MS = 80
+
+export interface BuildTools {
+  build(): Promise<CompileResult>
+  /** Whether files that a build read are others on disk by now, though nothing told of it. */
+  catchUp(latest: CompileResult): Promise<boolean>
+  /** Hears of each build that changes on disk brought about. */
+  announce(result: CompileResult): void
+  /** Hears of a build that nobody waited for and that could not run. */
+  failed(error: Error): void
+}
+
+export class Builds {
+  /** The last good build, which the editor goes on showing. */
+  compiled: CompileResult | undefined
+  /** The latest build, while it is a failed one. */
+  failed: CompileResult | undefined
+  #timer: NodeJS.Timeout | undefined
+  #stale = false
+  #running: Promise<CompileResult> | undefined
+  #next: Promise<CompileResult> | undefined
+  #announced: CompileResult | undefined
+
+  constructor(readonly tools: BuildTools) {}
+
+  get latest(): CompileResult | undefined {
+    return this.failed ?? this.compiled
+  }
+
+  /** Whether the latest build says nothing of the source as it is now. */
+  get isDue(): boolean {
+    return this.#stale || this.#timer !== undefined || this.#running !== undefined || !this.latest
+  }
+
+  /** Builds soon, once no more changes come. */
+  schedule(): void {
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => void this.compile().catch(this.tools.failed), SETTLE_MS)
+  }
+
+  cancel(): void {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+  }
+
+  /** Notes a change that the editor shows already: the next one who asks for a build gets a new one. */
+  markStale(): void {
+    this.#stale = true
+  }
+
+  /** The build of the source as it is now; with `force` a new one in any case. */
+  async compile(force = false): Promise<CompileResult> {
+    const missed = !force && !this.isDue && (await this.tools.catchUp(this.latest!))
+    const isAnnounced = missed || this.#timer !== undefined
+    this.cancel()
+    if (!force && !isAnnounced && !this.#stale) {
+      const known = this.#running ?? this.latest
+      if (known) return known
+    }
+    const result = await this.#build()
+    if (isAnnounced && result !== this.#announced) {
+      this.#announced = result
+      this.tools.announce(result)
+    }
+    return result
+  }
+
+  #build(): Promise<CompileResult> {
+    if (this.#running) {
+      this.#next ??= this.#running
+        .catch(() => {})
+        .then(() => {
+          this.#next = undefined
+          return this.#build()
+        })
+      return this.#next
+    }
+    this.#stale = false
+    this.#running = this.#keep().finally(() => {
+      this.#running = undefined
+    })
+    return this.#running
+  }
+
+  async #keep(): Promise<CompileResult> {
+    const result = await this.tools.build()
+    if (result.ok) {
+      this.compiled = result
+      this.failed = undefined
+    } else this.failed = result
+    return result
+  }
+}

@@ -1,0 +1,161 @@
+import { createTwoFilesPatch, FILE_HEADERS_ONLY } from "diff"
+
+// What changed in a project, and by whose hand, so that an agent hears what happened since it last looked.
+
+const ENTRIES_MAX = 200
+
+/** All patches of one answer share this many characters; a file without its patch is for the agent to read again. */
+const PATCHES_MAX = 12_000
+
+/** "agent": written to disk while an agent outside the app was at work; "external": written while none was. */
+export type EditSource = "editor" | "agent" | "external"
+
+/** A source as one reader sees it: "yours" are its own writes, "mixed" is a file that several changed. */
+export type EditSourceSeen = EditSource | "yours" | "mixed"
+
+/** The agent outside the app that is taken to write a project now. */
+export interface OutsideWriter {
+  key: string
+  agent: string
+}
+
+export interface UserEdit {
+  /** Its position in the log. */
+  seq: number
+  /** Relative to the project folder, in the system's own form. */
+  file: string
+  /** Empty for a file that did not exist. */
+  before: string
+  /** Empty for a file that was removed. */
+  after: string
+  source: EditSource
+  by?: OutsideWriter
+}
+
+export interface SeenEdits {
+  seq: number
+  changes: SeenEdit[]
+  /** False when the log no longer reaches back so far: the reader must read the files again. */
+  complete: boolean
+}
+
+export interface SeenEdit {
+  file: string
+  source: EditSourceSeen
+  agent?: string
+  patch?: string
+}
+
+export interface ReadOptions {
+  /** The key of the outside agent that reads. */
+  viewer?: string
+  /** Edits from outside the editor count only behind this position. */
+  outsideAfter?: number
+}
+
+interface Chain {
+  file: string
+  before: string
+  after: string
+  sources: Set<EditSourceSeen>
+  agents: Set<string>
+}
+
+export class UserEditLog {
+  readonly #edits: UserEdit[] = []
+  #seq = 0
+  /** Entries up to this position were dropped. */
+  #evicted = 0
+  /** No entry grows past the highest position that a reader holds. */
+  #handedOut = 0
+  #versioned: number | undefined
+
+  record(edit: Omit<UserEdit, "seq">): void {
+    const last = this.#edits.at(-1)
+    const seq = ++this.#seq
+    if (last && last.seq > this.#handedOut && continues(last, edit)) {
+      last.after = edit.after
+      last.seq = seq
+      return
+    }
+    this.#edits.push({ seq, ...edit })
+    if (this.#edits.length > ENTRIES_MAX) {
+      this.#edits.shift()
+      this.#evicted = this.#edits[0]!.seq - 1
+    }
+  }
+
+  /** The current position, as somebody's new point to look back to. */
+  position(): number {
+    this.#handedOut = this.#seq
+    return this.#seq
+  }
+
+  /** What changed since a position, one entry for each run of changes of a file; without one, just the position. */
+  since(position: number | undefined, { viewer, outsideAfter = 0 }: ReadOptions = {}): SeenEdits {
+    const seq = this.position()
+    if (position === undefined) return { seq, changes: [], complete: true }
+    const complete = position >= this.#evicted
+    const edits = this.#after(position).filter(({ source, seq }) => source === "editor" || seq > outsideAfter)
+    let left = PATCHES_MAX
+    const changes = chains(edits, viewer).map((chain): SeenEdit => {
+      const patch = complete ? patchWithin(chain, left) : undefined
+      left -= patch?.length ?? 0
+      const [source] = chain.sources
+      return {
+        file: chain.file,
+        source: chain.sources.size > 1 ? "mixed" : source!,
+        ...(chain.agents.size > 0 && { agent: [...chain.agents].join(", ") }),
+        ...(patch !== undefined && { patch }),
+      }
+    })
+    return { seq, changes, complete }
+  }
+
+  /** The files, with forward slashes, that the person changed in the editor; none if the log reaches back too little. */
+  editedSince(position: number): Set<string> | null {
+    if (position < this.#evicted) return null
+    const edits = this.#after(position).filter(({ source }) => source === "editor")
+    return new Set(edits.map(({ file }) => file.replaceAll("\\", "/")))
+  }
+
+  markVersioned(): void {
+    this.#versioned = this.#seq
+  }
+
+  /** Whether anything came from outside since the last version; also true when that cannot be told. */
+  outsideSinceVersion(): boolean {
+    if (this.#versioned === undefined || this.#versioned < this.#evicted) return true
+    return this.#after(this.#versioned).some(({ source }) => source !== "editor")
+  }
+
+  #after(position: number): UserEdit[] {
+    return this.#edits.filter(({ seq }) => seq > position)
+  }
+}
+
+function continues(last: UserEdit, { file, before, source, by }: Omit<UserEdit, "seq">): boolean {
+  return last.file === file && last.after === before && last.source === source && last.by?.key === by?.key
+}
+
+function chains(edits: readonly UserEdit[], viewer: string | undefined): Chain[] {
+  const all: Chain[] = []
+  for (const { file, before, after, source, by } of edits) {
+    let chain = all.findLast((chain) => chain.file === file)
+    if (chain?.after !== before) {
+      chain = { file, before, after, sources: new Set(), agents: new Set() }
+      all.push(chain)
+    }
+    chain.after = after
+    chain.sources.add(by && by.key === viewer ? "yours" : source)
+    if (by) chain.agents.add(by.agent)
+  }
+  return all.filter(({ before, after }) => before !== after)
+}
+
+/** Each changed line takes two characters at least, so a longer way from one text to the other is not worth finding. */
+function patchWithin({ file, before, after }: Chain, length: number): string | undefined {
+  const options = { context: 3, maxEditLength: Math.ceil(length / 2), headerOptions: FILE_HEADERS_ONLY }
+  const patch = createTwoFilesPatch(file, file, before, after, undefined, undefined, options)
+  return patch && patch.length <= length ? patch : undefined
+}

@@ -1,0 +1,57 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import { ViewState } from "./view-state"
+
+let profile: string
+let view: ViewState
+const saved = (id: string) => readFile(join(profile, "view-state", `${id}.json`), "utf8")
+
+beforeEach(async () => {
+  profile = await mkdtemp(join(tmpdir(), "pelmor-view-"))
+  view = new ViewState(profile)
+})
+afterEach(() => rm(profile, { recursive: true }))
+
+test("props of an element are laid over its own, follow it to a new address, and go with it", async () => {
+  await view.set("p", "index.tsx:a", { zoom: 2, open: true })
+  await view.set("p", "index.tsx:a", { zoom: null, lane: 1 })
+  await view.set("p", "b.tsx:b", { lane: 5 })
+  await view.rename("p", "index.tsx:a", "b.tsx:b")
+  expect(await view.get("p")).toEqual({ "b.tsx:b": { open: true, lane: 5 } })
+  await view.prune("p", ["index.tsx"], () => false)
+  expect(await view.get("p")).toEqual({ "b.tsx:b": { open: true, lane: 5 } })
+  await view.prune("p", ["b.tsx"], () => false)
+  expect(await view.get("p")).toEqual({})
+})
+
+test("changes are on disk after a flush, and the next start reads them", async () => {
+  await view.set("p", "index.tsx:a", { zoom: 2 })
+  const flushed = view.flush()
+  await view.set("p", "index.tsx:b", { zoom: 3 })
+  await flushed
+  expect(await saved("p")).toBe('{\n "index.tsx:a": {\n  "zoom": 2\n },\n "index.tsx:b": {\n  "zoom": 3\n }\n}')
+  expect(await new ViewState(profile).get("p")).toEqual(await view.get("p"))
+  await view.set("p", "index.tsx:a", { zoom: 4 })
+  await view.forget("p")
+  await view.flush()
+  await expect(saved("p")).rejects.toThrow("ENOENT")
+})
+
+test("an id that leads elsewhere does not", async () => {
+  await writeFile(join(profile, "projects.json"), "mine")
+  await view.set("../projects", "index.tsx:a", { zoom: 2 })
+  await view.flush()
+  await view.forget("../projects")
+  expect(await readFile(join(profile, "projects.json"), "utf8")).toBe("mine")
+})
+
+test("a file that does not parse is kept aside", async () => {
+  await mkdir(join(profile, "view-state"))
+  await writeFile(join(profile, "view-state", "p.json"), "{,}")
+  expect(await view.get("p")).toEqual({})
+  await view.set("p", "index.tsx:a", { zoom: 2 })
+  await view.flush()
+  expect(await readdir(join(profile, "view-state"))).toEqual(["p.json", expect.stringMatching(/^p\.json\.broken-\d+$/)])
+})

@@ -1,0 +1,101 @@
+import { rm } from "node:fs/promises"
+import { join } from "node:path"
+import { isRecord } from "../../shared/is-record"
+import { readAppState, writeAppState } from "../util/app-state"
+
+// What the editor remembers of a project's elements and the composition does not: lanes, zoom, open rows. It lies in the
+// profile folder, one file a project, so that no version and no other reader of the source sees it.
+
+const SAVE_AFTER_MS = 300
+
+export type ViewProps = Record<string, unknown>
+
+/** By element address. */
+export type ProjectView = Record<string, ViewProps>
+
+export class ViewState {
+  readonly #loaded = new Map<string, Promise<ProjectView>>()
+  readonly #dirty = new Set<string>()
+  #saving: Promise<void> | undefined
+  #timer: NodeJS.Timeout | undefined
+
+  constructor(readonly profile: string) {}
+
+  get(project: string): Promise<ProjectView> {
+    let view = this.#loaded.get(project)
+    if (!view) {
+      view = readAppState<unknown>(this.#file(project), {}).then((read) =>
+        isRecord(read) ? (read as ProjectView) : {},
+      )
+      this.#loaded.set(project, view)
+    }
+    return view
+  }
+
+  /** Lays props over an element's own; null removes one. */
+  async set(project: string, source: string, props: ViewProps): Promise<void> {
+    const view = await this.get(project)
+    const kept = Object.entries({ ...view[source], ...props }).filter(([, value]) => value != null)
+    if (kept.length > 0) view[source] = Object.fromEntries(kept)
+    else delete view[source]
+    this.#markDirty(project)
+  }
+
+  /** Follows an element to its new address; what that address has already stays. */
+  async rename(project: string, from: string, to: string): Promise<void> {
+    const view = await this.get(project)
+    if (from === to || !view[from]) return
+    view[to] = { ...view[from], ...view[to] }
+    delete view[from]
+    this.#markDirty(project)
+  }
+
+  /** Drops the elements of these files that are gone. */
+  async prune(project: string, files: readonly string[], stands: (source: string) => boolean): Promise<void> {
+    const view = await this.get(project)
+    const gone = Object.keys(view).filter(
+      (source) => files.includes(source.slice(0, Math.max(0, source.lastIndexOf(":")))) && !stands(source),
+    )
+    for (const source of gone) delete view[source]
+    if (gone.length > 0) this.#markDirty(project)
+  }
+
+  /** For a project that was deleted. */
+  async forget(project: string): Promise<void> {
+    this.#loaded.delete(project)
+    this.#dirty.delete(project)
+    await this.#saving
+    await rm(this.#file(project), { force: true }).catch(() => {})
+  }
+
+  /** Ends when everything that was changed until now is written. */
+  async flush(): Promise<void> {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+    while (this.#saving) await this.#saving
+    if (this.#dirty.size === 0) return
+    this.#saving = this.#save([...this.#dirty]).finally(() => {
+      this.#saving = undefined
+    })
+    this.#dirty.clear()
+    await this.#saving
+    await this.flush()
+  }
+
+  async #save(projects: readonly string[]): Promise<void> {
+    for (const project of projects) {
+      const view = await this.#loaded.get(project)
+      if (view) await writeAppState(this.#file(project), JSON.stringify(view, null, 1)).catch(() => {})
+    }
+  }
+
+  #markDirty(project: string): void {
+    this.#dirty.add(project)
+    this.#timer ??= setTimeout(() => void this.flush(), SAVE_AFTER_MS)
+  }
+
+  /** An id comes from the package.json of any folder that was opened, and must not lead elsewhere. */
+  #file(project: string): string {
+    return join(this.profile, "view-state", `${project.replace(/[^\w-]/g, "")}.json`)
+  }
+}

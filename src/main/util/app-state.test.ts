@@ -1,0 +1,31 @@
+import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import { readAppState, writeAppState } from "./app-state"
+
+let folder: string
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "pelmor-state-"))
+})
+afterEach(() => rm(folder, { recursive: true }))
+
+test("a file that cannot be read is kept aside, and the next save begins a new one", async () => {
+  const file = join(folder, "queue.json")
+  await writeFile(file, '{"a":1,}')
+  expect(await readAppState(file, "none")).toBe("none")
+  await writeAppState(file, "{}")
+  const [own, aside] = await readdir(folder)
+  expect([own, aside]).toEqual(["queue.json", expect.stringMatching(/^queue\.json\.broken-\d+$/)])
+  expect(await readFile(join(folder, aside!), "utf8")).toBe('{"a":1,}')
+})
+
+test("one that cannot be kept aside either is never saved over", async () => {
+  // There is no room in a name of this length for what marks it as broken.
+  const file = join(folder, `${"long".repeat(60)}.json`)
+  await writeFile(file, '{"a":1,}')
+  expect(await readAppState(file, "none")).toBe("none")
+  await writeAppState(file, "{}")
+  expect(await readFile(file, "utf8")).toBe('{"a":1,}')
+})

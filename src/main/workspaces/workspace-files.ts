@@ -1,0 +1,184 @@
+import { copyFile, mkdir, readdir, readFile } from "node:fs/promises"
+import { join, resolve } from "node:path"
+import { Failure } from "../../shared/failure"
+import { isRecord } from "../../shared/is-record"
+import { type Label, readLabels } from "../../shared/plan/labels"
+import { validTime } from "../../shared/plan/publish-date"
+import type { WorkspaceRecord } from "../projects/registry"
+import { exists, writeFileAtomic } from "../util/files"
+import { readJson, readJsonStrict } from "../util/json"
+import { serial } from "../util/serial"
+import type { LinkedAccount } from "./accounts"
+
+// What makes a workspace's videos its own lies in its folder, for people and agents to read and to edit.
+
+export const WORKSPACE_DATA = ".pelmor"
+
+/** The part of `workspace.md` that goes into an agent's prompt; it reads the rest from the file. */
+export const IDENTITY_MAX = 6000
+export const IDENTITY_FILE_MAX = 20_000
+
+/** What operating systems leave in any folder. */
+export const JUNK = [".DS_Store", "Thumbs.db", "desktop.ini"]
+
+/** The facts in `workspace.json` that the app knows. */
+export interface WorkspaceMeta {
+  name: string
+  icon: string
+  accounts: LinkedAccount[]
+  labels?: Label[]
+  /** When date-only publish dates go out, as "HH:MM". */
+  publishTime?: string
+}
+
+export function workspacePaths(dir: string) {
+  const data = join(dir, WORKSPACE_DATA)
+  return {
+    data,
+    identity: join(data, "workspace.md"),
+    meta: join(data, "workspace.json"),
+    skills: join(data, "skills"),
+    assets: join(data, "assets"),
+    memory: join(data, "memory"),
+  }
+}
+
+/** What all workspaces share, in the projects folder. */
+export function sharedPaths(root: string) {
+  const data = join(root, WORKSPACE_DATA)
+  return {
+    data,
+    skills: join(data, "skills"),
+    library: join(data, "library"),
+    assets: join(data, "assets"),
+    memory: join(data, "memory"),
+  }
+}
+
+export function identityTemplate(name: string): string {
+  return `# ${name}
+
+What this workspace is, for every agent that edits its videos. Write facts, not orders.
+
+## Niche
+
+## Audience
+
+## Personality and voice
+
+## Editing style
+
+## Rules
+`
+}
+
+/** Makes the folder and what is missing in it. Its memory may start from another one. */
+export async function ensureWorkspaceFiles(
+  { dir, name, icon }: Pick<WorkspaceRecord, "dir" | "name" | "icon">,
+  memoryFrom?: string,
+): Promise<void> {
+  const paths = workspacePaths(dir)
+  for (const folder of [paths.memory, paths.assets]) await mkdir(folder, { recursive: true })
+  if (!(await exists(paths.identity))) await writeFileAtomic(paths.identity, identityTemplate(name))
+  if (!(await exists(paths.meta))) await writeFileAtomic(paths.meta, jsonText({ name, icon, accounts: [] }))
+  const memory = join(paths.memory, "MEMORY.md")
+  if (memoryFrom && (await exists(memoryFrom)) && !(await exists(memory))) await copyFile(memoryFrom, memory)
+}
+
+/** Reads `workspace.json` as far as it makes sense; null when it is missing or does not parse. */
+export async function readMeta(dir: string): Promise<WorkspaceMeta | null> {
+  const file = await readJson<unknown>(workspacePaths(dir).meta, null)
+  return isRecord(file) ? metaOf(file) : null
+}
+
+/**
+ * Changes `workspace.json`, one change at a time. `change` gives the keys to set and its result; every other key stays
+ * where it is. A file with a mistake in it is refused and left alone.
+ */
+export function updateMeta<T>(
+  { dir, name, icon }: Pick<WorkspaceRecord, "dir" | "name" | "icon">,
+  change: (meta: WorkspaceMeta) => { set: Partial<WorkspaceMeta>; result: T },
+): Promise<T> {
+  const path = workspacePaths(dir).meta
+  return serial(`meta#${resolve(dir)}`, async () => {
+    const file = await readJsonStrict<unknown>(path, { name, icon, accounts: [] })
+    if (!isRecord(file)) {
+      throw new Failure(
+        "invalid-input",
+        `${path} must hold a JSON object; fix it and try again. Pelmor did not change it.`,
+      )
+    }
+    const { set, result } = change(metaOf(file))
+    const text = jsonText({ ...file, ...set })
+    if (text !== jsonText(file)) await writeFileAtomic(path, text)
+    return result
+  })
+}
+
+/** `workspace.md` up to a length; empty when it cannot be read. */
+export async function readIdentity(dir: string, max = IDENTITY_MAX): Promise<{ text: string; truncated: boolean }> {
+  const text = await readIdentityFile(dir)
+  return { text: text.slice(0, max), truncated: text.length > max }
+}
+
+export function readIdentityFile(dir: string): Promise<string> {
+  return readFile(workspacePaths(dir).identity, "utf8").catch(() => "")
+}
+
+export async function writeIdentity(dir: string, content: unknown): Promise<void> {
+  if (typeof content !== "string" || !content.trim()) {
+    throw new Failure("invalid-input", "Pass content: the whole workspace.md, in markdown.")
+  }
+  if (content.length > IDENTITY_FILE_MAX) {
+    throw new Failure(
+      "invalid-input",
+      `content is ${content.length} characters; keep workspace.md under ${IDENTITY_FILE_MAX}. Keep the facts and cut the rest.`,
+    )
+  }
+  await writeFileAtomic(workspacePaths(dir).identity, `${content.trim()}\n`)
+}
+
+/** Gives `workspace.md` its new title, as long as nobody has written in it. */
+export async function renameUntouchedIdentity(dir: string, from: string, to: string): Promise<void> {
+  if ((await readIdentityFile(dir)) !== identityTemplate(from)) return
+  await writeFileAtomic(workspacePaths(dir).identity, identityTemplate(to))
+}
+
+/** Whether a folder holds a workspace as the app made it and nothing else. */
+export async function untouchedWorkspace(dir: string, name: string): Promise<boolean> {
+  const { data } = workspacePaths(dir)
+  const isUnused = async (entry: string): Promise<boolean> => {
+    if (entry === "workspace.md") return (await readIdentityFile(dir)) === identityTemplate(name)
+    if (entry === "workspace.json") {
+      const meta = await readMeta(dir)
+      return meta?.name === name && !meta.icon && meta.accounts.length === 0 && !meta.labels?.length
+    }
+    const isFolder = ["skills", "assets", "memory"].includes(entry)
+    return JUNK.includes(entry) || (isFolder && (await holdsOnly(join(data, entry), JUNK)))
+  }
+  if (!(await holdsOnly(dir, [...JUNK, WORKSPACE_DATA]))) return false
+  const entries = await readdir(data).catch(() => undefined)
+  return entries !== undefined && (await Promise.all(entries.map(isUnused))).every(Boolean)
+}
+
+/** Whether a folder can be read and holds nothing but these names. */
+export async function holdsOnly(folder: string, names: readonly string[]): Promise<boolean> {
+  const found = await readdir(folder).catch(() => undefined)
+  return found?.every((name) => names.includes(name)) ?? false
+}
+
+function metaOf({ name, icon, accounts, labels, publishTime }: Record<string, unknown>): WorkspaceMeta {
+  return {
+    name: typeof name === "string" ? name : "",
+    icon: typeof icon === "string" ? icon : "",
+    accounts: (Array.isArray(accounts) ? accounts : []).filter(
+      (account) => typeof account?.url === "string" && typeof account.platform === "string",
+    ),
+    ...(Array.isArray(labels) && { labels: readLabels(labels) }),
+    ...(validTime(publishTime) && { publishTime }),
+  }
+}
+
+function jsonText(value: object): string {
+  return `${JSON.stringify(value, null, 2)}\n`
+}
