@@ -1,6 +1,6 @@
 // What a step of the clock costs that changes ten elements, from the host's message until the patch is applied and
 // the timing is read again, in a scene of 300 elements and in one of 3,000.
-import { startTestHost } from "../src/renderer/host/test-host"
+import { startTestHost } from "../src/renderer/host/test-host/open"
 
 const ROUNDS = 1000
 

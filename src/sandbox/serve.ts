@@ -158,15 +158,12 @@ class Composition {
     return patch
   }
 
+  /** All at once: a canvas that the GPU draws may be blank again in the next task. */
   async #copySurfaces(): Promise<[number, ImageBitmap][]> {
-    const copies: [number, ImageBitmap][] = []
-    for (const { uid, element } of this.#encoder?.surfaces ?? []) {
-      if (!element || element.width === 0 || element.height === 0) continue
-      // A canvas that lost its drawing context can't be read; the host keeps the last frame it had.
-      const copy = await createImageBitmap(element).catch(() => undefined)
-      if (copy) copies.push([uid, copy])
-    }
-    return copies
+    const surfaces = [...(this.#encoder?.surfaces ?? [])].filter(({ element }) => element!.width * element!.height > 0)
+    // One that lost its drawing context can't be read; the host keeps the last frame it had.
+    const copies = await Promise.all(surfaces.map(({ element }) => createImageBitmap(element!).catch(() => undefined)))
+    return surfaces.flatMap(({ uid }, i): [number, ImageBitmap][] => (copies[i] ? [[uid, copies[i]]] : []))
   }
 
   #post(patch: Patch, reply: Reply): void {

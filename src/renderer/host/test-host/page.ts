@@ -1,8 +1,8 @@
-// What the page of `startTestHost` offers: mounts without media, and their trees as text.
+// What the page of the test host offers: mounts without media, and their trees as text.
 
-import { type CompileInfo, freshMount, Mount, type MountMedia } from "./mount"
+import { type CompileInfo, freshMount, Mount, type MountMedia } from "../mount"
 
-export { written } from "../../runtime/scene/test-tree"
+export { written } from "../../../runtime/scene/test-tree"
 
 export function openMount(inspect?: Record<string, unknown>, onChange?: () => void): Mount {
   return new Mount({ projectId: "test", openMedia: noMedia, inspect, onChange })
@@ -46,4 +46,3 @@ function noMedia(): MountMedia {
     dispose() {},
   }
 }
-

@@ -1,0 +1,144 @@
+import type { CDPSession } from "puppeteer-core"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { compileScene, compileSource, startTestHost, type TestHost } from "./test-host/open"
+
+// What a project does wrong is its own affair: its mount says so, and all else goes on.
+
+let browser: TestHost
+let page: TestHost["page"]
+
+beforeAll(async () => {
+  browser = await startTestHost()
+  page = browser.page
+})
+afterAll(() => browser.close())
+
+const STAGE = "<stage><scene /></stage>"
+
+test.each([
+  ["throws as it renders", `export default () => { throw new Error("No data for May.") }`, "No data for May."],
+  ["throws as it loads", `const rows = undefined; export default rows.map(String)`, /^Cannot read .*'map'/],
+  ["exports no component", "export const Film = 3", "The entry file must default-export a component."],
+  ["exports a value", "export default 3", "The entry file must default-export a component."],
+  ["renders no stage", "export default () => <scene />", "The project must render a <stage> as its root"],
+  [
+    "imports what the realm lacks",
+    `import { Portal } from "solid-js/web"; export default () => <Portal>${STAGE}</Portal>`,
+    `Cannot resolve "solid-js/web" at runtime: a project can import only solid-js, solid-js/store and @pelmor/jsx here, and static https imports are unsupported.`,
+  ],
+  [
+    "reads the clock too early",
+    `import { useTicker } from "@pelmor/jsx"; const { time } = useTicker(); export default () => ${STAGE}`,
+    "useTicker only works inside a mounted project (call it in a component body)",
+  ],
+])("a project that %s says so", async (_what, source, sentence) => {
+  const seen = await page.evaluate(
+    async (code) => {
+      const mount = host.openMount()
+      const why = await mount.run({ ok: true, code }).catch((error: Error) => error.message)
+      const left = host.written(mount.world.root)
+      mount.destroy()
+      return [why, left]
+    },
+    await compileSource(source),
+  )
+  expect(seen).toEqual([typeof sentence === "string" ? sentence : expect.stringMatching(sentence), "#root"])
+})
+
+test("a project that never ends holds up neither this page nor the next project", async () => {
+  const endless = await compileScene("while (true) {}", "")
+  const laterEndless = await compileScene("createEffect(() => { while (time() > 1) {} })", "<rect />")
+  const good = await compileScene("", `<rect id="rect" />`)
+  const seen = await page.evaluate(
+    async (endless, laterEndless, good) => {
+      // Nobody wants to wait out the real limits here: the next wait of that length is a short one.
+      const wait = setTimeout
+      const shorten = (limitMs: number) => {
+        globalThis.setTimeout = ((run: () => void, ms: number) => {
+          if (ms === limitMs) globalThis.setTimeout = wait
+          return wait(run, ms === limitMs ? 300 : ms)
+        }) as typeof wait
+      }
+      const why = (error: Error) => error.message
+
+      const later = await host.runProject({ ok: true, code: laterEndless })
+      shorten(60_000)
+      const stuck = host.openMount()
+      const start = stuck.run({ ok: true, code: endless }).catch(why)
+      const next = await host.runProject({ ok: true, code: good })
+      const tree = host.written(next.scene())
+      later.host.setTime(2)
+      shorten(30_000)
+      const step = later.sync().catch(why)
+      const reasons = [await start, await step]
+      const unfinished = later.sync().catch(why)
+      for (const mount of [stuck, later, next]) mount.destroy()
+      reasons.push(await unfinished, await later.sync().catch(why))
+      return { tree, reasons }
+    },
+    endless,
+    laterEndless,
+    good,
+  )
+  expect(seen).toEqual({
+    tree: "main(rect)",
+    reasons: [
+      "The composition did not answer within 60 s; it may be stuck in a loop.",
+      "The composition did not answer within 30 s; it may be stuck in a loop.",
+      "This mount was closed.",
+      "This mount was closed.",
+    ],
+  })
+})
+
+test("a project that fails later tells whoever waits", async () => {
+  const code = await compileScene(`createEffect(() => { if (time() > 1) throw new Error("No frame.") })`, "<rect />")
+  const why = await page.evaluate(async (code) => {
+    const mount = await host.runProject({ ok: true, code })
+    mount.host.setTime(2)
+    const why = await mount.sync().catch((error: Error) => error.message)
+    mount.destroy()
+    return why
+  }, code)
+  expect(why).toBe("No frame.")
+})
+
+test.each([
+  ["navigates away", "The composition navigated away from its sandbox, so it was stopped."],
+  ["crashes", "The composition's process ended, most likely for want of memory, so it was stopped."],
+])("a mount whose realm %s ends with the reason", async (how, sentence) => {
+  const code = await compileScene("", "<rect />")
+  const mount = await page.evaluateHandle((code) => host.runProject({ ok: true, code }), code)
+  const realm = page.frames().find((frame) => frame.url().includes("sandbox"))!
+  if (how === "crashes") (realm as unknown as { client: CDPSession }).client.send("Page.crash").catch(() => {})
+  else realm.evaluate(() => location.reload()).catch(() => {})
+  const why = await mount.evaluate(async (mount) => {
+    try {
+      for (;;) await mount.sync()
+    } catch (error) {
+      return (error as Error).message
+    }
+  })
+  expect(why).toBe(sentence)
+})
+
+test("project code that speaks on the realm's line itself harms nothing here", async () => {
+  const code = await compileScene(
+    `const post = MessagePort.prototype.postMessage
+     MessagePort.prototype.postMessage = function (message, transfer) {
+       const odd = [null, "patch", { type: "patch" }, { type: "patch", patch: { props: [[1]], inspect: [3, [4, 5]] } }]
+       for (const other of odd) post.call(this, other)
+       post.call(this, message, transfer)
+     }`,
+    `<rect id="rect" />`,
+  )
+  const tree = await page.evaluate(async (code) => {
+    const mount = await host.runProject({ ok: true, code })
+    mount.host.setTime(1)
+    await mount.sync()
+    const tree = host.written(mount.world.root)
+    mount.destroy()
+    return tree
+  }, code)
+  expect(tree).toBe("#root(stage(main(rect)))")
+})
