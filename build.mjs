@@ -35,7 +35,7 @@ const targets = [
     format: "esm",
     packages: "external",
     splitting: true,
-    entryPoints: { main: "src/main/index.ts" },
+    entryPoints: { main: "src/main/index.ts", "compiler-thread": "src/main/compiler/thread.ts" },
     outdir: out,
   },
   { ...page, format: "iife", entryPoints: ["src/preload/preload.ts"], outfile: `${out}/preload.js` },

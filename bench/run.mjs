@@ -4,15 +4,15 @@ import { pathToFileURL } from "node:url"
 import * as esbuild from "esbuild"
 
 const [name = ""] = process.argv.slice(2)
-const outfile = `dist/bench/${name}.mjs`
-await mkdir("dist/bench", { recursive: true })
+const outdir = "dist/bench"
+await mkdir(outdir, { recursive: true })
 await esbuild.build({
-  entryPoints: [`bench/${name}.ts`],
-  outfile,
+  entryPoints: { [name]: `bench/${name}.ts`, "compiler-thread": "src/main/compiler/thread.ts" },
+  outdir,
   bundle: true,
   platform: "node",
   format: "esm",
   packages: "external",
   logLevel: "warning",
 })
-await import(pathToFileURL(outfile).href)
+await import(pathToFileURL(`${outdir}/${name}.js`).href)

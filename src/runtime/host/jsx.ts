@@ -17,4 +17,5 @@ export {
   spread,
   use,
 } from "./renderer"
+export { still } from "./still"
 export { unescapeText } from "./unescape-text"

@@ -1,0 +1,113 @@
+// What compiling costs in a project of 40 files and 3,000 elements: the first time and after a change of one line,
+// beside a plain bundle of the same files. The main process must stay free meanwhile.
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { monitorEventLoopDelay } from "node:perf_hooks"
+import * as esbuild from "esbuild"
+import { compileProject } from "../src/main/compiler/compile"
+
+const PARTS = 39
+const ELEMENTS = 3000
+const ROUNDS = 30
+
+const root = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
+const changedFile = join(root, "part-20.tsx")
+await writeProject()
+
+const delay = monitorEventLoopDelay({ resolution: 1 })
+delay.enable()
+console.log(`first compile: ${(await timed(compile)).toFixed(0)} ms, ids included`)
+delay.disable()
+console.log(`longest pause of the main process meanwhile: ${(delay.max / 1e6).toFixed(0)} ms`)
+
+const source = await readFile(changedFile, "utf8")
+await compare("a new value", (round) => source.replace("width={320}", `width={${321 + round}}`))
+await compare("a new element", (round) => source.replace("</group>", `${"<rect />".repeat(round + 1)}</group>`))
+await esbuild.stop()
+await rm(root, { recursive: true })
+
+async function compare(change: string, changed: (round: number) => string): Promise<void> {
+  const [plain, compiled]: [number[], number[]] = [[], []]
+  for (let round = 0; round < ROUNDS; round++) {
+    plain.push(await timed(plainBundle))
+    await writeFile(changedFile, changed(round))
+    compiled.push(await timed(compile))
+  }
+  const [one, other] = [median(plain), median(compiled)]
+  const times = (other / one).toFixed(1)
+  console.log(`${change} in one line: ${other.toFixed(1)} ms, ${times} times a plain bundle (${one.toFixed(1)} ms)`)
+}
+
+async function compile(): Promise<void> {
+  const { ok, error } = await compileProject(root)
+  if (!ok) throw new Error(error)
+}
+
+function plainBundle() {
+  return esbuild.build({
+    absWorkingDir: root,
+    entryPoints: ["index.tsx"],
+    bundle: true,
+    write: false,
+    format: "cjs",
+    jsx: "preserve",
+    external: ["@pelmor/jsx"],
+  })
+}
+
+async function timed(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+function median(costs: number[]): number {
+  return costs.toSorted((a, b) => a - b)[costs.length >> 1]!
+}
+
+/** Each part holds its share of the elements: boxes with a fill, and titles that follow the clock. */
+async function writeProject(): Promise<void> {
+  const parts = Array.from({ length: PARTS }, (_, index) => index + 1)
+  const clips = (ELEMENTS - 2 - PARTS) / PARTS / 3
+  for (const part of parts) {
+    const count = Math.floor(part * clips) - Math.floor((part - 1) * clips)
+    const lines = Array.from({ length: count }, (_, index) => clip(index + 1)).join("\n")
+    await writeFile(
+      join(root, `part-${part}.tsx`),
+      `import { useTicker } from "@pelmor/jsx"
+
+export function Part${part}(props: { at: number }) {
+  const { time } = useTicker()
+  return (
+    <group name="Part ${part}" start={props.at}>
+${lines}
+    </group>
+  )
+}
+`,
+    )
+  }
+  await writeFile(
+    join(root, "index.tsx"),
+    `${parts.map((part) => `import { Part${part} } from "./part-${part}"`).join("\n")}
+
+export default function Project() {
+  return (
+    <stage>
+      <scene name="Main" width={1920} height={1080} active>
+${parts.map((part) => `        <Part${part} at={${part}} />`).join("\n")}
+      </scene>
+    </stage>
+  )
+}
+`,
+  )
+}
+
+function clip(index: number): string {
+  return `      <rect x={${index * 10}} y={${index * 5}} width={320} height={180} start={${index}} end={${index + 5}}>
+        <solidPaint color="#3a7bd5" />
+      </rect>
+      <text x={120} y={${index * 20}} fontSize={48} opacity={time() > ${index} ? 1 : 0.5}>Title ${index}</text>`
+}

@@ -1,0 +1,245 @@
+import { writeFileSync } from "node:fs"
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import { sha1 } from "../util/files"
+import { compileProject, resolveEntry } from "./compile"
+
+let folder: string
+const at = (path: string) => join(folder, path)
+const text = (path: string) => readFile(at(path), "utf8")
+
+async function write(files: Record<string, string | Uint8Array>): Promise<void> {
+  for (const [path, content] of Object.entries(files)) {
+    await mkdir(dirname(at(path)), { recursive: true })
+    await writeFile(at(path), content)
+  }
+}
+
+const film = (elements: string) =>
+  `export default () => <stage id="stage"><scene id="main">${elements}</scene></stage>\n`
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "pelmor-compile-"))
+})
+afterEach(() => rm(folder, { recursive: true }))
+
+test.each([
+  ["app.tsx", ["app.tsx", "index.tsx", "index.js"], "app.tsx"],
+  ["src/main.tsx", ["src/main.tsx", "index.tsx"], "src/main.tsx"],
+  ["gone.tsx", ["index.tsx", "index.ts"], "index.tsx"],
+  ["data.json", ["data.json", "index.ts", "index.jsx"], "index.ts"],
+  [undefined, ["index.js", "index.jsx"], "index.jsx"],
+])("with main %s and the files %j a project starts from %s", async (main, files, entry) => {
+  await write({ "package.json": JSON.stringify({ main }), ...Object.fromEntries(files.map((file) => [file, ""])) })
+  expect(await resolveEntry(folder)).toBe(entry)
+})
+
+test("a folder without an entry file says what to add", async () => {
+  await write({ "notes.txt": "", "package.json": "{" })
+  expect(await compileProject(folder)).toMatchObject({
+    ok: false,
+    error: `No entry file in ${folder}: set "main" in package.json or add one of index.tsx, index.ts, index.jsx, index.js.`,
+  })
+})
+
+test("elements get their ids in the source, once, and nothing else there changes", async () => {
+  const source = `import { Title } from "./title"
+const names = ["a"]
+export default () => (
+  <stage>
+    <scene   name="Main"
+      active
+    >{/* the <rect> */}
+      <marker time={1}/>
+      <rect id="kept" x={1} /><rect id={names[0]}/>
+      <html id="page"><svg><marker /><text>SVG</text></svg></html>
+      {names.map((name) => <text>{name}</text>)}<Title />
+    </scene>
+  </stage>
+)
+`
+  await write({ "index.tsx": source, "title.ts": `export const Title = () => null` })
+  const heard: string[][] = []
+  const first = await compileProject(folder, { onWrite: (...told) => heard.push(told) })
+  const written = await text("index.tsx")
+  expect(first).toMatchObject({ ok: true, stamped: ["index.tsx"], files: ["index.tsx", "title.ts"] })
+  expect(heard).toEqual([[at("index.tsx"), written, source]])
+  expect(first.digests["index.tsx"]).toBe(sha1(written))
+  expect(written.match(/ id="[0-9a-z]{6}"/g)).toHaveLength(4)
+  expect(written).toMatch(/<stage id="\w{6}">\n.*\n +active id="\w{6}"\n +>/)
+  expect(written.replace(/ id="\w{6}"/g, "")).toBe(source)
+
+  expect((await compileProject(folder)).stamped).toEqual([])
+  expect(await text("index.tsx")).toBe(written)
+})
+
+test.each([
+  ["index.tsx", { stamp: false }],
+  ["index.ts", {}],
+  ["index.js", {}],
+])("%s is left alone with %j", async (file, options) => {
+  await write({ [file]: "export default () => <stage><scene /></stage>" })
+  const { ok, code, stamped } = await compileProject(folder, options)
+  expect({ ok, stamped }).toEqual({ ok: true, stamped: [] })
+  expect(code).toContain(`"${file}:@1"`)
+  expect(await text(file)).toBe("export default () => <stage><scene /></stage>")
+})
+
+test("what someone saves while the project compiles stays as they saved it", async () => {
+  await write({ "index.tsx": `import "./part"; ${film("<rect />")}`, "part.tsx": film("<text />") })
+  const saved = film("<text>Saved</text>")
+  const { ok, stamped, digests } = await compileProject(folder, {
+    onWrite: () => writeFileSync(at("part.tsx"), saved),
+  })
+  expect({ ok, stamped }).toEqual({ ok: true, stamped: ["index.tsx"] })
+  expect(await text("part.tsx")).toBe(saved)
+  expect(digests["part.tsx"]).toBe(sha1(film("<text />")))
+})
+
+test("a project behind a link is written to under the name that it was given", async () => {
+  await write({ "real/index.tsx": "export default () => <stage />" })
+  await symlink(at("real"), at("link"))
+  const paths: string[] = []
+  const { stamped } = await compileProject(at("link"), { onWrite: (path) => paths.push(path) })
+  expect([paths, stamped]).toEqual([[at("link/index.tsx")], ["index.tsx"]])
+})
+
+test("pictures, texts and packages go into the bundle; the project's own files are listed with their digests", async () => {
+  const png = Buffer.from([137, 80, 78, 71, 0, 255])
+  await write({
+    "index.tsx": `
+      import size from "package"
+      import data from "./data.json"
+      import logo from "./art/logo.png"
+      import wave from "./wave.glsl"
+      export default () => <stage id="stage" name={[size, data.title, logo, wave].join()} />`,
+    "data.json": `{ "title": "From data" }`,
+    "art/logo.png": png,
+    "wave.glsl": "void main() {}",
+    "node_modules/package/index.js": `export default <never>compiled</never> && "From a package"`.replace(
+      /<.*> && /,
+      "",
+    ),
+  })
+  const { error, code, files, digests } = await compileProject(folder)
+  expect(error).toBeUndefined()
+  for (const part of ["From a package", "From data", `data:image/png;base64,${png.toString("base64")}`, "void main"]) {
+    expect(code).toContain(part)
+  }
+  expect(files).toEqual(["index.tsx"])
+  expect(Object.keys(digests).sort()).toEqual(["art/logo.png", "data.json", "index.tsx", "wave.glsl"])
+  expect(digests["art/logo.png"]).toBe(sha1(png))
+})
+
+test("no configuration of a project runs code here", async () => {
+  const spy = `require("node:fs").writeFileSync(${JSON.stringify(at("ran"))}, ""); module.exports = () => ({})`
+  const naming = JSON.stringify({ plugins: ["./spy.cjs"] })
+  await write({
+    "spy.cjs": spy,
+    "src/spy.cjs": spy,
+    "babel.config.cjs": spy,
+    ".babelrc": naming,
+    "src/.babelrc.json": naming,
+    "package.json": `{ "main": "src/index.tsx", "babel": ${naming}, "browserslist": ["extends ./spy.cjs"] }`,
+    "src/index.tsx": film(""),
+  })
+  expect((await compileProject(folder)).ok).toBe(true)
+  await expect(text("ran")).rejects.toThrow("ENOENT")
+})
+
+const INDEX = "index.tsx"
+const AT_INDEX = /^index\.tsx: /
+
+test.each([
+  ["a capital", film("<Rect />"), "<Rect> is not a tag; write the composition element as <rect>"],
+  [
+    "a list without its import",
+    film("<For each={[1]}>{() => <rect />}</For>"),
+    'For> needs an import: add `import { For } from "solid-js"`',
+  ],
+  ["one id twice", film(`<rect id="a" /><rect id="a" />`), `id "a" is used by two elements in index.tsx; ids must`],
+  ["two ids", film(`<rect id="a" id={"b"} />`), "<rect> has 2 `id` attributes; an element can have one"],
+  ["a slip in the syntax", film("<rect x=5 />"), "JSX value should be"],
+])("%s is refused where it stands", async (_what, source, sentence) => {
+  await write({ [INDEX]: source })
+  const { ok, error } = await compileProject(folder)
+  expect(ok).toBe(false)
+  expect(error).toMatch(AT_INDEX)
+  expect(error).toContain(sentence)
+  expect(error).toContain("> 1 |")
+  expect(error).not.toContain(folder)
+})
+
+test("the bundler's errors name the places that the author knows", async () => {
+  await write({
+    [INDEX]: `import type { Theme } from "./theme"
+import { color } from "./theme"
+
+import { gone } from "./gone"
+export default () => <stage id="s" name={color} title={gone as Theme} />`,
+    "theme.ts": "export interface Theme {}",
+  })
+  expect((await compileProject(folder)).error).toBe(`index.tsx:4:21: Could not resolve "./gone"`)
+  await write({ "gone.ts": "export const gone = 1" })
+  expect((await compileProject(folder)).error).toBe(
+    `index.tsx:2:9: No matching export in "theme.ts" for import "color"`,
+  )
+})
+
+test("names that are bound, ids of loops and ids of other files are no mistakes", async () => {
+  await write({
+    [INDEX]: `import { For } from "solid-js"
+import { Scene } from "./scene"
+const Twice = ({ Text }: { Text: () => unknown }) => <Text />
+export default () => (
+  <stage id="a"><Scene /><For each={[1, 2]}>{() => <rect id="b" />}</For>{[1].map(() => <rect id="b" />)}<Twice Text={Scene} /></stage>
+)`,
+    "scene.tsx": `export const Scene = () => <scene id="a" />`,
+  })
+  expect(await compileProject(folder)).toMatchObject({ ok: true, stamped: [] })
+})
+
+test("the editor's view of elements is taken out of the source's tree", async () => {
+  await write({
+    [INDEX]: film(`<rect id={"k"} selected camera={{ x: 1 }} playhead={-2} /><rect id="b" expanded={[1, null]} />`),
+  })
+  const { code, view } = await compileProject(folder)
+  expect(view).toEqual({ "index.tsx:@0": { selected: true, playhead: -2 }, "index.tsx:b": { expanded: [1, null] } })
+  expect(code).not.toMatch(/selected|camera|playhead|expanded/)
+})
+
+test("after each change the project compiles to what it would from the start", async () => {
+  const source = `import { useTicker } from "@pelmor/jsx"
+// @inspect number
+const size = 4
+export const Part = () => {
+  const { time } = useTicker()
+  return <group id="g" x={1}>
+    <rect id="r" width={10} name="One"><solidPaint id="p" color="red" /></rect>
+    <text id="t" opacity={time()} y={5}>Title {size}</text>
+  </group>
+}`
+  await write({ [INDEX]: `import { Part } from "./part"\n${film("<Part />")}`, "part.tsx": source })
+  await compileProject(folder)
+  for (const [from, to] of [
+    ["width={10}", 'width={"50%"}'],
+    ["red", "blue &amp; &quot;green&quot; \\"],
+    ["y={5}", "y={-5}"],
+    ["y={5}", "y"],
+    ["Title", "Another\n   title &lt;"],
+    ["<rect", `<rect id="new" />{/* new */}<rect`],
+    ["<rect", `<rect id="new" x={time()} /><rect`],
+    [`id="g"`, `id="other"`],
+    ["size = 4", "size = 5"],
+  ] as const) {
+    await write({ "part.tsx": source.replace(from, to) })
+    const again = await compileProject(folder)
+    const fresh = await mkdtemp(join(tmpdir(), "pelmor-fresh-"))
+    for (const file of again.files) await writeFile(join(fresh, file), await text(file))
+    const { ms: _, ...expected } = await compileProject(fresh)
+    await rm(fresh, { recursive: true })
+    expect(again).toMatchObject({ ok: true, ...expected })
+  }
+})

@@ -1,0 +1,96 @@
+import { readFile, realpath } from "node:fs/promises"
+import { join, sep } from "node:path"
+import type { InspectControl } from "../../shared/inspect-control"
+import { replaceFile } from "../edit/source/replace-file"
+import { exists, sha1 } from "../util/files"
+import { readJson } from "../util/json"
+import { serial } from "../util/serial"
+import type { StampedFile } from "./bundle"
+import type { ElementViews } from "./source/mark-elements"
+import { bundleInThread } from "./thread-calls"
+
+const ENTRIES = ["index.tsx", "index.ts", "index.jsx", "index.js"]
+
+export interface CompileOptions {
+  /** Whether elements without an id get one in their source. */
+  stamp?: boolean
+  /** Hears of each file that gets ids, just before they land. */
+  onWrite?(path: string, text: string, before: string): void
+}
+
+export interface CompileResult {
+  ok: boolean
+  /** What the composition realm runs. */
+  code?: string
+  error?: string
+  /** The project's source files in the order in which they were read, relative to its folder. */
+  files: string[]
+  /** The SHA-1 of every project file that the bundle holds, as it is on disk after this compile. */
+  digests: Record<string, string>
+  controls: InspectControl[]
+  view: ElementViews
+  /** The files that got ids. */
+  stamped: string[]
+  warnings: string[]
+  entry?: string
+  ms: number
+}
+
+/** Turns a project folder into one script. What is wrong with the project is in the result; the call never fails. */
+export async function compileProject(folder: string, options: CompileOptions = {}): Promise<CompileResult> {
+  const started = performance.now()
+  const result: CompileResult = {
+    ok: false,
+    files: [],
+    digests: {},
+    controls: [],
+    view: {},
+    stamped: [],
+    warnings: [],
+    ms: 0,
+  }
+  // The bundler names files by where they really are.
+  const root = await realpath(folder).catch(() => folder)
+  try {
+    result.entry = await resolveEntry(root)
+    const { code, error, stamped, ...read } = await bundleInThread({
+      root,
+      entry: result.entry,
+      stamp: options.stamp !== false,
+    })
+    Object.assign(result, read)
+    for (const change of stamped) {
+      if (!(await writeIds(folder, change, options.onWrite))) continue
+      result.stamped.push(change.file)
+      result.digests[change.file] = sha1(change.text)
+    }
+    if (error !== undefined) throw new Error(error)
+    result.code = code
+    result.ok = true
+  } catch (error) {
+    result.error = (error as Error).message.replaceAll(root + sep, "").replaceAll(folder + sep, "")
+  }
+  result.ms = Math.round(performance.now() - started)
+  return result
+}
+
+/** The file that a project starts from, relative to its folder. */
+export async function resolveEntry(folder: string): Promise<string> {
+  const { main } = (await readJson<{ main?: unknown } | null>(join(folder, "package.json"), null)) ?? {}
+  const named = typeof main === "string" && /\.[jt]sx?$/.test(main) ? [main] : []
+  for (const entry of [...named, ...ENTRIES]) if (await exists(join(folder, entry))) return entry
+  throw new Error(`No entry file in ${folder}: set "main" in package.json or add one of ${ENTRIES.join(", ")}.`)
+}
+
+/**
+ * Puts a text with ids in the place of the one that it was made from. Where someone changed the file meanwhile, their
+ * text stays: it brings the next compile.
+ */
+function writeIds(folder: string, { file, text, before }: StampedFile, onWrite: CompileOptions["onWrite"]) {
+  const path = join(folder, file)
+  return serial(folder, async () => {
+    if ((await readFile(path, "utf8").catch(() => undefined)) !== before) return false
+    onWrite?.(path, text, before)
+    return replaceFile(path, text, before)
+  })
+}

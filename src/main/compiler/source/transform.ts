@@ -1,0 +1,70 @@
+import { transformFromAstSync } from "@babel/core"
+import typescript from "@babel/preset-typescript"
+import type { EncodedSourceMap } from "@jridgewell/trace-mapping"
+import solid from "babel-preset-solid"
+import { HOST_MODULES } from "../../../runtime/scene/tags"
+import type { InspectControl } from "../../../shared/inspect-control"
+import type { SourceTree } from "../../edit/source/tree"
+import { hostImportPlugin } from "./host-import"
+import { inspectPlugin } from "./inspect-pass"
+import { type ElementViews, type Fault, markElements } from "./mark-elements"
+import { sourcePlugin } from "./source-pass"
+import { takeValues } from "./take-values"
+import { Values } from "./values"
+
+/** What a source file becomes. */
+export interface Module {
+  code: string
+  controls: InspectControl[]
+  views: ElementViews
+  /** The source without its values, and the code made from it. */
+  shape: string
+  mold: string
+  /** From the code back to the source. */
+  map: EncodedSourceMap
+}
+
+/** One source file on its way through the passes. */
+export interface PassState {
+  /** Relative to the project, with "/" between folders: the first half of every address. */
+  file: string
+  tree: SourceTree
+  controls: InspectControl[]
+  fault: Fault | undefined
+}
+
+// A project's own configuration of the transpiler names plugins: code that would run here. None is read.
+const NO_CONFIGURATION = { configFile: false, babelrc: false, browserslistConfigFile: false } as const
+
+const PRESETS = [
+  [solid, { generate: "universal", moduleName: HOST_MODULES[0], builtIns: [] }],
+  // Other imports stay, used or not: the compiler looks at one file at a time and can't tell types from values.
+  [typescript, { onlyRemoveTypeImports: true, allExtensions: true, isTSX: true }],
+]
+
+/**
+ * Turns typed element source into plain script, with what it became `before` at hand. `path` is where it lies, for
+ * messages. Uses up the tree.
+ */
+export function transform(tree: SourceTree, file: string, path: string, before?: Module): Module {
+  const values = new Values(tree.text)
+  const views: ElementViews = {}
+  const fault = markElements(tree, file, views)
+  if (!fault) takeValues(tree, values)
+  const shape = values.shape()
+  if (!fault && before?.shape === shape) return { ...before, views, code: values.fill(before.mold) }
+
+  const controls: InspectControl[] = []
+  const state: PassState = { file, tree, controls, fault }
+  const result = transformFromAstSync(tree.ast, tree.text, {
+    ...NO_CONFIGURATION,
+    filename: path,
+    cloneInputAst: false,
+    highlightCode: false,
+    sourceMaps: true,
+    plugins: [sourcePlugin(state), inspectPlugin(state), hostImportPlugin],
+    presets: PRESETS,
+  })
+  const mold = result!.code!
+  return { code: values.fill(mold), controls, views, shape, mold, map: result!.map as EncodedSourceMap }
+}

@@ -1,0 +1,13 @@
+import type { SceneNode } from "../scene/node"
+import { createElement, createTextNode, insertNode, setProp } from "./renderer"
+
+/**
+ * An element that never changes, with all that is in it. The compiler writes such elements as data: `props` has names
+ * and values in turn.
+ */
+export function still(tag: string, props: readonly unknown[], children: readonly (SceneNode | string)[] = []) {
+  const node = createElement(tag)
+  for (let i = 0; i < props.length; i += 2) setProp(node, props[i] as string, props[i + 1])
+  for (const child of children) insertNode(node, typeof child === "string" ? createTextNode(child) : child)
+  return node
+}
