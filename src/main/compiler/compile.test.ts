@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from "node:fs/promis
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
+import { startTestHost } from "../../renderer/host/test-host/open"
 import { sha1 } from "../util/files"
 import { compileProject, resolveEntry } from "./compile"
 
@@ -149,6 +150,56 @@ test("no configuration of a project runs code here", async () => {
   await expect(text("ran")).rejects.toThrow("ENOENT")
 })
 
+test("constants marked for the inspector become its controls", async () => {
+  await write({
+    "index.tsx": `const plain = 1 // @inspect
+const other = 2
+// @inspect number min=0
+const boxSize = 40
+/** @inspect select options="a,b" path="Look/Mode" */
+const mode = "a"
+${film("<rect x={boxSize + other + plain} name={mode} />")}`,
+  })
+  const file = "index.tsx"
+  expect((await compileProject(folder)).controls).toEqual([
+    { file, name: "boxSize", key: "index.tsx:boxSize", type: "number", min: 0, value: 40, label: "Box Size" },
+    {
+      file,
+      name: "mode",
+      key: "index.tsx:mode",
+      type: "select",
+      options: ["a", "b"],
+      value: "a",
+      label: "Mode",
+      group: "Look",
+    },
+  ])
+})
+
+test.each([
+  ["number\nconst a = `1`", "@inspect number needs a number literal initializer"],
+  ["boolean\nconst a = !1", "@inspect boolean needs a boolean literal initializer"],
+  [
+    `select options="a,b"\nconst a = "c"`,
+    `@inspect select is initialized with "c", which is not one of its options (a, b)`,
+  ],
+  ["number min=x\nconst a = true", `@inspect: "min" must be a number, not "x"`],
+  ["number\nlet a = 1", "@inspect only works on a top-level const"],
+  ["number\nconst a = 1, b = 2", "@inspect annotates a single const declaration"],
+  ["number\nconst [a] = [1]", "@inspect needs a plain name, not a destructuring"],
+  [
+    "number\nexport const a = 1",
+    "@inspect variables cannot be exported; declare the variable in the file that uses it",
+  ],
+  [
+    "number\nconst a = 1; export { a }",
+    "@inspect variables cannot be exported; declare the variable in the file that uses it",
+  ],
+])("an annotation that can't hold is refused: %s", async (annotated, sentence) => {
+  await write({ "index.tsx": `// @inspect ${annotated}\n${film("")}` })
+  expect((await compileProject(folder)).error).toContain(`index.tsx: ${sentence}\n`)
+})
+
 const INDEX = "index.tsx"
 const AT_INDEX = /^index\.tsx: /
 
@@ -240,6 +291,64 @@ export const Part = () => {
     for (const file of again.files) await writeFile(join(fresh, file), await text(file))
     const { ms: _, ...expected } = await compileProject(fresh)
     await rm(fresh, { recursive: true })
-    expect(again).toMatchObject({ ok: true, ...expected })
+    expect(expected.ok).toBe(true)
+    expect(again).toMatchObject(expected)
   }
+})
+
+test("what the source says is what stands in the tree", async () => {
+  await write({
+    [INDEX]: `import { For } from "solid-js"
+import { useTicker } from "@pelmor/jsx"
+const size = 2
+export default () => {
+  const { time } = useTicker()
+  const place = { x: 1, __source: "no" }
+  return <stage id="s">
+    <scene id="sc" name="Tom &amp; Jerry&nbsp;\\o/">
+      <text id="a">
+        Hi &amp; welcome   &lt;3
+        &hellip;&amp;lt;
+      </text>
+      {/* nothing */}
+      <text id="b" opacity={time()}>{"Rock & roll"} &copy; {size * 5} </text>
+      <rect id="c" x={-5} active><solidPaint id="d" color="red" /></rect>
+      <rect id="e" {...place} y={size} />
+      {["k:1"].map((key) => <group id={key}>{[1].map(() => <rect id="r" />)}</group>)}
+      <For each={[1]}>{(one) => <rect id={"x"} x={one} />}</For>
+      <html id="f"><div title="&quot;">1 &lt; 2</div></html>
+    </scene>
+  </stage>
+}`,
+  })
+  const { code, error } = await compileProject(folder)
+  expect(error).toBeUndefined()
+  const { page, close } = await startTestHost()
+  const lines = await page.evaluate(async (code) => {
+    const { world } = await host.runProject({ ok: true, code })
+    return [...world.root.walk()]
+      .slice(3)
+      .map(({ tag, text, source, props: { __source, __keyed, ...props } }) =>
+        tag === "#text" ? text : [tag, source, JSON.stringify(props)].filter(Boolean).join(" "),
+      )
+  }, code)
+  await close()
+  expect(lines).toEqual([
+    "text index.tsx:a {}",
+    "Hi & welcome <3 …&lt;",
+    `text index.tsx:b {"opacity":0}`,
+    "Rock & roll",
+    " © ",
+    "10",
+    " ",
+    `rect index.tsx:c {"x":-5,"active":true}`,
+    `solidPaint index.tsx:d {"color":"red"}`,
+    `rect index.tsx:e {"x":1,"y":2}`,
+    `group index.tsx:@0#k%3A1 {"id":"k:1","__loop":"index.tsx:~0"}`,
+    `rect index.tsx:r {"__loop":"index.tsx:~1"}`,
+    `rect index.tsx:@1#x {"id":"x","x":1,"__loop":"index.tsx:~2"}`,
+    "html index.tsx:f {}",
+    `div {"title":"\\""}`,
+    "1 < 2",
+  ])
 })

@@ -26,13 +26,19 @@ export async function bundleInThread(job: BundleJob): Promise<Bundle> {
 
 function ask(job: BundleJob): Promise<Bundle | undefined> {
   thread ??= start()
+  const asked = thread
   const { port1: port, port2: reply } = new MessageChannel()
-  thread.postMessage({ job, reply } satisfies ThreadCall, [reply])
+  asked.postMessage({ job, reply } satisfies ThreadCall, [reply])
   return new Promise((answer) => {
-    port.once("close", () => answer(undefined))
+    const ended = () => {
+      if (thread === asked) thread = undefined
+      answer(undefined)
+    }
+    port.once("close", ended)
     port.once("message", (made: Bundle) => {
-      answer(made)
+      port.off("close", ended)
       port.close()
+      answer(made)
     })
   })
 }
@@ -40,9 +46,5 @@ function ask(job: BundleJob): Promise<Bundle | undefined> {
 function start(): Worker {
   const worker = new Worker(new URL("compiler-thread.js", import.meta.url))
   worker.unref()
-  worker.on("error", (error) => log("error", `[compile] the compiler stopped: ${error.message}`))
-  worker.on("exit", () => {
-    if (thread === worker) thread = undefined
-  })
-  return worker
+  return worker.on("error", (error) => log("error", `[compile] the compiler's thread ended: ${error.message}`))
 }

@@ -1,0 +1,43 @@
+import { execFileSync } from "node:child_process"
+import { mkdtemp, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join, resolve } from "node:path"
+import { pathToFileURL } from "node:url"
+import * as esbuild from "esbuild"
+import { afterAll, beforeAll, expect, test } from "vitest"
+
+let built: string
+let project: string
+
+beforeAll(async () => {
+  built = await mkdtemp(resolve("node_modules", ".pelmor-thread-"))
+  project = await mkdtemp(join(tmpdir(), "pelmor-thread-"))
+  await writeFile(join(project, "index.tsx"), `export default () => <stage id="a" />`)
+  await esbuild.build({
+    entryPoints: { compile: "src/main/compiler/compile.ts", "compiler-thread": "src/main/compiler/thread.ts" },
+    outdir: built,
+    bundle: true,
+    platform: "node",
+    format: "esm",
+    packages: "external",
+  })
+  await esbuild.stop()
+})
+afterAll(() => Promise.all([built, project].map((folder) => rm(folder, { recursive: true }))))
+
+test("the app compiles in a thread of its own, and a bundler that ended is replaced", async () => {
+  const { compileProject }: typeof import("./compile") = await import(pathToFileURL(join(built, "compile.js")).href)
+  const results = [await compileProject(project), await compileProject(project)]
+  for (const pid of bundlers()) process.kill(pid, "SIGKILL")
+  results.push(await compileProject(project), await compileProject(project))
+  for (const { error, code } of results) expect([error, code]).toEqual([undefined, results[0]!.code])
+})
+
+/** The bundler's processes below this one. */
+function bundlers(): number[] {
+  return execFileSync("ps", ["-eo", "pid=,ppid=,args="], { encoding: "utf8" })
+    .split("\n")
+    .map((line) => line.trim().split(/\s+/))
+    .filter(([, parent, program]) => Number(parent) === process.pid && program?.includes("esbuild"))
+    .map(([pid]) => Number(pid))
+}
