@@ -106,7 +106,7 @@ export async function streamFfmpeg(
   ended.catch(() => {})
   signal?.addEventListener("abort", kill)
   try {
-    const errors = child.stderr ? lastText(child.stderr, 4000) : () => ""
+    const errors = child.stderr ? lastText(child.stderr, 100_000) : () => ""
     // A program that never started leaves an output that breaks off; why is told below.
     for await (const chunk of whole(child.stdout)) await read(chunk)
     const code = await ended
@@ -161,14 +161,21 @@ export function lastText(stream: Readable, length: number): () => string {
   return () => text
 }
 
-const builds = new Map<string, Promise<string>>()
+const answers = new Map<string, Promise<unknown>>()
 
-/** Whether this machine's ffmpeg has a decoder or an encoder; each build is asked once. */
+/** Asks this machine's ffmpeg something that never changes once only, or again when that failed. */
+export function askFfmpeg<T>(question: string, ask: () => Promise<T>): Promise<T> {
+  const key = `${ffmpegPath()} ${question}`
+  const answer = (answers.get(key) as Promise<T> | undefined) ?? ask()
+  answers.set(key, answer)
+  answer.catch(() => answers.delete(key))
+  return answer
+}
+
+/** Whether this machine's ffmpeg has a decoder or an encoder. */
 export async function ffmpegHas(kind: "decoder" | "encoder", name: string): Promise<boolean> {
-  const question = `${ffmpegPath()} -${kind}s`
-  const answer = builds.get(question) ?? ffmpeg([`-${kind}s`]).then(String, () => "")
-  builds.set(question, answer)
-  return new RegExp(`^ [A-Z.]{6} ${name} `, "m").test(await answer)
+  const list = await askFfmpeg(`-${kind}s`, () => ffmpeg([`-${kind}s`])).catch(() => "")
+  return new RegExp(`^ [A-Z.]{6} ${name} `, "m").test(String(list))
 }
 
 let warm: Promise<void> | undefined

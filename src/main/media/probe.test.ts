@@ -1,6 +1,7 @@
 import { stat, utimes, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterEach, expect, test, vi } from "vitest"
+import type { ProbeResult } from "../../shared/probe"
 import { containerName } from "./media-types"
 import { keepProbes, lastFrameTime, probe } from "./probe"
 import { ProbeStore } from "./probe-store"
@@ -126,7 +127,7 @@ test("a file is probed once, also after a restart, until it changes", async () =
 })
 
 test("of a damaged cache the good entries are kept, and past its limit the oldest go", async () => {
-  const result = { name: "a", path: "/a", type: "video", size: 1, format: null, tracks: [] } as const
+  const result: ProbeResult = { name: "a", path: "/a", type: "video", size: 1, format: null, tracks: [] }
   const store = new ProbeStore(await write("mixed.json", JSON.stringify({ "/a": { key: "1:1", result }, "/x": 7 })))
   expect(await store.get("/a", "1:1")).toEqual(result)
   expect(await store.get("/a", "1:2")).toBeUndefined()

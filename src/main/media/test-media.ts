@@ -6,7 +6,8 @@ import { ffmpeg } from "./ffmpeg"
 
 // Media for tests, made by the ffmpeg of this machine. Numbered footage shows each frame's number as a grey.
 
-const LOSSLESS = ["-c:v", "libx264", "-preset", "ultrafast", "-qp", "0"]
+/** Near enough to lossless, which browsers don't play. */
+const SHARP = ["-c:v", "libx264", "-preset", "ultrafast", "-qp", "1"]
 
 export interface TestFolder {
   path: string
@@ -28,8 +29,8 @@ export function testFolder(): TestFolder {
       return path
     },
     numbered: (name, fps, seconds, ...codec) =>
-      folder.make(name, ...numberedFrames(fps, seconds), ...(codec.length > 0 ? codec : LOSSLESS)),
-    recording: (name) => folder.make(name, ...recordedFrames, "-fps_mode", "vfr", ...LOSSLESS, "-pix_fmt", "yuv420p"),
+      folder.make(name, ...numberedFrames(fps, seconds), ...(codec.length > 0 ? codec : SHARP)),
+    recording: (name) => folder.make(name, ...recordedFrames, "-fps_mode", "vfr", ...SHARP, "-pix_fmt", "yuv420p"),
   }
   beforeAll(async () => {
     folder.path = await mkdtemp(join(tmpdir(), "pelmor-media-"))

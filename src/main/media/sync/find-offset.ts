@@ -89,8 +89,9 @@ async function crossProducts(a: Measured, b: Measured) {
     [a, re],
     [b, im],
   ] as const) {
-    await inSlices(0, signal.values.length, (from, to) => {
-      for (let i = from; i < to; i++) half[i] = signal.values[i]! - signal.mean
+    // The zeros are written too: the system gives memory at its first use, which a transform makes all at once.
+    await inSlices(0, n, (from, to) => {
+      for (let i = from; i < to; i++) half[i] = i < signal.values.length ? signal.values[i]! - signal.mean : 0
     })
   }
   await transform({ re, im })

@@ -1,6 +1,6 @@
 import { setImmediate as othersTurn } from "node:timers/promises"
 
-const SLICE = 2 ** 16
+const SLICE = 2 ** 14
 
 /** Goes through a long range without holding up what else the process has to do. */
 export async function inSlices(from: number, to: number, work: (from: number, to: number) => void): Promise<void> {

@@ -9,14 +9,17 @@ export interface Complex {
 /** The discrete Fourier transform, in place. For the way back, swap `re` and `im` and divide by the length. */
 export async function transform({ re, im }: Complex): Promise<void> {
   const n = re.length
-  const bits = Math.log2(n)
+  // Every value moves to the place whose number has the same bits in reverse; `j` counts up in that order.
+  let j = 0
   await inSlices(0, n, (from, to) => {
     for (let i = from; i < to; i++) {
-      const j = reversed(i, bits)
       if (i < j) {
         swap(re, i, j)
         swap(im, i, j)
       }
+      let bit = n / 2
+      for (; j & bit; bit >>= 1) j ^= bit
+      j |= bit
     }
   })
 
@@ -47,15 +50,6 @@ export async function transform({ re, im }: Complex): Promise<void> {
       }
     })
   }
-}
-
-function reversed(index: number, bits: number): number {
-  let [result, rest] = [0, index]
-  for (let bit = 0; bit < bits; bit++) {
-    result = (result << 1) | (rest & 1)
-    rest >>= 1
-  }
-  return result
 }
 
 function swap(list: Float64Array, i: number, j: number): void {
