@@ -1,0 +1,56 @@
+import type { types as t } from "@babel/core"
+import type { Props } from "../../shared/edits"
+import { attributeText, attributeValue } from "./literal"
+import { nextLine } from "./source/layout"
+import type { Splice } from "./source/splice"
+import { attribute, type ElementPlace, type SourceTree } from "./source/tree"
+
+/**
+ * The smallest changes that give an element these props: an attribute that stays keeps its place and its text. A false
+ * takes its prop away unless it is listed as `literal`.
+ */
+export function propSplices(
+  tree: SourceTree,
+  element: ElementPlace,
+  props: Props,
+  literal: readonly string[] = [],
+): Splice[] {
+  const splices: Splice[] = []
+  const added: string[] = []
+  for (const [prop, value] of Object.entries(props)) {
+    const present = attribute(element, prop)
+    if (isRemoval(value) && !(value === false && literal.includes(prop))) {
+      if (present) splices.push(removal(tree, present))
+    } else if (!present) {
+      added.push(attributeText(prop, value))
+    } else {
+      const text = attributeValue(prop, value)
+      const afterName = present.name.end!
+      if (text === undefined) splices.push({ start: afterName, end: present.end!, text: "" })
+      else if (present.value) splices.push({ start: present.value.start!, end: present.value.end!, text })
+      else splices.push({ start: afterName, end: afterName, text: `=${text}` })
+    }
+  }
+  return added.length > 0 ? [...splices, newAttributes(element, added)] : splices
+}
+
+/** Adds attributes after those that the element has. */
+export function newAttributes({ node }: ElementPlace, texts: readonly string[]): Splice {
+  const { name, attributes } = node.openingElement
+  const tail = (attributes.at(-1) ?? name).end!
+  return { start: tail, end: tail, text: texts.map((text) => ` ${text}`).join("") }
+}
+
+/** Whether a value says that the prop is not to be there. */
+export function isRemoval(value: unknown): boolean {
+  return value === undefined || value === null || value === false
+}
+
+/** Takes an attribute out, with its line when nothing else stands there. A comment beside it keeps the line. */
+function removal(tree: SourceTree, { start, end }: t.JSXAttribute): Splice {
+  const from = tree.gapBefore(start!, end!)
+  const behind = tree.text.slice(end!, nextLine(tree.text, end!))
+  const isFirst = tree.text.slice(from, start!).includes("\n")
+  if (from < start! && !(isFirst && /^[ \t]*\/[/*]/.test(behind))) return { start: from, end: end!, text: "" }
+  return { start: start!, end: end! + /^[ \t]*/.exec(behind)![0].length, text: "" }
+}

@@ -1,0 +1,86 @@
+import type { Address } from "../../shared/edits"
+import type { SourceFile } from "./source/file"
+import { type ElementPlace, isElement, loopOf } from "./source/tree"
+import type { SourceWriter } from "./source/writer"
+
+/** One edit can't be made. Without a reason, nothing has its address. */
+export class Skip extends Error {
+  constructor(readonly reason = "") {
+    super(reason)
+  }
+}
+
+export function refuse(reason?: string): never {
+  throw new Skip(reason)
+}
+
+/** An element found by an address, good until its file's text changes. */
+export interface Located {
+  file: SourceFile
+  /** The address without the file, by which the element is found again. */
+  id: string
+  element: ElementPlace
+}
+
+/** One attempt at a batch: its files, and what earlier edits answered to later ones. */
+export class Batch {
+  /** Where pending ids, elements known by position and elements that changed files are now. */
+  readonly ids = new Map<Address, Address>()
+  readonly inserted: Address[] = []
+  /** The files that the edit being made has reached: if it fails, they are given up. */
+  readonly reached = new Set<string>()
+
+  constructor(readonly writer: SourceWriter) {}
+
+  async locate(given: Address): Promise<Located> {
+    const { path, id } = splitAddress(this.ids.get(given) ?? given) ?? refuse("not an element address")
+    const file = await this.open(path, "no such file")
+    return { file, id, element: elementAt(file, id) }
+  }
+
+  /** An element that is written for itself, not rendered by a loop. */
+  async locateSingle(given: Address, reason = "loop"): Promise<Located> {
+    const found = await this.locate(given)
+    return loopOf(found.element) ? refuse(reason) : found
+  }
+
+  /** Tells later edits and the caller where a new element is. */
+  answerNew(source: string | undefined, address: Address): void {
+    this.inserted.push(address)
+    if (source) this.ids.set(source, address)
+  }
+
+  /** Has every address that led to an element lead to where it went. */
+  answerMoved(given: Address, from: Address, to: Address): void {
+    for (const [address, answer] of this.ids) if (answer === from) this.ids.set(address, to)
+    this.ids.set(from, to).set(given, to)
+  }
+
+  async open(path: string, missing = "file not editable"): Promise<SourceFile> {
+    const file = await this.writer.file(path)
+    if (!file) return refuse(this.writer.isBroken(path) ? "file not editable" : missing)
+    this.reached.add(file.path)
+    return file
+  }
+}
+
+/** The file is what stands before the first colon. */
+export function splitAddress(address: Address): { path: string; id: string } | undefined {
+  const [, path, id] = /^([^:]+):(.+)$/s.exec(address) ?? []
+  return path && id ? { path, id } : undefined
+}
+
+/** The part of an address that counts elements or loops; a key after it names one rendering of what is written once. */
+export function numberIn(id: string): string | undefined {
+  return /^[@~]\d+(?=#|$)/.exec(id)?.[0]
+}
+
+export function elementAt(file: SourceFile, id: string): ElementPlace {
+  const number = numberIn(id)
+  if (number?.startsWith("~")) refuse("a loop is not an element")
+  const found = (number ? [file.numbered(number)] : file.tree.withId(id)).filter(
+    (place) => !place || !file.isLeaving(place),
+  )
+  if (found.length > 1) refuse("ambiguous id")
+  return isElement(found[0]) ? found[0] : refuse()
+}

@@ -1,0 +1,38 @@
+import { MEDIA_TAGS } from "../../runtime/scene/tags"
+import type { KeepEdit } from "../../shared/edits"
+import { round } from "../../shared/time"
+import { newAttributes, propSplices } from "./attributes"
+import type { Batch } from "./batch"
+import { listChanges, longList, type Wanted } from "./keep-changes"
+import { keepArray } from "./keep-list"
+import { indentationAt } from "./source/layout"
+import { tagOf } from "./source/tree"
+
+/**
+ * Writes what a clip keeps as the smallest change. Whatever is wrong fails the file, not the edit alone: the others of
+ * its batch close the gaps that this one opens.
+ */
+export async function keep(batch: Batch, edit: KeepEdit): Promise<void> {
+  const { file, element } = await batch.locateSingle(edit.source)
+  const tag = tagOf(element)!
+  if (!MEDIA_TAGS.has(tag)) throw new Error(`<${tag}> has no keep: only <video> and <audio> can be cut`)
+  const wanted = edit.keep.map((range, index) => want(range, edit.notes?.[index]))
+  const list = keepArray(file.tree, element)
+  if (list) return file.change(listChanges(file, list, wanted))
+
+  const text = longList(wanted, file, indentationAt(file.tree.text, element.node.start!))
+  const trim = { sourceIn: undefined, sourceOut: undefined, end: undefined }
+  file.change([...propSplices(file.tree, element, trim), newAttributes(element, [`keep={${text}}`])])
+}
+
+function want(given: unknown, note: string | null | undefined): Wanted {
+  const isPair = Array.isArray(given) && given.length === 2 && given.every(Number.isFinite)
+  const [sourceIn = 0, sourceOut = 0] = isPair ? given.map((seconds) => round(seconds)) : []
+  if (sourceIn < 0 || sourceOut <= sourceIn) {
+    const got = JSON.stringify(given)
+    throw new Error(`keep needs [sourceIn, sourceOut] pairs of seconds with sourceOut after sourceIn (got ${got})`)
+  }
+  // A line break in the note would end its comment and turn the rest into source.
+  const words = note?.replace(/\s+/g, " ").trim()
+  return { range: [sourceIn, sourceOut], comment: words ? ` // ${words}` : "" }
+}

@@ -1,0 +1,128 @@
+// Questions about elements as the source writes them. Nothing here writes.
+
+import type { Address } from "../../shared/edits"
+import { parseTime } from "../../shared/time"
+import { Batch } from "./batch"
+import { keepArray, type Range, rangeOf } from "./keep-list"
+import { outdented } from "./markup"
+import { plainNumber, plainValue } from "./plain-value"
+import {
+  attribute,
+  type ElementPlace,
+  enclosing,
+  literalId,
+  loopOf,
+  plainString,
+  type SourceTree,
+  tagOf,
+} from "./source/tree"
+import { SourceWriter } from "./source/writer"
+
+/** What the source says of a clip and its cut. */
+export interface CutClipFacts {
+  tag: string
+  src?: string
+  /** The ranges as written; null for a plain clip. */
+  keep: Range[] | null
+  /** The id of the scene around the clip. */
+  scene?: string
+  sourceIn?: number
+  sourceOut?: number
+  start?: number
+  end?: number
+  duration?: number
+  playbackRate?: number
+  /** Why `keep` can't be edited where it is written. */
+  problem?: string
+  /** The transcript of captions that follow the clip. */
+  captions?: string
+}
+
+export async function readCutClip(dir: string, address: Address): Promise<CutClipFacts | { error: string }> {
+  try {
+    const { file, element } = await new Batch(new SourceWriter(dir)).locate(address)
+    return factsOf(file.tree, element)
+  } catch (error) {
+    return { error: refusal(error) || "no element has that id" }
+  }
+}
+
+/** The source text of each element, or why there is none. */
+export async function serializeElements(
+  dir: string,
+  addresses: readonly Address[],
+): Promise<{ source: Address; jsx?: string; error?: string }[]> {
+  const batch = new Batch(new SourceWriter(dir))
+  const found = []
+  for (const source of addresses) {
+    try {
+      const { file, element } = await batch.locateSingle(source)
+      found.push({ source, jsx: outdented(file.tree, element.node) })
+    } catch (error) {
+      found.push({ source, error: refusal(error) })
+    }
+  }
+  return found
+}
+
+function refusal(error: unknown): string {
+  return (error as Error).message || "no element has that id"
+}
+
+function factsOf(tree: SourceTree, element: ElementPlace): CutClipFacts {
+  const scene = enclosing(element, (around) => tagOf(around) === "scene")
+  const src = plainValue(written(element, "src"))
+  const rate = plainNumber(written(element, "playbackRate"))
+  const time = (name: string) => timeOf(plainValue(written(element, name)))
+  return {
+    tag: tagOf(element) ?? "",
+    src: typeof src === "string" ? src : undefined,
+    ...readKeep(tree, element),
+    scene: scene && literalId(scene),
+    sourceIn: time("sourceIn"),
+    sourceOut: time("sourceOut"),
+    start: time("start"),
+    end: time("end"),
+    duration: time("duration"),
+    playbackRate: rate !== undefined && rate > 0 ? rate : undefined,
+    captions: captionsOf(tree, element),
+  }
+}
+
+function readKeep(tree: SourceTree, element: ElementPlace): Pick<CutClipFacts, "keep" | "problem"> {
+  const loop = loopOf(element) && "it is rendered by a loop; unroll the loop first"
+  try {
+    const list = keepArray(tree, element)
+    if (!list) return { keep: null, problem: loop }
+    const ranges = list.elements.map(rangeOf)
+    const bad = ranges.indexOf(undefined)
+    if (bad < 0) return { keep: ranges as Range[], problem: loop }
+    const entry = list.elements[bad]
+    const problem = `keep entry ${entry ? tree.source(entry) : ""} is not a plain [in, out] pair of numbers`
+    return { keep: ranges.slice(0, bad) as Range[], problem: loop ?? problem }
+  } catch (error) {
+    return { keep: null, problem: loop ?? (error as Error).message }
+  }
+}
+
+/** What stands behind the equals sign of an attribute, without the braces. */
+function written(element: ElementPlace, name: string) {
+  const value = attribute(element, name)?.value
+  return value?.type === "JSXExpressionContainer" ? value.expression : value
+}
+
+function timeOf(value: number | string | undefined): number | undefined {
+  try {
+    return parseTime(value)
+  } catch {
+    return undefined
+  }
+}
+
+function captionsOf(tree: SourceTree, clip: ElementPlace): string | undefined {
+  const id = literalId(clip)
+  const captions = tree.elements.find(
+    (element) => id !== undefined && tagOf(element) === "captions" && plainString(element, "follow") === id,
+  )
+  return captions && plainString(captions, "src")
+}

@@ -1,0 +1,45 @@
+// Lines and indentation of a source text, so that what goes in looks like what stands around it.
+
+/** Where the line that holds the position starts. */
+export function lineStart(text: string, position: number): number {
+  return text.lastIndexOf("\n", position - 1) + 1
+}
+
+/** Past the line break of the line that holds the position, or the end of the text. */
+export function nextLine(text: string, position: number): number {
+  const end = text.indexOf("\n", position)
+  return end < 0 ? text.length : end + 1
+}
+
+/** The blanks that the line starts with. */
+export function indentationAt(text: string, position: number): string {
+  const start = lineStart(text, position)
+  let end = start
+  while (text[end] === " " || text[end] === "\t") end++
+  return text.slice(start, end)
+}
+
+export function isBlank(text: string): boolean {
+  return !text.trim()
+}
+
+/** The line break that the text uses. */
+export function lineBreakOf(text: string): string {
+  const end = text.indexOf("\n")
+  return end > 0 && text[end - 1] === "\r" ? "\r\n" : "\n"
+}
+
+/** One step of the text's indentation: how much deeper its lines most often go than the line above. */
+export function indentUnit(text: string): string {
+  const steps = new Map<string, number>()
+  let above = ""
+  for (const [, indentation = ""] of text.matchAll(/^([ \t]*)[^\s*]/gm)) {
+    if (indentation.length > above.length && indentation.startsWith(above)) {
+      const step = indentation.slice(above.length)
+      steps.set(step, (steps.get(step) ?? 0) + 1)
+    }
+    above = indentation
+  }
+  const [most] = [...steps].sort(([, a], [, b]) => b - a)
+  return most?.[0] ?? "  "
+}

@@ -1,0 +1,33 @@
+/** Replaces the text from `start` up to `end`; an insertion has both at one place. */
+export interface Splice {
+  start: number
+  end: number
+  text: string
+}
+
+/** Applies changes that all refer to the same text. Those that share a start go in in the order given. */
+export function applySplices(text: string, splices: readonly Splice[]): string {
+  let result = ""
+  let at = 0
+  for (const splice of splices.toSorted((a, b) => a.start - b.start)) {
+    result += text.slice(at, splice.start) + splice.text
+    at = Math.max(at, splice.end)
+  }
+  return result + text.slice(at)
+}
+
+/** Whether two changes meet, even at an end, so that the order in which they are made could matter. */
+export function clash(a: Splice, b: Splice): boolean {
+  const isInsertion = a.start === a.end || b.start === b.end
+  return isInsertion ? a.start <= b.end && b.start <= a.end : a.start < b.end && b.start < a.end
+}
+
+/** Where a position stands after the changes; nowhere when what stood there was replaced. */
+export function shifted(position: number, splices: readonly Splice[]): number | undefined {
+  let by = 0
+  for (const { start, end, text } of splices) {
+    if (end <= position) by += text.length - (end - start)
+    else if (start <= position) return undefined
+  }
+  return position + by
+}

@@ -1,0 +1,196 @@
+// A source text with its syntax tree, and the elements and loops in it by their addresses.
+
+import { types as t } from "@babel/core"
+import { COMPOSITION_TAGS, SVG_CONTAINERS } from "../../../runtime/scene/tags"
+import { nextLine } from "./layout"
+import { parseFile } from "./parse"
+
+/** A node and the way up to the file. */
+export interface Place<Node extends t.Node = t.Node> {
+  node: Node
+  up?: Place
+}
+
+export type ElementPlace = Place<t.JSXElement>
+export type LoopPlace = Place<t.ArrowFunctionExpression | t.FunctionExpression>
+
+const compositionTags: ReadonlySet<string> = new Set(COMPOSITION_TAGS)
+/** Tags that name SVG content inside an SVG container. */
+const SVG_TAGS: ReadonlySet<string> = new Set(["rect", "text", "image", "mask", "marker"])
+
+export class SourceTree {
+  readonly ast: t.File
+  /** Every element, by where it starts. */
+  readonly elements: readonly ElementPlace[]
+  /** The functions that render once for each item of a list, by where they start. */
+  readonly loops: readonly LoopPlace[]
+
+  private readonly byId = new Map<string, ElementPlace[]>()
+
+  /** Throws what the parser says of a text that is no composition source. */
+  constructor(
+    readonly text: string,
+    file: string,
+  ) {
+    this.ast = parseFile(text, file)
+    const elements: ElementPlace[] = []
+    const loops: LoopPlace[] = []
+    for (const place of nodesIn(this.ast.program, isPlain)) {
+      if (isElement(place)) elements.push(place)
+      else if (isLoop(place)) loops.push(place)
+    }
+    this.elements = elements
+    this.loops = loops
+    for (const element of elements) {
+      const id = literalId(element)
+      if (id !== undefined) this.byId.set(id, [...(this.byId.get(id) ?? []), element])
+    }
+  }
+
+  withId(id: string): readonly ElementPlace[] {
+    return this.byId.get(id) ?? []
+  }
+
+  ids(): Set<string> {
+    return new Set(this.byId.keys())
+  }
+
+  /** The composition elements without a written id, which are known by their position among each other. */
+  positional(): ElementPlace[] {
+    return this.elements.filter((element) => literalId(element) === undefined && isComposition(element))
+  }
+
+  /** The composition elements in a node, itself included. */
+  compositionIn({ start, end }: t.Node): ElementPlace[] {
+    return this.elements.filter(
+      (element) => element.node.start! >= start! && element.node.end! <= end! && isComposition(element),
+    )
+  }
+
+  source(node: t.Node): string {
+    return this.text.slice(node.start!, node.end!)
+  }
+
+  /**
+   * Where the white space before a position starts, for taking out what stands from there up to `end`. A line comment
+   * keeps its line break, or it would swallow what follows.
+   */
+  gapBefore(position: number, end = position): number {
+    const start = this.text.slice(0, position).trimEnd().length
+    const isAfterComment = this.ast.comments?.some((comment) => comment.type === "CommentLine" && comment.end === start)
+    return isAfterComment && !/^[ \t]*(\r?\n|$)/.test(this.text.slice(end, nextLine(this.text, end))) ? position : start
+  }
+}
+
+export function isElement(place: Place | undefined): place is ElementPlace {
+  return place?.node.type === "JSXElement"
+}
+
+/** The element's name; none for `<a.b>` and `<a:b>`. */
+export function tagOf({ node }: ElementPlace): string | undefined {
+  const { name } = node.openingElement
+  return name.type === "JSXIdentifier" ? name.name : undefined
+}
+
+export function attribute({ node }: ElementPlace, name: string): t.JSXAttribute | undefined {
+  return node.openingElement.attributes.find(
+    (attribute): attribute is t.JSXAttribute => attribute.type === "JSXAttribute" && nameOf(attribute) === name,
+  )
+}
+
+export function nameOf({ name }: t.JSXAttribute): string {
+  return name.type === "JSXIdentifier" ? name.name : `${name.namespace.name}:${name.name.name}`
+}
+
+/** Braces that hold nothing but a comment. */
+export function isComment(node: t.Node): boolean {
+  return node.type === "JSXExpressionContainer" && node.expression.type === "JSXEmptyExpression"
+}
+
+export function literalId(element: ElementPlace): string | undefined {
+  return plainString(element, "id")
+}
+
+/** The value of an attribute that is written as a plain string in quotes. */
+export function plainString(element: ElementPlace, name: string): string | undefined {
+  const value = attribute(element, name)?.value
+  return value?.type === "StringLiteral" ? value.value : undefined
+}
+
+export function isComposition(element: ElementPlace): boolean {
+  const tag = tagOf(element)
+  if (!tag || !compositionTags.has(tag)) return false
+  return !SVG_TAGS.has(tag) || !enclosing(element, (around) => SVG_CONTAINERS.has(tagOf(around) ?? ""))
+}
+
+/** The nearest element around a place that passes the test. */
+export function enclosing(place: Place, test: (element: ElementPlace) => boolean = () => true) {
+  for (let around = place.up; around; around = around.up) {
+    if (isElement(around) && test(around)) return around
+  }
+}
+
+/** The nearest loop around a place. */
+export function loopOf(place: Place): LoopPlace | undefined {
+  for (let around = place.up; around; around = around.up) {
+    if (isLoop(around)) return around
+  }
+}
+
+function isLoop(place: Place): place is LoopPlace {
+  const { node, up } = place
+  if (node.type !== "ArrowFunctionExpression" && node.type !== "FunctionExpression") return false
+  const holder = up?.node
+  if (holder?.type === "CallExpression") {
+    const { callee } = holder
+    return (
+      callee !== node &&
+      callee.type === "MemberExpression" &&
+      callee.property.type === "Identifier" &&
+      !callee.computed &&
+      /^(flatMap|map)$/.test(callee.property.name)
+    )
+  }
+  if (holder?.type !== "JSXExpressionContainer" || !isElement(up?.up)) return false
+  return /^(For|Index)$/.test(tagOf(up.up) ?? "")
+}
+
+/** Every node from this one down, each before those inside it. What is skipped is passed over with all it holds. */
+export function* nodesIn(root: t.Node, isSkipped: (node: t.Node) => boolean = () => false): Generator<Place> {
+  const open: Place[] = [{ node: root }]
+  for (let place = open.pop(); place; place = open.pop()) {
+    yield place
+    const { node } = place
+    const keys = t.VISITOR_KEYS[node.type]!
+    for (let i = keys.length - 1; i >= 0; i--) {
+      const inside = node[keys[i] as keyof t.Node] as unknown as t.Node | (t.Node | null)[] | null | undefined
+      if (Array.isArray(inside)) {
+        for (let j = inside.length - 1; j >= 0; j--) {
+          const child = inside[j]
+          if (child && !isSkipped(child)) open.push({ node: child, up: place })
+        }
+      } else if (inside && !isSkipped(inside)) open.push({ node: inside, up: place })
+    }
+  }
+}
+
+/** Names, texts and plain attributes are most of a source; no element or loop is in them. */
+function isPlain(node: t.Node): boolean {
+  switch (node.type) {
+    case "JSXOpeningElement":
+      return node.attributes.every(isPlain)
+    case "JSXAttribute":
+      return !node.value || isPlain(node.value)
+    case "JSXExpressionContainer":
+      return isPlain(node.expression)
+    case "JSXIdentifier":
+    case "JSXText":
+    case "JSXClosingElement":
+    case "Identifier":
+    case "StringLiteral":
+    case "NumericLiteral":
+      return true
+    default:
+      return false
+  }
+}

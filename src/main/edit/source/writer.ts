@@ -1,0 +1,127 @@
+import { isUtf8 } from "node:buffer"
+import { readFile } from "node:fs/promises"
+import { join, posix, relative } from "node:path"
+import { Failure } from "../../../shared/failure"
+import { type FileWrite, insideRoot, writeFilesAtomic } from "../../util/files"
+import { SourceFile, UnparseableError } from "./file"
+import { replaceFile } from "./replace-file"
+
+/** Somebody else changed a file between the batch's read and its write. */
+export class StaleSourceError extends Failure {
+  constructor(file: string) {
+    super("conflict", `${file} changed on disk while it was being edited. Nothing was written; try again.`)
+  }
+}
+
+const SCRIPT = /\.[cm]?[jt]sx?$/
+
+/** The source files of a project as one attempt at a batch sees them: opened once, written together or not at all. */
+export class SourceWriter {
+  private readonly files = new Map<string, SourceFile>()
+  /** Files that take no edit any more: they did not parse, or an edit of theirs failed. */
+  private readonly broken = new Set<string>()
+  private readonly links = new Map<string, Set<string>>()
+  private readonly labels = new Map<string, string[]>()
+
+  constructor(readonly root: string) {}
+
+  /** Opens a file on its first use; none for one that can't be edited. */
+  async file(name: string): Promise<SourceFile | undefined> {
+    const path = posix.normalize(name)
+    const open = this.files.get(path)
+    if (open || this.broken.has(path) || !SCRIPT.test(path)) return open
+    const absolute = join(this.root, path)
+    const [isInside, bytes] = await Promise.all([
+      insideRoot(this.root, absolute),
+      readFile(absolute).catch(() => undefined),
+    ])
+    if (!isInside || !bytes) return undefined
+    try {
+      // Text in another encoding would come back changed, wherever the edit is.
+      if (!isUtf8(bytes)) throw new Error(`${path} is not UTF-8`)
+      const file = new SourceFile(path, bytes.toString("utf8"))
+      this.files.set(path, file)
+      return file
+    } catch {
+      this.broken.add(path)
+      return undefined
+    }
+  }
+
+  isBroken(path: string): boolean {
+    return this.broken.has(posix.normalize(path))
+  }
+
+  /** Two files that are written together or not at all. */
+  link(a: SourceFile, b: SourceFile): void {
+    if (a === b) return
+    this.linksOf(a.path).add(b.path)
+    this.linksOf(b.path).add(a.path)
+  }
+
+  /** Notes that the edit with this label changed the file. */
+  note(path: string, label: string): void {
+    this.labels.set(path, [...(this.labels.get(path) ?? []), label])
+  }
+
+  /** Gives up a file with those linked to it. Returns the labels of the edits that go with them. */
+  fail(path: string): string[] {
+    const lost: string[] = []
+    const failing = [path]
+    for (const next of failing) {
+      if (this.broken.has(next)) continue
+      this.broken.add(next)
+      this.files.delete(next)
+      lost.push(...(this.labels.get(next) ?? []))
+      failing.push(...this.linksOf(next))
+    }
+    return lost
+  }
+
+  /** Takes the waiting prop changes of every file in. Returns the entries of edits that this loses. */
+  flushAll(): string[] {
+    const lost: string[] = []
+    for (const file of [...this.files.values()]) {
+      if (this.broken.has(file.path)) continue
+      try {
+        file.flush()
+      } catch (error) {
+        if (!(error instanceof UnparseableError)) throw error
+        lost.push(...this.fail(file.path).map((label) => `${label} (${error.message})`))
+      }
+    }
+    return lost
+  }
+
+  /** Writes every changed file and the extra ones, or none. Returns the source files written. */
+  async save(
+    extra: readonly FileWrite[],
+    onWrite?: (path: string, text: string, before: string) => void,
+    expect?: (path: string, text: string | null) => void,
+  ): Promise<string[]> {
+    const changed = [...this.files.values()].filter((file) => file.text !== file.before)
+    const writes: FileWrite[] = [
+      ...changed.map(({ path, text, before }) => ({ path: join(this.root, path), text, before })),
+      ...extra,
+    ]
+    // A single file finds out as it lands; of several, none lands before all are known to be as they were.
+    for (const { path, before } of writes.length > 1 ? writes : []) {
+      if ((await readFile(path, "utf8").catch(() => null)) !== before) throw this.stale(path)
+    }
+    await writeFilesAtomic(writes, expect, async (path, text, before) => {
+      if (!(await replaceFile(path, text, before))) throw this.stale(path)
+    })
+    for (const { path, text, before } of writes) onWrite?.(path, text, before ?? "")
+    return changed.map((file) => file.path)
+  }
+
+  private linksOf(path: string): Set<string> {
+    const links = this.links.get(path) ?? new Set()
+    this.links.set(path, links)
+    return links
+  }
+
+  private stale(path: string): StaleSourceError {
+    return new StaleSourceError(relative(this.root, path))
+  }
+}
