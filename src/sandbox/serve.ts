@@ -3,7 +3,7 @@
 import { batch, createSignal } from "solid-js"
 import { createHost, type Host } from "../runtime/host/host"
 import { mount } from "../runtime/host/mount"
-import { SceneEncoder } from "../runtime/patch/encoder"
+import { emptyPatch, SceneEncoder } from "../runtime/patch/encoder"
 import type { FromRealm, Patch, RealmState, ToRealm } from "../runtime/patch/messages"
 import { scrubPatch } from "../runtime/patch/scrub"
 import { syncSurfaceSize } from "../runtime/scene/surface"
@@ -135,7 +135,7 @@ class Composition {
     this.#enqueue(() => {
       this.#isFlushQueued = false
       const patch = this.#encode()
-      if (Object.keys(patch).length > 0) this.#post(patch, {})
+      if (!emptyPatch(patch)) this.#post(patch, {})
     })
   }
 
@@ -147,7 +147,7 @@ class Composition {
     const patch = this.#encode()
     const surfaces = await this.#copySurfaces()
     if (surfaces.length > 0) patch.surfaces = surfaces
-    if (Object.keys(patch).length > 0 || Object.keys(reply).length > 0) this.#post(patch, reply)
+    if (!emptyPatch(patch) || reply.id !== undefined) this.#post(patch, reply)
   }
 
   #encode(): Patch {

@@ -68,6 +68,26 @@ test("elements come and go with the clock, and keep their order", async () => {
   expect(seen).toEqual(["main(early a b )", "main( a b late(45  <  one))", "main( b a late(75  <  two))", null])
 })
 
+test("an element that moves to another parent is in one place only", async () => {
+  const code = await compileScene(
+    `const box = <rect id="box" x={time()} />
+     const rest = <rect id="rest" />`,
+    `<group id="a">{time() % 2 ? [] : [box]}</group><group id="b">{time() % 2 ? [box, rest] : [rest]}</group>`,
+  )
+  const seen = await page.evaluate(async (code) => {
+    const mount = await host.runProject({ ok: true, code })
+    const trees: unknown[] = []
+    for (const time of [1, 2, 3]) {
+      mount.host.setTime(time)
+      await mount.sync()
+      trees.push(host.written(mount.scene()), mount.world.byTag("rect").find(({ id }) => id === "box")?.props.x)
+    }
+    mount.destroy()
+    return trees
+  }, code)
+  expect(seen).toEqual(["main(a b(box rest))", 1, "main(a(box) b(rest))", 2, "main(a b(box rest))", 3])
+})
+
 test("the clock reaches the composition by itself, and what it renders comes back", async () => {
   const code = await compileScene("", `<rect x={time() * 10} />`)
   const x = await page.evaluate(async (code) => {

@@ -8,6 +8,9 @@ interface Sent {
   text: string
 }
 
+const NO_PROPS: Props = emptyProps()
+const NO_CHILDREN: number[] = []
+
 /** Tells the host what changed in the realm's scene graph. Costs what changed, not what the graph holds. */
 export class SceneEncoder {
   /** Every node that the host has been told of, by uid, in the order first sent. */
@@ -47,7 +50,7 @@ export class SceneEncoder {
     const { uid, tag, text } = node
     let sent = this.#sent.get(uid)
     if (!sent) {
-      sent = { props: emptyProps(), children: [], text: "" }
+      sent = { props: NO_PROPS, children: NO_CHILDREN, text: "" }
       this.#sent.set(uid, sent)
       this.nodes.set(uid, node)
       if (node.element) this.surfaces.add(node)
@@ -60,12 +63,11 @@ export class SceneEncoder {
       patch.text.push([uid, text])
     }
     const set = newProps(node.props, sent.props)
-    const unset = Object.keys(sent.props).filter((name) => !isSendable(node.props, name))
-    if (set || unset.length > 0) {
-      Object.assign(sent.props, set)
-      for (const name of unset) delete sent.props[name]
+    const unset = goneProps(node.props, sent.props)
+    if (set || unset) {
+      sent.props = newProps(node.props, NO_PROPS) ?? NO_PROPS
       patch.props ??= []
-      patch.props.push([uid, set, unset.length > 0 ? unset : null])
+      patch.props.push([uid, set, unset])
     }
     if (isListed(node.children, sent.children)) return false
     sent.children = node.children.map((child) => child.uid)
@@ -103,6 +105,17 @@ function newProps(props: Props, sent: Props): Props | null {
     changed[name] = props[name]
   }
   return changed
+}
+
+/** The props that the host knows and the node has no more. */
+function goneProps(props: Props, sent: Props): string[] | null {
+  let gone: string[] | null = null
+  for (const name in sent) {
+    if (isSendable(props, name)) continue
+    gone ??= []
+    gone.push(name)
+  }
+  return gone
 }
 
 /** Functions stay with the realm's node: an event handler is project code. */

@@ -19,7 +19,7 @@ export class Mirror {
   /** Whether the last patch can have moved something in time. */
   hasRetimed = false
   readonly #nodes = new Map<number, SceneNode>()
-  readonly #uids = new WeakMap<SceneNode, number>()
+  readonly #uids = new Map<SceneNode, number>()
 
   constructor(private readonly world: World) {}
 

@@ -18,9 +18,7 @@ export function settle(node: SceneNode, world: World | undefined): void {
   const ahead = [node]
   for (let next = ahead.pop(); next; next = ahead.pop()) {
     if (next.world === world) continue
-    // Both hear of it: it may have changed while it belonged to no world.
     next.world?.touched?.add(next)
-    world?.touched?.add(next)
     next.world = world
     for (let i = next.children.length - 1; i >= 0; i--) ahead.push(next.children[i]!)
   }
