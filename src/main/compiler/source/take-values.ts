@@ -56,7 +56,7 @@ function valueCode(given: t.JSXAttribute): string | undefined {
   if (!given.value) return "true"
   const written = given.value.type === "JSXExpressionContainer" ? given.value.expression : given.value
   const value = written.type === "BooleanLiteral" ? written.value : plainValue(written)
-  return value === undefined ? undefined : JSON.stringify(value)
+  return typeof value === "string" ? JSON.stringify(value) : value?.toString()
 }
 
 /** The code of a child that never changes, which is empty for white space and comments. */
