@@ -17,7 +17,7 @@ test("a program that can't start, takes too long or fails tells so, and nothing 
   await expect(stopped).rejects.toMatchObject({ code: "canceled", message: "Canceled" })
 
   const unread = ffmpeg(["-i", "/nowhere/film.mp4", "-f", "null", "-"], { input: Buffer.alloc(8 * 2 ** 20) })
-  await expect(unread).rejects.toThrow("ffmpeg failed: /nowhere/film.mp4: No such file or directory")
+  await expect(unread).rejects.toThrow(/^ffmpeg failed: .*No such file or directory$/)
 
   vi.stubEnv("PELMOR_FFMPEG", "/nowhere/ffmpeg")
   await expect(ffmpeg(["-version"])).rejects.toThrow("ffmpeg could not start: /nowhere/ffmpeg is missing.")

@@ -1,0 +1,29 @@
+import { readFile } from "node:fs/promises"
+import { expect, test, vi } from "vitest"
+import { installMediaIpc } from "./ipc"
+import { Sources } from "./sources"
+import { testFolder } from "./test-media"
+
+const files = testFolder()
+
+test("windows ask about media by the src that a composition names", async () => {
+  const channels = new Map<string, (caller: object, ...values: unknown[]) => unknown>()
+  const sources = new Sources({ rootDir: "/", get: () => ({ dir: files.path }), workspaceOf: () => undefined })
+  const assetsChanged = vi.fn()
+  installMediaIpc({ handle: (channel, answer) => channels.set(channel, answer as never) }, sources, assetsChanged)
+  const ask = async (channel: string, ...values: unknown[]) => channels.get(channel)!({}, "film", ...values)
+
+  const sound = await files.make("take.webm", "-f", "lavfi", "-i", "sine=d=1", "-c:a", "libopus")
+  expect(await ask("project:add-recording", await readFile(sound))).toMatchObject({ lib: "voiceover/Voice-over 1.wav" })
+  expect(assetsChanged).toHaveBeenCalledWith("film")
+  const take = "voiceover/Voice-over 1.wav"
+  expect(await ask("media:probe", take)).toMatchObject({ type: "audio", tracks: [{ codec: "pcm_s16le" }] })
+  expect(await ask("media:resolve", take)).toMatchObject({ info: { type: "audio", hasAudio: true } })
+  expect(await ask("media:stamps", [take])).toEqual({ [take]: expect.any(String) })
+  expect(await ask("media:peaks", take)).toBeInstanceOf(Uint8Array)
+  await files.numbered("film.mp4", "25", 0.2)
+  expect(await ask("media:thumb", "film.mp4", 0)).toMatch(/^data:image\/png/)
+  await expect(ask("media:sync", take, "film.mp4")).rejects.toThrow("film.mp4 has no audio track")
+  const remote = "https://example.com/a.mp4"
+  expect([await ask("media:peaks", remote), await ask("media:thumb", remote, 0)]).toEqual([null, null])
+})
