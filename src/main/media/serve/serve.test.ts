@@ -97,10 +97,19 @@ test("a window seeks in a film and reads its pixels", async () => {
     video.src = globalThis.pelmorAddress(`pelmor-media://file/${encodeURIComponent(path)}`)
     const context = new OffscreenCanvas(1, 1).getContext("2d")!
     const colours: number[][] = []
-    for (const time of [6, 9, 1]) {
+    const cases = [
+      [6, 5],
+      [9, 8],
+      [1, 0],
+    ] as const
+    for (const [time, frameStart] of cases) {
       video.currentTime = time
-      await new Promise((shown, failed) => {
-        video.requestVideoFrameCallback(shown)
+      await new Promise<void>((shown, failed) => {
+        const look = (_now: number, { mediaTime }: VideoFrameCallbackMetadata) => {
+          if (Math.round(mediaTime) === frameStart) shown()
+          else video.requestVideoFrameCallback(look)
+        }
+        video.requestVideoFrameCallback(look)
         video.onerror = () => failed(new Error(video.error?.message))
       })
       context.drawImage(video, 0, 0, 1, 1)
