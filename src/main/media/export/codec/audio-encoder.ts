@@ -1,0 +1,34 @@
+import type { AudioCodec } from "../../../../shared/export/settings"
+import { askFfmpeg, ffmpegPath, run } from "../../ffmpeg"
+
+const TRIAL_MS = 20_000
+
+/** The system's AAC on a Mac sounds better at the same bitrate. */
+async function aacEncoder(): Promise<string> {
+  const hasOwn = process.platform === "darwin" && (await askFfmpeg("aac_at", triedAac))
+  return hasOwn ? "aac_at" : "aac"
+}
+
+function triedAac(): Promise<boolean> {
+  const silence = ["-f", "lavfi", "-i", "anullsrc=r=48000:cl=stereo", "-t", "0.1"]
+  const trial = ["-hide_banner", "-nostdin", "-loglevel", "error", ...silence, "-c:a", "aac_at", "-f", "null", "-"]
+  return run(ffmpegPath(), trial, { timeoutMs: TRIAL_MS }).then(
+    ({ code }) => code === 0,
+    () => false,
+  )
+}
+
+const LIBRARIES = { opus: "libopus", mp3: "libmp3lame" }
+
+export async function audioEncoderArgs(
+  codec: AudioCodec,
+  bitrate: number,
+  sampleRate: number,
+  bitDepth: 16 | 24 = 24,
+): Promise<string[]> {
+  // Opus has no 44.1 kHz; players hear no difference.
+  const rate = ["-ar", String(codec === "opus" ? 48_000 : sampleRate)]
+  if (codec === "pcm") return ["-c:a", `pcm_s${bitDepth}le`, ...rate]
+  const name = codec === "aac" ? await aacEncoder() : LIBRARIES[codec]
+  return ["-c:a", name, "-b:a", String(bitrate), ...rate]
+}

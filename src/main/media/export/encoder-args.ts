@@ -1,0 +1,83 @@
+import { videoBitrate } from "../../../shared/export/bitrate"
+import type { ExportPlan } from "../../../shared/export/plan"
+import type { ExportFormat, Normalized } from "../../../shared/export/settings"
+import { exactRate } from "../../../shared/frame-rate"
+import type { EncoderSettings, VideoEncoder } from "./codec/video-encoder"
+import type { GraphFile } from "./mix/graph-file"
+
+const MUXERS: Record<ExportFormat, string> = {
+  mp4: "mp4",
+  mov: "mov",
+  webm: "webm",
+  ogg: "ogg",
+  wav: "wav",
+  mp3: "mp3",
+  m4a: "ipod",
+}
+
+/** Lays what is see-through on black. A codec without transparency would drop it and show the full colours. */
+const ON_BLACK = "premultiply=inplace=1"
+
+const GOP_SECONDS = 2
+
+export interface Sound {
+  /** The files, as ffmpeg's arguments. */
+  inputs: string[]
+  /** The mix, whose output is [aout]. */
+  graph: GraphFile
+  codec: string[]
+}
+
+/** All that an encoder is told: the frames come first among its inputs, on its standard input. */
+export function encoderArgs(
+  plan: ExportPlan,
+  settings: Normalized,
+  video: VideoEncoder | undefined,
+  sound: Sound | undefined,
+  path: string,
+): string[] {
+  const { width, height, duration } = plan
+  const rate = exactRate(plan.fps)
+  const frames = ["-f", "rawvideo", "-pix_fmt", "rgba", "-s", `${width}x${height}`, "-r", rate.text, "-i", "pipe:0"]
+  const isIndexed = ["mp4", "mov", "m4a"].includes(settings.format)
+  return [
+    "-y",
+    ...(video?.device ?? []),
+    ...(video ? frames : []),
+    ...(sound ? [...sound.inputs, ...sound.graph.args] : []),
+    ...(video ? picture(plan, settings, video) : []),
+    ...(sound ? ["-map", "[aout]", ...sound.codec] : []),
+    // Players on the web begin before they have the whole file.
+    ...(isIndexed ? ["-movflags", "+faststart"] : []),
+    ...["-t", duration.toFixed(4), "-f", MUXERS[settings.format], path],
+  ]
+}
+
+function picture({ width, height, fps, alpha }: ExportPlan, settings: Normalized, encoder: VideoEncoder): string[] {
+  const { rateControl, quality, profile } = settings.video
+  const wanted: EncoderSettings = {
+    bitrate: videoBitrate(settings, width, height),
+    gop: Math.max(1, Math.round(GOP_SECONDS * exactRate(fps).value)),
+    alpha,
+    format: settings.format,
+    rate: rateControl,
+    quality,
+    profile,
+  }
+  const flatten = alpha && !encoder.keepsAlpha?.(wanted)
+  const matrix = encoder.matrix ?? "bt709"
+  const filters = [flatten && ON_BLACK, ...toVideoColours(matrix), encoder.filter].filter(Boolean).join(",")
+  return ["-map", "0:v", "-vf", filters, "-c:v", encoder.name, ...encoder.args(wanted), ...colourTags(matrix)]
+}
+
+/** A page's colours become those of high-definition video, and the file says so. */
+function toVideoColours(matrix: string): string[] {
+  return [
+    `scale=out_color_matrix=${matrix}:out_range=tv:flags=bicubic+accurate_rnd`,
+    `setparams=color_primaries=bt709:color_trc=bt709:colorspace=${matrix}:range=tv`,
+  ]
+}
+
+function colourTags(matrix: string): string[] {
+  return [...["-color_primaries", "bt709", "-color_trc", "bt709"], ...["-colorspace", matrix, "-color_range", "tv"]]
+}

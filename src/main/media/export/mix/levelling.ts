@@ -1,0 +1,63 @@
+import type { ExportedAudio } from "../../../../shared/export/job"
+import type { AudioClip } from "../../../../shared/export/plan"
+import { round } from "../../../../shared/time"
+import { log } from "../../../log"
+import { fileLevels } from "./levels"
+import { MAX_LOUDNESS_GAIN_DB, masterNotes } from "./loudness-notes"
+import { meterMix } from "./meter-mix"
+import type { Master } from "./mix-graph"
+
+/** What the first of two passes decides for the second, which writes the file. */
+export interface Levelling {
+  /** The LUFS asked for; null where the mix keeps its own level. */
+  target: number | null
+  /** Absent when the mix could not be measured. */
+  master?: Master
+  notes: string[]
+}
+
+/** Listens to a mix and works out what brings it to a loudness. An export is never lost to this: at worst it keeps its level. */
+export async function levelling(
+  clips: readonly AudioClip[],
+  duration: number,
+  asked: number,
+  ceilingDb: number,
+  signal?: AbortSignal,
+  onProgress?: (done: number) => void,
+): Promise<Levelling> {
+  try {
+    const reading = await meterMix(clips, duration, signal, onProgress)
+    const master = { gainDb: loudnessGain(reading.lufs, asked), ceilingDb }
+    return { target: asked, master, notes: masterNotes(reading, master, asked) }
+  } catch (error) {
+    if (signal?.aborted) return { target: null, notes: [] }
+    const { message } = error as Error
+    log("warn", `[export] could not measure the mix's loudness: ${message}`)
+    const note = `The mix's loudness could not be measured (${message}), so the file keeps the mix's own level instead of ${asked} LUFS. Export again to level it; check measures the same mix.`
+    return { target: null, notes: [note] }
+  }
+}
+
+/** How far a mix is raised, or lowered, to reach a loudness. */
+export function loudnessGain(lufs: number | null, target: number): number {
+  return lufs === null || !Number.isFinite(lufs) ? 0 : Math.min(MAX_LOUDNESS_GAIN_DB, round(target - lufs, 2))
+}
+
+/** The sound of a written file. One that can't be measured is still a good file. */
+export async function writtenAudio(
+  path: string,
+  duration: number,
+  { target, master, notes }: Levelling,
+  signal?: AbortSignal,
+): Promise<ExportedAudio | undefined> {
+  const about = { target, ...(master && { gainDb: master.gainDb }), ...(notes.length > 0 && { notes }) }
+  try {
+    const { lufs, truePeak } = await fileLevels(path, duration, signal)
+    return { lufs: measured(lufs), truePeak: measured(truePeak), ...about }
+  } catch (error) {
+    if (!signal?.aborted) log("warn", `[export] could not measure ${path}: ${(error as Error).message}`)
+    return notes.length > 0 ? { lufs: null, truePeak: null, ...about } : undefined
+  }
+}
+
+const measured = (value: number | null) => (value !== null && Number.isFinite(value) ? round(value, 1) : null)

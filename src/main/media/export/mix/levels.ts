@@ -1,0 +1,73 @@
+import type { AudioClip } from "../../../../shared/export/plan"
+import { Failure } from "../../../../shared/failure"
+import { lastLines, streamFfmpeg } from "../../ffmpeg"
+import { graphFile } from "./graph-file"
+import { audioMix } from "./mix-graph"
+
+// Loudness is measured by ffmpeg's own meter, which tells it at the end of its log.
+
+export interface Levels {
+  /** Integrated loudness; null for silence. */
+  lufs: number | null
+  /** In dBTP. */
+  truePeak: number | null
+}
+
+const METER_TIMEOUT_MS = 120_000
+
+/** Without this word it tells the level of every tenth of a second. */
+export const LOUDNESS_FILTER = "ebur128=framelog=verbose"
+
+/** What the meter says of a mix too quiet to measure. */
+const SILENT_LUFS = -70
+
+/** Ends a measure that is no longer wanted, or that hangs. */
+export function measuringSignal(seconds: number, signal?: AbortSignal): AbortSignal {
+  const hung = new AbortController()
+  const giveUp = () => hung.abort(new Failure("timeout", "ffmpeg took too long to listen to the mix and was stopped"))
+  setTimeout(giveUp, METER_TIMEOUT_MS + seconds * 1000).unref()
+  return signal ? AbortSignal.any([signal, hung.signal]) : hung.signal
+}
+
+/** The levels of a mix as it is, without a master. */
+export async function mixLoudness(
+  clips: readonly AudioClip[],
+  duration: number,
+  signal?: AbortSignal,
+): Promise<Levels> {
+  const { inputs, graph } = audioMix(clips, 0, duration)
+  const file = await graphFile(`${graph};[aout]${LOUDNESS_FILTER}:peak=true[meter]`)
+  return measure([...inputs, ...file.args, "-map", "[meter]"], duration, signal).finally(file.remove)
+}
+
+/** The levels of a file's sound. */
+export function fileLevels(path: string, seconds: number, signal?: AbortSignal): Promise<Levels> {
+  return measure(["-i", path, "-map", "0:a:0", "-af", `${LOUDNESS_FILTER}:peak=true`], seconds, signal)
+}
+
+async function measure(args: readonly string[], seconds: number, signal?: AbortSignal): Promise<Levels> {
+  const all = ["-loglevel", "info", "-nostats", ...args, "-f", "null", "-"]
+  const { code, stderr } = await streamFfmpeg(all, () => {}, measuringSignal(seconds, signal))
+  if (code !== 0) throw new Failure("failed", `ffmpeg could not measure the loudness: ${lastLines(stderr, 1)}`)
+  return { lufs: parseLoudness(stderr), truePeak: parseTruePeak(stderr) }
+}
+
+/** The integrated loudness in ffmpeg's log: the last one named is that of the whole sound. */
+export function parseLoudness(log: string): number | null {
+  const found = [...log.matchAll(/^\s*I:\s+(-?\d+(?:\.\d+)?) LUFS/gm)].at(-1)
+  return found ? Number(found[1]) : null
+}
+
+function parseTruePeak(log: string): number | null {
+  const found = [...log.matchAll(/^\s*Peak:\s+(\S+) dBFS/gm)].at(-1)?.[1]
+  if (found === undefined) return null
+  return found === "-inf" ? Number.NEGATIVE_INFINITY : Number(found)
+}
+
+/** What one of several meters found. Some ffmpegs begin with a summary of nothing, so its last one counts. */
+export function namedLoudness(log: string, name: string): number | null {
+  const at = log.lastIndexOf(`[ebur128@${name} @`)
+  const [summary = ""] = at < 0 ? [] : log.slice(at + 1).split("\n[")
+  const lufs = parseLoudness(summary)
+  return lufs === null || lufs <= SILENT_LUFS ? null : lufs
+}

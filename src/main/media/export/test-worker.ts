@@ -1,0 +1,68 @@
+import { type FrameReply, FrameWindow, framesInFlight } from "../../../shared/export/frame-window"
+import type { AudioClip, ExportPlan } from "../../../shared/export/plan"
+import type { ExportConfig } from "../../../shared/export/settings"
+import { Exporter } from "./exporter"
+import { installExportIpc } from "./ipc"
+import type { ExportRequest, Job } from "./queue/job"
+
+// The hidden worker's side of an export, for tests without any window.
+
+/** Red, green, blue and opacity, each up to 255. */
+export type Pixel = readonly [number, number, number, number]
+
+export interface TestScene extends Partial<ExportPlan> {
+  /** What every frame shows. */
+  pixel?(x: number, y: number): Pixel
+  /** Runs before each frame is sent. */
+  before?(frame: number): unknown
+}
+
+export class TestWorker {
+  readonly #handlers = new Map<string, (...values: unknown[]) => unknown>()
+
+  constructor(readonly exporter = new Exporter()) {
+    const handle = (channel: string, answer: unknown) => this.#handlers.set(channel, answer as () => unknown)
+    installExportIpc({ handle }, exporter)
+  }
+
+  /** Asks for a file and draws it. */
+  export(path: string, scene: TestScene, config: ExportConfig = {}, request: Partial<ExportRequest> = {}): Job {
+    const job = this.exporter.createJob({ projectId: "project", sceneId: "scene", path, config, ...request })
+    // Why it stopped early stands on the job.
+    this.draw(job.id, scene).catch(() => {})
+    return job
+  }
+
+  async draw(job: string, { pixel = () => GREY, before, ...scene }: TestScene): Promise<void> {
+    const plan = planOf(scene)
+    const { width, height, frames } = plan
+    const { ok } = await this.invoke<{ ok: boolean }>("export:begin", job, plan)
+    if (!ok) throw new Error("The export could not start")
+    const picture = Uint8Array.from({ length: width * height * 4 }, (_, i) => {
+      const at = i >> 2
+      return pixel(at % width, Math.floor(at / width))[i & 3]!
+    })
+    const window = new FrameWindow(framesInFlight(picture.length))
+    for (let frame = 0; frame < frames; frame++) {
+      await before?.(frame)
+      await window.push(this.invoke<FrameReply>("export:frame", job, picture, frame))
+    }
+    await window.drain()
+    await this.invoke("export:end", job)
+  }
+
+  async invoke<T>(channel: string, ...values: unknown[]): Promise<T> {
+    return (await this.#handlers.get(channel)!(null, ...values)) as T
+  }
+}
+
+const GREY: Pixel = [128, 128, 128, 255]
+
+export function planOf({ fps = 30, frames = 15, ...scene }: Partial<ExportPlan>): ExportPlan {
+  return { width: 128, height: 96, audio: [], alpha: false, ...scene, fps, frames, duration: frames / fps }
+}
+
+export function clipOf(path: string, clip: Partial<AudioClip> = {}): AudioClip {
+  const whole = { at: 0, sourceStart: 0, duration: 1, rate: 1, volumeDb: 0, sceneDb: 0, fadeIn: 0, fadeOut: 0 }
+  return { path, ...whole, ...clip }
+}

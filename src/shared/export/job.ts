@@ -1,0 +1,46 @@
+import type { OfflineMedia } from "./offline"
+
+// An export as the windows see it.
+
+export const STATES = ["queued", "rendering", "encoding", "done", "failed", "canceled"] as const
+export const RUNNING = ["queued", "rendering", "encoding"] as const
+
+export type JobState = (typeof STATES)[number]
+
+/** Done, failed and canceled are final: another try is another job. */
+export const isEnded = ({ state }: { state: JobState }) => !(RUNNING as readonly JobState[]).includes(state)
+
+/** The sound of the written file, as measured. */
+export interface ExportedAudio {
+  lufs: number | null
+  /** In dBTP. */
+  truePeak: number | null
+  /** The LUFS asked for; null where the mix kept its own level. */
+  target: number | null
+  gainDb?: number
+  /** What was found before the file was written. */
+  notes?: string[]
+}
+
+/** What a job does before its frames start. */
+export interface JobStage {
+  kind: "loudness"
+  progress: number
+}
+
+export interface JobView {
+  jobId: string
+  projectId: string
+  /** The scene's id. */
+  scene: string
+  path: string
+  state: JobState
+  /** From 0 to 1. */
+  progress: number
+  error?: string
+  offline?: OfflineMedia[]
+  audio?: ExportedAudio
+  stage?: JobStage
+  /** ISO 8601. */
+  startedAt: string
+}
