@@ -3,12 +3,15 @@
 import { loadBundledFonts } from "../../src/renderer/fonts/load"
 import type { Transcript } from "../../src/runtime/captions/transcript"
 import { drawScene } from "../../src/runtime/draw/draw-scene"
+import { onGpu } from "../../src/runtime/draw/gallery/gpu"
 import type { MediaProvider } from "../../src/runtime/draw/media-provider"
+import { gradeUniforms } from "../../src/runtime/grade/uniforms"
 import type { SceneNode } from "../../src/runtime/scene/node"
 import { mount, node } from "../../src/runtime/scene/test-tree"
 import { resolveWorld } from "../../src/runtime/timing/resolve"
 
-const ROUNDS = 100
+/** A grade takes long where the GPU is only imitated. */
+const ROUNDS = { most: 100, least: 5, ms: 5000 }
 const FRAME = { width: 1920, height: 1080 }
 
 interface Subject {
@@ -50,7 +53,19 @@ const SUBJECTS: Record<string, Subject> = {
       ctx.textAlign = "left"
     },
   },
+  graded: {
+    nodes: () => [node("video", { ...FRAME, src: "picture" }, GRADE)],
+    bare(ctx, picture) {
+      beneath.drawImage(picture, 0, 0, FRAME.width, FRAME.height)
+      const run = { ...FRAME, source: beneath.canvas, time: 1, sourceTime: 1, duration: 1, uniforms: UNIFORMS }
+      ctx.drawImage(onGpu.media!.shader!(GRADE, run)!, 0, 0)
+    },
+  },
 }
+
+const GRADE = node("colorGrade", { look: "warmFilm", contrast: 20, vignetteAmount: -2, hsl: true, hslSaturation: 150 })
+const UNIFORMS = gradeUniforms(GRADE.props)
+const beneath = new OffscreenCanvas(FRAME.width, FRAME.height).getContext("2d")!
 
 export const drawPage = {
   subjects: () => Object.keys(SUBJECTS),
@@ -68,10 +83,12 @@ export const drawPage = {
       frame: () => picture,
       transcript: () => SPEECH,
       html: () => null,
+      ...onGpu.media,
     }
     const scene = node("scene", { ...FRAME, fill: "#1a202c" }, ...nodes())
     const stage = node("stage", {}, scene)
     mount(stage)
+    await onGpu.prepare!(scene)
     const spans = resolveWorld(stage, media)
     const ctx = Object.assign(document.createElement("canvas"), FRAME).getContext("2d")!
     const frames = {
@@ -83,7 +100,8 @@ export const drawPage = {
       },
     }
     const times = { drawn: [] as number[], bare: [] as number[] }
-    for (let round = -5; round < ROUNDS; round++) {
+    const end = performance.now() + ROUNDS.ms
+    for (let round = -3; round < ROUNDS.least || (round < ROUNDS.most && performance.now() < end); round++) {
       for (const way of ["drawn", "bare"] as const) {
         const start = performance.now()
         frames[way]()
