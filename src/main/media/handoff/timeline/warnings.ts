@@ -1,0 +1,29 @@
+import type { HandoffPlan } from "../../../../shared/handoff/plan"
+
+/** What a timeline file leaves behind, in sentences. */
+export function timelineWarnings({ clips, captions, left }: HandoffPlan): string[] {
+  const warnings: string[] = []
+  const stay = Object.entries(left).filter(([, count]) => count > 0)
+  if (stay.length > 0) {
+    const list = stay.map(([word, count]) => `${count} ${word}`).join(", ")
+    warnings.push(
+      `Only the footage, stills and sound go into the timeline: ${list} stay in Pelmor. Export the scene as video for the finished look.`,
+    )
+  }
+  if (captions > 0) {
+    warnings.push("Captions are not part of the timeline: export them as .srt or .vtt and import that file beside it.")
+  }
+  const styled = clips.filter((clip) => clip.styled).length
+  if (styled > 0) {
+    warnings.push(
+      `${styled} clip(s) are moved, scaled, cropped, rotated or faded in Pelmor; the timeline places them full frame, without those changes.`,
+    )
+  }
+  const retimed = clips.filter(({ rate }) => Math.abs(rate - 1) > 1e-6).length
+  if (retimed > 0) {
+    warnings.push(
+      `${retimed} clip(s) play at another speed; the timeline places them at normal speed, so set the speed again there.`,
+    )
+  }
+  return warnings
+}

@@ -1,0 +1,47 @@
+// A scene as the hidden worker resolves it for other programs. Its times are seconds in the output, which starts at 0.
+
+export interface HandoffPlan {
+  scene: {
+    id: string
+    name: string
+    width: number
+    height: number
+    fps: number
+    duration: number
+  }
+  /** In the order in which the scene lists its elements. */
+  clips: HandoffClip[]
+  /** The words of all captions, by their start. */
+  words: HandoffWord[]
+  /** How many captions had a transcript, with or without words in this range. */
+  captions: number
+  /** How many elements no timeline file can hold, by the word for them: "text", "shapes". */
+  left: Record<string, number>
+}
+
+export interface HandoffClip {
+  /** The element's address. */
+  element: string | null
+  kind: "video" | "audio" | "image"
+  /** The absolute path of its file. */
+  path: string
+  at: number
+  duration: number
+  /** Seconds in the file. */
+  sourceIn: number
+  /** Seconds of the file per second of output; 1 for stills. */
+  rate: number
+  hasVideo: boolean
+  /** Muted clips have no sound. */
+  hasAudio: boolean
+  /** The clip's own volume. */
+  volumeDb: number
+  /** Moved, sized, cropped, faded or changed in its look, which a timeline file does not say. */
+  styled: boolean
+}
+
+export interface HandoffWord {
+  text: string
+  start: number
+  end: number
+}
