@@ -103,6 +103,15 @@ test("a copy gets an id of its own; the copy of a project that is gone takes its
   expect(projects.dirs()).toEqual([at("Moved"), at("Copy")])
 })
 
+test("two projects never share a folder", async () => {
+  const one = await projects.create("One")
+  const two = await projects.create("Two")
+  await cp(join(two.dir, "package.json"), join(one.dir, "package.json"))
+  await rm(two.dir, { recursive: true })
+  expect(await projects.open(one.dir)).toMatchObject({ id: two.id, dir: one.dir })
+  expect(projects.ids()).toEqual([two.id])
+})
+
 test("a folder opened by another spelling is the same project", async () => {
   const { id, dir } = await projects.create("One")
   await symlink(at("Pelmor"), at("link"))
@@ -152,7 +161,8 @@ test("a removed project is told of before its folder goes", async () => {
 
 test("the next start knows every project, and a registry with a mistake is kept aside", async () => {
   const { id } = await projects.create("One")
-  await projects.setSummary(id, { width: 1919.6, height: 1080.2, fps: 29.97002, duration: 12.3449 })
+  const seen = { width: 1919.6, height: 1080.2, fps: 29.97002 }
+  await Promise.all([100, 12.3449].map((duration) => projects.setSummary(id, { ...seen, duration })))
   await projects.setPlan(id, { stage: "editing" })
   await start()
   expect(await projects.list()).toMatchObject([

@@ -1,3 +1,4 @@
+import { readFileSync, writeFileSync } from "node:fs"
 import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -91,6 +92,7 @@ test("a burst of batches is the app's own work, however its events arrive", asyn
   for (let x = 0; x < 40; x++) await setX(x, { coalesce: "drag" })
   await built(1)
   expect(projects.undoState(project.id).steps).toEqual(["Change x"])
+  for (let turn = 0; turn < 200; turn++) expect(await projects.undo(project.id, turn % 2 === 1)).toBe(true)
   expect(projects.userEditsSince(project.id, 0).changes).toMatchObject([{ source: "editor" }])
   await projects.undo(project.id)
   expect(await read()).toBe(SOURCE)
@@ -110,6 +112,25 @@ test("what somebody saves just before a batch is theirs, and no undo goes over i
     "index.tsx changed since that edit; undo history was cleared",
   )
   expect(await read()).toBe("mine alone")
+})
+
+test("whoever saves while the app edits, undoes or saves itself loses nothing", async () => {
+  const works = [
+    (n: number) => setX(n),
+    () => projects.undo(project.id),
+    () => projects.undo(project.id, true),
+    (n: number) => projects.writeText(project.id, "index.tsx", (text) => text!.replace(/x=\{\d+\}/, `x={${n}}`)),
+  ]
+  for (let n = 0; n < 200; n++) {
+    // An undo refuses to go over a change that is not its own.
+    const work = Promise.resolve(works[n % works.length]!(n)).catch((error) =>
+      expect(error.message).toMatch(/^index.tsx/),
+    )
+    await sleep(Math.random() * 5)
+    writeFileSync(at("index.tsx"), `${readFileSync(at("index.tsx"), "utf8")}// theirs ${n};\n`)
+    await work
+    expect(await read()).toContain(`// theirs ${n};`)
+  }
 })
 
 test("new elements get their ids in the file, and an undo step still fits it", async () => {

@@ -34,7 +34,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
   /** What the editor remembers of elements beside their source; set by the app. */
   view: ViewState | undefined
   /** The projects' asset libraries; set by the app. */
-  library: ProjectLibrary | undefined
+  assetLibrary: ProjectLibrary | undefined
   /** Tells which agent outside the app is at work on a project; set by the app. */
   outsideWriter: (project: string) => OutsideWriter | undefined = () => undefined
   /** Set when this start moved the old default folder: paths that are kept elsewhere follow it. */
@@ -53,7 +53,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
     this.#states = new ProjectStates({
       emit,
       outsideWriter: (project) => this.outsideWriter(project),
-      library: () => this.library,
+      library: () => this.assetLibrary,
       planChanged: (dir) => this.#takeInPlans([dir]),
     })
     this.#list = new ProjectList(this.#registry, this.#states, this.#plans, place, emit)

@@ -1,5 +1,5 @@
 import { homedir } from "node:os"
-import { basename, join, normalize } from "node:path"
+import { basename, join, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { log } from "../log"
@@ -65,7 +65,7 @@ export class Registry {
     this.workspaces = records<WorkspaceRecord>(saved.workspaces, "workspace")
     this.activeWorkspace = typeof saved.activeWorkspace === "string" ? saved.activeWorkspace : ""
     if (typeof saved.root !== "string" || !saved.root) return false
-    this.root = normalize(saved.root)
+    this.root = resolve(saved.root)
     return true
   }
 
@@ -77,11 +77,15 @@ export class Registry {
   }
 
   /** Finds a project by its id, its folder, or its folder's name when no other has that name. */
-  project(given: string): ProjectRecord {
-    const found = this.projects.find(({ id, dir }) => id === given || dir === given)
-    if (found) return found
+  findProject(given: string): ProjectRecord | undefined {
+    const found = this.projects.find(({ id, dir }) => id === given || dir === resolve(given))
     const named = this.projects.filter(({ dir }) => basename(dir) === given)
-    if (named.length === 1) return named[0]!
+    return found ?? (named.length === 1 ? named[0] : undefined)
+  }
+
+  project(given: string): ProjectRecord {
+    const found = this.findProject(given)
+    if (found) return found
     throw new Failure("not-found", `Unknown project "${given}"; use projects to list available projects.`)
   }
 

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
@@ -11,14 +11,18 @@ beforeEach(async () => {
 })
 afterEach(() => rm(folder, { recursive: true }))
 
-test("a file that cannot be read is kept aside, and the next save begins a new one", async () => {
+test.each([
+  ["has a mistake in it", (file: string) => writeFile(file, '{"a":1,}')],
+  ["cannot be read", (file: string) => mkdir(file)],
+])("a file that %s is kept aside, and the next save begins a new one", async (_name, make) => {
   const file = join(folder, "queue.json")
-  await writeFile(file, '{"a":1,}')
+  await make(file)
+  const { ino } = await stat(file)
   expect(await readAppState(file, "none")).toBe("none")
   await writeAppState(file, "{}")
   const [own, aside] = await readdir(folder)
   expect([own, aside]).toEqual(["queue.json", expect.stringMatching(/^queue\.json\.broken-\d+$/)])
-  expect(await readFile(join(folder, aside!), "utf8")).toBe('{"a":1,}')
+  expect((await stat(join(folder, aside!))).ino).toBe(ino)
 })
 
 test("one that cannot be kept aside either is never saved over", async () => {

@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { Failure } from "../../shared/failure"
+import { isRecord } from "../../shared/is-record"
 
 /** Reads a file that is never written back from what was read: whatever is wrong with it, the fallback serves. */
 export async function readJson<T>(path: string, fallback: T): Promise<T> {
@@ -33,6 +34,17 @@ export function parseJsonStrict<T>(text: string, path: string, fallback: T): T {
       `${path} has a syntax error${place} (${detail}); fix it and try again. Pelmor did not change it.`,
     )
   }
+}
+
+/** What was parsed, if it has named fields. */
+export function requireObject(value: unknown, path: string): Record<string, unknown> {
+  if (isRecord(value)) return value
+  throw new Failure("invalid-input", `${path} must hold a JSON object; fix it and try again. Pelmor did not change it.`)
+}
+
+/** How the app writes JSON that people read. */
+export function jsonText(value: object): string {
+  return `${JSON.stringify(value, null, 2)}\n`
 }
 
 /** The parser names either the position where it stopped or a piece of the source around it, which is no help. */

@@ -1,7 +1,7 @@
 import { join, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
 import { exists, writeFileAtomic } from "./files"
-import { readJsonStrict } from "./json"
+import { jsonText, readJsonStrict, requireObject } from "./json"
 import { serial } from "./serial"
 
 // A project's package.json belongs to its people as much as to the app: keys that the app does not know, and their
@@ -20,9 +20,7 @@ export function onPackageWrite(listener: WriteListener): () => void {
 }
 
 export async function readPackageJson(path: string): Promise<PackageJson> {
-  const value = await readJsonStrict<unknown>(path, {})
-  if (typeof value === "object" && value && !Array.isArray(value)) return value as PackageJson
-  throw new Failure("invalid-input", `${path} must hold a JSON object; fix it and try again. Pelmor did not change it.`)
+  return requireObject(await readJsonStrict<unknown>(path, {}), path)
 }
 
 /**
@@ -39,7 +37,7 @@ export function updatePackageJson(
     if (mustExist && !(await exists(path))) throw new Failure("not-found", mustExist)
     const pkg = await readPackageJson(path)
     if ((await change(pkg)) === false) return { pkg }
-    const text = `${JSON.stringify(pkg, null, 2)}\n`
+    const text = jsonText(pkg)
     for (const tell of listeners) tell(path, text)
     await writeFileAtomic(path, text)
     return { pkg, text }

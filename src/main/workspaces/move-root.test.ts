@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { Registry } from "../projects/registry"
-import { moveOldDefaultRoot, rebase } from "./move-root"
+import { moveOldDefaultRoot, moveWorkspace, rebase } from "./move-root"
 import { ensureWorkspaceFiles } from "./workspace-files"
 
 let home: string
@@ -73,6 +73,17 @@ test.each(["film.mp4", ".pelmor/memory/MEMORY.md", "My workspace/trip/index.tsx"
     expect(await readFile(join(from, "trip/clip.mp4"), "utf8")).toBe("film")
   },
 )
+
+test("a move that fails leaves both folders as they were", async () => {
+  const inside = join(from, "inside")
+  await write(join(inside, ".DS_Store"), "junk")
+  expect(await moveWorkspace(from, inside, [])).toMatchObject({
+    moved: false,
+    reason: expect.stringContaining("EINVAL"),
+  })
+  expect(await readFile(join(inside, ".DS_Store"), "utf8")).toBe("junk")
+  expect((await readdir(from)).sort()).toEqual(["inside", "trip"])
+})
 
 test("a folder that somebody moved by hand is followed; another projects folder is never moved", async () => {
   expect(await start(join(home, "films"))).toMatchObject({ root: join(home, "films"), moved: null })

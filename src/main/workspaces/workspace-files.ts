@@ -6,7 +6,7 @@ import { type Label, readLabels } from "../../shared/plan/labels"
 import { validTime } from "../../shared/plan/publish-date"
 import type { WorkspaceRecord } from "../projects/registry"
 import { exists, writeFileAtomic } from "../util/files"
-import { readJson, readJsonStrict } from "../util/json"
+import { jsonText, readJson, readJsonStrict, requireObject } from "../util/json"
 import { serial } from "../util/serial"
 import type { LinkedAccount } from "./accounts"
 
@@ -32,27 +32,19 @@ export interface WorkspaceMeta {
 }
 
 export function workspacePaths(dir: string) {
-  const data = join(dir, WORKSPACE_DATA)
-  return {
-    data,
-    identity: join(data, "workspace.md"),
-    meta: join(data, "workspace.json"),
-    skills: join(data, "skills"),
-    assets: join(data, "assets"),
-    memory: join(data, "memory"),
-  }
+  const paths = dataPaths(dir)
+  return { ...paths, identity: join(paths.data, "workspace.md"), meta: join(paths.data, "workspace.json") }
 }
 
 /** What all workspaces share, in the projects folder. */
 export function sharedPaths(root: string) {
-  const data = join(root, WORKSPACE_DATA)
-  return {
-    data,
-    skills: join(data, "skills"),
-    library: join(data, "library"),
-    assets: join(data, "assets"),
-    memory: join(data, "memory"),
-  }
+  const paths = dataPaths(root)
+  return { ...paths, library: join(paths.data, "library") }
+}
+
+function dataPaths(dir: string) {
+  const data = join(dir, WORKSPACE_DATA)
+  return { data, skills: join(data, "skills"), assets: join(data, "assets"), memory: join(data, "memory") }
 }
 
 export function identityTemplate(name: string): string {
@@ -101,13 +93,7 @@ export function updateMeta<T>(
 ): Promise<T> {
   const path = workspacePaths(dir).meta
   return serial(`meta#${resolve(dir)}`, async () => {
-    const file = await readJsonStrict<unknown>(path, { name, icon, accounts: [] })
-    if (!isRecord(file)) {
-      throw new Failure(
-        "invalid-input",
-        `${path} must hold a JSON object; fix it and try again. Pelmor did not change it.`,
-      )
-    }
+    const file = requireObject(await readJsonStrict<unknown>(path, { name, icon, accounts: [] }), path)
     const { set, result } = change(metaOf(file))
     const text = jsonText({ ...file, ...set })
     if (text !== jsonText(file)) await writeFileAtomic(path, text)
@@ -177,8 +163,4 @@ function metaOf({ name, icon, accounts, labels, publishTime }: Record<string, un
     ...(Array.isArray(labels) && { labels: readLabels(labels) }),
     ...(validTime(publishTime) && { publishTime }),
   }
-}
-
-function jsonText(value: object): string {
-  return `${JSON.stringify(value, null, 2)}\n`
 }

@@ -99,11 +99,10 @@ export class Workspaces {
     return workspaces.find(({ id }) => id === activeWorkspace) ?? workspaces[0]
   }
 
-  /** The workspace of a project, given by its id or folder; for anything else the open one. */
+  /** The workspace of a project; for anything that names none, the open one. */
   of(project = ""): WorkspaceRecord | undefined {
-    const { workspaces, projects } = this.registry
-    const record = projects.find(({ id, dir }) => project && (id === project || dir === resolve(project)))
-    return workspaces.find(({ id }) => id === record?.workspace) ?? this.current()
+    const home = project ? this.registry.findProject(project)?.workspace : undefined
+    return this.registry.workspaces.find(({ id }) => id === home) ?? this.current()
   }
 
   /** Makes a workspace, or adds back a folder that was one; it is not opened. */

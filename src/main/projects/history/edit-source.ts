@@ -51,7 +51,7 @@ export async function editSource(
         views: placements.map((change) => ({ ...change, source: addressOf(change.source) })),
       }),
       coalesce,
-      label: label || (edits.length > 0 ? describeEdits(edits) : "Change view"),
+      label: label || describeEdits(edits),
       at: Date.now(),
     })
   }
