@@ -100,7 +100,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
     return this.#list.rows()
   }
 
-  create(
+  async create(
     name: string,
     { workspace, parent, ...frame }: Partial<Frame> & { workspace?: string; parent?: string } = {},
   ): Promise<ProjectRecord> {
@@ -112,15 +112,15 @@ export class Projects extends EventEmitter<ProjectEvents> {
     return this.#list.open(folder, options)
   }
 
-  touch(project: string): Promise<void> {
+  async touch(project: string): Promise<void> {
     return this.#list.touch(this.get(project))
   }
 
-  setSummary(project: string, seen: Partial<ProjectSummary>): Promise<void> {
+  async setSummary(project: string, seen: Partial<ProjectSummary>): Promise<void> {
     return this.#list.setSummary(this.get(project), seen)
   }
 
-  renameProject(project: string, name: string): Promise<FolderRenamed & { record: ProjectRecord }> {
+  async renameProject(project: string, name: string): Promise<FolderRenamed & { record: ProjectRecord }> {
     return this.#list.rename(this.get(project), name)
   }
 
@@ -154,11 +154,11 @@ export class Projects extends EventEmitter<ProjectEvents> {
     this.#states.closeAll()
   }
 
-  compile(project: string, force = false): Promise<CompileResult> {
+  async compile(project: string, force = false): Promise<CompileResult> {
     return this.state(project).builds.compile(force)
   }
 
-  settle(project: string): Promise<void> {
+  async settle(project: string): Promise<void> {
     return this.state(project).settle()
   }
 
@@ -217,7 +217,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
 
   // Plans
 
-  plan(project: string): Promise<Plan | undefined> {
+  async plan(project: string): Promise<Plan | undefined> {
     return this.#plans.planOf(this.get(project).dir)
   }
 
@@ -277,7 +277,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
     return this.#workspaces.open(workspace)
   }
 
-  moveToWorkspace(project: string, workspace: string): Promise<ProjectRecord> {
+  async moveToWorkspace(project: string, workspace: string): Promise<ProjectRecord> {
     return this.#workspaces.moveProject(this.get(project), workspace)
   }
 

@@ -1,5 +1,5 @@
 import { homedir } from "node:os"
-import { basename, join, resolve } from "node:path"
+import { basename, isAbsolute, join, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { log } from "../log"
@@ -78,7 +78,7 @@ export class Registry {
 
   /** Finds a project by its id, its folder, or its folder's name when no other has that name. */
   findProject(given: string): ProjectRecord | undefined {
-    const found = this.projects.find(({ id, dir }) => id === given || dir === resolve(given))
+    const found = this.projects.find(({ id, dir }) => id === given || (isAbsolute(given) && dir === resolve(given)))
     const named = this.projects.filter(({ dir }) => basename(dir) === given)
     return found ?? (named.length === 1 ? named[0] : undefined)
   }
