@@ -119,24 +119,24 @@ fn applyWheels(c: vec3f) -> vec3f {
 fn applyCurves(color: vec3f) -> vec3f {
   var c = color;
   if (grade.switches.y > 0.5) {
-    if (grade.toneOn.x > 0.5) { c = vec3f(tone(c.r, 0), tone(c.g, 0), tone(c.b, 0)); }
-    if (grade.toneOn.y > 0.5) { c.r = tone(c.r, 1); }
-    if (grade.toneOn.z > 0.5) { c.g = tone(c.g, 2); }
-    if (grade.toneOn.w > 0.5) { c.b = tone(c.b, 3); }
+    if (grade.toneOn.x > 0.5) { c = vec3f(read(&toneLut, c.r).x, read(&toneLut, c.g).x, read(&toneLut, c.b).x); }
+    let own = vec3f(read(&toneLut, c.r).y, read(&toneLut, c.g).z, read(&toneLut, c.b).w);
+    c = select(c, own, grade.toneOn.yzw > vec3f(0.5));
   }
   if (grade.switches.z > 0.5) { c = applyHueCurves(saturate(c)); }
   return saturate(c);
 }
 
 fn applyHueCurves(c: vec3f) -> vec3f {
-  let was = rgbToHsl(c);
-  var now = was;
-  if (grade.sideOn.y > 0.5) { now.x = fract(was.x + side(was.x, 1) - 0.5); }
-  if (grade.sideOn.x > 0.5) { now.y *= 2.0 * side(was.x, 0); }
-  if (grade.sideOn.w > 0.5) { now.y *= 2.0 * side(was.z, 3); }
-  if (grade.sideMore.x > 0.5) { now.y *= 2.0 * saturation(was.y); }
-  if (grade.sideOn.z > 0.5) { now.z = saturate(was.z + (side(was.x, 2) - 0.5) * 0.5); }
-  return hslToRgb(vec3f(now.x, saturate(now.y), now.z));
+  let hsl = rgbToHsl(c);
+  let atHue = read(&sideLut, hsl.x);
+  var saturation = hsl.y;
+  if (grade.sideOn.x > 0.5) { saturation *= 2.0 * atHue.x; }
+  if (grade.sideOn.w > 0.5) { saturation *= 2.0 * read(&sideLut, hsl.z).w; }
+  if (grade.sideMore.x > 0.5) { saturation *= 2.0 * read(&satLut, hsl.y).x; }
+  let hue = select(hsl.x, fract(hsl.x + atHue.y - 0.5), grade.sideOn.y > 0.5);
+  let lightness = select(hsl.z, saturate(hsl.z + (atHue.z - 0.5) * 0.5), grade.sideOn.z > 0.5);
+  return hslToRgb(vec3f(hue, saturate(saturation), lightness));
 }
 
 fn correctSecondary(c: vec3f) -> vec3f {
@@ -159,26 +159,11 @@ fn correctSecondary(c: vec3f) -> vec3f {
   return saturate(toward(c, warmed, inside));
 }
 
-// The entry of a table that x falls behind, and how far behind.
-fn placeOf(x: f32) -> vec2f {
+// Four tables at once, each between the two entries around x.
+fn read(tables: ptr<uniform, array<vec4f, 256>>, x: f32) -> vec4f {
   let p = saturate(x) * 255.0;
-  let i = min(floor(p), 254.0);
-  return vec2f(i, p - i);
-}
-
-fn tone(x: f32, lane: i32) -> f32 {
-  let p = placeOf(x);
-  return mix(toneLut[i32(p.x)][lane], toneLut[i32(p.x) + 1][lane], p.y);
-}
-
-fn side(x: f32, lane: i32) -> f32 {
-  let p = placeOf(x);
-  return mix(sideLut[i32(p.x)][lane], sideLut[i32(p.x) + 1][lane], p.y);
-}
-
-fn saturation(x: f32) -> f32 {
-  let p = placeOf(x);
-  return mix(satLut[i32(p.x)].x, satLut[i32(p.x) + 1].x, p.y);
+  let i = min(u32(p), 254u);
+  return mix(tables[i], tables[i + 1], p - f32(i));
 }
 
 fn luma(c: vec3f) -> f32 { return dot(c, vec3f(0.2126, 0.7152, 0.0722)); }
