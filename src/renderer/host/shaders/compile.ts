@@ -28,7 +28,10 @@ export async function compileShader(source: string, open: () => Promise<Gpu>): P
       `The shader declares ${bindings.length} uniform bindings, and this GPU holds ${room}; put them in one struct.`,
     )
   }
+  // The browser would log its complaints, with lines counted from the prelude's start.
+  device.pushErrorScope("validation")
   const module = device.createShaderModule({ code: SHADER_PRELUDE + source })
+  device.popErrorScope().catch(() => {})
   const { messages } = await within(
     COMPILE_TIMEOUT_MS,
     module.getCompilationInfo(),
@@ -37,15 +40,12 @@ export async function compileShader(source: string, open: () => Promise<Gpu>): P
   const errors = messages.filter(({ type }) => type === "error").slice(0, SHOWN_ERRORS)
   if (errors.length > 0) throw refusal(`The shader does not compile: ${errors.map(located).join("; ")}.`)
 
-  const layout = device.createBindGroupLayout({
-    entries: bindings.map(({ binding }) => ({ binding, visibility: GPUShaderStage.FRAGMENT, buffer: {} })),
-  })
-  const pipeline = await link(gpu, module, layout)
+  const pipeline = await link(gpu, module, bindings)
   const buffers = bindings.map(({ size }) =>
     device.createBuffer({ size, usage: GPUBufferUsage.UNIFORM | GPUBufferUsage.COPY_DST }),
   )
   const uniforms = device.createBindGroup({
-    layout,
+    layout: pipeline.getBindGroupLayout(1),
     entries: bindings.map(({ binding }, i) => ({ binding, resource: { buffer: buffers[i]! } })),
   })
   return { gpu, pipeline, bindings, buffers, uniforms }
@@ -59,7 +59,7 @@ function located({ lineNum, message }: GPUCompilationMessage): string {
 async function link(
   { device, format, frameLayout }: Gpu,
   module: GPUShaderModule,
-  layout: GPUBindGroupLayout,
+  bindings: UniformBinding[],
 ): Promise<GPURenderPipeline> {
   // Authors write straight alpha, and a canvas holds colours multiplied by theirs.
   const blend: GPUBlendState = {
@@ -67,10 +67,13 @@ async function link(
     alpha: { srcFactor: "one", dstFactor: "zero" },
   }
   try {
+    const author = device.createBindGroupLayout({
+      entries: bindings.map(({ binding }) => ({ binding, visibility: GPUShaderStage.FRAGMENT, buffer: {} })),
+    })
     return await within(
       COMPILE_TIMEOUT_MS,
       device.createRenderPipelineAsync({
-        layout: device.createPipelineLayout({ bindGroupLayouts: [frameLayout, layout] }),
+        layout: device.createPipelineLayout({ bindGroupLayouts: [frameLayout, author] }),
         vertex: { module, entryPoint: VERTEX_ENTRY },
         fragment: { module, entryPoint: FRAGMENT_ENTRY, targets: [{ format, blend }] },
       }),
