@@ -5,7 +5,7 @@ import { join, resolve } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { createShell } from "../shell"
 import { App } from "./app"
-import { installIpc } from "./ipc"
+import { installIpc } from "./ipc/install-ipc"
 
 const dist = resolve("dist")
 const userData = mkdtempSync(join(tmpdir(), "pelmor-app-"))

@@ -5,12 +5,24 @@ import { Failure } from "../shared/failure"
 import type { AppWindow, Caller, Picture, Shell } from "../shell/shell"
 import { type AppPages, isAppPage } from "./app-pages"
 import { forwardConsole } from "./console"
+import { forgetExportsOf } from "./export-scene"
+import { removePoster } from "./ipc/project/posters"
+import { pruneView } from "./ipc/project/prune-view"
 import { log } from "./log"
 import { McpHttp } from "./mcp/http"
 import { ensureMcpToken } from "./mcp/token"
+import { Exporter } from "./media/export/exporter"
+import { UserPresets } from "./media/export/user-presets"
+import { keepProbes } from "./media/probe"
+import { ProbeStore } from "./media/probe-store"
+import { installMediaProtocol } from "./media/serve/media-scheme"
+import { Sources } from "./media/sources"
 import { noticesWindow } from "./notices"
+import { Projects } from "./projects/projects"
+import { ViewState } from "./projects/view-state"
 import { RendererCalls } from "./renderer-calls"
 import { WorkerWindow } from "./worker-window"
+import { rebase } from "./workspaces/move-root"
 
 const AGENT_QUIET_MS = 3000
 
@@ -30,6 +42,12 @@ export class App {
   readonly mcpToken: string
   readonly resources: string
   readonly docsDir: string
+  readonly projects: Projects
+  readonly view: ViewState
+  readonly sources: Sources
+  readonly probes: ProbeStore
+  readonly exportPresets: UserPresets
+  readonly exporter = new Exporter()
   readonly mcp: McpHttp
   readonly worker: RendererCalls
   readonly headless: boolean
@@ -52,12 +70,65 @@ export class App {
     this.mcpToken = ensureMcpToken(userData)
     this.resources = join(dist, "..", "resources")
     this.docsDir = join(this.resources, "docs")
+    this.projects = new Projects({
+      userData,
+      docsDir: this.docsDir,
+      jsxTypesDir: join(this.resources, "jsx-types"),
+      trash: (path) => shell.system.trash(path),
+    })
+    this.view = new ViewState(userData)
+    this.sources = new Sources(this.projects)
+    this.probes = ProbeStore.in(userData)
+    this.exportPresets = new UserPresets(join(userData, "export-presets.json"))
+    this.mcp = new McpHttp(this)
     this.headless = args.includes("--hidden") || appEnv("HEADLESS") === "1"
     this.pages = { devUrl: appEnv("DEV_URL"), indexFile: join(dist, "renderer", "index.html") }
-    this.mcp = new McpHttp(this)
     this.#workerWindow = new WorkerWindow(shell.windows, shell.calls, this.#pageAddress("role=worker"))
     this.worker = new RendererCalls(shell.calls, () => this.workerContents())
+    this.#connectServices()
     this.#guardNavigation()
+  }
+
+  /** What services do for one another. */
+  #connectServices(): void {
+    const { projects, exporter } = this
+    projects.view = this.view
+    keepProbes(this.probes)
+    exporter.queue
+      .keepHistory(join(this.userData, "export-queue.json"))
+      .catch((error) => log("warn", `[export] could not read the export queue: ${error.message}`))
+    projects.on("moved", (from, to) => exporter.queue.rebaseJobPaths((path) => rebase(path, from, to)))
+    projects.on("compiled", (id, result) => {
+      if (result) pruneView(projects, id, result).catch(() => {})
+    })
+    projects.on("removed", (id) => {
+      void removePoster(this.userData, id)
+      forgetExportsOf(this, id).catch((error) => {
+        log("warn", `[export] could not drop the exports of ${id}: ${error.message}`)
+      })
+    })
+  }
+
+  /** The folders that hold the person's work and the app's own documents: what lies there may be shown and opened. */
+  openFolders(): string[] {
+    const { projects, docsDir } = this
+    return [projects.rootDir, docsDir, ...projects.dirs(), ...projects.workspaceDirs()]
+  }
+
+  installProtocol(): void {
+    const { devUrl } = this.pages
+    installMediaProtocol(this.shell.schemes, {
+      roots: () => [...this.openFolders(), this.userData],
+      origins: ["file://", ...(devUrl ? [new URL(devUrl).origin] : [])],
+    })
+  }
+
+  /** Fails with what the compiler says of a project that can't be drawn. */
+  async ensureCompiles(project: string): Promise<void> {
+    const { ok, error } = await this.projects.compile(project)
+    if (ok) return
+    const why = "The project failed to compile, so nothing was rendered (fix the source and retry):"
+    throw new Failure("failed", `${why}\n${error}`)
   }
 
   /** Opens the editor, or brings the open one to the front. */
@@ -136,6 +207,9 @@ export class App {
 
   async shutdown(): Promise<void> {
     clearTimeout(this.#agentQuiet)
+    this.projects.closeAll()
+    // Side by side: an export's disk that hangs costs nothing else.
+    await Promise.all([this.exporter.close(), this.view.flush(), this.probes.flush()])
     await this.mcp.stop()
   }
 

@@ -6,7 +6,8 @@ import { fileURLToPath } from "node:url"
 import { appEnv } from "../shared/env"
 import { createShell } from "../shell"
 import { App } from "./app"
-import { installIpc } from "./ipc"
+import { pruneExports } from "./export-scene"
+import { installIpc } from "./ipc/install-ipc"
 import { log, readLogTail } from "./log"
 import { startLogFile, stopLogFile } from "./log-file"
 import { userDataDir } from "./mcp/token"
@@ -66,11 +67,14 @@ async function run(): Promise<void> {
 
   try {
     await shell.start()
+    await app.projects.load()
   } catch (error) {
     log("error", (error as Error).message)
     process.exitCode = 1
     return quit()
   }
+  pruneExports(app).catch((error) => log("warn", `[export] could not prune the export queue: ${error.message}`))
+  app.installProtocol()
   installSandboxProtocol(shell.schemes, dist)
   installIpc(app)
   log("info", `[app] Pelmor ${version} - MCP ${(await app.mcp.start()) ?? "unavailable"}`)

@@ -1,0 +1,70 @@
+import { stat } from "node:fs/promises"
+import { join } from "node:path"
+import type { App } from "../app"
+import { type LogLevel, type LogSource, log } from "../log"
+import { logDir } from "../log-file"
+import { mcpUrl } from "../mcp/address"
+import { clearMediaCache, mediaCacheSize } from "../media/timeline/media-cache"
+import { insideRoot } from "../util/files"
+import type { Handlers } from "./handlers"
+
+/** The app itself, and what it asks of the desktop. */
+export function appHandlers(app: App): Handlers {
+  const { projects } = app
+  const { system } = app.shell
+  return {
+    "app:info": async () => ({
+      version: app.version,
+      mcpUrl: mcpUrl(),
+      platform: process.platform,
+      root: projects.rootDir,
+      headless: app.headless,
+      tools: (await import("../mcp/catalog")).TOOLS.length,
+    }),
+
+    "app:log": (level: LogLevel, message: string, source: LogSource = "editor") => log(level, message, source),
+    "app:renderer-error": (error: { message?: string; stack?: string; source?: string }) =>
+      log("error", error.stack || error.message || "error", error.source === "worker" ? "worker" : "editor"),
+    "app:show-logs": async () => {
+      const folder = logDir()
+      if (!folder) return "Logs are kept in memory only this session: the log folder could not be written."
+      await system.reveal(join(folder, "pelmor.log"))
+    },
+
+    "app:open-notices": () => app.openNotices(),
+    "app:open-external": async (address: string) => {
+      if (!/^https?:/i.test(address)) return false
+      await system.openAddress(address)
+      return true
+    },
+    "app:show-item": async (path: string) => {
+      if (await mayOpen(app, path)) await system.reveal(path)
+    },
+    "app:open-path": async (path: string) => {
+      if (!(await mayOpen(app, path))) return "Refused: not a project or app folder"
+      if (!(await isProgramOrFile(path))) return system.openPath(path)
+      await system.reveal(path)
+      return ""
+    },
+
+    "app:media-cache": async () => ({
+      bytes: await mediaCacheSize(projects.dirs()),
+      projects: projects.dirs().length,
+    }),
+    "app:clear-media-cache": () => clearMediaCache(projects.dirs()),
+  }
+}
+
+async function mayOpen(app: App, path: string): Promise<boolean> {
+  const inside = await Promise.all(app.openFolders().map((folder) => insideRoot(folder, path)))
+  return inside.includes(true)
+}
+
+/** What a received project holds is never started. On macOS a folder can be a program, too. */
+async function isProgramOrFile(path: string): Promise<boolean> {
+  const isFolder = await stat(path).then(
+    (entry) => entry.isDirectory(),
+    () => true,
+  )
+  return !isFolder || (process.platform === "darwin" && /\.app\/*$/i.test(path))
+}

@@ -1,0 +1,22 @@
+import type { Calls } from "../../shell/shell"
+import type { App } from "../app"
+
+/** What answers each channel, given the values of the call. */
+export type Handlers = Record<string, (...values: never[]) => unknown>
+
+export function handleAll(calls: Pick<Calls, "handle">, handlers: Handlers): void {
+  for (const [channel, answer] of Object.entries(handlers)) {
+    calls.handle(channel, (_caller, ...values: never[]) => answer(...values))
+  }
+}
+
+/** The calls with a trust check in front of every handler that is registered through it. */
+export function trustedCalls(app: Pick<App, "shell" | "trusted">): Pick<Calls, "handle"> {
+  return {
+    handle: (channel, answer) =>
+      app.shell.calls.handle(channel, (caller, ...values) => {
+        if (!app.trusted(caller)) throw new Error(`Refused ${channel} from an untrusted sender`)
+        return answer(caller, ...values)
+      }),
+  }
+}

@@ -1,0 +1,215 @@
+import { mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import type { EditResult } from "../../shared/edits"
+import { testFolder } from "../media/test-media"
+import type { ProjectRecord } from "../projects/registry"
+import type { CompileInfo } from "./project/compile-info"
+import { startTestApp, type TestApp } from "./test-app"
+
+// What the app's pages can do, from a real page.
+
+const SOURCE = `export default function Film() {
+  return (
+    <stage id="stage">
+      {/* the opening */}
+      <scene id='main' width={1280} height={720} active>
+        <rect id="box" x={10} />
+      </scene>
+    </stage>
+  )
+}
+`
+
+const system = {
+  openAddress: vi.fn(async () => {}),
+  openPath: vi.fn(async () => ""),
+  reveal: vi.fn(async () => {}),
+  trash: vi.fn(async () => {}),
+}
+const dialogs = {
+  open: vi.fn(async (): Promise<string[]> => []),
+  save: vi.fn(async (): Promise<string | undefined> => undefined),
+}
+const media = testFolder()
+let on: TestApp
+let film: ProjectRecord
+
+beforeAll(async () => {
+  on = await startTestApp({ system, dialogs })
+  film = await on.invoke("project:create", "Film", { width: 1280, height: 720 })
+  await writeFile(join(film.dir, "index.tsx"), SOURCE)
+  await on.invoke("project:watch", film.id)
+  await on.invoke("project:compile", film.id)
+})
+afterAll(() => on.close())
+beforeEach(async () => {
+  vi.clearAllMocks()
+  await on.heard()
+})
+
+const source = () => on.invoke("project:read-file", film.id, "index.tsx")
+const builtAgain = () =>
+  vi.waitFor(async () => expect(await on.heard()).toContainEqual(["project:changed", film.id]), 5000)
+
+test("a page lists a project, edits it, takes that back, and hears of every build", async () => {
+  const { projects } = await on.invoke<{ projects: ProjectRecord[] }>("project:list")
+  expect(projects).toMatchObject([{ id: film.id, name: "Film", dir: film.dir, available: true, poster: null }])
+
+  const edits = [{ kind: "set", source: "index.tsx:box", props: { x: 40 } }]
+  const result = await on.invoke<EditResult>("project:apply-edits", film.id, edits, { label: "Nudge" })
+  expect(result).toMatchObject({ files: ["index.tsx"], skipped: [] })
+  expect(await source()).toBe(SOURCE.replace("x={10}", "x={40}"))
+  await builtAgain()
+  expect(await on.invoke("project:undo-state", film.id)).toMatchObject({ canUndo: true, undoLabel: "Nudge" })
+  expect(await on.invoke("project:history-jump", film.id, -1)).toBe(true)
+  expect(await source()).toBe(SOURCE)
+  await builtAgain()
+
+  await writeFile(join(film.dir, "index.tsx"), SOURCE.replace("</scene>", ""))
+  await builtAgain()
+  const broken = await on.invoke<CompileInfo>("project:compile", film.id)
+  expect(broken).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/^index.tsx: Unterminated/),
+    entry: "index.tsx",
+  })
+  expect(broken.code).toContain("index.tsx:box")
+  await expect(on.app.ensureCompiles(film.id)).rejects.toThrow(/^The project failed to compile, so .*:\nindex.tsx/)
+})
+
+test("how the editor shows an element is kept for as long as the element stands in the source", async () => {
+  for (const name of ["main", "box", "gone", "@0"]) {
+    await on.invoke("project:view-set", film.id, `index.tsx:${name}`, { expanded: true })
+  }
+  await writeFile(join(film.dir, "index.tsx"), SOURCE)
+  await builtAgain()
+  await vi.waitFor(async () => {
+    const { view } = await on.invoke<CompileInfo>("project:compile", film.id)
+    expect(Object.keys(view).sort()).toEqual(["index.tsx:@0", "index.tsx:box", "index.tsx:main"])
+  })
+})
+
+test.each([
+  ["project:read-file", ["../../projects.json"], "Path leaves the project"],
+  ["project:read-file", ["away/secret.txt"], "Path leaves the project"],
+  ["project:file-info", ["/etc/passwd"], "Path leaves the project"],
+  ["project:write-file", ["../other.txt", "mine"], "Path leaves the project"],
+  ["project:rename-asset", ["a.mp4", "../b.mp4"], "Not a library path"],
+  ["project:rename-asset", ["../index.tsx", "b.tsx"], "Path leaves the library"],
+  ["project:rename-asset", ["a.mp4", "away/b.mp4"], "Path leaves the library"],
+])("%s refuses %j", async (channel, values, sentence) => {
+  await mkdir(join(on.home, "elsewhere"), { recursive: true })
+  await writeFile(join(on.home, "elsewhere", "secret.txt"), "secret")
+  for (const folder of [film.dir, join(film.dir, "assets")]) {
+    await symlink(join(on.home, "elsewhere"), join(folder, "away")).catch(() => {})
+  }
+  await expect(on.invoke(channel, film.id, ...values)).rejects.toThrow(sentence)
+})
+
+test("only what lies in the app's folders is shown, and nothing there is started", async () => {
+  const [index, profile] = [join(film.dir, "index.tsx"), join(on.home, "profile")]
+  expect(await on.invoke("app:open-path", profile)).toBe("Refused: not a project or app folder")
+  await on.invoke("app:show-item", join(profile, "mcp-token"))
+  expect(await on.invoke("app:open-external", "file:///etc/passwd")).toBe(false)
+  for (const call of Object.values(system)) expect(call).not.toHaveBeenCalled()
+
+  expect(await on.invoke("app:open-path", film.dir)).toBe("")
+  expect(await on.invoke("app:open-path", index)).toBe("")
+  expect(system.openPath.mock.calls).toEqual([[film.dir]])
+  expect(system.reveal.mock.calls).toEqual([[index]])
+})
+
+test("a save that meets another one is answered, not lost", async () => {
+  const write = (text: string, expected?: string) =>
+    on.invoke("project:write-file", film.id, "notes/plan.md", text, expected)
+  expect(await write("one")).toEqual({ before: null, text: "one" })
+  expect(await write("two", "none")).toEqual({ conflict: expect.stringContaining("notes/plan.md changed on disk") })
+  expect(await write("two", "one")).toEqual({ before: "one", text: "two" })
+  expect(await on.invoke("project:files", film.id)).toMatchObject({ files: expect.arrayContaining(["notes/plan.md"]) })
+})
+
+test("a project is copied beside itself, with a poster and a life of its own", async () => {
+  await mkdir(join(film.dir, "exports"), { recursive: true })
+  await mkdir(join(film.dir, ".pelmor", "cache", "peaks"), { recursive: true })
+  const copies = [
+    await on.invoke<ProjectRecord>("project:duplicate", film.id),
+    await on.invoke<ProjectRecord>("project:duplicate", film.id),
+  ]
+  expect(copies.map(({ dir }) => dir)).toEqual([`${film.dir} copy`, `${film.dir} copy 2`])
+  expect(new Set([film.id, ...copies.map(({ id }) => id)]).size).toBe(3)
+  expect(copies[0]).toMatchObject({ name: "Film copy", openedAt: 0 })
+  expect(await readdir(copies[0]!.dir)).not.toContain("exports")
+  expect(await readdir(join(copies[0]!.dir, ".pelmor"))).not.toContain("cache")
+
+  const { id, dir } = copies[0]!
+  const poster = async () => {
+    const { projects } = await on.invoke<{ projects: { id: string; poster?: string }[] }>("project:list")
+    return projects.find((row) => row.id === id)?.poster
+  }
+  await on.invoke("project:poster", id, new Uint8Array(512 * 1024 + 1))
+  expect(await poster()).toBeNull()
+  await on.invoke("project:poster", id, Uint8Array.of(1, 2, 3))
+  expect(await poster()).toBe("data:image/jpeg;base64,AQID")
+  expect(await on.invoke("project:trash", id)).toBe(true)
+  expect(system.trash).toHaveBeenCalledWith(dir)
+  await vi.waitFor(async () => expect(await readdir(join(on.home, "profile", "posters"))).toEqual([]))
+})
+
+test("library files take new names, and none that is taken", async () => {
+  const assets = join(film.dir, "assets")
+  for (const name of ["a.mp4", "c.mp4"]) await writeFile(join(assets, name), name)
+  expect(await on.invoke("project:rename-asset", film.id, "a.mp4", "/clips/b")).toBe("clips/b.mp4")
+  expect(await readFile(join(assets, "clips", "b.mp4"), "utf8")).toBe("a.mp4")
+  await expect(on.invoke("project:rename-asset", film.id, "c.mp4", "clips/b")).rejects.toThrow(
+    "clips/b.mp4 already exists",
+  )
+})
+
+test("settings of the app in package.json leave the person's keys alone", async () => {
+  const path = join(film.dir, "package.json")
+  const pkg = JSON.parse(await readFile(path, "utf8"))
+  await writeFile(path, JSON.stringify({ ...pkg, mine: 1, pelmor: { glossary: { a: "b" } } }))
+  expect(await on.invoke("project:export-settings", film.id, "constructor")).toBeNull()
+  expect(await on.invoke("project:export-settings", film.id, "main", { format: "mov" })).toEqual({ format: "mov" })
+  expect(await on.invoke("project:skills-used", film.id, "captions")).toEqual(["captions"])
+  expect(JSON.parse(await readFile(path, "utf8"))).toEqual({
+    ...pkg,
+    mine: 1,
+    pelmor: { glossary: { a: "b" }, export: { main: { format: "mov" } }, skills: ["captions"] },
+  })
+})
+
+test("a frame is saved where the person wants it", async () => {
+  const wanted = join(on.home, "frame.png")
+  dialogs.save.mockResolvedValueOnce(wanted)
+  const png = Uint8Array.of(1, 2, 3)
+  expect(await on.invoke("project:save-frame", film.id, "Film: main", png)).toBe(wanted)
+  expect(await readFile(wanted)).toEqual(Buffer.from(png))
+  expect(dialogs.save).toHaveBeenCalledWith(
+    expect.objectContaining({ title: "Save frame", path: join(film.dir, "exports", "Film- main-frame.png") }),
+  )
+  expect(await on.invoke("project:save-frame", film.id, "", png)).toBeNull()
+})
+
+test("calls come from the main frame of the app's own page, or not at all", async () => {
+  const page = await on.app.workerContents()
+  const caller = { page, isMainFrame: true, address: page.address }
+  expect(on.app.trusted(caller)).toBe(true)
+  expect(on.app.trusted({ ...caller, isMainFrame: false })).toBe(false)
+  expect(on.app.trusted({ ...caller, address: "file:///tmp/index.html" })).toBe(false)
+  expect(on.app.trusted({ ...caller, page: { ...page } as typeof page })).toBe(false)
+})
+
+test("a quit leaves the registry, the editor's view and the probes on disk", async () => {
+  const tone = await media.make("tone.wav", "-f", "lavfi", "-i", "sine=d=1")
+  await on.invoke("media:probe", film.id, tone)
+  await on.invoke("project:view-set", film.id, "index.tsx:box", { clipHeight: 80 })
+  await on.app.shutdown()
+  const kept = async (file: string) => JSON.parse(await readFile(join(on.home, "profile", file), "utf8"))
+  expect(await kept("projects.json")).toMatchObject({
+    projects: expect.arrayContaining([expect.objectContaining({ id: film.id })]),
+  })
+  expect(await kept(`view-state/${film.id}.json`)).toMatchObject({ "index.tsx:box": { clipHeight: 80 } })
+  expect(Object.keys(await kept("probe-cache.json"))).toEqual([tone])
+})

@@ -1,0 +1,38 @@
+import { constants } from "node:fs"
+import { cp, mkdir, rm } from "node:fs/promises"
+import { basename, dirname, join, relative } from "node:path"
+import { freeFolder } from "../../projects/new/folder-name"
+import type { Projects } from "../../projects/projects"
+import type { ProjectRecord } from "../../projects/registry"
+import { updatePackageJson } from "../../util/package-json"
+import { serial } from "../../util/serial"
+
+/** What is made again in the copy, or belongs to the first project alone. */
+const LEFT_OUT = ["node_modules", "exports", ".git", join(".pelmor", "cache")]
+
+/** Copies a project beside itself, as a project of its own that nobody has opened yet. */
+export async function duplicateProject(projects: Projects, project: string): Promise<ProjectRecord> {
+  const { dir, name, workspace } = projects.get(project)
+  const copy = await serial(`create#${dirname(dir)}`, async () => {
+    const folder = await freeFolder(dirname(dir), `${basename(dir)} copy`)
+    await mkdir(folder)
+    return folder
+  })
+  try {
+    await cp(dir, copy, {
+      recursive: true,
+      verbatimSymlinks: true,
+      filter: (path) => !LEFT_OUT.includes(relative(dir, path)),
+      // Where the disk can, the copy of a film takes no room.
+      mode: constants.COPYFILE_FICLONE,
+    })
+    await updatePackageJson(copy, (pkg) => {
+      delete pkg.projectId
+      pkg.displayName = `${pkg.displayName || name} copy`
+    })
+    return await projects.open(copy, { touch: false, workspace })
+  } catch (error) {
+    await rm(copy, { recursive: true, force: true })
+    throw error
+  }
+}

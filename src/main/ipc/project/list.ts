@@ -1,0 +1,85 @@
+import { homedir } from "node:os"
+import type { Label, LabelColor } from "../../../shared/plan/labels"
+import type { PlanPatch } from "../../../shared/plan/plan"
+import type { App } from "../../app"
+import { warmProbe } from "../../media/ffmpeg"
+import type { ProjectRecord, ProjectSummary } from "../../projects/registry"
+import type { Handlers } from "../handlers"
+import { duplicateProject } from "./duplicate"
+import { readPoster, writePoster } from "./posters"
+
+interface NewProject {
+  width?: number
+  height?: number
+  fps?: number
+  parent?: string
+}
+
+/** Which projects there are, and what becomes of each as a whole. */
+export function listHandlers({ projects, shell, userData }: App): Handlers {
+  const openWatched = async (folder: string): Promise<ProjectRecord> => {
+    const record = await projects.open(folder)
+    projects.watch(record.id)
+    return record
+  }
+  const pickFolder = async (): Promise<string | undefined> => (await shell.dialogs.open({ pick: "folder" }))[0]
+
+  return {
+    "project:list": async () => {
+      const rows = await projects.list()
+      const labels = projects.workspaces.map(async ({ id }) => [id, await projects.labels(id).catch(() => [])])
+      return {
+        root: projects.rootDir,
+        newProjectDir: projects.newProjectDir(),
+        workspace: projects.currentWorkspace()?.id,
+        home: homedir(),
+        projects: await Promise.all(rows.map(async (row) => ({ ...row, poster: await readPoster(userData, row.id) }))),
+        labels: Object.fromEntries(await Promise.all(labels)),
+      }
+    },
+    "project:summary": (project: string, seen: Partial<ProjectSummary>) => projects.setSummary(project, seen),
+    "project:poster": (project: string, jpeg: unknown) => writePoster(userData, projects.get(project).id, jpeg),
+
+    "project:create": (name: string, { width, height, fps, parent }: NewProject = {}) =>
+      projects.create(name, { width, height, fps, parent }),
+    "project:pick-location": async (current?: string) => {
+      const startIn = current || projects.newProjectDir()
+      const title = "Choose where the project goes"
+      return (await shell.dialogs.open({ pick: "folder", title, button: "Choose", startIn }))[0] ?? null
+    },
+    "project:open": openWatched,
+    "project:pick-folder": async () => {
+      const folder = await pickFolder()
+      return folder ? openWatched(folder) : null
+    },
+    "project:set-root": async () => {
+      const folder = await pickFolder()
+      if (folder) await projects.setRoot(folder)
+      return projects.rootDir
+    },
+    "project:watch": async (project: string) => {
+      void warmProbe()
+      await projects.touch(project).catch(() => {})
+      projects.watch(project)
+    },
+
+    "project:rename": async (project: string, name: string) => {
+      const { record, ...folder } = await projects.renameProject(project, name)
+      return { id: record.id, name: record.name, dir: record.dir, ...folder }
+    },
+    "project:duplicate": (project: string) => duplicateProject(projects, project),
+    "project:remove": (project: string, deleteFiles?: boolean) => projects.remove(project, deleteFiles === true),
+    "project:trash": async (project: string) => {
+      await projects.remove(project, true)
+      return true
+    },
+
+    "project:refresh-plans": () => projects.refreshPlans(),
+    "project:set-plan": (project: string, patch: PlanPatch) => projects.setPlan(project, patch),
+    "project:label-add": (workspace: string, name: string, color?: LabelColor) =>
+      projects.addLabel(workspace, name, color),
+    "project:label-update": (workspace: string, name: string, patch: Partial<Label>) =>
+      projects.updateLabel(workspace, name, patch),
+    "project:label-remove": (workspace: string, name: string) => projects.removeLabel(workspace, name),
+  }
+}

@@ -1,0 +1,29 @@
+import { join } from "node:path"
+import type { ExportConfig } from "../../../shared/export/settings"
+import type { App } from "../../app"
+import { exportSettings, withExportSettings } from "../../export-settings"
+import { usedSkills, withUsedSkill } from "../../projects/settings"
+import { type PackageJson, readPackageJson, updatePackageJson } from "../../util/package-json"
+import type { Handlers } from "../handlers"
+
+/** The app's own settings in a project's package.json. */
+export function packageHandlers({ projects }: App): Handlers {
+  /** The package as it is, or after a change. */
+  const settled = async (project: string, change?: (pkg: PackageJson) => PackageJson): Promise<PackageJson> => {
+    const { dir } = projects.get(project)
+    if (!change) return readPackageJson(join(dir, "package.json"))
+    return (await updatePackageJson(dir, (pkg) => void Object.assign(pkg, change(pkg)))).pkg
+  }
+
+  return {
+    "project:skills-used": async (project: string, skill?: string, on?: boolean) => {
+      const pkg = await settled(project, skill ? (pkg) => withUsedSkill(pkg, skill, on !== false) : undefined)
+      if (skill) projects.emit("skills", projects.get(project).id)
+      return usedSkills(pkg)
+    },
+    "project:export-settings": async (project: string, scene: string, settings?: ExportConfig) => {
+      const pkg = await settled(project, settings ? (pkg) => withExportSettings(pkg, scene, settings) : undefined)
+      return exportSettings(pkg, scene)
+    },
+  }
+}

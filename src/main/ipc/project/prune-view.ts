@@ -1,0 +1,23 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import type { CompileResult } from "../../compiler/compile"
+import type { Projects } from "../../projects/projects"
+
+const WRITTEN_ID = /\bid\s*=\s*(["'])([\w-]+)\1/g
+
+/** Forgets how the editor showed elements that a good compile no longer found in their files. */
+export async function pruneView(projects: Projects, project: string, { ok, files }: CompileResult): Promise<void> {
+  if (!ok) return
+  const { id, dir } = projects.get(project)
+  const idsOf = async (file: string): Promise<[string, Set<string>]> => {
+    const text = await readFile(join(dir, file), "utf8").catch(() => "")
+    return [file, new Set(Array.from(text.matchAll(WRITTEN_ID), ([, , written]) => written!))]
+  }
+  const ids = new Map(await Promise.all(files.map(idsOf)))
+  await projects.view?.prune(id, files, (source) => {
+    const colon = source.lastIndexOf(":")
+    const name = source.slice(colon + 1)
+    // Elements that are counted, looped or keyed don't stand in the text by their address.
+    return !/^[\w-]+$/.test(name) || !!ids.get(source.slice(0, colon))?.has(name)
+  })
+}

@@ -1,0 +1,38 @@
+import { lstat, mkdir, rename } from "node:fs/promises"
+import { dirname, extname, join, resolve } from "node:path"
+import { Failure } from "../../../shared/failure"
+import type { Projects } from "../../projects/projects"
+import { insideRoot, sameFile } from "../../util/files"
+import { serial } from "../../util/serial"
+
+/** Gives a file of a project's library another name or folder; gives its new path in there. */
+export async function renameAsset(projects: Projects, project: string, from: string, wanted: string): Promise<string> {
+  const { id, dir } = projects.get(project)
+  const assets = join(dir, "assets")
+  const path = wanted.replace(/^\/+|\/+$/g, "")
+  if (path === "" || path.split("/").some((part) => part === "." || part === "..")) {
+    throw new Failure("invalid-input", "Not a library path")
+  }
+  const to = extname(path) ? path : path + extname(from)
+  const [old, next] = [resolve(assets, from), resolve(assets, to)]
+  if (old === assets || !(await insideRoot(assets, old)) || !(await insideRoot(assets, next))) {
+    throw new Failure("invalid-input", "Path leaves the library")
+  }
+
+  await serial(`${dir}#link`, async () => {
+    // On a disk that ignores case, a name that changes only its case finds its own file there.
+    if ((await isTaken(next)) && !(await sameFile(old, next))) throw new Failure("conflict", `${to} already exists`)
+    await mkdir(dirname(next), { recursive: true })
+    await rename(old, next)
+  })
+  projects.emit("assets", id)
+  return to
+}
+
+/** A link whose file has gone still has its name. */
+function isTaken(path: string): Promise<boolean> {
+  return lstat(path).then(
+    () => true,
+    () => false,
+  )
+}

@@ -1,0 +1,30 @@
+import { mkdir } from "node:fs/promises"
+import { join } from "node:path"
+import { safeName } from "../../../shared/export/file-name"
+import type { App } from "../../app"
+import { writeFileAtomic } from "../../util/files"
+import type { Handlers } from "../handlers"
+
+/** What a person saves of a project, at a place that the system's dialog asks for. */
+export function saveHandlers({ projects, shell }: App): Handlers {
+  const ask = async (project: string, title: string, name: string, extension: string): Promise<string | null> => {
+    const folder = join(projects.get(project).dir, "exports")
+    await mkdir(folder, { recursive: true }).catch(() => {})
+    const path = join(folder, safeName(`${name}.${extension}`))
+    const filters = [{ name: extension.toUpperCase(), extensions: [extension] }]
+    return (await shell.dialogs.save({ title, path, filters })) ?? null
+  }
+  const save = async (path: string | null, data: string | Uint8Array): Promise<string | null> => {
+    if (path) await writeFileAtomic(path, data)
+    return path
+  }
+
+  return {
+    "project:export-dialog": (project: string, name: string, extension: string) =>
+      ask(project, "Export", name || "export", extension),
+    "project:save-frame": async (project: string, name: string, png: Uint8Array) =>
+      save(await ask(project, "Save frame", `${name || "frame"}-frame`, "png"), png),
+    "project:save-report": async (project: string, name: string, extension: string, text: string) =>
+      save(await ask(project, "Export", name || "report", extension), text),
+  }
+}

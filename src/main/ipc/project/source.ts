@@ -1,0 +1,28 @@
+import type { Edit } from "../../../shared/edits"
+import type { App } from "../../app"
+import type { ViewProps } from "../../projects/view-state"
+import type { Handlers } from "../handlers"
+import { compileInfo } from "./compile-info"
+
+/** A project's composition: what it compiles to, its edits and their history. */
+export function sourceHandlers({ projects, view }: App): Handlers {
+  return {
+    "project:compile": (project: string) => compileInfo(projects, project),
+    "project:edit": (project: string, edits: Edit[], coalesce?: string) => projects.edit(project, edits, { coalesce }),
+    "project:apply-edits": (
+      project: string,
+      edits: Edit[],
+      { coalesce, label }: { coalesce?: string; label?: string } = {},
+    ) => projects.edit(project, edits, { coalesce, label }),
+    "project:serialize": async (project: string, sources: string[]) => {
+      const { serializeElements } = await import("../../edit/read-source")
+      return serializeElements(projects.get(project).dir, sources)
+    },
+    "project:view-set": (project: string, source: string, props: ViewProps) =>
+      view.set(projects.get(project).id, source, props),
+
+    "project:undo-state": (project: string) => projects.undoState(project),
+    "project:history-jump": (project: string, steps: number) => projects.jump(project, steps),
+    "project:user-edits": (project: string, since?: number) => projects.userEditsSince(project, since),
+  }
+}

@@ -1,0 +1,58 @@
+import { cp, mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import * as esbuild from "esbuild"
+import { vi } from "vitest"
+import { createShell } from "../../shell"
+import type { Dialogs, System } from "../../shell/shell"
+import { App } from "../app"
+import { installIpc } from "./install-ipc"
+
+export interface TestApp {
+  app: App
+  /** The home folder of whoever uses the app. */
+  home: string
+  /** Calls a channel from the page of a real window. */
+  invoke<T>(channel: string, ...values: unknown[]): Promise<T>
+  /** The events that the page heard since it was last asked. */
+  heard(): Promise<unknown[][]>
+  close(): Promise<void>
+}
+
+/** The whole app, with a page that does what a test says, and a desktop that only notes what it is asked for. */
+export async function startTestApp(desktop: { dialogs: Dialogs; system: System }): Promise<TestApp> {
+  const home = await mkdtemp(join(tmpdir(), "pelmor-home-"))
+  vi.stubEnv("HOME", home)
+  const dist = join(home, "app", "dist")
+  const page = join(dist, "renderer")
+  await mkdir(page, { recursive: true })
+  await cp("resources", join(home, "app", "resources"), { recursive: true })
+  await writeFile(join(page, "index.html"), `<!doctype html><script type="module" src="index.js"></script>`)
+  const bundle = { bundle: true, logLevel: "warning" } as const
+  await esbuild.build({ ...bundle, entryPoints: ["src/main/ipc/test-page.ts"], outfile: join(page, "index.js") })
+  await esbuild.build({ ...bundle, entryPoints: ["src/preload/preload.ts"], outfile: join(dist, "preload.js") })
+
+  const userData = join(home, "profile")
+  const real = createShell({
+    profile: userData,
+    indexFile: join(page, "index.html"),
+    bridgeFile: join(dist, "preload.js"),
+    args: [],
+  })
+  const app = new App({ ...real, ...desktop }, { version: "1.2.3", userData, dist, args: ["--hidden"] })
+  await real.start()
+  await app.projects.load()
+  installIpc(app)
+  return {
+    app,
+    home,
+    invoke: (channel, ...values) => app.worker.call("invoke", [channel, ...values]),
+    heard: () => app.worker.call("heard"),
+    async close() {
+      await app.shutdown()
+      await real.stop()
+      vi.unstubAllEnvs()
+      await rm(home, { recursive: true, force: true })
+    },
+  }
+}

@@ -1,0 +1,15 @@
+import type {} from "../../preload/bridge"
+import { answerCalls } from "../../renderer/host/rpc"
+
+// Stands in for the app's page in tests: it calls what a test asks for, and keeps what it hears.
+
+const { pelmor } = globalThis
+const heard: unknown[][] = []
+const EVENTS = ["project:changed", "project:list-changed", "project:assets-changed", "workspace:changed", "jobs:update"]
+for (const event of EVENTS) pelmor.on(event, (...values: unknown[]) => heard.push([event, ...values]))
+
+answerCalls(pelmor, {
+  invoke: ([channel, ...values]: [string, ...unknown[]]) => pelmor.invoke(channel, ...values),
+  heard: () => heard.splice(0),
+})
+pelmor.send("worker:ready")

@@ -1,0 +1,72 @@
+import type { Projects } from "../projects/projects"
+import { type LinkedAccount, PLATFORMS } from "../workspaces/accounts"
+import { readIdentityFile, readMeta, workspacePaths } from "../workspaces/workspace-files"
+import type { WorkspaceInfo } from "../workspaces/workspaces"
+import type { Handlers } from "./handlers"
+
+/** What the settings of a workspace show. */
+export interface WorkspaceDetail extends WorkspaceInfo {
+  /** The whole `workspace.md`. */
+  identity: string
+  identityFile: string
+  accounts: LinkedAccount[]
+  /** Why it can't be removed now. */
+  removeRefusal: string | null
+}
+
+export function workspaceHandlers(projects: Projects): Handlers {
+  const info = (given: unknown): WorkspaceInfo => {
+    const { id } = projects.getWorkspace(text(given))
+    return projects.listWorkspaces().find((workspace) => workspace.id === id)!
+  }
+  const detail = async (given: unknown): Promise<WorkspaceDetail> => {
+    const workspace = info(given)
+    const { id, dir } = workspace
+    return {
+      ...workspace,
+      identity: await readIdentityFile(dir),
+      identityFile: workspacePaths(dir).identity,
+      accounts: (await readMeta(dir))?.accounts ?? [],
+      removeRefusal: projects.removeRefusal(id),
+    }
+  }
+
+  return {
+    "workspace:list": () => projects.listWorkspaces(),
+    "workspace:get": detail,
+    "workspace:of": (project?: unknown) => info(projects.workspaceOf(text(project))?.id),
+    "workspace:create": async (name: unknown, icon?: unknown) => {
+      const { id } = await projects.createWorkspace(text(name), { icon: text(icon) })
+      await projects.switchWorkspace(id)
+      return info(id)
+    },
+    "workspace:update": async (given: unknown, patch?: { name?: unknown; icon?: unknown }) => {
+      const changes = Object.entries(Object(patch)).filter(([key]) => key === "name" || key === "icon")
+      const cleaned = Object.fromEntries(changes.map(([key, value]) => [key, text(value)]))
+      // Found by the id: the name that was given may just have changed.
+      return info((await projects.updateWorkspace(text(given), cleaned)).id)
+    },
+    "workspace:switch": async (given: unknown) => info((await projects.switchWorkspace(text(given))).id),
+    "workspace:move-project": async (project: unknown, given: unknown) => {
+      const { id, workspace } = await projects.moveToWorkspace(text(project), text(given))
+      return { projectId: id, workspace }
+    },
+    "workspace:remove": async (given: unknown) => {
+      await projects.removeWorkspace(text(given))
+      return projects.listWorkspaces()
+    },
+    "workspace:set-identity": async (given: unknown, content: unknown) =>
+      detail((await projects.setIdentity(text(given), content)).id),
+    "workspace:link-account": async (given: unknown, input: unknown, platform?: unknown) => {
+      const known = PLATFORMS.find((name) => name === platform)
+      await projects.linkAccount(text(given), text(input), known)
+      return detail(given)
+    },
+    "workspace:unlink-account": async (given: unknown, url: unknown) => {
+      await projects.unlinkAccount(text(given), text(url))
+      return detail(given)
+    },
+  }
+}
+
+const text = (value: unknown) => (typeof value === "string" ? value : "")
