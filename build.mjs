@@ -60,6 +60,10 @@ for (const [name, faces] of Object.entries(fonts)) {
   }
 }
 for (const file of ["index.html", "icon.svg"]) await copyFile(`src/renderer/${file}`, `${out}/renderer/${file}`)
+// Loaded as it is by the first Lottie animation.
+for (const file of ["canvaskit.js", "canvaskit.wasm"]) {
+  await copyFile(`node_modules/canvaskit-wasm/bin/full/${file}`, `${out}/renderer/assets/${file}`)
+}
 if (watch) {
   for (const target of targets) await (await esbuild.context(target)).watch()
 } else {
