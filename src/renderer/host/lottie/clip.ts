@@ -57,8 +57,8 @@ function shown(frame: ImageData): OffscreenCanvas {
 }
 
 async function readText(url: string): Promise<string> {
-  const answer = await fetch(url)
-  if (!answer.ok) throw new Error(`The animation could not be read (status ${answer.status}).`)
+  const answer = await fetch(url).catch(() => undefined)
+  if (!answer?.ok) throw new Error("The animation could not be read. Check that its file is there and can be opened.")
   if (Number(answer.headers.get("content-length")) > MAX_LOTTIE_BYTES) throw tooLarge()
   const file = await answer.blob()
   if (file.size > MAX_LOTTIE_BYTES) throw tooLarge()

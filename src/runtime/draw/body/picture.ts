@@ -26,7 +26,7 @@ export function pictureOf(
       return typeof src === "string" ? media.frame(src, node, local) : null
     case "html":
     case "htmlPaint":
-      return media.html(node, width, height)
+      return media.html(node, width, height, local)
     default:
       if (node.element) syncSurfaceSize(node, width, height)
       // A project can size its canvas to nothing, and such a one can't be drawn.

@@ -1,0 +1,37 @@
+import { readFile, symlink } from "node:fs/promises"
+import { dirname, join, resolve } from "node:path"
+import { fileURLToPath } from "node:url"
+import * as esbuild from "esbuild"
+import type { Page } from "puppeteer-core"
+import { installMediaProtocol } from "../../../main/media/serve/media-scheme"
+import { installSandboxProtocol } from "../../../main/sandbox"
+import { startTestBrowser } from "../../../shell/loopback/test-browser"
+
+export interface AppPage {
+  page: Page
+  close(): Promise<void>
+}
+
+/**
+ * The app's own page under its real policy, with another script in place of the app's; what that exports stands in
+ * the page as `globalThis.script`. Media is served from `folder`, everything else from the built app.
+ */
+export async function openAppPage(script: string, folder: string): Promise<AppPage> {
+  const browser = await startTestBrowser(await readFile("src/renderer/index.html", "utf8"))
+  const { schemes } = browser.loopback
+  installMediaProtocol(schemes, { roots: () => [folder], origins: ["file://"] })
+  installSandboxProtocol(schemes, "dist")
+  const pages = dirname(fileURLToPath(browser.address))
+  await esbuild.build({
+    stdin: {
+      contents: `import * as script from ${JSON.stringify(resolve(script))}; Object.assign(globalThis, { script })`,
+      resolveDir: ".",
+    },
+    bundle: true,
+    format: "esm",
+    outfile: join(pages, "index.js"),
+  })
+  await symlink(resolve("dist/renderer/assets"), join(pages, "assets"))
+  const { page } = await browser.open()
+  return { page, close: () => browser.close() }
+}
