@@ -41,6 +41,13 @@ const targets = [
   { ...page, format: "iife", entryPoints: ["src/preload/preload.ts"], outfile: `${out}/preload.js` },
   { ...page, format: "iife", entryPoints: ["src/sandbox/composition.ts"], outfile: `${out}/sandbox/composition.js` },
   { ...page, format: "esm", splitting: true, entryPoints: ["src/renderer/index.tsx"], outdir: `${out}/renderer` },
+  // The audio thread loads its script by address.
+  {
+    ...page,
+    format: "esm",
+    entryPoints: ["src/renderer/host/sound/meters/processor.ts"],
+    outfile: `${out}/renderer/meter-processor.js`,
+  },
 ]
 
 /** The packages of the app's own fonts, each with the faces that src/renderer/fonts/bundled.ts names. */

@@ -1,6 +1,6 @@
 import { createSignal } from "solid-js"
 import { Channel, type Level } from "./channel"
-import { type MeterListener, type MeterPoint, Meters } from "./meters"
+import { type MeterListener, type MeterPoint, Meters } from "./meters/meters"
 import { SmoothGain } from "./smooth-gain"
 
 // Everything that is heard in the editor goes through one audio graph: each media element into the bus of its lane,
@@ -23,7 +23,10 @@ export class PreviewMix {
   workletUrl: string | null = null
   /** False once meters can't run; the sound itself goes on. */
   readonly metersWork: () => boolean
-  /** Made when the first thing plays or is metered; null where the page can't have one. */
+  /**
+   * Made when the first thing plays, and not for a meter: it takes hold of the audio device for a moment even when it is
+   * put to sleep at once. Null where the page can't have one.
+   */
   #graph: Graph | null | undefined
   #isRunning = false
   readonly #channels = new Map<HTMLMediaElement, Channel>()
@@ -122,6 +125,7 @@ export class PreviewMix {
       master.node.connect(context.destination)
       this.#graph = { context, master }
       if (!this.#isRunning) this.suspend()
+      void this.#meters.start(MASTER)
     } catch {
       this.#graph = null
       this.#giveUpMeters()
@@ -145,8 +149,8 @@ export class PreviewMix {
   }
 
   #point(key: string): MeterPoint | undefined {
-    const node = key === MASTER ? this.#open()?.master.node : this.#buses.get(key)?.node
-    return node && { node, measuresLoudness: key === MASTER }
+    const gain = key === MASTER ? this.#graph?.master : this.#buses.get(key)
+    return gain && { node: gain.node, measuresLoudness: key === MASTER }
   }
 }
 

@@ -1,6 +1,6 @@
 // Meters on points of the mix: its whole, and each lane. A meter runs only while somebody watches it.
 
-import { METER_PROCESSOR, type MeterOptions, type MeterOrder, type MeterReading } from "./meter-reading"
+import { METER_PROCESSOR, type MeterOptions, type MeterOrder, type MeterReading } from "./reading"
 
 export type MeterListener = (reading: MeterReading) => void
 

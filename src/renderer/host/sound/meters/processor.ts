@@ -1,7 +1,7 @@
 // The meter on the audio thread. It is built as a script of its own, which the page's audio graph loads.
 
 import { LoudnessMeter, toDb } from "./loudness"
-import { METER_PROCESSOR, type MeterOptions, type MeterOrder, type MeterReading } from "./meter-reading"
+import { METER_PROCESSOR, type MeterOptions, type MeterOrder, type MeterReading } from "./reading"
 
 // The audio thread's own globals.
 declare const sampleRate: number

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { ffmpeg } from "../../../main/media/ffmpeg"
+import { ffmpeg } from "../../../../main/media/ffmpeg"
 import { type Loudness, LoudnessMeter, toDb } from "./loudness"
 
 const SILENT: Loudness = { momentary: null, shortTerm: null, integrated: null, truePeak: null }

@@ -1,0 +1,163 @@
+import { readFile } from "node:fs/promises"
+import { dirname } from "node:path"
+import { fileURLToPath } from "node:url"
+import * as esbuild from "esbuild"
+import type { Page } from "puppeteer-core"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { audioMix } from "../../../main/media/export/mix/mix-graph"
+import { ffmpeg } from "../../../main/media/ffmpeg"
+import { testFolder } from "../../../main/media/test-media"
+import { startTestBrowser, type TestBrowser } from "../../../shell/loopback/test-browser"
+import { continues } from "./preview-mix"
+import type { soundPage } from "./test-page"
+
+const folder = testFolder()
+let browser: TestBrowser
+let page: Page
+
+beforeAll(async () => {
+  // The app's own page, so that its policy holds here, too.
+  browser = await startTestBrowser(await readFile("src/renderer/index.html", "utf8"))
+  await esbuild.build({
+    entryPoints: {
+      index: "src/renderer/host/sound/test-page.ts",
+      "test-recorder": "src/renderer/host/sound/test-recorder.ts",
+      "meter-processor": "src/renderer/host/sound/meters/processor.ts",
+    },
+    bundle: true,
+    format: "esm",
+    outdir: dirname(fileURLToPath(browser.address)),
+  })
+  page = (await browser.open()).page
+})
+afterAll(() => browser?.close())
+
+type SoundPage = typeof soundPage
+
+const ask = <Name extends keyof SoundPage>(name: Name, ...values: Parameters<SoundPage[Name]>) =>
+  page.evaluate(
+    (name, values) =>
+      (globalThis as unknown as { page: Record<string, (...all: unknown[]) => never> }).page[name]!(...values),
+    name,
+    values as unknown[],
+  ) as Promise<Awaited<ReturnType<SoundPage[Name]>>>
+
+/** A file whose sides are what ffmpeg's expressions make of the time `t`. */
+async function sound(name: string, ...sides: string[]): Promise<{ path: string; url: string }> {
+  const source = `aevalsrc=exprs=${sides.join("|")}:s=48000:d=5`
+  const path = await folder.make(`${name}.wav`, "-f", "lavfi", "-i", source, "-c:a", "pcm_f32le")
+  return { path, url: `data:audio/wav;base64,${await readFile(path, "base64")}` }
+}
+
+const linear = (db: number) => 10 ** (db / 20)
+
+test.each([
+  ["mono", ["0.5"]],
+  ["stereo", ["0.5", "0.25"]],
+  ["surround", ["0.1", "0.15", "0.2", "0.05", "0.07", "0.03"]],
+])("a %s file is as loud on each side as an export writes it", async (name, sides) => {
+  const file = await sound(name, ...sides)
+  const cases = [
+    { volumeDb: 0, pan: 0, sceneDb: 0 },
+    { volumeDb: -6, pan: 50, sceneDb: 0 },
+    { volumeDb: 3, pan: -100, sceneDb: -6 },
+    { volumeDb: -12, pan: -30, sceneDb: 6 },
+    { volumeDb: Number.NEGATIVE_INFINITY, pan: 0, sceneDb: 0 },
+  ]
+  const clips = cases.map(({ volumeDb, pan, sceneDb }, i) => ({
+    ...{ path: file.path, at: i, duration: 1, sourceStart: 0, rate: 1, channels: sides.length },
+    ...{ volumeDb: volumeDb + sceneDb, sceneDb, pan, fadeIn: 0, fadeOut: 0 },
+  }))
+  const { inputs, graph } = audioMix(clips, 0, clips.length)
+  const output = await ffmpeg([...inputs, "-filter_complex", graph, "-map", "[aout]", "-f", "f32le", "-"])
+  const written = cases.map((_, i) => [0, 4].map((side) => output.readFloatLE((i + 0.5) * 48_000 * 8 + side)))
+
+  const levels = cases.map(({ volumeDb, pan, sceneDb }) => ({
+    ...{ gain: linear(volumeDb), pan, lane: "A1", master: linear(sceneDb) },
+  }))
+  const heard = await ask("levels", file.url, levels)
+  for (const [i, sides] of written.entries()) {
+    for (const [side, value] of sides.entries()) expect(heard[i]![side]).toBeCloseTo(value, 4)
+  }
+})
+
+/** The largest difference between two samples in a row. */
+const steepest = (samples: readonly number[]) =>
+  samples.reduce((most, value, i) => Math.max(most, Math.abs(value - (samples[i - 1] ?? value))), 0)
+
+const FADE = 240
+
+test("a file fades in when it starts to sound and out before it is paused", async () => {
+  const { url } = await sound("steady", "0.5", "0.5")
+  const { left } = await ask("startAndStop", url, 0.8)
+  const [start, end] = [left.findIndex((value) => value > 0), left.findLastIndex((value) => value > 0)]
+  expect(steepest(left)).toBeCloseTo(0.4 / FADE, 5)
+  expect(left[start + FADE / 2]).toBeCloseTo(0.2, 2)
+  expect(left[start + FADE]).toBeCloseTo(0.4, 4)
+  expect(left[end - FADE / 2]).toBeCloseTo(0.2, 2)
+  expect(left.slice(start + FADE, end - FADE).every((value) => Math.abs(value - 0.4) < 1e-5)).toBe(true)
+})
+
+test("a file that is wanted again before its pause plays on; one that stalls meanwhile is paused", async () => {
+  const { url } = await sound("steady", "0.5", "0.5")
+  expect(await ask("stopTwice", url)).toEqual({ playedOn: expect.closeTo(0.25, 4), wasPaused: true })
+})
+
+test("keyframed volume is heard at its time, and its steps don't click", async () => {
+  // The right side tells the time in the file.
+  const { url } = await sound("clock", "0.5", "t/8")
+  const volume: [number, number][] = [
+    [0, 1],
+    [0.4, 0.25],
+    [0.8, 0.5],
+  ]
+  const { left, right } = await ask("playVolume", url, volume, 1.1)
+  const gainAt = (time: number) => {
+    const at = left.findIndex((value, i) => value > 0 && (right[i]! / value) * 4 >= time)
+    return left[at]! / 0.5
+  }
+  expect([0.3, 0.7, 1].map(gainAt)).toEqual([1, 0.25, 0.5].map((gain) => expect.closeTo(gain, 2)))
+  expect(steepest(left)).toBeLessThan(0.51 / FADE)
+})
+
+test("a solo silences the other lanes for as long as it lasts", async () => {
+  const [one, other] = await Promise.all([sound("one", "0.5"), sound("other", "0.25")])
+  expect(await ask("solo", one.url, other.url)).toEqual([0.75, 0.5, 0.75].map((level) => expect.closeTo(level, 3)))
+})
+
+test("meters read what is heard, and a jump starts the loudness anew", async () => {
+  const { url } = await sound("sine", "0.0707945784*sin(2*PI*1000*t)", "0.00707945784*sin(2*PI*1000*t)")
+  const { played, lane, counts, jumped, after } = await ask("meter", url)
+  expect(played.peaks).toEqual([expect.closeTo(-23, 1), expect.closeTo(-43, 1)])
+  expect(lane).toEqual({ peaks: played.peaks })
+  // One side alone is 3 LU quieter than two of the same.
+  expect(played.loudness).toMatchObject({ momentary: expect.closeTo(-26, 1), shortTerm: null })
+  expect(played.loudness!.truePeak).toBeCloseTo(-23, 1)
+  expect(jumped.loudness).toMatchObject({ momentary: null, integrated: null })
+  expect(counts).toEqual([expect.any(Number), expect.any(Number), 0])
+  expect(counts[0]).toBeGreaterThan(25)
+  expect(after).toBe(0)
+})
+
+test("a file that was let go is no longer heard", async () => {
+  const { url } = await sound("steady", "0.5", "0.5")
+  expect(await ask("release", url)).toEqual({ heard: 0, isPlaying: true })
+})
+
+test("a page that plays nothing leaves the audio device alone", async () => {
+  expect(await ask("idle")).toBe(0)
+})
+
+test("without meters the sound goes on, and without an audio graph each file plays by itself", async () => {
+  const { url } = await sound("steady", "0.5", "0.5")
+  expect(await ask("broken", url)).toEqual({ heard: 0.5, metersWork: [false, false], routed: false })
+})
+
+test.each([
+  [null, 0, false],
+  [2, 2.03, true],
+  [2, 1.9, false],
+  [2, 3.5, false],
+])("playback from %s to %s goes on: %s", (last, time, goesOn) => {
+  expect(continues(last, time)).toBe(goesOn)
+})
