@@ -109,16 +109,17 @@ export class App {
     })
   }
 
-  /** The folders that hold the person's work and the app's own documents: what lies there may be shown and opened. */
-  openFolders(): string[] {
+  /** Where the person's work and the app's own documents lie: what is in there may be shown and opened. */
+  openableFolders(): string[] {
     const { projects, docsDir } = this
     return [projects.rootDir, docsDir, ...projects.dirs(), ...projects.workspaceDirs()]
   }
 
+  /** Serves media, and the app's own files, to the windows. */
   installProtocol(): void {
     const { devUrl } = this.pages
     installMediaProtocol(this.shell.schemes, {
-      roots: () => [...this.openFolders(), this.userData],
+      roots: () => [...this.openableFolders(), this.userData],
       origins: ["file://", ...(devUrl ? [new URL(devUrl).origin] : [])],
     })
   }

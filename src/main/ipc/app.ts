@@ -56,7 +56,7 @@ export function appHandlers(app: App): Handlers {
 }
 
 async function mayOpen(app: App, path: string): Promise<boolean> {
-  const inside = await Promise.all(app.openFolders().map((folder) => insideRoot(folder, path)))
+  const inside = await Promise.all(app.openableFolders().map((folder) => insideRoot(folder, path)))
   return inside.includes(true)
 }
 

@@ -120,6 +120,14 @@ test("only what lies in the app's folders is shown, and nothing there is started
   expect(system.reveal.mock.calls).toEqual([[index]])
 })
 
+test("media loads from anywhere, other files only from the app's folders", async () => {
+  const load = (path: string) => on.load(`pelmor-media://file/${encodeURIComponent(path)}`)
+  const tone = await media.make("far.wav", "-f", "lavfi", "-i", "sine=d=0.1")
+  expect(await load(tone)).toBe(200)
+  expect(await load(join(film.dir, "package.json"))).toBe(200)
+  await expect(load("/etc/passwd")).rejects.toThrow("Failed to fetch")
+})
+
 test("a save that meets another one is answered, not lost", async () => {
   const write = (text: string, expected?: string) =>
     on.invoke("project:write-file", film.id, "notes/plan.md", text, expected)

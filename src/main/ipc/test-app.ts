@@ -16,6 +16,8 @@ export interface TestApp {
   invoke<T>(channel: string, ...values: unknown[]): Promise<T>
   /** The events that the page heard since it was last asked. */
   heard(): Promise<unknown[][]>
+  /** Has the page load an address; gives the status of the answer. */
+  load(address: string): Promise<number>
   close(): Promise<void>
 }
 
@@ -42,12 +44,14 @@ export async function startTestApp(desktop: { dialogs: Dialogs; system: System }
   const app = new App({ ...real, ...desktop }, { version: "1.2.3", userData, dist, args: ["--hidden"] })
   await real.start()
   await app.projects.load()
+  app.installProtocol()
   installIpc(app)
   return {
     app,
     home,
     invoke: (channel, ...values) => app.worker.call("invoke", [channel, ...values]),
     heard: () => app.worker.call("heard"),
+    load: (address) => app.worker.call("load", address),
     async close() {
       await app.shutdown()
       await real.stop()

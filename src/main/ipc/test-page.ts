@@ -11,5 +11,6 @@ for (const event of EVENTS) pelmor.on(event, (...values: unknown[]) => heard.pus
 answerCalls(pelmor, {
   invoke: ([channel, ...values]: [string, ...unknown[]]) => pelmor.invoke(channel, ...values),
   heard: () => heard.splice(0),
+  load: async (address: string) => (await fetch(pelmorAddress(address))).status,
 })
 pelmor.send("worker:ready")
