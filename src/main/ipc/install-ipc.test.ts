@@ -1,5 +1,5 @@
 import { mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { dirname, join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import type { EditResult } from "../../shared/edits"
 import { testFolder } from "../media/test-media"
@@ -162,6 +162,18 @@ test("a project is copied beside itself, with a poster and a life of its own", a
   expect(await on.invoke("project:trash", id)).toBe(true)
   expect(system.trash).toHaveBeenCalledWith(dir)
   await vi.waitFor(async () => expect(await readdir(join(on.home, "profile", "posters"))).toEqual([]))
+})
+
+test("a project is renamed with its folder, but not under an encoder's hands", async () => {
+  const { id, dir } = await on.invoke<ProjectRecord>("project:create", "Trip")
+  const path = join(dir, "exports", "main.mp4")
+  const job = on.app.exporter.createJob({ projectId: id, sceneId: "main", path, config: {} })
+  await expect(on.invoke("project:rename", id, "Journey")).rejects.toThrow("Trip is being exported.")
+  on.app.exporter.cancelJob(job.id)
+  const journey = join(dirname(dir), "Journey")
+  const renamed = { id, name: "Journey", dir: journey, folderRenamed: true }
+  expect(await on.invoke("project:rename", id, "Journey")).toEqual(renamed)
+  expect(job.path).toBe(join(journey, "exports", "main.mp4"))
 })
 
 test("library files take new names, and none that is taken", async () => {

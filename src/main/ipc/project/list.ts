@@ -1,4 +1,7 @@
 import { homedir } from "node:os"
+import { sep } from "node:path"
+import { isEnded } from "../../../shared/export/job"
+import { Failure } from "../../../shared/failure"
 import type { Label, LabelColor } from "../../../shared/plan/labels"
 import type { PlanPatch } from "../../../shared/plan/plan"
 import type { App } from "../../app"
@@ -16,7 +19,7 @@ interface NewProject {
 }
 
 /** Which projects there are, and what becomes of each as a whole. */
-export function listHandlers({ projects, shell, userData }: App): Handlers {
+export function listHandlers({ projects, exporter, shell, userData }: App): Handlers {
   const openWatched = async (folder: string): Promise<ProjectRecord> => {
     const record = await projects.open(folder)
     projects.watch(record.id)
@@ -64,7 +67,12 @@ export function listHandlers({ projects, shell, userData }: App): Handlers {
     },
 
     "project:rename": async (project: string, name: string) => {
-      const { record, ...folder } = await projects.renameProject(project, name)
+      const old = projects.get(project)
+      // The folder takes the new name, and the encoder would lose its file.
+      if (exporter.queue.exportJobs().some((job) => !isEnded(job) && job.path.startsWith(old.dir + sep))) {
+        throw new Failure("busy", `${old.name} is being exported. Rename it once that is done.`)
+      }
+      const { record, ...folder } = await projects.renameProject(old.id, name)
       return { id: record.id, name: record.name, dir: record.dir, ...folder }
     },
     "project:duplicate": (project: string) => duplicateProject(projects, project),
