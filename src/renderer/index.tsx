@@ -1,9 +1,14 @@
 import "./index.css"
 import { startEditor } from "./editor/editor"
+import { reportErrors } from "./page-errors"
+import { guardDrops } from "./stray-drops"
 
 // Every window loads this page; the address says what it is for. The editor stands when the page has loaded, so
 // that nothing sent to it then is lost; the worker announces itself.
-if (new URLSearchParams(location.search).get("role") === "worker") {
+const isWorker = new URLSearchParams(location.search).get("role") === "worker"
+reportErrors(isWorker ? "worker" : "editor")
+guardDrops()
+if (isWorker) {
   const { startWorker } = await import("./host/worker")
   await startWorker()
 } else {

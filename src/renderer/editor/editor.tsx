@@ -1,28 +1,36 @@
-import { createResource, Show } from "solid-js"
+import { Match, Show, Switch } from "solid-js"
 import { render } from "solid-js/web"
+import { loadBundledFonts } from "../fonts/load"
 import { bridge } from "../host/bridge"
+import { prepareRealm } from "../host/realm"
+import { ProjectPage } from "./player/project-page"
+import { openProject, project, route } from "./project/open-project"
+import { ProjectsPage } from "./start/projects-page"
+import { toast } from "./toast"
 
-interface AppInfo {
-  version: string
-  mcpUrl: string
-}
-
+/** The page that people work in. */
 export function startEditor(root: HTMLElement): void {
+  void loadBundledFonts()
+  prepareRealm()
+  bridge.on("app:show-project", (id: string) => void openProject(id))
   render(() => <Editor />, root)
 }
 
 function Editor() {
-  const [info] = createResource(() => bridge.invoke("app:info") as Promise<AppInfo>)
   return (
-    <main class="welcome">
-      <h1>Pelmor</h1>
-      <Show when={info()}>
-        {(app) => (
-          <p>
-            Version {app().version}. Coding agents on this computer reach it at <code>{app().mcpUrl}</code>.
+    <>
+      <Switch fallback={<ProjectsPage />}>
+        <Match keyed when={route().name === "project" && project()}>
+          {(open) => <ProjectPage project={open} />}
+        </Match>
+      </Switch>
+      <Show when={toast()}>
+        {(shown) => (
+          <p class="toast" classList={{ error: shown().kind === "error" }} role="status">
+            {shown().text}
           </p>
         )}
       </Show>
-    </main>
+    </>
   )
 }

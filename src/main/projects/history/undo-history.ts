@@ -1,3 +1,5 @@
+import type { LastStep, UndoState } from "../../../shared/undo-state"
+
 // The steps of a project that can be undone and redone. Texts are kept whole: an undo puts back exactly what was there.
 
 const STEPS_MAX = 100
@@ -31,26 +33,6 @@ export interface UndoStep {
   at: number
   /** How the step sorted the asset library; only the library knows what it holds. */
   library?: unknown
-}
-
-export interface LastStep {
-  kind: "edit" | "undo" | "redo"
-  label: string
-}
-
-export interface UndoState {
-  canUndo: boolean
-  canRedo: boolean
-  undoLabel?: string
-  redoLabel?: string
-  /** What the person did most recently. */
-  last?: LastStep
-  /** Oldest first. */
-  steps: string[]
-  /** The next one to redo first. */
-  redoSteps: string[]
-  /** The first state that is kept is not how the project opened. */
-  trimmed: boolean
 }
 
 export class UndoHistory {

@@ -1,0 +1,50 @@
+import { createEffect, createSignal, onCleanup, onMount } from "solid-js"
+import { drawScene } from "../../../runtime/draw/draw-scene"
+import type { EditorProject } from "../project/editor-project"
+import { frameSize } from "../project/summary"
+
+/** The frame at the playhead, as large as there is room. */
+export function Monitor(props: { project: EditorProject }) {
+  const { project } = props
+  const [room, setRoom] = createSignal({ width: 0, height: 0 })
+  let holder!: HTMLDivElement
+  let canvas!: HTMLCanvasElement
+  let drawing = 0
+
+  onMount(() => {
+    const observer = new ResizeObserver(([entry]) => setRoom(entry!.contentRect))
+    observer.observe(holder)
+    onCleanup(() => observer.disconnect())
+  })
+  // However much changed, a frame is drawn once for each that the display shows.
+  createEffect(() => {
+    project.tick()
+    room()
+    cancelAnimationFrame(drawing)
+    drawing = requestAnimationFrame(draw)
+  })
+  onCleanup(() => cancelAnimationFrame(drawing))
+
+  function draw(): void {
+    const mount = project.mount()
+    const scene = project.scene()
+    if (!mount || !scene) return
+    const { width, height } = frameSize(scene)
+    const fit = Math.min(room().width / width, room().height / height)
+    const scale = fit * devicePixelRatio
+    canvas.style.width = `${width * fit}px`
+    canvas.style.height = `${height * fit}px`
+    const [deviceWidth, deviceHeight] = [Math.round(width * scale), Math.round(height * scale)]
+    if (canvas.width !== deviceWidth) canvas.width = deviceWidth
+    if (canvas.height !== deviceHeight) canvas.height = deviceHeight
+    const context = canvas.getContext("2d")!
+    context.clearRect(0, 0, deviceWidth, deviceHeight)
+    drawScene(context, scene, project.time(), { media: mount.media, spans: mount.spans(), scale })
+  }
+
+  return (
+    <div class="monitor" ref={holder}>
+      <canvas ref={canvas} />
+    </div>
+  )
+}

@@ -1,0 +1,93 @@
+import { Match, onCleanup, onMount, Switch } from "solid-js"
+import { Icon } from "../icon"
+import type { EditorProject } from "../project/editor-project"
+import { setRoute } from "../project/open-project"
+import { pressed } from "./keys"
+import { Monitor } from "./monitor"
+import { Transport } from "./transport"
+import "./project-page.css"
+
+/** The open project: its picture, and what plays it. */
+export function ProjectPage(props: { project: EditorProject }) {
+  const { project } = props
+  onMount(() => {
+    const press = (event: KeyboardEvent) => pressed(event, project)
+    addEventListener("keydown", press, { capture: true })
+    onCleanup(() => removeEventListener("keydown", press, { capture: true }))
+  })
+  function leave(): void {
+    project.pause()
+    project.report()
+    setRoute({ name: "projects" })
+  }
+
+  return (
+    <main class="project-page">
+      <header>
+        <button type="button" class="quiet" onClick={leave}>
+          <Icon name="back" />
+          Projects
+        </button>
+        <h1>{project.info()?.name}</h1>
+        <History project={project} />
+      </header>
+      <section>
+        <Monitor project={project} />
+        <Switch>
+          <Match when={project.compileError()}>
+            {(error) => (
+              <div class="message" role="alert">
+                <h2>The source doesn't compile</h2>
+                <pre>{error()}</pre>
+              </div>
+            )}
+          </Match>
+          <Match when={isEmpty(project)}>
+            <div class="message">
+              <p>
+                This scene is empty. Write into <code>{project.info()?.dir}</code> with any editor: the picture follows
+                each save.
+              </p>
+            </div>
+          </Match>
+        </Switch>
+      </section>
+      <Transport project={project} />
+    </main>
+  )
+}
+
+function History(props: { project: EditorProject }) {
+  const state = () => props.project.undoState()
+  const undoTitle = () => (state().canUndo ? `Undo: ${state().undoLabel}` : "Nothing to undo")
+  const redoTitle = () => (state().canRedo ? `Redo: ${state().redoLabel}` : "Nothing to redo")
+  return (
+    <nav>
+      <button
+        type="button"
+        class="quiet"
+        aria-label="Undo"
+        title={undoTitle()}
+        disabled={!state().canUndo}
+        onClick={() => props.project.undo()}
+      >
+        <Icon name="undo" />
+      </button>
+      <button
+        type="button"
+        class="quiet"
+        aria-label="Redo"
+        title={redoTitle()}
+        disabled={!state().canRedo}
+        onClick={() => props.project.undo(true)}
+      >
+        <Icon name="redo" />
+      </button>
+    </nav>
+  )
+}
+
+function isEmpty({ calm, scene }: EditorProject): boolean {
+  calm()
+  return scene()?.nodeChildren().length === 0
+}

@@ -1,0 +1,130 @@
+import { batch, createSignal } from "solid-js"
+import type { SceneNode } from "../../../runtime/scene/node"
+import type { InspectControl } from "../../../shared/inspect-control"
+import type { CompileInfo } from "../../host/mount"
+import type { RemoteHost } from "../../host/remote-host"
+import { errText, notify } from "../toast"
+import type { Main } from "./main"
+import type { Picture, PreviewMount } from "./picture"
+import type { Playback } from "./playback"
+import type { Playhead } from "./playhead"
+import type { Selection } from "./selection"
+import type { TimelineLink } from "./timeline-link"
+import type { Tools } from "./tools"
+import type { ProjectView, ViewState } from "./view-state"
+
+/** What the main process says of the newest build. After a failed one, all but the error is of the last good one. */
+export interface ProjectBuild extends CompileInfo {
+  controls?: InspectControl[]
+  files?: string[]
+  view?: ProjectView
+}
+
+/** Makes a mount that starts with these values of `@inspect` constants and tells of every change. */
+export type OpenMount = (inspect: Record<string, unknown>, onChange: () => void) => PreviewMount
+
+export interface BuildParts {
+  id: string
+  main: Main
+  openMount: OpenMount
+  playhead: Playhead
+  picture: Picture
+  selection: Selection
+  playback: Playback
+  view: ViewState
+  timeline: TimelineLink
+  tools: Tools
+}
+
+export type Build = ReturnType<typeof createBuild>
+
+/** Brings the newest build of the project on show. */
+export function createBuild(parts: BuildParts) {
+  const { id, main, picture, playhead, view, timeline } = parts
+  const [compileError, setCompileError] = createSignal<string | null>(null)
+  /** The constants of the source that the inspector can change. */
+  const [controls, setControls] = createSignal<readonly InspectControl[]>([])
+  /** The source files of the build, relative to the project, in the order in which they load. */
+  const [files, setFiles] = createSignal<readonly string[]>([])
+  let newest = 0
+  let hasEnded = false
+
+  /** Builds, runs and shows the project as its source is now. Only the last of several calls shows its result. */
+  async function remount(): Promise<void> {
+    if (hasEnded) return
+    const turn = ++newest
+    const isCurrent = () => !hasEnded && turn === newest
+    view.expectView()
+    const build = await main.invoke<ProjectBuild>("project:compile", id).catch((error) => {
+      if (isCurrent()) setCompileError(errText(error))
+    })
+    if (!build || !isCurrent()) return
+    setCompileError(build.ok ? null : (build.error ?? "Compile failed"))
+    if (!build.code) return
+    if (build.files) setFiles(build.files)
+
+    const next = parts.openMount(inspectValues(picture.mount()?.host, build.controls), playhead.bump)
+    // What follows the clock comes up as it is now, not as it was at 0.
+    next.host.setTime(playhead.time())
+    try {
+      await next.run(build)
+    } catch (error) {
+      next.destroy()
+      if (!isCurrent()) return
+      notify(`Project failed to render: ${errText(error)}`, "error")
+      main.invoke("app:log", "error", `[render] ${errText(error)}`, "editor").catch(() => {})
+      return
+    }
+    if (isCurrent()) show(next, build)
+    else next.destroy()
+  }
+
+  function show(next: PreviewMount, build: ProjectBuild): void {
+    const { world } = next
+    timeline.laneMemory.mounted()
+    picture.mount()?.destroy()
+    batch(() => {
+      setControls(build.controls ?? [])
+      view.receiveView(build.view)
+      for (const scene of world.scenes()) applyActive(scene, view.view())
+      picture.setMount(next)
+      const scenes = world.scenes()
+      if (!scenes.some((scene) => scene.id === picture.sceneId())) {
+        picture.setSceneId((world.activeScene() ?? scenes[0])?.id ?? null)
+      }
+      const stands = (source: string) => world.bySource(source) !== undefined
+      parts.selection.keepSelected(stands)
+      parts.tools.keepPicked(stands)
+    })
+    parts.playback.resumeOn()
+    playhead.bump()
+  }
+
+  return {
+    compileError,
+    controls,
+    files,
+    remount,
+    end(): void {
+      hasEnded = true
+      picture.mount()?.destroy()
+    },
+  }
+}
+
+/** The editor's choice of the active scene wins over the source's. */
+function applyActive(scene: SceneNode, view: ProjectView): void {
+  const active = view[scene.source ?? ""]?.active
+  if (active == null) return
+  if (active) scene.props.active = true
+  else delete scene.props.active
+}
+
+/** What the person has set goes on, except where the source says something else than it did. */
+function inspectValues(before: RemoteHost | undefined, controls: readonly InspectControl[] = []) {
+  const values = new Map(Array.from(before?.inspect ?? [], ([key, [value]]) => [key, value()]))
+  for (const { key, value } of controls) {
+    if (!values.has(key) || before?.inspectDefaults.get(key) !== value) values.set(key, value)
+  }
+  return Object.fromEntries(values)
+}

@@ -1,0 +1,120 @@
+import { createSignal } from "solid-js"
+import { createBuild, type OpenMount } from "./build"
+import type { Main } from "./main"
+import { createPicture } from "./picture"
+import { createPlayback } from "./playback"
+import { createPlayhead } from "./playhead"
+import { listProjects, type ProjectInfo } from "./project-info"
+import { createSelection } from "./selection"
+import { createSourceEdits } from "./source-edits"
+import { reportProject } from "./summary"
+import { createTimelineLink } from "./timeline-link"
+import { createTools } from "./tools"
+import { createViewState } from "./view-state"
+
+/** By then the first pictures have loaded, so that the poster shows something. */
+const REPORT_AFTER_MS = 3000
+
+/**
+ * The project that the editor has open: everything that panels read of it and drive it by, under one name. Each concern
+ * is a module beside this one.
+ */
+export type EditorProject = ReturnType<typeof createEditorProject>
+
+/** Asks nothing of the main process until it is told to load. */
+export function createEditorProject(id: string, main: Main, openMount: OpenMount) {
+  const [info, setInfo] = createSignal<ProjectInfo | null>(null)
+  const playhead = createPlayhead()
+  const picture = createPicture(playhead)
+  const selection = createSelection(picture)
+  const tools = createTools()
+  const view = createViewState(id, main, picture)
+  const timeline = createTimelineLink(id, main, view)
+  const playback = createPlayback({ playhead, picture, view, timeline })
+  const build = createBuild({ id, main, openMount, playhead, picture, selection, tools, playback, view, timeline })
+  const edits = createSourceEdits({ id, main, playhead, picture, view, timeline, build })
+  const { refreshUndo } = edits
+  const { remount } = build
+  const disposers: (() => void)[] = []
+  let hasEnded = false
+
+  async function readInfo(): Promise<void> {
+    const projects = await listProjects(main).catch(() => undefined)
+    if (projects && !hasEnded) setInfo(projects.find((project) => project.id === id) ?? null)
+  }
+
+  /** Files were replaced, moved or removed: the mount on show reads them again. */
+  function refreshMedia(): void {
+    picture
+      .mount()
+      ?.media.refreshFiles()
+      .catch(() => {})
+  }
+
+  /** Opens the project. Whoever leaves it meanwhile hears no more of it, so every wait is followed by a look. */
+  async function load(): Promise<void> {
+    const own = (react: () => void) => (project: string) => {
+      if (project === id) react()
+    }
+    disposers.push(
+      main.on(
+        "project:changed",
+        own(() => void Promise.all([remount(), refreshUndo()])),
+      ),
+      main.on(
+        "project:assets-changed",
+        own(() => {
+          // Sorting the library is a step of history, too.
+          void refreshUndo()
+          refreshMedia()
+        }),
+      ),
+      main.on("project:asset-library-changed", refreshMedia),
+      main.on("project:list-changed", () => void readInfo()),
+    )
+    await readInfo()
+    if (hasEnded) return
+    await main.invoke("project:watch", id)
+    if (hasEnded) return
+    await remount()
+    if (hasEnded) return
+    void refreshUndo()
+    const reporting = setTimeout(report, REPORT_AFTER_MS)
+    disposers.push(() => clearTimeout(reporting))
+  }
+
+  const report = () => void reportProject(main, { id, ...playhead, ...picture })
+
+  function dispose(): void {
+    hasEnded = true
+    playback.pause()
+    build.end()
+    for (const end of disposers.splice(0)) end()
+  }
+
+  // What the modules say only to each other stays in here.
+  const { moveTo, setPlaying, ...clock } = playhead
+  const { setMount, ...shown } = picture
+  const { keepSelected, ...selected } = selection
+  const { keepPicked, ...picked } = tools
+  const { expectView, receiveView, savedWith, ...viewState } = view
+  const { laneOf, ...lanes } = timeline
+  const { resumeOn, ...player } = playback
+  const { end, ...built } = build
+  return {
+    id,
+    info,
+    ...clock,
+    ...shown,
+    ...selected,
+    ...picked,
+    ...viewState,
+    ...lanes,
+    ...player,
+    ...built,
+    ...edits,
+    load,
+    report,
+    dispose,
+  }
+}

@@ -1,0 +1,65 @@
+// Changes show on the live nodes at once, and are written into the source behind that.
+
+import { keyframed } from "../../../runtime/animation/keyframes"
+import { type Props, reshapes, type SceneNode } from "../../../runtime/scene/node"
+import type { Edit, SetEdit } from "../../../shared/edits"
+import { round, writtenTime } from "../../../shared/time"
+import type { Picture } from "./picture"
+
+/** Sets props on a live node; an absent or null value takes a prop away. */
+export function showProps(node: SceneNode, props: Props): void {
+  for (const [name, value] of Object.entries(props)) {
+    if (value == null) delete node.props[name]
+    else node.props[name] = value
+  }
+  if (Object.keys(props).some((name) => reshapes(node, name))) node.reshape()
+  else node.touch()
+}
+
+export function setEdit({ source, keyed }: SceneNode, props: Props): SetEdit[] {
+  return source === undefined ? [] : [{ kind: "set", source, props, keyed }]
+}
+
+/** The props that a node shows at the playhead. */
+export function liveProps(picture: Picture, node: SceneNode): Readonly<Props> {
+  return keyframed(node, picture.localTime(node))
+}
+
+/**
+ * Shows props as the canvas and the inspector mean them, and gives the edits that write them: an animated prop gets its
+ * key at the playhead, any other goes on the element.
+ */
+export function propEdits(picture: Picture, given: SceneNode, props: Props): Edit[] {
+  const node = standing(picture, given)
+  if (!node) return []
+  const edits: Edit[] = []
+  const own: Props = {}
+  for (const [name, value] of Object.entries(props)) {
+    const track = node.childrenOf("keyframeTrack").find((track) => track.props.property === name && track.source)
+    if (track && value != null) edits.push(...keyEdits(picture, node, track, value))
+    else own[name] = value
+  }
+  if (Object.keys(own).length === 0) return edits
+  showProps(node, own)
+  return [...edits, ...setEdit(node, own)]
+}
+
+/** A gesture can outlive the mount that it began on: then it goes on with the node that took the other's place. */
+function standing({ mount, node: nodeAt }: Picture, node: SceneNode): SceneNode | undefined {
+  if (!node.source) return undefined
+  const nodes = mount()?.world.allBySource(node.source)
+  return !nodes || nodes.includes(node) ? node : nodeAt(node.source)
+}
+
+function keyEdits(picture: Picture, node: SceneNode, track: SceneNode, value: unknown): Edit[] {
+  const time = round(picture.localTime(node))
+  const halfFrame = 0.5 / picture.fps()
+  const key = track
+    .childrenOf("keyframe")
+    .find(({ props, source }) => source && Math.abs((writtenTime(props.time) ?? 0) - time) <= halfFrame)
+  if (key) {
+    showProps(key, { value })
+    return setEdit(key, { value })
+  }
+  return [{ kind: "insert", parent: track.source!, tag: "keyframe", props: { time, value } }]
+}

@@ -1,0 +1,108 @@
+import { createSignal } from "solid-js"
+import type { MediaProvider } from "../../../runtime/draw/media-provider"
+import type { SceneNode } from "../../../runtime/scene/node"
+import { type SceneRate, sceneRate } from "../../../runtime/timing/frame-rate"
+import type { Spans } from "../../../runtime/timing/spans"
+import { exactRate } from "../../../shared/frame-rate"
+import { workArea } from "../../../shared/work-area"
+import type { Mount, MountMedia } from "../../host/mount"
+import type { Playhead } from "./playhead"
+import * as sceneTime from "./scene-time"
+
+/** What the editor needs of the media behind a mount. */
+export type PreviewMedia = MountMedia &
+  MediaProvider & {
+    /** Reads files again that were replaced, and names them. */
+    refreshFiles(): Promise<string[]>
+    /** Keeps everything that can be heard in step with the playhead. */
+    syncAudio(
+      scene: SceneNode,
+      time: number,
+      spans: Spans,
+      isHeard: boolean,
+      laneOf: (node: SceneNode) => string,
+      loop?: [start: number, end: number],
+    ): void
+    /** How many frames the video decoders have lost so far. */
+    droppedFrames(): number
+  }
+
+export type PreviewMount = Pick<
+  Mount<PreviewMedia>,
+  "world" | "host" | "media" | "spans" | "run" | "setPlayback" | "destroy"
+>
+
+export type Picture = ReturnType<typeof createPicture>
+
+/** What of the open project is on show: its running build, the scene that was chosen, and when everything in it plays. */
+export function createPicture({ time, tick }: Pick<Playhead, "time" | "tick">) {
+  const [mount, setMount] = createSignal<PreviewMount | null>(null, { equals: false })
+  const [sceneId, setSceneId] = createSignal<string | null>(null)
+
+  function scene(): SceneNode | undefined {
+    const world = mount()?.world
+    const scenes = world?.scenes() ?? []
+    return scenes.find(({ id }) => id === sceneId()) ?? world?.activeScene() ?? scenes[0]
+  }
+
+  const spans = () => mount()?.spans()
+
+  /** The length of the scene in seconds. It changes with a file that has just been probed, too. */
+  function duration(): number {
+    tick()
+    const shown = scene()
+    return (shown && spans()?.sceneDuration.get(shown)) ?? 0
+  }
+
+  /** Where the scene's frame rate comes from. */
+  const sceneRateOf = (scene: SceneNode): SceneRate => sceneRate(scene, spans(), mount()?.media)
+  const sceneFps = (scene: SceneNode): number => exactRate(sceneRateOf(scene).fps).value
+
+  function fps(): number {
+    const shown = scene()
+    return shown ? sceneFps(shown) : 30
+  }
+
+  return {
+    mount,
+    setMount,
+    sceneId,
+    setSceneId,
+    scene,
+    spans,
+    duration,
+    sceneRateOf,
+    sceneFps,
+    fps,
+    /** The time of the nearest frame. */
+    snap: (time: number) => Math.round(time * fps()) / fps(),
+    workarea: () => workArea(scene()?.props.workarea, duration()),
+
+    /** The node that stands at an address now. */
+    node: (source: string) => mount()?.world.bySource(source),
+    sceneOf,
+    parentTime(node: SceneNode, at = time()): number {
+      const known = spans()
+      return known ? sceneTime.parentTime(known, node, at) : at
+    },
+    localTime(node: SceneNode, at = time()): number {
+      const known = spans()
+      return known ? sceneTime.localTime(known, node, at) : 0
+    },
+    sceneTimeOfLocal(node: SceneNode, local: number): number | undefined {
+      const known = spans()
+      return known && sceneTime.sceneTimeOfLocal(known, node, local)
+    },
+    sceneSpan(node: SceneNode): [start: number, end: number] | undefined {
+      const known = spans()
+      return known && sceneTime.sceneSpan(known, node)
+    },
+  }
+}
+
+/** The scene that a node is in, or is. */
+function sceneOf(node: SceneNode): SceneNode | undefined {
+  let at: SceneNode | undefined = node
+  while (at && at.tag !== "scene") at = at.parent
+  return at
+}

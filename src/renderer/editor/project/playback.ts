@@ -1,0 +1,146 @@
+import { createSignal } from "solid-js"
+import { previewMix } from "../../host/sound/preview-mix"
+import { createStored } from "../stored"
+import { soloLanes } from "../timeline/solo-lanes"
+import { TIME_FORMATS, type TimeFormat } from "../timeline/time-format"
+import { createDroppedFrames } from "./dropped-frames"
+import type { Picture } from "./picture"
+import type { Playhead } from "./playhead"
+import type { TimelineLink } from "./timeline-link"
+import type { ViewState } from "./view-state"
+
+/** This close to where playback would end, it starts over. */
+const NEAR_END = 1 / 30
+
+export interface PlaybackParts {
+  playhead: Playhead
+  picture: Picture
+  view: ViewState
+  timeline: TimelineLink
+}
+
+export type Playback = ReturnType<typeof createPlayback>
+
+/** The one clock of the Program monitor: it moves the playhead with each frame of the display. */
+export function createPlayback({ playhead, picture, view, timeline }: PlaybackParts) {
+  const { time, playing } = playhead
+  const { mount, scene, duration } = picture
+  /** 1 is the project's own speed; below 0 it plays backwards. */
+  const [rate, setSpeed] = createSignal(1)
+  const [loop, setLoop] = createStored("pelmor:loop", true, (value) => typeof value === "boolean")
+  const [timeFormat, setTimeFormat] = createStored<TimeFormat>("pelmor:time-format", "timecode", isTimeFormat)
+  const { startMeasuring, measureStep, publishDropped, ...dropped } = createDroppedFrames(picture)
+  let frame = 0
+  let steppedAt = 0
+  let goal: number | null = null
+
+  function setTime(to: number): void {
+    playhead.moveTo(Math.max(0, Math.min(to, duration())))
+    mount()?.host.setTime(time())
+    playhead.bump()
+  }
+
+  /** What plays: the work area, as far as the scene goes. */
+  function range(): [start: number, end: number] {
+    const length = duration()
+    const [start, end] = picture.workarea()
+    return [Math.min(start, length), Math.min(end, length)]
+  }
+
+  function setRate(speed: number): void {
+    setSpeed(speed)
+    if (playing()) mount()?.setPlayback(true, speed)
+  }
+
+  function play(speed = 1): void {
+    setRate(speed)
+    const [start, end] = range()
+    if (playing() || start === end) return
+    if (speed > 0 && time() >= end - NEAR_END) setTime(start)
+    if (speed < 0 && time() <= start + NEAR_END) setTime(end)
+    playhead.setPlaying(true)
+    previewMix.resume()
+    mount()?.setPlayback(true, speed)
+    steppedAt = performance.now()
+    startMeasuring()
+    frame = requestAnimationFrame(step)
+  }
+
+  function pause(): void {
+    playhead.setPlaying(false)
+    setSpeed(1)
+    cancelAnimationFrame(frame)
+    const shown = mount()
+    shown?.setPlayback(false)
+    shown?.host.setDelta(0)
+    shown?.media.pauseAll()
+    previewMix.suspend()
+    publishDropped()
+    playhead.bump()
+  }
+
+  function step(now: number): void {
+    if (!playing()) return
+    const isBackward = rate() < 0
+    const from = time()
+    // The first frame can have begun before playback did.
+    const seconds = (Math.max(0, now - steppedAt) / 1000) * rate()
+    steppedAt = now
+    const [start, end] = range()
+    const isOver = isBackward ? from + seconds < start : from + seconds >= end
+    if (isOver && (!loop() || start === end)) {
+      setTime(isBackward ? start : end)
+      pause()
+      return
+    }
+    const wrapped = isBackward ? end : start
+    const to = isOver ? wrapped : from + seconds
+    if (rate() === 1) measureStep(from, to)
+    mount()?.host.setDelta(Math.abs(seconds))
+    setTime(to)
+    playSound(start, end)
+    frame = requestAnimationFrame(step)
+  }
+
+  function playSound(start: number, end: number): void {
+    const shown = mount()
+    const current = scene()
+    if (!shown || !current) return
+    previewMix.follow(current.source, time())
+    previewMix.setSolo(soloLanes(view.tracksView(), timeline.audioLanes()))
+    const wrap: [number, number] | undefined = loop() ? [start, end] : undefined
+    shown.media.syncAudio(current, time(), shown.spans(), rate() === 1, timeline.laneOf, wrap)
+  }
+
+  return {
+    ...dropped,
+    rate,
+    setRate,
+    loop,
+    setLoop,
+    timeFormat,
+    setTimeFormat,
+    setTime,
+    play,
+    pause,
+    toggle: () => (playing() ? pause() : play()),
+
+    /** Goes to a time that an edit has made, which the scene may reach only once it is mounted anew. */
+    seekAfterEdit(to: number): void {
+      setTime(to)
+      goal = time() < to ? to : null
+    },
+    /** A new mount is on show: it takes up the clock where the last one left it. */
+    resumeOn(): void {
+      const shown = mount()
+      shown?.host.setTime(time())
+      if (playing()) shown?.setPlayback(true, rate())
+      if (goal !== null) setTime(goal)
+      goal = null
+    },
+  }
+}
+
+function isTimeFormat(value: unknown): value is TimeFormat {
+  return TIME_FORMATS.some((format) => format === value)
+}

@@ -1,0 +1,19 @@
+const LOOP_REASON = /\((loop|parent is in a loop|a loop is not an element)\)$/
+
+/** What to say of the edits that the source did not take, each written as its address and the reason. */
+export function skippedSentence(skipped: readonly string[]): string {
+  const loops = skipped.filter((entry) => LOOP_REASON.test(entry)).length
+  const others = skipped.filter((entry) => !LOOP_REASON.test(entry))
+  const sentences: string[] = []
+  if (loops > 0) {
+    const which =
+      loops === 1
+        ? "1 element comes from a loop, so the change did not reach it."
+        : `${loops} elements come from a loop, so the change did not reach them.`
+    sentences.push(
+      `${which} Select one and press Unroll loop in Properties to turn the loop into plain elements, then try again.`,
+    )
+  }
+  if (others.length > 0) sentences.push(`Not written: ${others.join(", ")}.`)
+  return sentences.join(" ")
+}

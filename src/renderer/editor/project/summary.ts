@@ -1,0 +1,46 @@
+import { drawScene } from "../../../runtime/draw/draw-scene"
+import type { SceneNode } from "../../../runtime/scene/node"
+import type { Main } from "./main"
+import type { Picture, PreviewMount } from "./picture"
+
+const POSTER_SIDE = 320
+
+/**
+ * Tells the main process what the list of projects shows of this one: its facts, and the frame at the playhead. All of
+ * it is read before anything is waited for, so the project may be closed right after the call.
+ */
+export async function reportProject(
+  { invoke }: Main,
+  project: Pick<Picture, "mount" | "scene" | "fps" | "duration"> & { id: string; time: () => number },
+): Promise<void> {
+  const { id } = project
+  const mount = project.mount()
+  const scene = project.scene()
+  if (!mount || !scene) return
+  const { width, height } = frameSize(scene)
+  const summary = { width, height, fps: project.fps(), duration: project.duration() }
+  const poster = drawPoster(mount, scene, project.time())
+  try {
+    await invoke("project:summary", id, summary)
+    const jpeg = await poster.convertToBlob({ type: "image/jpeg", quality: 0.8 })
+    await invoke("project:poster", id, new Uint8Array(await jpeg.arrayBuffer()))
+  } catch {
+    // The list can do without.
+  }
+}
+
+export function frameSize({ props }: SceneNode): { width: number; height: number } {
+  const side = (value: unknown, unset: number) => (typeof value === "number" && value > 0 ? value : unset)
+  return { width: side(props.width, 1920), height: side(props.height, 1080) }
+}
+
+function drawPoster(mount: PreviewMount, scene: SceneNode, time: number): OffscreenCanvas {
+  const { width, height } = frameSize(scene)
+  const scale = Math.min(1, POSTER_SIDE / Math.max(width, height))
+  const side = (length: number) => Math.max(1, Math.round(length * scale))
+  const canvas = new OffscreenCanvas(side(width), side(height))
+  try {
+    drawScene(canvas.getContext("2d")!, scene, time, { media: mount.media, spans: mount.spans(), scale })
+  } catch {}
+  return canvas
+}

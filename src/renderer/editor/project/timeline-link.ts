@@ -1,0 +1,81 @@
+import { createSignal } from "solid-js"
+import type { SceneNode } from "../../../runtime/scene/node"
+import { KeptLanes } from "../timeline/kept-lanes"
+import { type LaneHints, LaneMemory, SIDES } from "../timeline/lane-memory"
+import type { Main } from "./main"
+import type { ViewState } from "./view-state"
+
+export interface AudioLane {
+  id: string
+  clips: readonly { node: SceneNode }[]
+}
+
+/** What an open project asks of the timeline that shows it. */
+export interface TimelineView {
+  tracks(): { lanes: LaneHints; audio: readonly AudioLane[] }
+  /** Stops fitting the scene to the timeline's width. */
+  holdView(): void
+  /** Scrolls a time into view. */
+  reveal(time: number): void
+  /** Whether the lock of a lane holds the node. */
+  isLocked(node: SceneNode): boolean
+  /** Whether commands reach the node's lane. */
+  isTargeted(node: SceneNode): boolean
+}
+
+export type TimelineLink = ReturnType<typeof createTimelineLink>
+
+const NO_LANES: readonly AudioLane[] = []
+
+/** The open project's end of the timeline. Without one nothing is locked and everything is targeted. */
+export function createTimelineLink(id: string, main: Main, { view }: Pick<ViewState, "view">) {
+  const [timeline, setTimeline] = createSignal<TimelineView | null>(null)
+  const laneMemory = new LaneMemory()
+  const kept = new KeptLanes()
+  const seeded = new Set<string>()
+  const audioLanes = () => timeline()?.tracks().audio ?? NO_LANES
+
+  let mapped = NO_LANES
+  let laneIds = new Map<number, string>()
+
+  return {
+    timeline,
+    setTimeline,
+    audioLanes,
+    isLocked: (node: SceneNode) => timeline()?.isLocked(node) ?? false,
+    isTargeted: (node: SceneNode) => timeline()?.isTargeted(node) ?? true,
+    reveal: (time: number) => timeline()?.reveal(time),
+
+    /** The audio lane that a clip is heard on; empty while it lies on none. Asked for every clip of every frame. */
+    laneOf({ uid }: SceneNode): string {
+      const lanes = audioLanes()
+      if (lanes !== mapped) {
+        laneIds = new Map(lanes.flatMap(({ id, clips }) => clips.map(({ node }) => [node.uid, id] as const)))
+        mapped = lanes
+      }
+      return laneIds.get(uid) ?? ""
+    },
+
+    laneMemory,
+    /** Starts a scene from the lanes that it had when it was last open. */
+    seedLanes(scene: string): void {
+      if (seeded.has(scene)) return
+      seeded.add(scene)
+      const lanes = view()[scene]?.laneMemory
+      if (lanes && typeof lanes === "object") laneMemory.seed(lanes)
+    },
+    keepLanes(scene: string, lanes: LaneHints): void {
+      kept.keep(scene, lanes, (settled) => {
+        main.invoke("project:view-set", id, scene, { laneMemory: settled }).catch(() => {})
+      })
+    },
+    /** The new half of a cut is to stay on the lanes of its clip. */
+    holdLanes(clip: string, copy: string): void {
+      const lanes = timeline()?.tracks().lanes
+      for (const side of SIDES) {
+        const lane = lanes?.[side]?.[clip]
+        if (lane !== undefined) laneMemory.expect(side, copy, lane)
+      }
+    },
+  }
+}

@@ -1,0 +1,64 @@
+// Lanes are derived from the scene alone, so a change elsewhere could move a clip to another one. What is remembered
+// here keeps each clip where it was.
+
+export const SIDES = ["video", "audio", "caption"] as const
+
+export type Side = (typeof SIDES)[number]
+
+/** The number of the lane that each clip lies on. */
+export type LaneHints = Partial<Record<Side, Record<string, number>>>
+
+/** The lanes of one open project's clips, from one derivation to the next. */
+export class LaneMemory {
+  /** The lanes of the last derivation. */
+  lanes: LaneHints = {}
+  /** Clips that are about to appear, such as the new half of a cut. */
+  #coming: LaneHints = {}
+  #isForgetting = false
+
+  /** Takes in lanes that were kept; what was seen since the project opened wins. */
+  seed(kept: LaneHints): void {
+    this.lanes = { ...this.lanes, ...overlaid(kept, this.lanes) }
+  }
+
+  /** A clip is coming, and is to lie on that lane. */
+  expect(side: Side, clip: string, lane: number): void {
+    this.#coming = { ...this.#coming, [side]: { ...this.#coming[side], [clip]: lane } }
+  }
+
+  /** What the next derivation starts from. */
+  hints(): LaneHints {
+    return { ...this.lanes, ...overlaid(this.#coming, this.lanes) }
+  }
+
+  remember(lanes: LaneHints): void {
+    this.lanes = lanes
+    const placed = new Set(SIDES.flatMap((side) => Object.keys(lanes[side] ?? {})))
+    for (const side of SIDES) {
+      const coming = Object.entries(this.#coming[side] ?? {}).filter(([clip]) => !placed.has(clip))
+      this.#coming = { ...this.#coming, [side]: Object.fromEntries(coming) }
+    }
+  }
+
+  /** An undo puts clips back on lanes of their own, once its source is on show. */
+  undoing(): void {
+    this.#isForgetting = true
+  }
+
+  undoFailed(): void {
+    this.#isForgetting = false
+  }
+
+  mounted(): void {
+    if (!this.#isForgetting) return
+    this.#isForgetting = false
+    this.lanes = {}
+    this.#coming = {}
+  }
+}
+
+/** The sides of `below`, with what `above` says of them on top. */
+function overlaid(below: LaneHints, above: LaneHints): LaneHints {
+  const sides = SIDES.filter((side) => below[side])
+  return Object.fromEntries(sides.map((side) => [side, { ...below[side], ...above[side] }]))
+}

@@ -1,0 +1,24 @@
+import { createSignal } from "solid-js"
+
+export interface Toast {
+  text: string
+  kind: "info" | "error"
+}
+
+/** What the editor has to say for a moment, wherever it is. */
+export const [toast, setToast] = createSignal<Toast | null>(null)
+
+const SHOWN_MS = { info: 3000, error: 8000 }
+
+let hiding: ReturnType<typeof setTimeout> | undefined
+
+export function notify(text: string, kind: Toast["kind"] = "info"): void {
+  setToast({ text, kind })
+  clearTimeout(hiding)
+  hiding = setTimeout(() => setToast(null), SHOWN_MS[kind])
+}
+
+/** What to show of a failure. */
+export function errText(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
