@@ -1,14 +1,15 @@
 import type { Address, Edit, EditResult } from "../../shared/edits"
 import { serial } from "../util/serial"
 import { Batch, Skip, splitAddress } from "./batch"
-import { keep } from "./keep"
+import { ComputedTiming, set } from "./elements/props"
+import { insert, move, remove, wrap } from "./elements/structure"
+import { unroll } from "./elements/unroll"
+import { unwrap } from "./elements/unwrap"
+import { keep } from "./keep/keep"
 import { mintPositional } from "./numbers"
 import { isKeyed, overridesWrite } from "./overrides"
-import { ComputedTiming, set } from "./props"
 import { firstLine, UnparseableError } from "./source/file"
 import { SourceWriter, StaleSourceError } from "./source/writer"
-import { insert, move, remove, unwrap, wrap } from "./structure"
-import { unroll } from "./unroll"
 import { variable } from "./variable"
 
 /** Told of every file once all of them are written, with the text that it held before ("" for a new one). */
@@ -66,18 +67,16 @@ async function attemptEdits(
 async function makeEdit(batch: Batch, edit: Edit): Promise<string[]> {
   const { writer, reached } = batch
   const label = labelOf(edit)
-  // Prop changes and removals wait for each other; every other edit reads the text that they leave.
-  const canWait = edit.kind === "remove" || (edit.kind === "set" && edit.text === undefined)
-  const lost = canWait ? [] : writer.flushAll()
+  const lost = batch.canWait(edit) ? [] : writer.flushAll()
   reached.clear()
   try {
     await make(batch, edit)
-    for (const path of reached) writer.note(path, label)
+    writer.note(label, reached)
     return lost
   } catch (error) {
     if (error instanceof Skip) return [...lost, error.reason ? `${label} (${error.reason})` : label]
     if (error instanceof StaleSourceError || error instanceof ComputedTiming) throw error
-    const others = [...reached].flatMap((path) => writer.fail(path))
+    const others = writer.fail(...reached)
     if (error instanceof UnparseableError)
       return [...lost, ...[...others, label].map((each) => `${each} (${error.message})`)]
     return [...lost, `${label} (${firstLine(error)})`, ...others.map((other) => `${other} (discarded with its file)`)]

@@ -17,10 +17,11 @@ export function propSplices(
 ): Splice[] {
   const splices: Splice[] = []
   const added: string[] = []
+  const leaving: t.JSXAttribute[] = []
   for (const [prop, value] of Object.entries(props)) {
     const present = attribute(element, prop)
     if (isRemoval(value) && !(value === false && literal.includes(prop))) {
-      if (present) splices.push(removal(tree, present))
+      if (present) leaving.push(present)
     } else if (!present) {
       added.push(attributeText(prop, value))
     } else {
@@ -31,13 +32,19 @@ export function propSplices(
       else splices.push({ start: afterName, end: afterName, text: `=${text}` })
     }
   }
-  return added.length > 0 ? [...splices, newAttributes(element, added)] : splices
+  splices.push(...leaving.map((present) => removal(tree, present)))
+  if (added.length > 0) splices.push(newAttributes(element, added, leaving))
+  return splices
 }
 
-/** Adds attributes after those that the element has. */
-export function newAttributes({ node }: ElementPlace, texts: readonly string[]): Splice {
+/** Adds attributes behind those that stay. */
+export function newAttributes(
+  { node }: ElementPlace,
+  texts: readonly string[],
+  leaving: readonly (t.Node | undefined)[] = [],
+): Splice {
   const { name, attributes } = node.openingElement
-  const tail = (attributes.at(-1) ?? name).end!
+  const tail = (attributes.findLast((present) => !leaving.includes(present)) ?? name).end!
   return { start: tail, end: tail, text: texts.map((text) => ` ${text}`).join("") }
 }
 
@@ -50,7 +57,9 @@ export function isRemoval(value: unknown): boolean {
 function removal(tree: SourceTree, { start, end }: t.JSXAttribute): Splice {
   const from = tree.gapBefore(start!, end!)
   const behind = tree.text.slice(end!, nextLine(tree.text, end!))
-  const isFirst = tree.text.slice(from, start!).includes("\n")
-  if (from < start! && !(isFirst && /^[ \t]*\/[/*]/.test(behind))) return { start: from, end: end!, text: "" }
+  const isCommented = tree.text.slice(from, start!).includes("\n") && /^[ \t]*\/[/*]/.test(behind)
+  // Without a blank behind it, the next attribute needs the one before.
+  const isGlued = /^[^\s/>]/.test(behind)
+  if (from < start! && !isCommented && !isGlued) return { start: from, end: end!, text: "" }
   return { start: start!, end: end! + /^[ \t]*/.exec(behind)![0].length, text: "" }
 }

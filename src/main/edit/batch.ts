@@ -1,4 +1,4 @@
-import type { Address } from "../../shared/edits"
+import type { Address, Edit } from "../../shared/edits"
 import type { SourceFile } from "./source/file"
 import { type ElementPlace, isElement, loopOf } from "./source/tree"
 import type { SourceWriter } from "./source/writer"
@@ -30,7 +30,24 @@ export class Batch {
   /** The files that the edit being made has reached: if it fails, they are given up. */
   readonly reached = new Set<string>()
 
+  /** The kind of edit that waits beside prop changes. */
+  private shape?: "insert" | "remove"
+
   constructor(readonly writer: SourceWriter) {}
+
+  /**
+   * Whether an edit can be planned on the text as it stood before those that wait. Prop changes can, and removals or
+   * insertions, but not one after the other; and an element must have come in before it is named.
+   */
+  canWait(edit: Edit): boolean {
+    const isSet = edit.kind === "set" && edit.text === undefined
+    const shape = edit.kind === "insert" || edit.kind === "remove" ? edit.kind : undefined
+    const isMixed = !isSet && shape !== (this.shape ?? shape)
+    if (!isSet) this.shape = shape
+    return (
+      (isSet || shape !== undefined) && !isMixed && !addressesIn(edit).some((address) => address && this.isNew(address))
+    )
+  }
 
   async locate(given: Address): Promise<Located> {
     const { path, id } = splitAddress(this.ids.get(given) ?? given) ?? refuse("not an element address")
@@ -42,6 +59,11 @@ export class Batch {
   async locateSingle(given: Address, reason = "loop"): Promise<Located> {
     const found = await this.locate(given)
     return loopOf(found.element) ? refuse(reason) : found
+  }
+
+  private isNew(given: Address): boolean {
+    const { path, id } = splitAddress(this.ids.get(given) ?? given) ?? {}
+    return !!path && !!id && this.writer.opened(path)?.isNew(id) === true
   }
 
   /** Tells later edits and the caller where a new element is. */
@@ -83,4 +105,20 @@ export function elementAt(file: SourceFile, id: string): ElementPlace {
   )
   if (found.length > 1) refuse("ambiguous id")
   return isElement(found[0]) ? found[0] : refuse()
+}
+
+/** The addresses that an edit names. */
+export function addressesIn(edit: Edit): (Address | undefined)[] {
+  switch (edit.kind) {
+    case "variable":
+      return []
+    case "insert":
+      return [edit.parent, edit.before, edit.after]
+    case "move":
+      return [edit.source, edit.parent, edit.before, edit.after]
+    case "wrap":
+      return edit.sources
+    default:
+      return [edit.source]
+  }
 }

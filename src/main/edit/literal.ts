@@ -46,8 +46,8 @@ function recordText(record: object, places: Places): string {
 /** What stands behind the equals sign of an attribute; nothing for true, which needs none. */
 export function attributeValue(name: string, value: unknown): string | undefined {
   if (value === true) return undefined
-  // Attributes know no escapes, and the compiler takes a backslash in one for the start of one.
-  if (typeof value === "string" && !/["&\\\p{Cc}\p{Cs}\u2028\u2029]/u.test(value)) return `"${value}"`
+  // A quoted attribute knows no escapes.
+  if (typeof value === "string" && !/["&\p{Cc}\p{Cs}\u2028\u2029]/u.test(value)) return `"${value}"`
   return `{${literalText(value, PLACES.get(name))}}`
 }
 

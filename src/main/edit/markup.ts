@@ -23,6 +23,15 @@ export function indented(markup: string, indentation: string): string {
   return mapLines(markup, (line) => (isBlank(line) ? line : indentation + line))
 }
 
+/** Turns each step of indentation at the start of lines into another one. */
+export function withIndentUnit(markup: string, from: string, to: string): string {
+  return mapLines(markup, (line) => {
+    let steps = 0
+    while (line.startsWith(from, steps * from.length)) steps++
+    return to.repeat(steps) + line.slice(steps * from.length)
+  })
+}
+
 /** Each markup on a line of its own, at this depth. */
 export function onLines(markups: readonly string[], lineBreak: string, indentation: string): string {
   return markups.map((markup) => lineBreak + indentation + indented(markup, indentation)).join("")

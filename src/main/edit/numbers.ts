@@ -1,6 +1,6 @@
-import type { Address, Edit } from "../../shared/edits"
+import type { Edit } from "../../shared/edits"
 import { newAttributes } from "./attributes"
-import { type Batch, numberIn, splitAddress } from "./batch"
+import { addressesIn, type Batch, numberIn, splitAddress } from "./batch"
 import { freshId } from "./markup"
 import type { SourceFile } from "./source/file"
 import type { Splice } from "./source/splice"
@@ -37,20 +37,5 @@ function mintIn(batch: Batch, file: SourceFile, path: string, numbers: ReadonlyS
   }
   if (splices.length === 0) return
   file.change(splices)
-  batch.writer.note(file.path, `${file.path} (ids)`)
-}
-
-function addressesIn(edit: Edit): (Address | undefined)[] {
-  switch (edit.kind) {
-    case "variable":
-      return []
-    case "insert":
-      return [edit.parent, edit.before, edit.after]
-    case "move":
-      return [edit.source, edit.parent, edit.before, edit.after]
-    case "wrap":
-      return edit.sources
-    default:
-      return [edit.source]
-  }
+  batch.writer.note(`${file.path} (ids)`, [file.path])
 }

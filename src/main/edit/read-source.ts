@@ -3,7 +3,7 @@
 import type { Address } from "../../shared/edits"
 import { parseTime } from "../../shared/time"
 import { Batch } from "./batch"
-import { keepArray, type Range, rangeOf } from "./keep-list"
+import { keepArray, type Range, rangeOf } from "./keep/list"
 import { outdented } from "./markup"
 import { plainNumber, plainValue } from "./plain-value"
 import {

@@ -3,5 +3,5 @@ declare module "fs-native-extensions" {
   export function tryLock(file: number): boolean
 
   /** Exchanges what two paths name, at once except on Windows. */
-  export function swap(from: string, to: string): Promise<void>
+  export function swapSync(from: string, to: string): void
 }

@@ -43,7 +43,11 @@ function cutLines(text: string, nodes: ReadonlySet<t.Node>): Splice[] {
   return runs.flatMap((run) => {
     const [start, end] = [run[0]!.start!, run.at(-1)!.end!]
     const line = { start: lineStart(text, start), end: nextLine(text, end), text: "" }
-    const isAlone = isBlank(text.slice(line.start, start)) && isBlank(text.slice(end, line.end))
-    return isAlone ? [line] : run.map((node) => ({ start: node.start!, end: node.end!, text: "" }))
+    const isFirst = isBlank(text.slice(line.start, start))
+    const behind = text.slice(end, line.end)
+    if (isFirst && isBlank(behind)) return [line]
+    // What stands behind them takes their place at the start of the line.
+    if (isFirst) return [{ start, end: line.end - behind.trimStart().length, text: "" }]
+    return run.map((node) => ({ start: node.start!, end: node.end!, text: "" }))
   })
 }

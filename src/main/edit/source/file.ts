@@ -16,8 +16,8 @@ export class UnparseableError extends Error {
 }
 
 /**
- * One source file while a batch changes it. A parse is what costs time, so prop changes and removals wait and go in
- * together; they leave the text that they would leave one by one.
+ * One source file while a batch changes it. A parse is what costs time, so most changes wait and go in together: those of
+ * props, and with them either removals or insertions. They leave the text that they would leave one by one.
  */
 export class SourceFile {
   readonly lineBreak: string
@@ -25,10 +25,12 @@ export class SourceFile {
   text: string
 
   private current?: SourceTree
-  private readonly waiting = new Map<Place, readonly Splice[]>()
-  private readonly leaving = new Set<Place>()
-  private readonly pins = new Map<string, number | undefined>()
+  private used?: Set<string>
   private unit?: string
+  private readonly changed = new Map<Place, readonly Splice[]>()
+  private readonly leaving = new Set<Place>()
+  private readonly added: Splice[] = []
+  private readonly pins = new Map<string, number | undefined>()
 
   /** Throws when the text does not parse. */
   constructor(
@@ -44,6 +46,12 @@ export class SourceFile {
   get tree(): SourceTree {
     this.current ??= this.parse(() => new SourceTree(this.text, this.path))
     return this.current
+  }
+
+  /** The ids in use, those of insertions that wait included. */
+  get ids(): Set<string> {
+    this.used ??= this.tree.ids()
+    return this.used
   }
 
   /** One step of the file's indentation. */
@@ -67,16 +75,12 @@ export class SourceFile {
 
   /** Lets prop changes of an element wait. They refer to the text as it stands. */
   defer(element: ElementPlace, splices: readonly Splice[]): void {
-    if (splices.length > 0) this.waiting.set(element, splices)
+    if (splices.length > 0) this.changed.set(element, splices)
   }
 
-  /** Whether new prop changes of an element can't wait beside those that do. */
+  /** Whether prop changes of an element can't wait beside what does. */
   holds(element: ElementPlace, splices: readonly Splice[]): boolean {
-    if (this.waiting.has(element)) return true
-    for (const others of this.waiting.values()) {
-      if (others.some((other) => splices.some((splice) => clash(splice, other)))) return true
-    }
-    return false
+    return this.changed.has(element) || splices.some((splice) => this.meets(splice))
   }
 
   /** Lets the removal of an element wait. */
@@ -94,15 +98,29 @@ export class SourceFile {
     return false
   }
 
+  /** Lets an insertion wait. False when it has to see the text that others leave first. */
+  insert(splice: Splice): boolean {
+    if (this.meets(splice)) return false
+    this.added.push(splice)
+    return true
+  }
+
+  /** Whether an id belongs to an insertion that waits. */
+  isNew(id: string): boolean {
+    return this.added.length > 0 && this.ids.has(id) && this.tree.withId(id).length === 0
+  }
+
   /** Takes in what waits. */
   flush(): void {
-    const staying = [...this.waiting].filter(([element]) => !this.isLeaving(element))
+    const staying = [...this.changed].filter(([element]) => !this.isLeaving(element))
     const outermost = [...this.leaving].filter((element) => !this.isLeaving(element.up!)) as ElementPlace[]
     const splices = staying.flatMap(([, changes]) => changes)
-    this.waiting.clear()
+    const rest = [...this.added, ...(outermost.length > 0 ? cutSplices(this.tree, outermost) : [])]
+    this.changed.clear()
     this.leaving.clear()
-    if (outermost.length > 0) {
-      this.change([...splices, ...cutSplices(this.tree, outermost)])
+    this.added.length = 0
+    if (rest.length > 0) {
+      this.change([...splices, ...rest])
     } else if (staying.length > 0) {
       // Tags that parse by themselves parse in their places too: the whole need not be parsed for them.
       const tags = staying.map(([{ node }, changes]) => openingText(this.text, node as t.JSXElement, changes))
@@ -117,6 +135,11 @@ export class SourceFile {
     this.current = this.tree
   }
 
+  private meets(splice: Splice): boolean {
+    for (const changes of this.changed.values()) if (changes.some((other) => clash(splice, other))) return true
+    return this.added.some((other) => clash(splice, other) && !(stacks(splice) && stacks(other)))
+  }
+
   private replace(splices: readonly Splice[]): void {
     const text = applySplices(this.text, splices)
     if (text === this.text) return
@@ -125,6 +148,7 @@ export class SourceFile {
     }
     this.text = text
     this.current = undefined
+    this.used = undefined
   }
 
   private parse<T>(parse: () => T): T {
@@ -134,6 +158,11 @@ export class SourceFile {
       throw new UnparseableError(this.path, parserMessage(error))
     }
   }
+}
+
+/** Insertions at one place follow each other, but for those that begin a line: each goes right behind its neighbour. */
+function stacks({ start, end, text }: Splice): boolean {
+  return start === end && !/^\r?\n/.test(text)
 }
 
 /** An element with its changed attributes and without its children. */

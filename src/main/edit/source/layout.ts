@@ -36,7 +36,8 @@ export function indentUnit(text: string): string {
   for (const [, indentation = ""] of text.matchAll(/^([ \t]*)[^\s*]/gm)) {
     if (indentation.length > above.length && indentation.startsWith(above)) {
       const step = indentation.slice(above.length)
-      steps.set(step, (steps.get(step) ?? 0) + 1)
+      // A single blank is a slip, not a step.
+      if (step !== " ") steps.set(step, (steps.get(step) ?? 0) + 1)
     }
     above = indentation
   }

@@ -1,20 +1,31 @@
-import { chmod, link, readFile, stat, unlink, writeFile } from "node:fs/promises"
+import { linkSync, readFileSync } from "node:fs"
+import { chmod, stat, unlink, writeFile } from "node:fs/promises"
 import { moveOver, tempPath } from "../../util/files"
 
 // Between a last look at a file and the move that replaces it, a person's own editor may save. So the two texts change
-// places in one step: what was really there is then in hand, and goes back if the new text was not made from it.
+// places in one step: what was really there is then in hand, and goes back if the new text was not made from it. From
+// that look on nothing waits for its turn, so that others can hardly read the text that has to go.
 
 /**
  * Puts a text in the place of the one it was made from (null for no file). False when that is no longer there: the
  * file stays as whoever changed it left it.
  */
 export async function replaceFile(path: string, text: string, before: string | null): Promise<boolean> {
+  const { swapSync } = await import("fs-native-extensions")
   const temp = tempPath(path)
   try {
     await writeFile(temp, text)
-    if (before === null) return await putIfFree(temp, path)
+    if (before === null) return putIfFree(temp, path)
     await chmod(temp, (await stat(path)).mode)
-    return await exchange(temp, path, text, before)
+    if (readFileSync(path, "utf8") !== before) return false
+    try {
+      // There an exchange takes three moves, and the file is away between them.
+      if (process.platform !== "win32") return exchange(swapSync, temp, path, text, before)
+    } catch (error) {
+      if (!CANNOT_SWAP.has(codeOf(error))) throw error
+    }
+    await moveOver(temp, path)
+    return true
   } catch (error) {
     if (codeOf(error) === "ENOENT") return false
     throw error
@@ -23,34 +34,31 @@ export async function replaceFile(path: string, text: string, before: string | n
   }
 }
 
-async function exchange(temp: string, path: string, text: string, before: string): Promise<boolean> {
-  try {
-    await swap(temp, path)
-  } catch (error) {
-    if (!CANNOT_SWAP.has(codeOf(error))) throw error
-    if ((await readFile(path, "utf8")) !== before) return false
-    await moveOver(temp, path)
-    return true
-  }
-  const taken = await readFile(temp, "utf8")
+/** What file systems say that know no exchange. */
+const CANNOT_SWAP: ReadonlySet<string | undefined> = new Set(["EINVAL", "ENOSYS", "ENOTSUP", "EOPNOTSUPP"])
+
+function exchange(
+  swap: (from: string, to: string) => void,
+  temp: string,
+  path: string,
+  text: string,
+  before: string,
+): boolean {
+  swap(temp, path)
+  const taken = readFileSync(temp, "utf8")
   if (taken === before) return true
-  // Theirs goes back, unless they have saved once more or removed the file since.
-  await exchange(temp, path, taken, text).catch(() => putIfFree(temp, path))
+  try {
+    // Theirs goes back, unless they have saved once more since: then that wins.
+    exchange(swap, temp, path, taken, text)
+  } catch {
+    putIfFree(temp, path)
+  }
   return false
 }
 
-/** What a disk says that can't exchange files, and Windows, where an exchange leaves the file away for a moment. */
-const CANNOT_SWAP: ReadonlySet<string | undefined> = new Set(["EINVAL", "ENOSYS", "ENOTSUP", "EOPNOTSUPP"])
-
-async function swap(from: string, to: string): Promise<void> {
-  if (process.platform === "win32") throw Object.assign(new Error("no exchange in one step"), { code: "ENOTSUP" })
-  const extensions = await import("fs-native-extensions")
-  await extensions.swap(from, to)
-}
-
-async function putIfFree(temp: string, path: string): Promise<boolean> {
+function putIfFree(temp: string, path: string): boolean {
   try {
-    await link(temp, path)
+    linkSync(temp, path)
     return true
   } catch (error) {
     if (codeOf(error) === "EEXIST") return false

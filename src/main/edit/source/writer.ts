@@ -21,7 +21,7 @@ export class SourceWriter {
   /** Files that take no edit any more: they did not parse, or an edit of theirs failed. */
   private readonly broken = new Set<string>()
   private readonly links = new Map<string, Set<string>>()
-  private readonly labels = new Map<string, string[]>()
+  private readonly notes: { label: string; files: ReadonlySet<string> }[] = []
 
   constructor(readonly root: string) {}
 
@@ -48,6 +48,11 @@ export class SourceWriter {
     }
   }
 
+  /** A file that is open already. */
+  opened(path: string): SourceFile | undefined {
+    return this.files.get(posix.normalize(path))
+  }
+
   isBroken(path: string): boolean {
     return this.broken.has(posix.normalize(path))
   }
@@ -59,26 +64,23 @@ export class SourceWriter {
     this.linksOf(b.path).add(a.path)
   }
 
-  /** Notes that the edit with this label changed the file. */
-  note(path: string, label: string): void {
-    this.labels.set(path, [...(this.labels.get(path) ?? []), label])
+  /** Notes that the edit with this label changed the files. */
+  note(label: string, files: Iterable<string>): void {
+    this.notes.push({ label, files: new Set(files) })
   }
 
-  /** Gives up a file with those linked to it. Returns the labels of the edits that go with them. */
-  fail(path: string): string[] {
-    const lost: string[] = []
-    const failing = [path]
-    for (const next of failing) {
-      if (this.broken.has(next)) continue
-      this.broken.add(next)
-      this.files.delete(next)
-      lost.push(...(this.labels.get(next) ?? []))
-      failing.push(...this.linksOf(next))
+  /** Gives up files with all that are linked to them. Returns the labels of the edits that go with them. */
+  fail(...paths: string[]): string[] {
+    const failing = new Set(paths.filter((path) => !this.broken.has(path)))
+    for (const path of failing) {
+      this.broken.add(path)
+      this.files.delete(path)
+      for (const linked of this.linksOf(path)) failing.add(linked)
     }
-    return lost
+    return this.notes.filter(({ files }) => [...files].some((path) => failing.has(path))).map(({ label }) => label)
   }
 
-  /** Takes the waiting prop changes of every file in. Returns the entries of edits that this loses. */
+  /** Takes in what waits in every file. Returns the entries of edits that this loses. */
   flushAll(): string[] {
     const lost: string[] = []
     for (const file of [...this.files.values()]) {

@@ -1,11 +1,11 @@
 import type { types as t } from "@babel/core"
-import type { Placement } from "../../shared/edits"
-import { type Batch, type Located, refuse } from "./batch"
-import { indented } from "./markup"
-import type { SourceFile } from "./source/file"
-import { indentationAt, isBlank, lineStart } from "./source/layout"
-import type { Splice } from "./source/splice"
-import { type ElementPlace, isComment, isElement, type Place, type SourceTree } from "./source/tree"
+import type { Placement } from "../../../shared/edits"
+import { type Batch, type Located, refuse } from "../batch"
+import { indented } from "../markup"
+import type { SourceFile } from "../source/file"
+import { indentationAt, isBlank, lineStart } from "../source/layout"
+import type { Splice } from "../source/splice"
+import { type ElementPlace, isComment, isElement, type Place, type SourceTree } from "../source/tree"
 
 /** The child of a parent beside which something goes. */
 export interface Anchor {

@@ -1,12 +1,12 @@
 // How a written `keep` list turns into another one with the smallest change of its text.
 
 import type { types as t } from "@babel/core"
-import { type Range, rangeOf } from "./keep-list"
-import { literalText } from "./literal"
-import type { SourceFile } from "./source/file"
-import { indentationAt, isBlank, lineStart, nextLine } from "./source/layout"
-import { applySplices, type Splice } from "./source/splice"
-import { SourceTree } from "./source/tree"
+import { literalText } from "../literal"
+import type { SourceFile } from "../source/file"
+import { indentationAt, isBlank, lineStart, nextLine } from "../source/layout"
+import { applySplices, type Splice } from "../source/splice"
+import { SourceTree } from "../source/tree"
+import { type Range, rangeOf } from "./list"
 
 /** A range to be written, and what goes behind it on its line. */
 export interface Wanted {
@@ -144,10 +144,10 @@ function replacement(text: string, entry: Entry, next: Wanted): Splice[] {
 }
 
 function removal(text: string, entry: Entry): Splice {
-  const { start, isAlone, afterComma } = lineOf(text, entry)
+  const { start, isAlone, isLast, afterComma } = lineOf(text, entry)
   if (isAlone) return { start, end: nextLine(text, afterComma), text: "" }
-  const blanks = /^[ \t]*/.exec(text.slice(afterComma))![0].length
-  return { start: entry.node.start!, end: afterComma + blanks, text: "" }
+  if (isLast) return { start: text.slice(0, entry.node.start!).trimEnd().length, end: afterComma, text: "" }
+  return { start: entry.node.start!, end: afterComma + /^[ \t]*/.exec(text.slice(afterComma))![0].length, text: "" }
 }
 
 function additionAfter(text: string, lineBreak: string, entry: Entry, added: readonly Wanted[]): Splice {

@@ -1,8 +1,8 @@
 // The `keep` list of a cut clip, where its source writes it.
 
 import { types as t } from "@babel/core"
-import { plainNumber } from "./plain-value"
-import { attribute, type ElementPlace, type Place, type SourceTree } from "./source/tree"
+import { plainNumber } from "../plain-value"
+import { attribute, type ElementPlace, type Place, type SourceTree } from "../source/tree"
 
 export type Range = readonly [sourceIn: number, sourceOut: number]
 

@@ -1,12 +1,12 @@
-import { MEDIA_TAGS } from "../../runtime/scene/tags"
-import type { KeepEdit } from "../../shared/edits"
-import { round } from "../../shared/time"
-import { newAttributes, propSplices } from "./attributes"
-import type { Batch } from "./batch"
-import { listChanges, longList, type Wanted } from "./keep-changes"
-import { keepArray } from "./keep-list"
-import { indentationAt } from "./source/layout"
-import { tagOf } from "./source/tree"
+import { MEDIA_TAGS } from "../../../runtime/scene/tags"
+import type { KeepEdit } from "../../../shared/edits"
+import { round } from "../../../shared/time"
+import { newAttributes, propSplices } from "../attributes"
+import type { Batch } from "../batch"
+import { indentationAt } from "../source/layout"
+import { attribute, tagOf } from "../source/tree"
+import { listChanges, longList, type Wanted } from "./changes"
+import { keepArray } from "./list"
 
 /**
  * Writes what a clip keeps as the smallest change. Whatever is wrong fails the file, not the edit alone: the others of
@@ -21,8 +21,10 @@ export async function keep(batch: Batch, edit: KeepEdit): Promise<void> {
   if (list) return file.change(listChanges(file, list, wanted))
 
   const text = longList(wanted, file, indentationAt(file.tree.text, element.node.start!))
-  const trim = { sourceIn: undefined, sourceOut: undefined, end: undefined }
-  file.change([...propSplices(file.tree, element, trim), newAttributes(element, [`keep={${text}}`])])
+  const trim = ["sourceIn", "sourceOut", "end"]
+  const leaving = trim.map((name) => attribute(element, name))
+  const removals = propSplices(file.tree, element, Object.fromEntries(trim.map((name) => [name, undefined])))
+  file.change([...removals, newAttributes(element, [`keep={${text}}`], leaving)])
 }
 
 function want(given: unknown, note: string | null | undefined): Wanted {

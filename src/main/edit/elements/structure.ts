@@ -1,25 +1,15 @@
 // The edits that change the shape of a composition.
 
-import type { types as t } from "@babel/core"
-import { COMPOSITION_TAGS, PAINT_TAGS, STYLE_TAGS } from "../../runtime/scene/tags"
-import type { InsertEdit, MoveEdit, Props, RemoveEdit, UnwrapEdit, WrapEdit } from "../../shared/edits"
-import { type Batch, numberIn, refuse } from "./batch"
-import { attributeValue } from "./literal"
-import { elementText, freshId, indented, onLines, outdented, withFreshIds } from "./markup"
+import { COMPOSITION_TAGS } from "../../../runtime/scene/tags"
+import type { InsertEdit, MoveEdit, Props, RemoveEdit, WrapEdit } from "../../../shared/edits"
+import { type Batch, numberIn, refuse } from "../batch"
+import { attributeValue } from "../literal"
+import { elementText, freshId, onLines, outdented, withFreshIds, withIndentUnit } from "../markup"
+import { cutSplices } from "../source/cut"
+import { parserMessage, type SourceFile, UnparseableError } from "../source/file"
+import { indentationAt, indentUnit } from "../source/layout"
+import { enclosing, isComposition, literalId, loopOf } from "../source/tree"
 import { type Anchor, findAnchor, placeSplice } from "./place"
-import { cutSplices } from "./source/cut"
-import { parserMessage, type SourceFile, UnparseableError } from "./source/file"
-import { indentationAt } from "./source/layout"
-import {
-  type ElementPlace,
-  enclosing,
-  isComment,
-  isComposition,
-  literalId,
-  loopOf,
-  type SourceTree,
-  tagOf,
-} from "./source/tree"
 
 export async function remove(batch: Batch, edit: RemoveEdit): Promise<void> {
   const { file, element } = await batch.locateSingle(edit.source)
@@ -33,7 +23,10 @@ export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
   const tag = checkTag(edit.jsx ? /^\s*<([\w$.:-]+)/.exec(edit.jsx)?.[1] : edit.tag)
   const anchor = await findAnchor(batch, parent, edit)
   const { markup, id } = edit.jsx ? pasted(file, edit.jsx, edit.props) : created(file, tag, edit.props, edit.text)
-  file.change([placeSplice(file, element, anchor, markup)])
+  if (!file.insert(placeSplice(file, element, anchor, markup))) {
+    file.flush()
+    return insert(batch, edit)
+  }
   batch.answerNew(edit.source, `${file.path}:${id}`)
 }
 
@@ -52,7 +45,7 @@ export async function move(batch: Batch, edit: MoveEdit): Promise<void> {
   const to = parent.file
   let moved = { markup: outdented(file.tree, element.node), id }
   if (to !== file) {
-    moved = withFreshIds(moved.markup, to.tree.ids())
+    moved = withFreshIds(withIndentUnit(moved.markup, file.indentUnit, to.indentUnit), to.ids)
     batch.writer.link(file, to)
     batch.answerMoved(edit.source, `${file.path}:${id}`, `${to.path}:${moved.id}`)
   }
@@ -91,26 +84,15 @@ export async function wrap(batch: Batch, edit: WrapEdit): Promise<void> {
   batch.answerNew(edit.source, `${file.path}:${id}`)
 }
 
-export async function unwrap(batch: Batch, edit: UnwrapEdit): Promise<void> {
-  const { file, element } = await batch.locateSingle(edit.source)
-  if (!enclosing(element)) refuse("element has no parent element")
-  const { tree } = file
-  const kept = contents(tree, element)
-  if (kept.length === 0) return file.remove(element)
-  const indentation = indentationAt(tree.text, element.node.start!)
-  const lines = kept.map((child) => indented(outdented(tree, child), indentation))
-  const { start, end } = element.node
-  file.change([{ start: start!, end: end!, text: lines.join(file.lineBreak + indentation) }])
-}
-
 function checkTag(tag: string | undefined): string {
   const isKnown = (COMPOSITION_TAGS as readonly (string | undefined)[]).includes(tag)
   return tag && isKnown ? tag : refuse(`<${tag ?? "?"}> is not a composition tag`)
 }
 
 function created(file: SourceFile, tag: string, props: Props = {}, text?: string) {
-  const used = file.tree.ids()
+  const used = file.ids
   const id = isFreeId(props.id, used) ? props.id : freshId(used)
+  used.add(id)
   return { id, markup: elementText(tag, { ...props, id }, text) }
 }
 
@@ -120,8 +102,12 @@ function isFreeId(id: unknown, used: ReadonlySet<string>): id is string {
 }
 
 function pasted(file: SourceFile, jsx: string, { id: _, ...props }: Props = {}) {
+  const unit = indentUnit(jsx)
+  // Agents write blanks, whatever the file uses.
+  const isOther = unit.includes("\t") !== file.indentUnit.includes("\t")
   try {
-    return withFreshIds(jsx.trim(), file.tree.ids(), props)
+    const markup = isOther ? withIndentUnit(jsx.trim(), unit, file.indentUnit) : jsx.trim()
+    return withFreshIds(markup, file.ids, props)
   } catch (error) {
     throw error instanceof SyntaxError ? new UnparseableError(file.path, parserMessage(error)) : error
   }
@@ -130,28 +116,4 @@ function pasted(file: SourceFile, jsx: string, { id: _, ...props }: Props = {}) 
 /** The id by which an anchor is found again once the element that moves is out. */
 function idOfAnchor({ child, element }: Anchor): string | undefined {
   return child === element.node ? literalId(element) : undefined
-}
-
-/**
- * What stays of a container: what it plays, with the comments before each. Its own styles, animations and paints go
- * with it.
- */
-function contents(tree: SourceTree, { node }: ElementPlace): t.Node[] {
-  const kept: t.Node[] = []
-  let comments: t.Node[] = []
-  for (const child of node.children) {
-    if (isComment(child)) comments.push(child)
-    else if (child.type !== "JSXText") {
-      if (plays(tree, child)) kept.push(...comments, child)
-      comments = []
-    }
-  }
-  return kept
-}
-
-function plays(tree: SourceTree, child: t.Node): boolean {
-  const inside = tree.compositionIn(child)
-  if (inside.length === 0) return child.type === "JSXElement"
-  const outermost = inside.filter((element) => !enclosing(element, (around) => inside.includes(around)))
-  return outermost.some((element) => !STYLE_TAGS.has(tagOf(element)!) && !PAINT_TAGS.has(tagOf(element)!))
 }

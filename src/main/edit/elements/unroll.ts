@@ -1,11 +1,11 @@
 import { types as t } from "@babel/core"
-import type { LoopItem, UnrollEdit } from "../../shared/edits"
-import { isRemoval } from "./attributes"
-import { type Batch, elementAt, numberIn, refuse, splitAddress } from "./batch"
-import { attributeText, elementContent } from "./literal"
-import { freshId, onLines, outdented, withFreshIds } from "./markup"
-import type { SourceFile } from "./source/file"
-import { indentationAt, isBlank } from "./source/layout"
+import type { LoopItem, UnrollEdit } from "../../../shared/edits"
+import { isRemoval } from "../attributes"
+import { type Batch, elementAt, numberIn, refuse, splitAddress } from "../batch"
+import { attributeText, elementContent } from "../literal"
+import { freshId, onLines, outdented, withFreshIds } from "../markup"
+import type { SourceFile } from "../source/file"
+import { indentationAt, isBlank } from "../source/layout"
 import {
   type ElementPlace,
   isComment,
@@ -18,7 +18,7 @@ import {
   type Place,
   type SourceTree,
   tagOf,
-} from "./source/tree"
+} from "../source/tree"
 
 /** What a loop writes once: the element it returns, what holds the loop, and what takes its value from the item. */
 interface Loop {

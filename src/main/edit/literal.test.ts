@@ -1,0 +1,55 @@
+import { expect, test } from "vitest"
+import { unescapeText } from "../../runtime/host/unescape-text"
+import type { Props } from "../../shared/edits"
+import { transform } from "../compiler/source/transform"
+import { EXACT, literalText } from "./literal"
+import { elementText } from "./markup"
+import { SourceTree } from "./source/tree"
+
+test.each([
+  [[0.125], "0.13"],
+  [[-0.125], "-0.12"],
+  [[1.5, 0], "2"],
+  [[0.1 + 0.2, EXACT], "0.30000000000000004"],
+  [[1e300], "1e+300"],
+  [[Number.NaN], "NaN"],
+  [[[1.005, undefined, null, "a\n"]], '[1, undefined, null, "a\\n"]'],
+  [[{ a: 1, "b-c": { d: false }, e: undefined, $: {} }], '{ a: 1, "b-c": { d: false }, $: {} }'],
+] as const)("%j is written %s", ([value, places]: readonly [unknown, (number | typeof EXACT)?], text) => {
+  expect(literalText(value, places)).toBe(text)
+})
+
+test.each([
+  ["Blue", '"Blue">Blue<'],
+  ["34° – 日本 👍", '"34° – 日本 👍">34° – 日本 👍<'],
+  ['a "quoted" word', '{"a \\"quoted\\" word"}>a "quoted" word<'],
+  ["Tom & Jerry &amp; co", undefined],
+  ["C:\\new\\table", undefined],
+  ["  two\nlines\r\n  and a\ttab", undefined],
+  ["two  blanks and a hard\u00a0one", undefined],
+  ["{now} </text> <b>", undefined],
+  ["half a pair \ud83d", undefined],
+  ["$`y` // z", undefined],
+])("the project reads %j as it was written", (value, written) => {
+  const markup = elementText("text", { value, hidden: true, no: false, rate: 0.42857 }, value)
+  if (written)
+    expect(markup).toBe(`<text value=${written.split(">")[0]} hidden rate={0.43}>${written.split(">")[1]}/text>`)
+  expect(rendered(markup)).toEqual({ props: { value, hidden: true, rate: 0.43 }, text: value })
+})
+
+/** Compiles one element as the app does, and runs it. */
+function rendered(markup: string) {
+  const { code } = transform(new SourceTree(`const made = ${markup}`, "text.tsx"), "text.tsx", "text.tsx")
+  const made = { props: {} as Props, text: "" }
+  const host = {
+    createElement: () => made,
+    setProp: (_made: unknown, name: string, value: unknown) => {
+      if (!name.startsWith("__")) made.props[name] = value
+    },
+    insert: (_made: unknown, texts: string[]) => {
+      made.text = texts.map(unescapeText).join("")
+    },
+  }
+  new Function("require", code)(() => host)
+  return made
+}

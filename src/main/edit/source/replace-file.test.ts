@@ -1,0 +1,60 @@
+import type * as fs from "node:fs"
+import { chmodSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { replaceFile } from "./replace-file"
+
+/** What a person does right after each look that is taken at a file, which no timing could hit. */
+const meanwhile = vi.hoisted(() => [] as (() => void)[])
+
+vi.mock("node:fs", async (original) => {
+  const real = await original<typeof fs>()
+  const readFileSync = (...args: Parameters<typeof real.readFileSync>) => {
+    const text = real.readFileSync(...args)
+    meanwhile.shift()?.()
+    return text
+  }
+  return { ...real, readFileSync }
+})
+
+let folder: string
+let file: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "pelmor-replace-"))
+  file = join(folder, "index.tsx")
+  writeFileSync(file, "as read")
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+const save = (text: string) => () => writeFileSync(file, text)
+const saveOver = (text: string) => () => {
+  writeFileSync(join(folder, "new"), text)
+  renameSync(join(folder, "new"), file)
+}
+
+test.each([
+  ["nobody", [], true, "edited"],
+  ["someone saves in place", [save("theirs")], false, "theirs"],
+  ["someone saves over the file", [saveOver("theirs")], false, "theirs"],
+  ["someone saves twice", [saveOver("theirs"), saveOver("theirs, later")], false, "theirs, later"],
+  ["someone saves three times", [save("1"), saveOver("2"), saveOver("3")], false, "3"],
+  ["someone saves and goes", [save("theirs"), () => rmSync(file)], false, "theirs"],
+])("between the look and the exchange: %s", async (_name, saves, replaced, after) => {
+  chmodSync(file, 0o640)
+  meanwhile.push(...saves)
+  expect(await replaceFile(file, "edited", "as read")).toBe(replaced)
+  expect(readFileSync(file, "utf8")).toBe(after)
+  expect(readdirSync(folder)).toEqual(["index.tsx"])
+  if (replaced) expect(statSync(file).mode & 0o777).toBe(0o640)
+})
+
+test("a file that was not there is made, but never over one that has come since", async () => {
+  const fresh = join(folder, "overrides.json")
+  expect(await replaceFile(fresh, "{}", null)).toBe(true)
+  expect(await replaceFile(fresh, "[]", null)).toBe(false)
+  rmSync(file)
+  expect(await replaceFile(file, "edited", "as read")).toBe(false)
+  expect(readdirSync(folder)).toEqual(["overrides.json"])
+  expect(readFileSync(fresh, "utf8")).toBe("{}")
+})
