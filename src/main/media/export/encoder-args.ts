@@ -38,7 +38,11 @@ export function encoderArgs(
 ): string[] {
   const { width, height, duration } = plan
   const rate = exactRate(plan.fps)
-  const frames = ["-f", "rawvideo", "-pix_fmt", "rgba", "-s", `${width}x${height}`, "-r", rate.text, "-i", "pipe:0"]
+  const frames = [
+    // Frames are read while others are converted.
+    ...["-thread_queue_size", "2"],
+    ...["-f", "rawvideo", "-pix_fmt", "rgba", "-s", `${width}x${height}`, "-r", rate.text, "-i", "pipe:0"],
+  ]
   const isIndexed = ["mp4", "mov", "m4a"].includes(settings.format)
   return [
     "-y",

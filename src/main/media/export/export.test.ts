@@ -4,7 +4,7 @@ import type { ExportConfig } from "../../../shared/export/settings"
 import { ffmpeg, ffprobePath, run } from "../ffmpeg"
 import { testFolder } from "../test-media"
 import { finishJob } from "./queue/job-views"
-import { clipOf, type Pixel, TestWorker } from "./test-worker"
+import { clipOf, type Pixel, paint, TestWorker } from "./test-worker"
 
 const folder = testFolder()
 const worker = new TestWorker()
@@ -29,7 +29,8 @@ const PATCHES: Pixel[] = [
     [180, 20, 240, 255],
   ] as const),
 ]
-const patches = (x: number, y: number) => PATCHES[(y >> 5) * 4 + (x >> 5)]!
+const patches = paint(128, 96, (x, y) => PATCHES[(y >> 5) * 4 + (x >> 5)]!)
+const halfWhite = paint(128, 96, () => [255, 255, 255, 128])
 
 test.concurrent.each<[name: string, rate: string, config: ExportConfig]>([
   ["avc.mp4", "30000/1001", {}],
@@ -52,7 +53,11 @@ test.concurrent.each<[name: string, rate: string, config: ExportConfig]>([
   const [num = 30, den = 1] = rate.split("/").map(Number)
   const fps = rate ? num / den : 30
   const frames = Math.round(fps)
-  const job = worker.export(path, { fps, frames, pixel: patches, audio: [clipOf(noise, { duration: 1.2 })] }, config)
+  const job = worker.export(
+    path,
+    { fps, frames, picture: () => patches, audio: [clipOf(noise, { duration: 1.2 })] },
+    config,
+  )
   const { audio, warnings } = await finishJob(job)
 
   const { streams, format } = await read(path)
@@ -83,7 +88,7 @@ test.concurrent.each<[name: string, config: ExportConfig, white: Pixel]>([
   ["alpha-8.webm", { video: { codec: "vp8" } }, [255, 255, 255, 128]],
 ])("%s keeps what is see-through, or shows it on black", async (name, config, white) => {
   const path = join(folder.path, name)
-  await worker.export(path, { frames: 5, alpha: true, pixel: () => [255, 255, 255, 128] }, config).finished
+  await worker.export(path, { frames: 5, alpha: true, picture: () => halfWhite }, config).finished
   const decoder = name.startsWith("alpha-") ? ["-c:v", `libvpx${name.includes("9") ? "-vp9" : ""}`] : []
   const shown = (await pictureOf(path, ...decoder))(64, 48)
   for (const [channel, value] of white.entries()) expect(Math.abs(shown[channel]! - value)).toBeLessThanOrEqual(2)

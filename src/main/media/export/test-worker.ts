@@ -11,8 +11,8 @@ import type { ExportRequest, Job } from "./queue/job"
 export type Pixel = readonly [number, number, number, number]
 
 export interface TestScene extends Partial<ExportPlan> {
-  /** What every frame shows. */
-  pixel?(x: number, y: number): Pixel
+  /** What a frame shows; grey, unless a test cares. */
+  picture?(frame: number): Uint8Array
   /** Runs before each frame is sent. */
   before?(frame: number): unknown
 }
@@ -33,19 +33,16 @@ export class TestWorker {
     return job
   }
 
-  async draw(job: string, { pixel = () => GREY, before, ...scene }: TestScene): Promise<void> {
+  async draw(job: string, { picture, before, ...scene }: TestScene): Promise<void> {
     const plan = planOf(scene)
     const { width, height, frames } = plan
     const { ok } = await this.invoke<{ ok: boolean }>("export:begin", job, plan)
     if (!ok) throw new Error("The export could not start")
-    const picture = Uint8Array.from({ length: width * height * 4 }, (_, i) => {
-      const at = i >> 2
-      return pixel(at % width, Math.floor(at / width))[i & 3]!
-    })
-    const window = new FrameWindow(framesInFlight(picture.length))
+    const grey = paint(width, height, () => [128, 128, 128, 255])
+    const window = new FrameWindow(framesInFlight(width * height * 4))
     for (let frame = 0; frame < frames; frame++) {
       await before?.(frame)
-      await window.push(this.invoke<FrameReply>("export:frame", job, picture, frame))
+      await window.push(this.invoke<FrameReply>("export:frame", job, picture?.(frame) ?? grey, frame))
     }
     await window.drain()
     await this.invoke("export:end", job)
@@ -56,7 +53,11 @@ export class TestWorker {
   }
 }
 
-const GREY: Pixel = [128, 128, 128, 255]
+export function paint(width: number, height: number, pixel: (x: number, y: number) => Pixel): Uint8Array {
+  const picture = new Uint8Array(width * height * 4)
+  for (let i = 0; i < width * height; i++) picture.set(pixel(i % width, Math.floor(i / width)), i * 4)
+  return picture
+}
 
 export function planOf({ fps = 30, frames = 15, ...scene }: Partial<ExportPlan>): ExportPlan {
   return { width: 128, height: 96, audio: [], alpha: false, ...scene, fps, frames, duration: frames / fps }

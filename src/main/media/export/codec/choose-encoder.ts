@@ -11,13 +11,13 @@ const TRIAL_MS = 20_000
 const NAMES: Record<SystemCodec, string> = { avc: "H.264", hevc: "HEVC" }
 
 /** What writes a codec on this machine. Which drivers work is tried once; a failed choice is made again next time. */
-export async function videoEncoder(codec: VideoCodec, platform = process.platform): Promise<VideoEncoder> {
+export async function videoEncoder(codec: VideoCodec): Promise<VideoEncoder> {
   if (codec !== "avc" && codec !== "hevc") return LIBRARY_ENCODERS[codec]
-  return askFfmpeg(codec, () => firstThatWorks(codec, platform))
+  return askFfmpeg(codec, () => firstThatWorks(codec))
 }
 
-async function firstThatWorks(codec: SystemCodec, platform: NodeJS.Platform): Promise<VideoEncoder> {
-  const candidates = systemEncoders(codec, platform)
+async function firstThatWorks(codec: SystemCodec): Promise<VideoEncoder> {
+  const candidates = systemEncoders(codec, process.platform)
   const library = libraryEncoder(codec)
   if (await ffmpegHas("encoder", library.name)) candidates.push(library)
   for (const encoder of candidates) {
@@ -25,14 +25,7 @@ async function firstThatWorks(codec: SystemCodec, platform: NodeJS.Platform): Pr
     log("info", `[export] ${NAMES[codec]} is written with ${encoder.name}`)
     return encoder
   }
-  throw new Failure(
-    "unsupported",
-    noEncoder(
-      codec,
-      candidates.map(({ name }) => name),
-      platform,
-    ),
-  )
+  throw new Failure("unsupported", noEncoder(codec, candidates))
 }
 
 /** A build of ffmpeg lists encoders whether or not the machine has what they run on. */
@@ -57,13 +50,17 @@ async function works({ name, device = [], filter, args }: VideoEncoder): Promise
   }
 }
 
-function noEncoder(codec: SystemCodec, tried: readonly string[], platform: NodeJS.Platform): string {
+function noEncoder(codec: SystemCodec, candidates: readonly VideoEncoder[]): string {
   const name = NAMES[codec]
-  const how =
-    platform === "linux"
-      ? "install your graphics card's video encoding driver (VA-API for Intel and AMD, or NVIDIA's)"
-      : platform === "win32" && codec === "hevc"
-        ? "install the HEVC Video Extensions from the Microsoft Store, or update the graphics driver"
-        : "update the graphics driver"
-  return `This computer has no ${name} encoder Pelmor can use (it tried ${tried.join(", ") || "none"}): Pelmor encodes ${name} with the system's or the graphics card's encoder. Export as AV1 (video.codec "av1", in .mp4 or .webm) or VP9 (a .webm file) instead, or ${how}.`
+  const tried = candidates.map((encoder) => encoder.name).join(", ") || "none"
+  return `This computer has no ${name} encoder Pelmor can use (it tried ${tried}): Pelmor encodes ${name} with the system's or the graphics card's encoder. Export as AV1 (video.codec "av1", in .mp4 or .webm) or VP9 (a .webm file) instead, or ${cure(codec)}.`
+}
+
+function cure(codec: SystemCodec): string {
+  if (process.platform === "linux") {
+    return "install your graphics card's video encoding driver (VA-API for Intel and AMD, or NVIDIA's)"
+  }
+  return process.platform === "win32" && codec === "hevc"
+    ? "install the HEVC Video Extensions from the Microsoft Store, or update the graphics driver"
+    : "update the graphics driver"
 }

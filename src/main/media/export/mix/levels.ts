@@ -49,7 +49,7 @@ async function measure(args: readonly string[], seconds: number, signal?: AbortS
   const all = ["-loglevel", "info", "-nostats", ...args, "-f", "null", "-"]
   const { code, stderr } = await streamFfmpeg(all, () => {}, measuringSignal(seconds, signal))
   if (code !== 0) throw new Failure("failed", `ffmpeg could not measure the loudness: ${lastLines(stderr, 1)}`)
-  return { lufs: parseLoudness(stderr), truePeak: parseTruePeak(stderr) }
+  return { lufs: audible(parseLoudness(stderr)), truePeak: parseTruePeak(stderr) }
 }
 
 /** The integrated loudness in ffmpeg's log: the last one named is that of the whole sound. */
@@ -68,6 +68,7 @@ function parseTruePeak(log: string): number | null {
 export function namedLoudness(log: string, name: string): number | null {
   const at = log.lastIndexOf(`[ebur128@${name} @`)
   const [summary = ""] = at < 0 ? [] : log.slice(at + 1).split("\n[")
-  const lufs = parseLoudness(summary)
-  return lufs === null || lufs <= SILENT_LUFS ? null : lufs
+  return audible(parseLoudness(summary))
 }
+
+const audible = (lufs: number | null) => (lufs !== null && lufs > SILENT_LUFS ? lufs : null)

@@ -13,8 +13,7 @@ const HISTORY_SAVE_MS = 1000
 
 /** All exports that the app knows of, running and ended, in the order in which they were asked for. */
 export class ExportQueue {
-  jobs = new Map<string, Job>()
-
+  #jobs = new Map<string, Job>()
   readonly #jobListeners = new Set<(job: Job) => void>()
   readonly #goneListeners = new Set<(ids: string[]) => void>()
   #file: string | undefined
@@ -22,6 +21,10 @@ export class ExportQueue {
   #timer: NodeJS.Timeout | undefined
   /** The state of each job when it was last told of: progress alone is not worth a save. */
   readonly #told = new WeakMap<Job, Job["state"]>()
+
+  get jobs(): ReadonlyMap<string, Job> {
+    return this.#jobs
+  }
 
   /** Hears of every change of a job; gives the operation that stops that. */
   onJob(listener: (job: Job) => void): () => void {
@@ -36,7 +39,7 @@ export class ExportQueue {
   }
 
   add(job: Job): void {
-    this.jobs.set(job.id, job)
+    this.#jobs.set(job.id, job)
     this.emit(job)
   }
 
@@ -50,11 +53,11 @@ export class ExportQueue {
   }
 
   exportJobs(): Job[] {
-    return [...this.jobs.values()].filter((job) => !job.scratch)
+    return [...this.#jobs.values()].filter((job) => !job.scratch)
   }
 
   exportWriting(path: string): Job | undefined {
-    return [...this.jobs.values()].find((job) => job.path === path && !isEnded(job))
+    return [...this.#jobs.values()].find((job) => job.path === path && !isEnded(job))
   }
 
   readonly pathTaken = (path: string): boolean => existsSync(path) || !!this.exportWriting(path)
@@ -62,8 +65,8 @@ export class ExportQueue {
   /** Drops ended jobs; a running one stays. Gives the ids that went. */
   forgetJobs(ids: readonly string[]): string[] {
     const gone = ids.filter((id) => {
-      const job = this.jobs.get(id)
-      return job && !job.scratch && isEnded(job) && this.jobs.delete(id)
+      const job = this.#jobs.get(id)
+      return job && !job.scratch && isEnded(job) && this.#jobs.delete(id)
     })
     if (gone.length === 0) return gone
     for (const listener of this.#goneListeners) listener(gone)
@@ -85,7 +88,7 @@ export class ExportQueue {
 
   /** Follows projects that have moved to another folder. */
   rebaseJobPaths(move: (path: string) => string): void {
-    for (const job of this.jobs.values()) {
+    for (const job of this.#jobs.values()) {
       const path = move(job.path)
       if (path === job.path) continue
       job.path = path
@@ -134,7 +137,7 @@ export class ExportQueue {
       if (!this.exportWriting(path)) await rm(partialPath(path), { force: true }).catch(() => {})
     }
     // In one step, so that nobody meets the queue without a job that was started while the file was read.
-    this.jobs = new Map([...known.map((job) => [job.id, job] as const), ...this.jobs])
+    this.#jobs = new Map([...known.map((job) => [job.id, job] as const), ...this.#jobs])
     if (known.length < list.length || interrupted.length > 0) this.#saveSoon()
   }
 

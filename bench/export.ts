@@ -1,0 +1,59 @@
+// Frames per second from raw frames in memory to a finished 1080p H.264 file, beside ffmpeg alone, told the same, on the
+// same frames from a pipe. The two take turns, and the best round of each counts.
+import { spawn } from "node:child_process"
+import { once } from "node:events"
+import { mkdtemp, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { videoEncoder } from "../src/main/media/export/codec/choose-encoder"
+import { encoderArgs } from "../src/main/media/export/encoder-args"
+import { paint, planOf, TestWorker } from "../src/main/media/export/test-worker"
+import { ffmpegPath } from "../src/main/media/ffmpeg"
+import { normalizeExport } from "../src/shared/export/settings"
+
+const WIDTH = 1920
+const HEIGHT = 1080
+const DRAWN = 24
+const TURNS = 10
+const ROUNDS = 4
+
+/** A gradient behind a square that moves on from frame to frame. */
+const frames = Array.from({ length: DRAWN }, (_, n) =>
+  paint(WIDTH, HEIGHT, (x, y) => {
+    const isSquare = x > n * 60 && x < n * 60 + 300 && y > 300 && y < 700
+    return [isSquare ? 230 : x >> 3, y >> 2, ((x - n * 24) & 255) >> 1, 255]
+  }),
+)
+
+const plan = planOf({ width: WIDTH, height: HEIGHT, frames: DRAWN * TURNS })
+const folder = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
+const raw = join(folder, "frames.raw")
+await writeFile(raw, Buffer.concat(frames))
+// The first export of a run finds out which encoder works.
+const encoder = await videoEncoder("avc")
+
+async function exported(): Promise<void> {
+  const worker = new TestWorker()
+  await worker.export(join(folder, "exported.mp4"), { ...plan, picture: (frame) => frames[frame % DRAWN]! }).finished
+}
+
+async function ffmpegAlone(): Promise<void> {
+  const args = encoderArgs(plan, normalizeExport(), encoder, undefined, join(folder, "alone.mp4"))
+  const feed = `for i in $(seq ${TURNS}); do cat "$0"; done | "$@"`
+  const child = spawn("sh", ["-c", feed, raw, ffmpegPath(), "-loglevel", "error", ...args], { stdio: "inherit" })
+  await once(child, "close")
+}
+
+const best = new Map<() => Promise<void>, number>()
+for (let round = 0; round < ROUNDS; round++) {
+  for (const way of [exported, ffmpegAlone]) {
+    const start = performance.now()
+    await way()
+    const rate = plan.frames / ((performance.now() - start) / 1000)
+    best.set(way, Math.max(rate, best.get(way) ?? 0))
+  }
+}
+await rm(folder, { recursive: true })
+const [ours, alone] = [best.get(exported)!, best.get(ffmpegAlone)!]
+console.log(`${encoder.name}: ${ours.toFixed(1)} frames/s exported, ${alone.toFixed(1)} by ffmpeg alone`)
+console.log(`${Math.round((100 * ours) / alone)} %`)

@@ -1,0 +1,18 @@
+import { expect, test } from "vitest"
+import { defaultTarget, freePath, normalizeConfig } from "./target"
+
+test.each([
+  ["/x/cut.mp4", [], "/x/cut.mp4"],
+  ["/x/cut.mp4", ["/x/cut.mp4", "/x/cut 2.mp4"], "/x/cut 3.mp4"],
+  ["/x/take 7.mov", ["/x/take 7.mov"], "/x/take 8.mov"],
+])("a free name for %s", (path, taken, free) => {
+  expect(freePath(path, (other) => taken.includes(other))).toBe(free)
+})
+
+test("a file's extension is its format, and a scene's name never leads out of the project", () => {
+  expect(normalizeConfig({ format: "mov" }, "/x/a.WAV").format).toBe("wav")
+  expect(normalizeConfig({ format: "mov" }, "/x/a").format).toBe("mov")
+  expect(() => normalizeConfig({}, "/x/a.txt")).toThrow('"/x/a.txt" needs a container extension: .mp4, .mov')
+  expect(() => normalizeConfig({ format: "avi" as "mp4" })).toThrow('Unknown export format "avi"')
+  expect(defaultTarget("/project", "../../x", "mp4")).toBe("/project/exports/..-..-x.mp4")
+})
