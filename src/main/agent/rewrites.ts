@@ -21,11 +21,11 @@ export interface RewriteHooks {
   removed?(path: string): void
 }
 
-/** A file holds something else than expected. Project versions read its path out of the message, up to " changed". */
+/** A file holds something else than expected. */
 export class ConflictError extends Error {
   override readonly name = "ConflictError"
 
-  constructor(path: string) {
+  constructor(readonly path: string) {
     super(`${path} changed after this turn. Ask the agent to change it, or edit the file by hand.`)
   }
 }

@@ -15,7 +15,8 @@ export type EditSourceSeen = EditSource | "yours" | "mixed"
 
 /** The agent outside the app that is taken to write a project now. */
 export interface OutsideWriter {
-  key: string
+  /** Its session with the app, or a text that stands for many short ones. */
+  key: string | object
   agent: string
 }
 
@@ -48,7 +49,7 @@ export interface SeenEdit {
 
 export interface ReadOptions {
   /** The key of the outside agent that reads. */
-  viewer?: string
+  viewer?: OutsideWriter["key"]
   /** Edits from outside the editor count only behind this position. */
   outsideAfter?: number
 }
@@ -138,7 +139,7 @@ function continues(last: UserEdit, { file, before, source, by }: Omit<UserEdit, 
   return last.file === file && last.after === before && last.source === source && last.by?.key === by?.key
 }
 
-function chains(edits: readonly UserEdit[], viewer: string | undefined): Chain[] {
+function chains(edits: readonly UserEdit[], viewer: OutsideWriter["key"] | undefined): Chain[] {
   const all: Chain[] = []
   for (const { file, before, after, source, by } of edits) {
     let chain = all.findLast((chain) => chain.file === file)

@@ -1,0 +1,145 @@
+import {
+  access,
+  constants,
+  link,
+  lstat,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  readlink,
+  rename,
+  rm,
+  symlink,
+  truncate,
+  utimes,
+  writeFile,
+} from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import { ingest } from "./ingest"
+import { releaseStoreLink } from "./links"
+import { repairLinks } from "./relink"
+import { idOfStoreName, storeDir, storedFiles, storeName } from "./store"
+
+let dir: string
+beforeEach(async () => {
+  dir = await mkdtemp(join(tmpdir(), "pelmor-footage-"))
+})
+afterEach(() => rm(dir, { recursive: true }))
+
+const asset = (path: string) => join(dir, "assets", path)
+const read = (path: string) => readFile(asset(path), "utf8")
+const now = { quietMs: 0 }
+
+async function write(path: string, data: string) {
+  await mkdir(dirname(asset(path)), { recursive: true })
+  await writeFile(asset(path), data)
+}
+
+test("a clip's bytes go into the store, where nobody can write to them, and a link stands in its place", async () => {
+  await write("audio/voice.wav", "take one")
+  expect((await ingest(dir)).skipped).toEqual([
+    { path: "audio/voice.wav", why: "it changed moments ago and may still be being written" },
+  ])
+  const aMinuteAgo = Date.now() / 1000 - 60
+  await utimes(asset("audio/voice.wav"), aMinuteAgo, aMinuteAgo)
+  expect(await ingest(dir)).toEqual({ moved: ["audio/voice.wav"], restored: [], skipped: [] })
+
+  const target = await readlink(asset("audio/voice.wav"))
+  expect(target).toMatch(/^\.\.\/\.\.\/\.pelmor\/media\/voice\.[0-9a-f]{16}\.wav$/)
+  const [[id, stored]] = [...(await storedFiles(dir))] as [[string, string]]
+  expect(idOfStoreName(target)).toBe(id)
+  expect((await lstat(stored)).mode & 0o222).toBe(0)
+  expect(await readdir(storeDir(dir))).toContain("README.txt")
+  expect(await ingest(dir)).toEqual({ moved: [], restored: [], skipped: [] })
+
+  await releaseStoreLink(asset("audio/voice.wav"))
+  await write("audio/voice.wav", "take two")
+  await releaseStoreLink(asset("audio/voice.wav"))
+  expect(await read("audio/voice.wav")).toBe("take two")
+  expect(await readFile(stored, "utf8")).toBe("take one")
+})
+
+test("the same bytes are stored once, and other bytes of the same id never take their place", async () => {
+  await write("a.wav", "same")
+  await write("b/a copy.wav", "same")
+  await write("empty.mp4", "")
+  expect((await ingest(dir, now)).moved).toEqual(["a.wav", "b/a copy.wav", "empty.mp4"])
+  expect((await storedFiles(dir)).size).toBe(2)
+
+  // Of long files only pieces are compared by the id.
+  for (const path of ["long.mov", "other.mov"]) {
+    await write(path, "x")
+    await truncate(asset(path), 9_000_000)
+  }
+  const bytes = Buffer.alloc(9_000_000)
+  bytes[0] = "x".charCodeAt(0)
+  bytes[2_000_000] = 1
+  await writeFile(asset("other.mov"), bytes)
+  const { moved, skipped } = await ingest(dir, now)
+  expect(moved).toEqual(["long.mov"])
+  expect(skipped).toEqual([
+    { path: "other.mov", why: expect.stringMatching(/^its content id [0-9a-f]{16} matches a stored file with diff/) },
+  ])
+  expect(bytes.equals(await readFile(asset("other.mov")))).toBe(true)
+})
+
+test("what is no footage, not finished or the user's elsewhere stays as it is", async () => {
+  const outside = join(dir, "outside")
+  await mkdir(outside)
+  await writeFile(join(outside, "clip.mov"), "theirs")
+  for (const path of ["dl.mp4.part", ".hidden.mov", ".git/pack.bin", "anim.json", "logo.svg"]) await write(path, path)
+  await symlink(outside, asset("card"))
+  await link(join(outside, "clip.mov"), asset("twin.mov"))
+  await write("big.json", "{}")
+  await truncate(asset("big.json"), 5 * 1024 * 1024)
+
+  const { moved, skipped } = await ingest(dir, now)
+  expect(moved).toEqual(["big.json"])
+  expect(skipped).toEqual([
+    { path: "twin.mov", why: "it has other hard links, so it is the user's file elsewhere too" },
+  ])
+  expect((await lstat(join(outside, "clip.mov"))).isFile()).toBe(true)
+
+  // Nor does anything move when the library as a whole is linked in.
+  await rename(join(dir, "assets"), join(dir, "elsewhere"))
+  await symlink(join(dir, "elsewhere"), join(dir, "assets"))
+  await write("new.mov", "new")
+  expect((await ingest(dir, now)).moved).toEqual([])
+})
+
+test("a text that was once stored becomes a file that can be edited, and its stored bytes stay", async () => {
+  await write("talk.bin", "words")
+  await ingest(dir, now)
+  const [stored] = (await storedFiles(dir)).values()
+  const kept = join(storeDir(dir), storeName("talk.json", idOfStoreName(stored!)!))
+  await rename(stored!, kept)
+  await rm(asset("talk.bin"))
+  await symlink(`../.pelmor/media/${kept.split("/").at(-1)}`, asset("talk.json"))
+
+  expect((await ingest(dir, now)).restored).toEqual(["talk.json"])
+  await access(asset("talk.json"), constants.W_OK)
+  await write("talk.json", "other words")
+  expect(await readFile(kept, "utf8")).toBe("words")
+})
+
+test("links find their bytes again after the library was sorted", async () => {
+  await write("a.mov", "a")
+  await write("b.mov", "b")
+  await ingest(dir, now)
+  await mkdir(asset("day 1/am"), { recursive: true })
+  await rename(asset("a.mov"), asset("day 1/am/a.mov"))
+  expect(await repairLinks(dir)).toEqual(["day 1/am/a.mov"])
+  expect(await read("day 1/am/a.mov")).toBe("a")
+})
+
+test.each([
+  ["my take.final.wav", "my take.final.0123456789abcdef.wav"],
+  ["noext", "noext.0123456789abcdef"],
+  [`${"映".repeat(83)}.mov`, `${"映".repeat(78)}.0123456789abcdef.mov`],
+])("the stored name of %s", (name, stored) => {
+  expect(storeName(name, "0123456789abcdef")).toBe(stored)
+  expect(idOfStoreName(stored)).toBe("0123456789abcdef")
+})

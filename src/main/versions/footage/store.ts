@@ -1,0 +1,62 @@
+import { lstat, mkdir, readdir, readFile } from "node:fs/promises"
+import { extname, join } from "node:path"
+import { writeFileAtomic } from "../../util/files"
+
+// Every clip, picture and sound that a project has used, each kept once under its content id. Nothing here is ever
+// changed, replaced or removed, so whatever a version names can still be played.
+
+const README = `This folder holds the project's footage: every clip, image and sound the project has used,
+named after the original file plus its content id. Files in assets/ are links to these.
+
+Pelmor never deletes or overwrites a file here, so every saved version of the project can still
+play. Do not delete this folder: it is not a cache (.pelmor/cache/ is the only disposable part).
+`
+
+/** What most disks take. */
+const NAME_BYTES_MAX = 255
+
+export function storeDir(dir: string): string {
+  return join(dir, ".pelmor", "media")
+}
+
+export function storeName(name: string, id: string): string {
+  const extension = extname(name)
+  const ending = `.${id}${extension}`
+  let stem = name.slice(0, name.length - extension.length)
+  while (Buffer.byteLength(stem + ending) > NAME_BYTES_MAX) stem = [...stem].slice(0, -1).join("")
+  return stem + ending
+}
+
+/** The content id in the name of a stored file, or in the text of a link to one. */
+export function idOfStoreName(name: string): string | null {
+  return /\.([0-9a-f]{16})(\.[^./\\]*)?$/.exec(name)?.[1] ?? null
+}
+
+/** The full paths of the stored files by their content ids. */
+export async function storedFiles(dir: string): Promise<Map<string, string>> {
+  const files = new Map<string, string>()
+  for (const name of await readdir(storeDir(dir)).catch(() => [])) {
+    const id = idOfStoreName(name)
+    if (id && !files.has(id)) files.set(id, join(storeDir(dir), name))
+  }
+  return files
+}
+
+export async function storeSize(dir: string): Promise<number> {
+  const paths = [...(await storedFiles(dir)).values()]
+  const sizes = await Promise.all(
+    paths.map((path) =>
+      lstat(path).then(
+        ({ size }) => size,
+        () => 0,
+      ),
+    ),
+  )
+  return sizes.reduce((sum, size) => sum + size, 0)
+}
+
+export async function prepareStore(dir: string): Promise<void> {
+  const readme = join(storeDir(dir), "README.txt")
+  await mkdir(storeDir(dir), { recursive: true })
+  if ((await readFile(readme, "utf8").catch(() => null)) !== README) await writeFileAtomic(readme, README)
+}

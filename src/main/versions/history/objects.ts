@@ -1,0 +1,105 @@
+import { createHash } from "node:crypto"
+import { join } from "node:path"
+import { setImmediate as nextTurn } from "node:timers/promises"
+import { promisify } from "node:util"
+import { deflate } from "node:zlib"
+import git from "isomorphic-git"
+import pLimit from "p-limit"
+import { exists } from "../../util/files"
+import { utf8 } from "../tracked-files"
+import { gitFiles } from "./git-files"
+import { readTreeBytes, type TreeEntry, treeBytes } from "./tree-format"
+
+const WRITTEN_AT_ONCE = 8
+
+/** So much text is hashed before others have their turn. */
+const HASHED_AT_ONCE = 2 * 1024 * 1024
+
+const compress = promisify(deflate)
+
+/** By their paths in the project. */
+export type Texts = ReadonlyMap<string, string>
+/** The ids of texts, by their paths in the project. */
+export type Tree = ReadonlyMap<string, string>
+
+/** The texts and folders in a repository, each named by a hash of what it holds. */
+export class GitObjects {
+  readonly #at
+
+  constructor(gitdir: string) {
+    this.#at = { fs: gitFiles, gitdir, cache: {} }
+  }
+
+  /** Writes the texts that `known` lacks. */
+  async writeTexts(texts: Texts, known: Tree): Promise<Tree> {
+    const tree = new Map<string, string>()
+    const there = new Set(known.values())
+    const limit = pLimit(WRITTEN_AT_ONCE)
+    const writes: Promise<string>[] = []
+    let hashed = 0
+    for (const [path, text] of texts) {
+      const id = idOf("blob", Buffer.from(text))
+      tree.set(path, id)
+      if (!there.has(id)) writes.push(limit(() => this.#write("blob", Buffer.from(text))))
+      hashed += text.length
+      if (hashed > HASHED_AT_ONCE) {
+        await nextTurn()
+        hashed = 0
+      }
+    }
+    await Promise.all(writes)
+    return tree
+  }
+
+  async writeTree(files: Tree): Promise<string> {
+    const entries: TreeEntry[] = []
+    const folders = new Map<string, Map<string, string>>()
+    for (const [path, id] of files) {
+      const [name = "", ...rest] = path.split("/")
+      if (rest.length === 0) entries.push({ name, isFolder: false, id })
+      else folders.set(name, (folders.get(name) ?? new Map()).set(rest.join("/"), id))
+    }
+    for (const [name, inside] of folders) entries.push({ name, isFolder: true, id: await this.writeTree(inside) })
+    return this.#write("tree", treeBytes(entries))
+  }
+
+  async readTree(id: string, folder = ""): Promise<Map<string, string>> {
+    const files = new Map<string, string>()
+    const { object } = await git.readObject({ ...this.#at, oid: id, format: "content" })
+    for (const entry of readTreeBytes(Buffer.from(object as Uint8Array))) {
+      const path = folder + entry.name
+      if (!entry.isFolder) files.set(path, entry.id)
+      else for (const [inside, id] of await this.readTree(entry.id, `${path}/`)) files.set(inside, id)
+    }
+    return files
+  }
+
+  /** What is no text is left out. Texts that are at hand need no reading. */
+  async readTexts(tree: Tree, atHand: Texts = new Map()): Promise<Map<string, string>> {
+    const texts = new Map<string, string>()
+    for (const [path, id] of tree) {
+      const same = atHand.get(path)
+      const isSame = same !== undefined && idOf("blob", Buffer.from(same)) === id
+      const text = isSame ? same : utf8((await git.readBlob({ ...this.#at, oid: id })).blob)
+      if (text !== null) texts.set(path, text)
+    }
+    return texts
+  }
+
+  async #write(type: "blob" | "tree", content: Buffer): Promise<string> {
+    const id = idOf(type, content)
+    if (!(await exists(join(this.#at.gitdir, "objects", id.slice(0, 2), id.slice(2))))) {
+      const object = await compress(Buffer.concat([header(type, content), content]))
+      await git.writeObject({ ...this.#at, format: "deflated", oid: id, object })
+    }
+    return id
+  }
+}
+
+function idOf(type: string, content: Buffer): string {
+  return createHash("sha1").update(header(type, content)).update(content).digest("hex")
+}
+
+function header(type: string, { length }: Buffer): Buffer {
+  return Buffer.from(`${type} ${length}\0`)
+}

@@ -1,0 +1,211 @@
+import { mkdir, rename } from "node:fs/promises"
+import { join } from "node:path"
+import git from "isomorphic-git"
+import { Failure } from "../../../shared/failure"
+import { exists } from "../../util/files"
+import { TEXT_EXTENSIONS, type Tracked } from "../tracked-files"
+import { gitFiles } from "./git-files"
+import { GitObjects, type Texts, type Tree } from "./objects"
+import { indexBytes } from "./tree-format"
+import { message, type SaveOptions, signature, type Version, versionOf } from "./version"
+
+const FIRST_BRANCH = "main"
+
+const EXCLUDE = [
+  "# Pelmor decides what a version holds: the project's text files, never footage, renders, caches or tool state.",
+  "# These lines keep a real git in step with it.",
+  "# Of assets/ only the text files are held.",
+  "/assets/**",
+  "!/assets/**/",
+  ...TEXT_EXTENSIONS.map((extension) => `!/assets/**/*.${extension}`),
+  "/exports/",
+  "node_modules/",
+  "cache/",
+  "dist/",
+  ".*/",
+  ".*",
+]
+
+// No mode: a version knows only one.
+const CONFIG = `[core]
+\trepositoryformatversion = 0
+\tfilemode = false
+\tbare = false
+\tworktree = ../..
+`
+
+/** Whatever the project's own attributes or the person's settings say, a real git compares the files as they are. */
+const ATTRIBUTES = "* -text -filter -ident !working-tree-encoding\n"
+
+/** Where a project's history is. */
+export function gitDir(dir: string): string {
+  return join(dir, ".pelmor", "versions")
+}
+
+/**
+ * The history of one project: a git repository whose work tree is the project's folder. What goes into a version is
+ * made in memory, and the folder itself is never touched. It takes no turns; whoever writes through it does.
+ */
+export class Repo {
+  readonly gitdir: string
+  readonly #at
+  readonly #objects
+
+  constructor(readonly dir: string) {
+    this.gitdir = gitDir(dir)
+    this.#objects = new GitObjects(this.gitdir)
+    this.#at = { fs: gitFiles, gitdir: this.gitdir, cache: {} }
+  }
+
+  /** Makes sure that there is a history to write to. Gives the path to which an unreadable one was moved. */
+  async ensure(): Promise<string | null> {
+    if (!(await exists(join(this.gitdir, "HEAD")))) {
+      await this.#create()
+      return null
+    }
+    try {
+      await this.treeOf(await this.head())
+      await this.branch()
+      return null
+    } catch (error) {
+      // A disk that refuses to be read says nothing of the history.
+      if ((error as NodeJS.ErrnoException).syscall) throw error
+    }
+    const aside = `${this.gitdir}-broken-${new Date().toISOString().replace(/[:.]/g, "-")}`
+    await rename(this.gitdir, aside)
+    await this.#create()
+    return aside
+  }
+
+  /** The current version's id; null before the first one. */
+  async head(): Promise<string | null> {
+    try {
+      return await git.resolveRef({ ...this.#at, ref: "HEAD" })
+    } catch (error) {
+      const hasRef = await exists(join(this.gitdir, "refs", "heads", await this.branch()))
+      if (error instanceof git.Errors.NotFoundError && !hasRef) return null
+      throw error
+    }
+  }
+
+  async branch(): Promise<string> {
+    const branch = await git.currentBranch(this.#at)
+    if (!branch) throw new Failure("failed", "The version history is not on a branch.")
+    return branch
+  }
+
+  async branches(): Promise<string[]> {
+    return (await git.listBranches(this.#at)).sort()
+  }
+
+  /** The id of each text of a version; none before the first one. */
+  async treeOf(id: string | null): Promise<Tree> {
+    return id ? this.#objects.readTree((await git.readCommit({ ...this.#at, oid: id })).commit.tree) : new Map()
+  }
+
+  /** The texts of a version; those that are at hand are not read again. */
+  async filesOf(id: string, atHand?: Texts): Promise<Texts> {
+    return this.#objects.readTexts(await this.treeOf(id), atHand)
+  }
+
+  async textOf(id: string, path: string): Promise<string | undefined> {
+    const text = [...(await this.treeOf(id))].filter(([held]) => held === path)
+    return (await this.#objects.readTexts(new Map(text))).get(path)
+  }
+
+  /** The paths that differ between two versions. */
+  async changed(from: string | null, to: string | null): Promise<string[]> {
+    return differing(await this.treeOf(from), await this.treeOf(to))
+  }
+
+  /** Records texts as a new version on the current branch; null when nothing changed. */
+  async save({ files }: Tracked, options: SaveOptions): Promise<{ id: string; changed: string[] } | null> {
+    const parent = await this.head()
+    const before = await this.treeOf(parent)
+    const now = await this.#objects.writeTexts(files, before)
+    const changed = differing(before, now)
+    if (changed.length === 0 && parent && !options.allowEmpty) return null
+
+    const author = signature(options.author)
+    const id = await git.writeCommit({
+      ...this.#at,
+      commit: {
+        tree: await this.#objects.writeTree(now),
+        parent: parent ? [parent] : [],
+        author,
+        committer: author,
+        message: message(options),
+      },
+    })
+    await git.writeRef({ ...this.#at, ref: `refs/heads/${await this.branch()}`, value: id, force: true })
+    await this.syncIndex(now)
+    return { id, changed }
+  }
+
+  /** Brings the index in step with the current version, so that a real git finds nothing staged. */
+  async syncIndex(tree: Tree): Promise<void> {
+    await gitFiles.promises.writeFile(join(this.gitdir, "index"), indexBytes(tree)).catch(() => {})
+  }
+
+  /** Newest first, from a ref or from the current version. */
+  async log({ limit = 100, ref = "HEAD" }: { limit?: number; ref?: string } = {}): Promise<Version[]> {
+    try {
+      return (await git.log({ ...this.#at, ref, depth: limit })).map(versionOf)
+    } catch (error) {
+      if (error instanceof git.Errors.NotFoundError) return []
+      throw error
+    }
+  }
+
+  async version(id: string): Promise<Version> {
+    return versionOf(await git.readCommit({ ...this.#at, oid: id }))
+  }
+
+  /** The version that an id names, which may be given short; null when it names none or several. */
+  async resolve(ref: string): Promise<string | null> {
+    const id = ref.toLowerCase()
+    if (!/^[0-9a-f]{4,40}$/.test(id)) return null
+    const objects = id.length === 40 ? [id] : await this.#startingWith(id)
+    const versions = await Promise.all(objects.map((object) => this.version(object).catch(() => null)))
+    const [found, another] = versions.filter((version) => version !== null)
+    return found && !another ? found.id : null
+  }
+
+  async createBranch(name: string, at: string): Promise<void> {
+    await git.writeRef({ ...this.#at, ref: `refs/heads/${name}`, value: at })
+  }
+
+  /** Goes to another branch. Its files are for the caller to write. */
+  async setBranch(name: string): Promise<void> {
+    await git.writeRef({ ...this.#at, ref: "HEAD", value: `refs/heads/${name}`, symbolic: true, force: true })
+    await this.syncIndex(await this.treeOf(await this.head()))
+  }
+
+  /** HEAD comes last: with it, the repository counts as there. */
+  async #create(): Promise<void> {
+    // Not with its parents: the disk of a project may be away.
+    await mkdir(join(this.dir, ".pelmor")).catch((error) => {
+      if (error.code !== "EEXIST") throw error
+    })
+    for (const folder of ["objects", "refs/heads"]) await mkdir(join(this.gitdir, folder), { recursive: true })
+    const files = {
+      config: CONFIG,
+      "info/exclude": `${EXCLUDE.join("\n")}\n`,
+      "info/attributes": ATTRIBUTES,
+      HEAD: `ref: refs/heads/${FIRST_BRANCH}\n`,
+    }
+    for (const [name, text] of Object.entries(files)) await gitFiles.promises.writeFile(join(this.gitdir, name), text)
+  }
+
+  async #startingWith(short: string): Promise<string[]> {
+    try {
+      return [await git.expandOid({ ...this.#at, oid: short })]
+    } catch (error) {
+      return error instanceof git.Errors.AmbiguousError ? error.data.matches : []
+    }
+  }
+}
+
+function differing(a: Tree, b: Tree): string[] {
+  return [...new Set([...a.keys(), ...b.keys()])].filter((path) => a.get(path) !== b.get(path)).sort()
+}

@@ -1,0 +1,104 @@
+import { lstat } from "node:fs/promises"
+import { join } from "node:path"
+import { Failure } from "../../shared/failure"
+import { ConflictError, type Rewrite } from "../agent/rewrites"
+import type { Projects } from "../projects/projects"
+import { sameFile, writeFileAtomic } from "../util/files"
+import { linksInto, replaceWithLink } from "./footage/links"
+import { noteFootage } from "./footage/manifest"
+import { type Relinked, relink } from "./footage/relink"
+import { storedFiles } from "./footage/store"
+import type { Texts } from "./history/objects"
+import type { Repo } from "./history/repo"
+import { mayBeCutShort, readTracked, trackable } from "./tracked-files"
+
+export interface VersionWritten extends Relinked {
+  /** The text files that were written or removed. */
+  written: string[]
+}
+
+/** Makes the project what it was in a version: its texts, all or none, and then the footage that they play. */
+export async function writeVersion(
+  projects: Projects,
+  project: string,
+  repo: Repo,
+  version: string,
+): Promise<VersionWritten> {
+  const { dir } = repo
+  const { files: now } = await readTracked(dir)
+  const then = await spelledAsNow(dir, await repo.filesOf(version, now), now)
+  const rewrites = planRewrites(now, then)
+  const links = await linksInTheWay(dir, rewrites)
+  try {
+    for (const { path, text } of rewrites) if (links.has(path)) await writeFileAtomic(join(dir, path), text!)
+    const others = rewrites.filter(({ path }) => !links.has(path))
+    if (others.length > 0) await projects.rewrite(project, others)
+  } catch (error) {
+    for (const [path, bytes] of links) await replaceWithLink(join(dir, path), bytes)
+    throw nothingChanged(
+      error instanceof ConflictError
+        ? `${error.path} changed on disk while the version was being written`
+        : (error as Error).message.replace(/\.$/, ""),
+    )
+  }
+  const footage = await relink(dir, then.get("assets.yml"))
+  const written = rewrites.map(({ path }) => path)
+  if (footage.relinked.length > 0 || written.some((path) => path.startsWith("assets/"))) {
+    await noteFootage(dir)
+    projects.emit("assets", project)
+  }
+  return { written, ...footage }
+}
+
+/** What brings the texts of now back to those of then. */
+export function planRewrites(now: Texts, then: Texts): Rewrite[] {
+  // What the limits kept out of a version was there all the same.
+  const isWhole = !mayBeCutShort(then)
+  return [...new Set([...now.keys(), ...then.keys()])]
+    .sort()
+    .map((path) => ({ path, expect: now.get(path) ?? null, text: then.get(path) ?? null }))
+    .filter(({ expect, text }) => expect !== text && (text !== null || isWhole))
+}
+
+/**
+ * The texts of a version that a project can have. On a disk that ignores case a file that was renamed in its case only
+ * is still the same one, and keeps its new name.
+ */
+async function spelledAsNow(dir: string, held: Texts, now: Texts): Promise<Texts> {
+  const spellings = new Map([...now.keys()].map((path) => [path.toLowerCase(), path]))
+  const texts = new Map<string, string>()
+  for (const [path, text] of held) {
+    // A history that came with a received project may name any path.
+    if (!trackable(path)) continue
+    const other = now.has(path) ? undefined : spellings.get(path.toLowerCase())
+    texts.set(other && (await sameFile(join(dir, other), join(dir, path))) ? other : path, text)
+  }
+  return texts
+}
+
+/**
+ * The stored bytes of links to footage that stand where a text has to come back: there they are safe, so the text may
+ * take the link's place. Of anything else that stands there no version has a copy.
+ */
+async function linksInTheWay(dir: string, rewrites: readonly Rewrite[]): Promise<Map<string, string>> {
+  const links = new Map<string, string>()
+  const stored = await storedFiles(dir)
+  const storedAt = linksInto(stored)
+  for (const { path, expect } of rewrites) {
+    const abs = join(dir, path)
+    if (expect !== null || !(await lstat(abs).catch(() => undefined))) continue
+    const bytes = stored.get((await storedAt(abs)) ?? "")
+    if (!bytes) {
+      throw new Failure(
+        "failed",
+        `Nothing was changed: ${path} is too large, no text or a link now, so no version would keep it. Move or rename it and try again; every version is still kept.`,
+      )
+    }
+    links.set(path, bytes)
+  }
+  return links
+}
+
+function nothingChanged(why: string): Failure {
+  return new Failure("failed", `Nothing was changed: ${why}. Try again; every version is still kept.`)
+}
