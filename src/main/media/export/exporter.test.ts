@@ -1,8 +1,8 @@
 import { mkdir, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
+import { INTERRUPTED } from "../../../shared/export/job"
 import { testFolder } from "../test-media"
-import { INTERRUPTED } from "./queue/history"
 import type { Job } from "./queue/job"
 import { publicJob } from "./queue/job-views"
 import { partialPath } from "./target"
@@ -62,7 +62,7 @@ test.each<[what: string, sentence: RegExp, scene: () => TestScene | Promise<Test
       return {}
     },
   ],
-  ["a missing file", /^ffmpeg: .*gone.wav: No such file or directory/, () => ({ audio: [clipOf("/gone.wav")] })],
+  ["a missing file", /^ffmpeg: (?=.*gone.wav).*No such file or directory/, () => ({ audio: [clipOf("/gone.wav")] })],
   [
     "media offline",
     /^1 clip is offline: a.mp4. Relink or restore the file, or export anyway/,

@@ -93,7 +93,7 @@ function clipFilters(clip: AudioClip, start: number, join: { start: boolean; end
   ]
 }
 
-/** The filter at its best changes the tempo by a factor of two at most. */
+/** A single step of more than a factor of two would leave sound out. */
 function tempo(rate: number): string[] {
   if (rate > 2.0001) return ["atempo=2", ...tempo(rate / 2)]
   if (rate < 0.4999) return ["atempo=0.5", ...tempo(rate * 2)]
@@ -106,7 +106,7 @@ function volume({ volumeDb, volumeTrack }: AudioClip): string[] {
   return Number.isFinite(volumeDb) && volumeDb !== 0 ? [`volume=${volumeDb}dB`] : []
 }
 
-/** Keyframed gains are worked out once for each piece of sound, and some decoders give long ones. */
+/** A keyframed gain is worked out once for each piece of sound, and some decoders give pieces of a tenth of a second. */
 const EVERY_10_MS = ["asetnsamples=n=480:p=0"]
 
 function fades({ duration, fadeIn, fadeOut }: AudioClip, join: { start: boolean; end: boolean }): string[] {

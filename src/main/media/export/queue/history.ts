@@ -1,13 +1,10 @@
 import { z } from "zod"
-import { isEnded, STATES } from "../../../../shared/export/job"
+import { INTERRUPTED, isEnded, STATES } from "../../../../shared/export/job"
 import { type Job, newJob } from "./job"
 
 // Exports outlive the run of the app in which they were made: a queue says what became of each, also after a crash.
 
 export const HISTORY_PER_PROJECT = 50
-
-export const INTERRUPTED =
-  "Pelmor stopped before this export finished (it quit or crashed), so nothing was written. Retry to export it again; the logs tool says why it stopped."
 
 const text = z.string().min(1)
 const level = z.number().nullable()

@@ -1,12 +1,12 @@
 import { existsSync } from "node:fs"
 import { rm } from "node:fs/promises"
 import { basename } from "node:path"
-import { isEnded } from "../../../../shared/export/job"
+import { INTERRUPTED, isEnded } from "../../../../shared/export/job"
 import { log } from "../../../log"
 import { readAppState, writeAppState } from "../../../util/app-state"
 import { serial } from "../../../util/serial"
 import { partialPath } from "../target"
-import { INTERRUPTED, kept, revive, trimHistory } from "./history"
+import { kept, revive, trimHistory } from "./history"
 import type { Job } from "./job"
 
 const HISTORY_SAVE_MS = 1000
