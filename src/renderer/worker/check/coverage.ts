@@ -1,0 +1,24 @@
+import { EDGE, FPS } from "../../../shared/time"
+import type { Range } from "./finding"
+
+/** Ranges that overlap or touch become one. */
+export function mergeRanges(ranges: readonly Range[]): Range[] {
+  const merged: Range[] = []
+  for (const range of ranges.filter(({ start, end }) => end > start).sort((a, b) => a.start - b.start)) {
+    const last = merged.at(-1)
+    if (last && range.start <= last.end + EDGE) last.end = Math.max(last.end, range.end)
+    else merged.push({ ...range })
+  }
+  return merged
+}
+
+/** Where the window has nothing for a frame or longer. */
+export function gapsIn({ start, end }: Range, covered: readonly Range[]): Range[] {
+  const gaps: Range[] = []
+  let from = start
+  for (const range of [...mergeRanges(covered), { start: end, end }]) {
+    if (range.start - from >= 1 / FPS - EDGE) gaps.push({ start: from, end: range.start })
+    from = Math.max(from, range.end)
+  }
+  return gaps
+}

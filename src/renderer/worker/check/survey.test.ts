@@ -1,0 +1,100 @@
+import { expect, test } from "vitest"
+import type { Props, SceneNode } from "../../../runtime/scene/node"
+import { mount, node } from "../../../runtime/scene/test-tree"
+import { resolveWorld } from "../../../runtime/timing/resolve"
+import { SCENE_CLOCK } from "../scene-clock"
+import { gapsIn } from "./coverage"
+import { survey } from "./survey"
+
+const media = {
+  errors: new Map([["gone.mp4", "There is no such file."]]),
+  warnings: new Map([["ring.json", ["It has an expression, which isn't run."]]]),
+  generations: [{ element: "index.tsx:said", state: "failed", error: "No speech was found." }],
+}
+
+function look(...children: SceneNode[]) {
+  const scene = node("scene", {}, ...children)
+  const { stage } = mount(node("stage", {}, scene))
+  const spans = resolveWorld(stage, { info: () => ({ duration: 60 }) })
+  const window = { start: 0, end: spans.sceneDuration.get(scene)! }
+  const found = survey([scene], 0, SCENE_CLOCK, window, spans, media)
+  return { ...found, gaps: gapsIn(window, found.covered) }
+}
+
+const track = (property: string) => node("keyframeTrack", { property }, node("keyframe", { time: 0, value: 0 }))
+const box = (props: Props, ...children: SceneNode[]) =>
+  node("rect", { end: 4, __source: "index.tsx:box", ...props }, ...children)
+
+test.each<[what: string, element: SceneNode, findings: string[]]>([
+  ["that is as it should be", box({}), []],
+  ["of no length", box({ end: 0 }), ["zero-duration: <rect> spans no frames"]],
+  [
+    "that nothing ends",
+    box({ end: undefined }),
+    [
+      "timing-warning: <rect> has no end, so it runs the default 16 s (to 16 s) and lengthens what holds it. Give it end={…}.",
+    ],
+  ],
+  ["that can't be seen", box({ opacity: 0 }), ["transparent: <rect> has opacity 0"]],
+  ["that fades in", box({ opacity: 0 }, track("opacity")), []],
+  ["without its file", box({ src: "gone.mp4" }), ["source-error: gone.mp4: There is no such file."]],
+  [
+    "with a mask that is gone",
+    box({}, node("effect", {}, node("mask", { src: "gone.mp4" }))),
+    ["source-error: gone.mp4: There is no such file."],
+  ],
+  [
+    "that shows less than its file",
+    box({ src: "ring.json" }),
+    ["source-warning: ring.json: It has an expression, which isn't run."],
+  ],
+  [
+    "without its words",
+    node("captions", { end: 4, __source: "index.tsx:said" }),
+    ["source-error: No speech was found."],
+  ],
+  [
+    "graded in the wrong place",
+    node("group", {}, node("colorGrade", { exposure: 99 }), box({})),
+    [
+      expect.stringContaining("grade-warning: exposure is 99"),
+      "shader-error: A <colorGrade> directly inside <group> is not drawn; move it to the element it should process",
+    ] as string[],
+  ],
+])("an element %s", (_what, element, expected) => {
+  expect(look(element).findings.map(({ code, message }) => `${code}: ${message}`)).toEqual(expected)
+})
+
+test("what plays after its group has ended is named with its time in the scene", () => {
+  const late = box({ start: 4, end: 5 })
+  const { findings } = look(node("group", { start: 1, end: 3, playbackRate: 2 }, box({}), late))
+  expect(findings).toEqual([
+    {
+      code: "never-visible",
+      severity: "warning",
+      message: "<rect> is scheduled entirely outside the window its parents play",
+      node: "index.tsx:box",
+      ranges: [{ start: 3, end: 3.5 }],
+    },
+  ])
+})
+
+test("time without a picture shows, down to a frame", () => {
+  const { gaps, hasSound, nodes, byKind, depth } = look(
+    box({ end: 2 }),
+    node("group", {}, box({ start: 2.5, end: 5 }), box({ opacity: 0, end: 9 })),
+    box({ start: "151f", end: 6 }),
+    node("audio", { src: "a.mp3", end: 7 }),
+  )
+  expect(gaps).toEqual([
+    { start: 2, end: 2.5 },
+    { start: 5, end: expect.closeTo(151 / 30) },
+    { start: 6, end: 9 },
+  ])
+  expect({ hasSound, nodes, byKind, depth }).toEqual({
+    hasSound: true,
+    nodes: 6,
+    byKind: { shape: 4, group: 1, audio: 1 },
+    depth: 2,
+  })
+})

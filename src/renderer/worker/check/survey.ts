@@ -1,0 +1,139 @@
+// Walks an element and all that it holds, as it plays, and notes what is valid but won't come out as it was meant.
+
+import { gradeProblems } from "../../../runtime/grade/problems"
+import type { SceneNode } from "../../../runtime/scene/node"
+import { MEDIA_TAGS, VISUAL_TAGS } from "../../../runtime/scene/tags"
+import { GPU_PAINT_TAGS } from "../../../runtime/shader/gpu-paints"
+import { clipTimeKeyframes, defaultLength, strayDuration } from "../../../runtime/timing/findings"
+import type { Span, Spans } from "../../../runtime/timing/spans"
+import { EDGE, FPS } from "../../../shared/time"
+import { clockInside, type SceneClock, sceneTime } from "../scene-clock"
+import { error, type Finding, type Range, rounded, warning } from "./finding"
+
+const FRAME = 1 / FPS
+
+/** What people call a kind of element, where its tag says something else. */
+const KIND: ReadonlyMap<string, string> = new Map([
+  ["rect", "shape"],
+  ["captions", "caption"],
+  ["adjustmentLayer", "adjustment-layer"],
+])
+
+export interface SurveyedMedia {
+  errors: ReadonlyMap<string, string>
+  warnings: ReadonlyMap<string, readonly string[]>
+  generations: readonly { element?: string; state: string; error?: string }[]
+}
+
+export interface Survey {
+  /** Elements below the root, all and by kind, and how deep they go. */
+  nodes: number
+  byKind: Record<string, number>
+  depth: number
+  findings: Finding[]
+  /** When something is on screen, on the clock of the window. */
+  covered: Range[]
+  hasSound: boolean
+  /** Shaders and grades, which only the GPU can judge. */
+  gpuPaints: SceneNode[]
+}
+
+/** `clock` is the one that the root's span is on, and `window` the time that is looked at. */
+export function survey(
+  roots: readonly SceneNode[],
+  rootDepth: number,
+  clock: SceneClock,
+  window: Range,
+  spans: Spans,
+  media: SurveyedMedia,
+): Survey {
+  const found: Survey = { nodes: 0, byKind: {}, depth: 0, findings: [], covered: [], hasSound: false, gpuPaints: [] }
+  const visit = (node: SceneNode, depth: number, clock: SceneClock, window: Range) => {
+    const span = spans.get(node)
+    if (!span) return
+    const plays = { start: sceneTime(clock, span.start), end: sceneTime(clock, span.end) }
+    const shown = { start: Math.max(plays.start, window.start), end: Math.min(plays.end, window.end) }
+    found.findings.push(...paintFindings(node))
+    found.gpuPaints.push(...gpuPaintsOf(node))
+    if (depth > 0) {
+      const kind = KIND.get(node.tag) ?? node.tag
+      found.nodes++
+      found.byKind[kind] = (found.byKind[kind] ?? 0) + 1
+      found.depth = Math.max(found.depth, depth)
+      found.findings.push(...timingFindings(node, span, plays, shown, window))
+    }
+    found.findings.push(...lookFindings(node), ...sourceFindings(node, media))
+    if (isInvisible(node)) return
+
+    if (VISUAL_TAGS.has(node.tag) && shown.end > shown.start) found.covered.push(shown)
+    if (MEDIA_TAGS.has(node.tag) && !node.props.muted) found.hasSound = true
+    const inside = clockInside(clock, span)
+    for (const child of node.nodeChildren()) visit(child, depth + 1, inside, shown)
+  }
+  for (const root of roots) visit(root, rootDepth, clock, window)
+  return found
+}
+
+const gpuPaintsOf = ({ children }: SceneNode) =>
+  children.filter(({ tag, props }) => GPU_PAINT_TAGS.has(tag) && !props.hidden)
+
+function paintFindings(node: SceneNode): Finding[] {
+  const paints = gpuPaintsOf(node)
+  const grades = paints.filter(({ tag }) => tag === "colorGrade")
+  const isProcessed = node.tag === "scene" || VISUAL_TAGS.has(node.tag)
+  return [
+    ...grades.flatMap((grade) => gradeProblems(grade.props).map((problem) => warning("grade-warning", problem, grade))),
+    ...(isProcessed ? [] : paints.map((paint) => notDrawn(paint, node))),
+    ...node.childrenOf("textRange").flatMap((range) => gpuPaintsOf(range).map((paint) => notDrawn(paint, range))),
+  ]
+}
+
+function notDrawn(paint: SceneNode, holder: SceneNode): Finding {
+  const sentence = `A <${paint.tag}> directly inside <${holder.tag}> is not drawn; move it to the element it should process`
+  return warning("shader-error", sentence, holder)
+}
+
+function timingFindings(node: SceneNode, span: Span, plays: Range, shown: Range, window: Range): Finding[] {
+  const findings: Finding[] = []
+  if (plays.end - plays.start < FRAME - 1e-9) {
+    findings.push(warning("zero-duration", `<${node.tag}> spans no frames`, node))
+  } else if (shown.end <= shown.start) {
+    const sentence = `<${node.tag}> is scheduled entirely outside the window its parents play`
+    findings.push({ ...warning("never-visible", sentence, node), ranges: [rounded(plays)] })
+  }
+  const isWithin = plays.end <= window.end + EDGE
+  const sentences = [
+    strayDuration(node, span.end - span.start),
+    isWithin ? defaultLength(node, span, window.end - plays.end < FRAME) : null,
+    clipTimeKeyframes(node, span),
+  ]
+  for (const sentence of sentences) if (sentence) findings.push(warning("timing-warning", sentence, node))
+  return findings
+}
+
+function lookFindings(node: SceneNode): Finding[] {
+  const isFaded = node.props.opacity === 0 && !tracksOf(node).some(({ props }) => props.property === "opacity")
+  return isFaded ? [warning("transparent", `<${node.tag}> has opacity 0`, node)] : []
+}
+
+function sourceFindings(node: SceneNode, { errors, warnings, generations }: SurveyedMedia): Finding[] {
+  const { src } = node.props
+  const masks = node.childrenOf("effect").flatMap((effect) => effect.childrenOf("mask"))
+  const findings = [src, ...masks.map(({ props }) => props.src)].flatMap((src) => {
+    const failure = typeof src === "string" ? errors.get(src) : undefined
+    return failure === undefined ? [] : [error("source-error", `${src}: ${failure}`, node)]
+  })
+  for (const sentence of (typeof src === "string" && warnings.get(src)) || []) {
+    findings.push(warning("source-warning", `${src}: ${sentence}`, node))
+  }
+  const generation = node.tag === "captions" ? generations.find(({ element }) => element === node.source) : undefined
+  if (generation?.state === "failed") {
+    findings.push(error("source-error", generation.error ?? "The captions could not be made.", node))
+  }
+  return findings
+}
+
+const isInvisible = (node: SceneNode) =>
+  Boolean(node.props.hidden) || (node.props.opacity === 0 && tracksOf(node).length === 0)
+
+const tracksOf = (node: SceneNode) => node.childrenOf("keyframeTrack")

@@ -1,0 +1,59 @@
+// What an export has to mix.
+
+import { gainFades } from "../../../runtime/animation/gain"
+import { CutPart, type SceneNode } from "../../../runtime/scene/node"
+import { MEDIA_TAGS } from "../../../runtime/scene/tags"
+import type { Spans } from "../../../runtime/timing/spans"
+import { clampPan } from "../../../shared/export/pan"
+import type { AudioClip } from "../../../shared/export/plan"
+import type { ResolvedMedia } from "../../../shared/resolved-media"
+import { decibels, panTrack, trackOf, volumeTrack } from "./sampled-track"
+import { type SceneClip, sceneClips, sourceTime, type Window } from "./scene-clips"
+
+/** The files behind a scene's elements. */
+export interface Files {
+  /** The file that a `src` names; nothing for one that can't be read. */
+  resolve(src: string): Pick<ResolvedMedia, "abs" | "info"> | undefined
+}
+
+/** The sound of that part of the scene, each clip with all that shapes it. */
+export function audioPlan(files: Files, scene: SceneNode, spans: Spans, window: Window): AudioClip[] {
+  const sceneDb = decibels(scene.props.volume)
+  const clips: AudioClip[] = []
+  for (const clip of sceneClips(scene, spans, window)) {
+    const { tag, props } = clip.node
+    if (!MEDIA_TAGS.has(tag) || props.muted || typeof props.src !== "string") continue
+    const file = files.resolve(props.src)
+    if (!file?.abs || file.info.hasAudio === false) continue
+    clips.push(audioClip(clip, file, sceneDb, window[0]))
+  }
+  return clips
+}
+
+function audioClip(
+  clip: SceneClip,
+  { abs, info }: ReturnType<Files["resolve"]> & {},
+  sceneDb: number,
+  first: number,
+): AudioClip {
+  const { node, from, to, rate } = clip
+  const { fadeIn, fadeOut } = gainFades(node)
+  return {
+    path: abs,
+    at: from - first,
+    sourceStart: sourceTime(clip, from),
+    duration: to - from,
+    rate,
+    volumeDb: decibels(node.props.volume) + sceneDb,
+    sceneDb,
+    source: node instanceof CutPart ? node.cut.source : node.source,
+    volumeTrackSource: trackOf(node, "volume")?.source,
+    volumeTrack: volumeTrack(clip, sceneDb),
+    pan: clampPan(node.props.pan),
+    panTrack: panTrack(clip),
+    // A fade that the window cuts off is not made up for inside it.
+    fadeIn: from === clip.start ? fadeIn : 0,
+    fadeOut: to === clip.end ? fadeOut : 0,
+    channels: info.audioChannels,
+  }
+}

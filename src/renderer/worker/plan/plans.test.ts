@@ -1,0 +1,159 @@
+import { expect, test } from "vitest"
+import type { Transcript } from "../../../runtime/captions/transcript"
+import type { Props, SceneNode } from "../../../runtime/scene/node"
+import { mount, node } from "../../../runtime/scene/test-tree"
+import { resolveWorld } from "../../../runtime/timing/resolve"
+import type { ResolvedInfo } from "../../../shared/resolved-media"
+import { audioPlan } from "./audio-plan"
+import { handoffClips } from "./handoff-plan"
+import { offlineMedia } from "./offline-media"
+import type { Window } from "./scene-clips"
+
+/** Files of 60 s with sound; the "gone" ones can't be found. */
+const media = {
+  info: (src: string) => (src.startsWith("gone") ? { error: "It is gone." } : { duration: 60 }),
+  resolve(src: string) {
+    const types: Record<string, ResolvedInfo> = {
+      "silent.mp4": { type: "video", hasAudio: false },
+      "frames/": { type: "sequence" },
+      "https://a.b/c.mp4": { type: "remote" },
+    }
+    return src.startsWith("gone")
+      ? undefined
+      : { abs: `/${src}`, info: types[src] ?? { type: "video", audioChannels: 2 } }
+  },
+  transcript: ({ props }: SceneNode) => (props.words as Transcript | undefined) ?? null,
+}
+
+function sceneOf(props: Props, ...children: SceneNode[]) {
+  const scene = node("scene", props, ...children)
+  const { stage } = mount(node("stage", {}, scene))
+  return { scene, spans: resolveWorld(stage, media) }
+}
+
+const soundOf = (props: Props, children: SceneNode[], window: Window = [0, 60]) => {
+  const { scene, spans } = sceneOf(props, ...children)
+  return audioPlan(media, scene, spans, window)
+}
+
+const fade = (phase: string) => node("animation", { type: "gain", phase, duration: 0.5 })
+const clip = (tag: string, props: Props = {}, ...children: SceneNode[]) =>
+  node(tag, { src: "a.mp4", __source: `index.tsx:${props.id ?? tag}`, ...props }, ...children)
+
+test.each<[what: string, element: SceneNode, plan: Record<string, number>]>([
+  ["a clip", clip("audio", { start: 2, sourceIn: 1, end: 6 }), { at: 1, sourceStart: 1, duration: 4, fadeIn: 0.5 }],
+  [
+    "one that began earlier",
+    clip("audio", { end: 6, sourceIn: 1, playbackRate: 2 }),
+    { at: 0, sourceStart: 3, duration: 5, rate: 2, fadeIn: 0, fadeOut: 0.5 },
+  ],
+  ["one that goes on", clip("video", { start: 3, end: 20 }), { at: 2, duration: 7, fadeIn: 0.5, fadeOut: 0 }],
+  [
+    "one in a fast group",
+    node("group", { start: 2, playbackRate: 2 }, clip("audio", { start: 2, end: 6 })),
+    { at: 2, sourceStart: 0, duration: 2, rate: 2 },
+  ],
+  [
+    "one that its group ends",
+    node("group", { start: 2, end: 4 }, clip("audio", { end: 9 })),
+    { at: 1, duration: 2, fadeIn: 0.5, fadeOut: 0 },
+  ],
+])("the sound of %s in the seconds from 1 to 10", (_what, element, plan) => {
+  for (const each of element.tag === "group" ? element.children : [element]) {
+    for (const child of [fade("in"), fade("out")]) each.children.push(Object.assign(child, { parent: each }))
+  }
+  expect(soundOf({}, [element], [1, 10])).toMatchObject([plan])
+})
+
+test("a cut clip is one address and several stretches, and what makes no sound is left out", () => {
+  const keep = [
+    [10, 12],
+    [20, 21.5],
+  ]
+  const silent = [
+    clip("audio", { muted: true }),
+    clip("video", { src: "silent.mp4" }),
+    clip("audio", { src: "gone.wav" }),
+  ]
+  const hidden = node("group", { hidden: true }, clip("audio"))
+  const plan = soundOf({}, [clip("video", { id: "talk", keep }), ...silent, hidden, clip("image"), node("text")])
+  expect(plan.map(({ source, at, sourceStart, duration }) => [source, at, sourceStart, duration])).toEqual([
+    ["index.tsx:talk", 0, 10, 2],
+    ["index.tsx:talk", 2, 20, 1.5],
+  ])
+})
+
+test("keyframed volume comes every 10 ms, in file time and with the scene's", () => {
+  const track = (property: string, ...keys: [time: number, value: number][]) =>
+    node("keyframeTrack", { property }, ...keys.map(([time, value]) => node("keyframe", { time, value })))
+  const element = clip("audio", { sourceIn: 4, end: 2, volume: -3, pan: 400 }, track("volume", [4, 0], [6, -20]))
+  const [sound] = soundOf({ volume: -6 }, [element])
+  expect(sound).toMatchObject({ volumeDb: -9, sceneDb: -6, pan: 100, panTrack: undefined })
+  expect(sound?.volumeTrack).toHaveLength(201)
+  expect([0, 100, 200].map((i) => sound?.volumeTrack?.[i])).toEqual([
+    [0, -6],
+    [1, -16],
+    [2, -26],
+  ])
+})
+
+test("files that can't be read are named once, with all clips that miss them", () => {
+  const missing = (tag: string, props: Props = {}) => clip(tag, { src: "gone/b.mp4", end: 5, ...props })
+  const { scene, spans } = sceneOf(
+    {},
+    missing("video", { id: "a" }),
+    missing("audio", { muted: true }),
+    missing("image", { start: 3 }),
+    clip("video"),
+  )
+  expect(offlineMedia(media, scene, spans, [0, 3])).toEqual([
+    { src: "gone/b.mp4", name: "b.mp4", clips: ["a", "audio"], reason: "It is gone." },
+  ])
+})
+
+test("a handoff holds files and words, and counts what stays behind", () => {
+  const words = {
+    segments: [
+      {
+        text: "Good night all",
+        words: [
+          { text: "Good", start: 10.2, end: 10.6 },
+          { text: "night", start: 20.5, end: 20.8 },
+          { text: "all", start: 30, end: 31 },
+        ],
+      },
+    ],
+  }
+  const keep = [
+    [10, 11],
+    [20, 21],
+  ]
+  const { scene, spans } = sceneOf(
+    {},
+    clip("video", { id: "talk", keep, width: 1920, height: 1080 }),
+    clip("image", { start: 1, end: 5, x: 40, sourceIn: 3 }),
+    clip("image", { src: "frames/", end: 4 }),
+    clip("video", { src: "https://a.b/c.mp4", end: 4 }),
+    clip("captions", { follow: "talk", src: "talk.json", words }),
+    node("text", { end: 4 }),
+    node("rect", { end: 4 }, node("rect", { end: 4 })),
+    node("rect", { end: 4 }),
+  )
+  const plan = handoffClips(media, scene, spans, [0.5, 4], { width: 1920, height: 1080 })
+  expect(plan.clips).toMatchObject([
+    {
+      kind: "video",
+      path: "/a.mp4",
+      at: 0,
+      duration: 0.5,
+      sourceIn: 10.5,
+      hasVideo: true,
+      hasAudio: true,
+      styled: false,
+    },
+    { kind: "video", at: 0.5, duration: 1, sourceIn: 20 },
+    { kind: "image", at: 0.5, duration: 3, sourceIn: 0, rate: 1, hasAudio: false, styled: true },
+  ])
+  expect(plan.words).toEqual([{ text: "night", start: 1, end: expect.closeTo(1.45) }])
+  expect(plan).toMatchObject({ captions: 1, left: { text: 1, shapes: 2 } })
+})

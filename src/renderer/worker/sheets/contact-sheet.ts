@@ -1,0 +1,94 @@
+// Contact sheets: many small pictures on few large ones, for agents to look over.
+
+import { GUTTER, MARGIN, sheetPlan, splitSheets } from "../../../shared/sheet"
+import { decodePng, newPicture, type Picture, toPng } from "../picture"
+
+/** Behind all cells: what is see-through shows on it, be it light or dark. */
+export const GREY = "#444"
+
+export interface Cell {
+  label?: string
+  /** Draws the cell's picture in a box of that size at the origin. */
+  draw(picture: Picture, width: number, height: number): unknown
+}
+
+export interface Sheet {
+  png: Uint8Array
+  /** The first and the last cell on it. */
+  from: number
+  to: number
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** Lays the cells out in order, on as many sheets as they need. `frame` is the size that no cell is enlarged past. */
+export async function composeSheets(cells: readonly Cell[], frame: Size, perSheet?: number): Promise<Sheet[]> {
+  const sheets: Sheet[] = []
+  let from = 0
+  for (const count of splitSheets(cells.length, perSheet)) {
+    const png = await composeSheet(cells.slice(from, from + count), frame)
+    sheets.push({ png, from, to: from + count - 1 })
+    from += count
+  }
+  return sheets
+}
+
+async function composeSheet(cells: readonly Cell[], frame: Size): Promise<Uint8Array> {
+  const { columns, cellWidth, cellHeight, width, height } = sheetPlan(cells.length, frame)
+  const sheet = newPicture(width, height)
+  sheet.fillStyle = GREY
+  sheet.fillRect(0, 0, width, height)
+  for (const [i, { label, draw }] of cells.entries()) {
+    const x = MARGIN + (i % columns) * (cellWidth + GUTTER)
+    const y = MARGIN + Math.floor(i / columns) * (cellHeight + GUTTER)
+    sheet.save()
+    sheet.translate(x, y)
+    sheet.save()
+    sheet.beginPath()
+    sheet.rect(0, 0, cellWidth, cellHeight)
+    sheet.clip()
+    await draw(sheet, cellWidth, cellHeight)
+    sheet.restore()
+    if (label) drawLabel(sheet, label, cellHeight)
+    sheet.restore()
+  }
+  return toPng(sheet)
+}
+
+/** White on black in the top left corner, which reads on any picture. */
+function drawLabel(sheet: Picture, label: string, cellHeight: number): void {
+  const size = Math.min(28, Math.max(12, Math.round(cellHeight / 14)))
+  const inset = Math.round(size / 3)
+  sheet.font = `600 ${size}px Inter, sans-serif`
+  sheet.textBaseline = "middle"
+  sheet.fillStyle = "rgba(0, 0, 0, 0.75)"
+  sheet.fillRect(0, 0, sheet.measureText(label).width + 2 * inset, size + 2 * inset)
+  sheet.fillStyle = "#fff"
+  sheet.fillText(label, inset, size / 2 + inset)
+}
+
+export interface SheetOrder {
+  images: readonly { png: Uint8Array; label?: string }[]
+  /** The pictures' own size, where it is not that of the first. */
+  frame?: Size
+  perSheet?: number
+}
+
+/** Lays finished pictures out on sheets. */
+export async function sheetsFromImages({ images, frame, perSheet }: SheetOrder): Promise<Sheet[]> {
+  const pictures = await Promise.all(images.map(({ png }) => decodePng(png)))
+  const cells = pictures.map(
+    (picture, i): Cell => ({
+      label: images[i]!.label,
+      draw: (sheet, width, height) => sheet.drawImage(picture, 0, 0, width, height),
+    }),
+  )
+  try {
+    return await composeSheets(cells, frame ?? pictures[0] ?? { width: 1, height: 1 }, perSheet)
+  } finally {
+    for (const picture of pictures) picture.close()
+  }
+}
