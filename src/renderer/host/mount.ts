@@ -321,7 +321,7 @@ interface Call {
 type WithoutId<Message> = Message extends { id?: number } ? Omit<Message, "id"> : never
 type Request = WithoutId<ToRealm>
 
-function enclosingScene(node: SceneNode): SceneNode | undefined {
+export function enclosingScene(node: SceneNode): SceneNode | undefined {
   let above = node.parent
   while (above && above.tag !== "scene") above = above.parent
   return above
