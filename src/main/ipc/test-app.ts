@@ -6,6 +6,7 @@ import { vi } from "vitest"
 import { createShell } from "../../shell"
 import type { Dialogs, System } from "../../shell/shell"
 import { App } from "../app"
+import { installSandboxProtocol } from "../sandbox"
 import { installIpc } from "./install-ipc"
 
 export interface TestApp {
@@ -21,19 +22,15 @@ export interface TestApp {
   close(): Promise<void>
 }
 
-/** The whole app, with a page that does what a test says, and a desktop that only notes what it is asked for. */
-export async function startTestApp(desktop: { dialogs: Dialogs; system: System }): Promise<TestApp> {
+/**
+ * The whole app, with a page that does what a test says, and a desktop that only notes what it is asked for. With the
+ * folder of the built app its pages are the real ones, which know nothing of tests.
+ */
+export async function startTestApp(desktop: { dialogs: Dialogs; system: System }, built?: string): Promise<TestApp> {
   const home = await mkdtemp(join(tmpdir(), "pelmor-home-"))
   vi.stubEnv("HOME", home)
-  const dist = join(home, "app", "dist")
+  const dist = built ?? (await buildTestPage(join(home, "app")))
   const page = join(dist, "renderer")
-  await mkdir(page, { recursive: true })
-  await cp("resources", join(home, "app", "resources"), { recursive: true })
-  await writeFile(join(page, "index.html"), `<!doctype html><script type="module" src="index.js"></script>`)
-  const bundle = { bundle: true, logLevel: "warning" } as const
-  await esbuild.build({ ...bundle, entryPoints: ["src/main/ipc/test-page.ts"], outfile: join(page, "index.js") })
-  await esbuild.build({ ...bundle, entryPoints: ["src/preload/preload.ts"], outfile: join(dist, "preload.js") })
-
   const userData = join(home, "profile")
   const real = createShell({
     profile: userData,
@@ -45,6 +42,7 @@ export async function startTestApp(desktop: { dialogs: Dialogs; system: System }
   await real.start()
   await app.projects.load()
   app.installProtocol()
+  installSandboxProtocol(real.schemes, dist)
   installIpc(app)
   return {
     app,
@@ -59,4 +57,17 @@ export async function startTestApp(desktop: { dialogs: Dialogs; system: System }
       await rm(home, { recursive: true, force: true })
     },
   }
+}
+
+/** Builds an app of which only the window bridge is real. */
+async function buildTestPage(folder: string): Promise<string> {
+  const dist = join(folder, "dist")
+  const page = join(dist, "renderer")
+  await mkdir(page, { recursive: true })
+  await cp("resources", join(folder, "resources"), { recursive: true })
+  await writeFile(join(page, "index.html"), `<!doctype html><script type="module" src="index.js"></script>`)
+  const bundle = { bundle: true, logLevel: "warning" } as const
+  await esbuild.build({ ...bundle, entryPoints: ["src/main/ipc/test-page.ts"], outfile: join(page, "index.js") })
+  await esbuild.build({ ...bundle, entryPoints: ["src/preload/preload.ts"], outfile: join(dist, "preload.js") })
+  return dist
 }
