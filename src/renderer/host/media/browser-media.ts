@@ -1,0 +1,287 @@
+// The pictures, sounds and facts of files behind one mounted composition.
+//
+// A `src` is looked up once under one name for all its spellings (`Sources`); everything made from a file is kept by the
+// address that it loads from, which changes when the file does, so nothing shows what a file held before.
+//
+// Live, for a preview: a draw takes what is there and never waits; what arrives later asks for another draw. Videos and
+// sounds are media elements that play by themselves (`LiveMedia`).
+// Exact, for pictures and exports: `prepare` loads all that a frame draws and waits for it, so that the frame is a
+// function of its time. Videos are decoded frame by frame (`ExactVideos`), by the browser or by ffmpeg.
+//
+// In memory are: a media element for each clip that was shown or comes within a second, until its node leaves the tree;
+// of exact videos only those around the frame, 60 MB each at 1080p; the pictures on show and 256 MB of others; mask
+// files, transcripts and Lottie animations, which are small, until the mount ends.
+
+import type { Size } from "../../../runtime/draw/box"
+import type { MaskOutline, MediaProvider, ShaderFrame } from "../../../runtime/draw/media-provider"
+import type { Transcript } from "../../../runtime/captions/transcript"
+import type { SceneNode } from "../../../runtime/scene/node"
+import type { UniformValues } from "../../../runtime/shader/uniforms"
+import type { MediaInfo, SyncResult } from "../../../runtime/timing/media-lookup"
+import type { Spans } from "../../../runtime/timing/spans"
+import { syncTarget } from "../../../runtime/timing/sync"
+import { htmlImage, htmlPending, releaseHtml } from "../html/html-layer"
+import type { MountMedia } from "../mount"
+import { shadersSettled } from "../shaders/shader-runner"
+import { previewMix } from "../sound/preview-mix"
+import { ExactVideos } from "./exact/exact-videos"
+import { isFilm, prepareFrame } from "./exact/prepare"
+import { LiveMedia } from "./live/live-media"
+import { Lotties } from "./lotties"
+import { isMaskFile, Masks } from "./masks"
+import { Pictures, pictureUrl } from "./pictures"
+import { ShaderPaints } from "./shader-paints"
+import { type SourceFile, Sources } from "./sources"
+import { Syncs } from "./syncs"
+import { type Generation, Transcripts } from "./transcripts"
+
+export class BrowserMedia implements MediaProvider, MountMedia {
+  live = true
+  /** The clock runs at normal speed. */
+  playing = false
+  /** Moves with every fact that timing derives from. */
+  version = 0
+  /** The export that draws; its frames come one after the other at `exportFps`. */
+  exportKey: string | undefined
+  exportFps: number | undefined
+  /** Device pixels for one pixel of the composition, in exact pictures. */
+  exportScale = 1
+  /** What will not show of a file as its author meant it, by `src`. */
+  readonly warnings = new Map<string, readonly string[]>()
+
+  readonly #sources: Sources
+  readonly #syncs: Syncs
+  readonly #transcripts: Transcripts
+  readonly #pictures: Pictures
+  readonly #masks: Masks
+  readonly #lotties: Lotties
+  readonly #shaders: ShaderPaints
+  readonly #videos: ExactVideos
+  readonly #elements: LiveMedia
+  /** Names this provider's frame readers where no export does. */
+  readonly #ownKey = `frames-${crypto.randomUUID()}`
+  readonly #htmlNodes = new Set<number>()
+  readonly #notify: () => void
+
+  /** `invalidate` hears that timing may have changed, `notify` that there is something new to draw. */
+  constructor(projectId: () => string, invalidate: () => void, notify: () => void) {
+    const changed = () => {
+      this.version++
+      invalidate()
+    }
+    this.#notify = notify
+    this.#sources = new Sources({ projectId, onFacts: () => this.version++, onChange: invalidate })
+    this.#syncs = new Syncs(projectId, this.#sources, changed)
+    this.#transcripts = new Transcripts(projectId, this.#sources, changed)
+    this.#pictures = new Pictures(notify)
+    this.#masks = new Masks(notify)
+    this.#lotties = new Lotties(notify)
+    this.#shaders = new ShaderPaints(notify)
+    this.#videos = new ExactVideos(() => this.exportKey ?? this.#ownKey)
+    this.#elements = new LiveMedia({ file: (node) => this.#fileOf(node), mix: previewMix, onFrame: notify })
+    document.fonts.addEventListener("loadingdone", this.#fontsChanged)
+  }
+
+  /** What is wrong with a file, by each `src` that names it. */
+  get errors(): ReadonlyMap<string, string> {
+    return this.#sources.errors
+  }
+
+  /** The transcripts that are made from a scene's own sound. */
+  get generations(): Generation[] {
+    return this.#transcripts.generations
+  }
+
+  resolve(src: string): SourceFile | undefined {
+    return this.#sources.file(src)
+  }
+
+  info(src: string): MediaInfo | undefined {
+    return this.#sources.info(src)
+  }
+
+  sync(reference: string, clip: string): SyncResult | null {
+    return this.#syncs.get(reference, clip)
+  }
+
+  transcript(node: SceneNode): Transcript | null {
+    return this.#transcripts.get(node)
+  }
+
+  image(src: string, node: SceneNode, time = 0): CanvasImageSource | null {
+    const file = this.#sources.file(src)
+    if (!file) return null
+    if (isFilm(node, file)) return this.#film(file, node, time)
+    return this.#pictures.show(node.uid, pictureUrl(file, time, node.props.frameRate))
+  }
+
+  frame(src: string, node: SceneNode, time: number): CanvasImageSource | null {
+    return this.image(src, node, time)
+  }
+
+  lottie(src: string, _node: SceneNode, time: number, width: number, height: number): CanvasImageSource | null {
+    const file = this.#sources.file(src)
+    const clip = file && this.#lotties.get(file)
+    return clip?.frame(time, width, height, this.live ? "live" : "exact") ?? null
+  }
+
+  html(node: SceneNode, width: number, height: number, time = 0): CanvasImageSource | null {
+    this.#htmlNodes.add(node.uid)
+    return htmlImage(node, width, height, (src) => this.#urlOf(src), this.#notify, time)
+  }
+
+  mask(src: string, mask: SceneNode, time: number): CanvasImageSource | MaskOutline | null {
+    const file = this.#sources.file(src)
+    if (!file) return null
+    const { smoothing, frameRate } = mask.props
+    if (isMaskFile(file)) return this.#masks.outline(mask.uid, file.url, time, smoothing)
+    return this.#pictures.show(mask.uid, pictureUrl(file, time, frameRate))
+  }
+
+  shader(paint: SceneNode, frame: ShaderFrame): CanvasImageSource | null {
+    return this.live ? this.#shaders.run(paint, frame) : this.#shaders.runExactly(paint, frame)
+  }
+
+  shaderError(paint: SceneNode): string | null {
+    return this.#shaders.error(paint)
+  }
+
+  /** Why a GPU paint wouldn't draw with these values. */
+  shaderProblem(paint: SceneNode, uniforms: UniformValues): Promise<string | null> {
+    return this.#shaders.problem(paint, uniforms)
+  }
+
+  /** Waits for the GPU's part of the frame, and fails where that did. */
+  shadersFinished(): Promise<void> {
+    return shadersSettled()
+  }
+
+  failed(src: string, node: SceneNode): boolean {
+    const file = this.#sources.file(src)
+    if (!file) return false
+    if (file.info.type === "other") return true
+    if (isFilm(node, file)) return this.live && this.#elements.hasFailed(node)
+    return this.#pictures.isBroken(pictureUrl(file, 0, node.props.frameRate))
+  }
+
+  /** Waits until all that the tree names is found, and what is small of it is read. */
+  async settle(root: SceneNode): Promise<void> {
+    const nodes = [...root.walk()]
+    const named = nodes.flatMap(({ tag, props: { src } }) => (typeof src === "string" && src ? [{ tag, src }] : []))
+    await this.#sources.settled(named.map(({ src }) => src))
+    await Promise.all(named.map(({ tag, src }) => this.#open(tag, src)))
+    for (const node of nodes) {
+      const target = node.props.syncTo ? syncTarget(node) : undefined
+      if (typeof target !== "object") continue
+      const [reference, clip] = [target.props.src, node.props.src]
+      if (typeof reference === "string" && typeof clip === "string") this.#syncs.get(reference, clip)
+    }
+    await this.#syncs.settled()
+  }
+
+  syncsSettled(): Promise<void> {
+    return this.#syncs.settled()
+  }
+
+  /** Waits until the words of these captions are there, or can't be had. */
+  transcriptSettled(node: SceneNode): Promise<void> {
+    return this.#transcripts.settled(node)
+  }
+
+  /** Loads all that the scene draws at that second, and waits for it. */
+  async prepare(scene: SceneNode, time: number, spans: Spans): Promise<void> {
+    const parts = {
+      sources: this.#sources,
+      pictures: this.#pictures,
+      videos: this.#videos,
+      masks: this.#masks,
+      lotties: this.#lotties,
+      shaders: this.#shaders,
+      transcripts: this.#transcripts,
+      paintHtml: async (node: SceneNode, { width, height }: Size, time: number) => {
+        this.html(node, width, height, time)
+        await htmlPending(node)
+      },
+    }
+    const fps = this.exportKey === undefined ? undefined : this.exportFps
+    await prepareFrame(parts, { scene, time, spans, fps, scale: this.exportScale })
+  }
+
+  /** Reads files again that were replaced, and gives the `src`s that name them. */
+  refreshFiles(): Promise<string[]> {
+    return this.#sources.refresh()
+  }
+
+  /** Keeps everything that can be heard in step with the playhead; `loop` is the range that playback repeats. */
+  syncAudio(
+    scene: SceneNode,
+    time: number,
+    spans: Spans,
+    isHeard: boolean,
+    laneOf: (node: SceneNode) => string,
+    loop?: [start: number, end: number],
+  ): void {
+    this.#elements.sync(scene, time, spans, isHeard && this.playing, laneOf, loop)
+  }
+
+  pauseAll(): void {
+    this.#elements.pauseAll()
+  }
+
+  /** How many frames the video decoders have lost so far. */
+  droppedFrames(): number {
+    return this.#elements.droppedFrames()
+  }
+
+  prune(root: SceneNode | undefined): void {
+    const standing = new Set<number>()
+    for (const { uid } of root?.walk() ?? []) standing.add(uid)
+    const isGone = (uid: number) => !standing.has(uid)
+    for (const part of [this.#elements, this.#pictures, this.#masks, this.#shaders]) part.prune(isGone)
+    const pages = [...this.#htmlNodes].filter(isGone)
+    releaseHtml(pages)
+    for (const uid of pages) this.#htmlNodes.delete(uid)
+  }
+
+  dispose(): void {
+    document.fonts.removeEventListener("loadingdone", this.#fontsChanged)
+    this.prune(undefined)
+    for (const part of [this.#sources, this.#pictures, this.#masks, this.#lotties, this.#videos]) part.close()
+  }
+
+  readonly #fontsChanged = () => {
+    if (this.live) this.#notify()
+  }
+
+  /** The file of a clip that plays. */
+  #fileOf(node: SceneNode): SourceFile | undefined {
+    const { src } = node.props
+    const file = typeof src === "string" && src ? this.#sources.file(src) : undefined
+    const plays = file?.info.type === "video" || file?.info.type === "audio" || file?.info.type === "remote"
+    return plays ? file : undefined
+  }
+
+  #film(file: SourceFile, node: SceneNode, time: number): CanvasImageSource | null {
+    if (this.live) return this.#elements.frame(node, file, time, this.playing)
+    return this.#videos.picture(node.uid)
+  }
+
+  /** Where a `src` in HTML loads from; null when it can't. */
+  #urlOf(src: string): string | null | undefined {
+    return this.#sources.isKnown(src) ? (this.#sources.file(src)?.url ?? null) : undefined
+  }
+
+  /** Opens a file whose inside can be wrong, and says so. */
+  async #open(tag: string, src: string): Promise<void> {
+    const file = tag === "mask" || tag === "lottie" ? this.#sources.file(src) : undefined
+    if (!file) return
+    if (tag === "mask") {
+      if (isMaskFile(file)) this.#sources.report(src, await this.#masks.read(file.url))
+      return
+    }
+    this.#sources.report(src, await this.#lotties.read(file))
+    const warnings = this.#lotties.get(file)?.warnings ?? []
+    if (warnings.length > 0) this.warnings.set(src, warnings)
+    else this.warnings.delete(src)
+  }
+}

@@ -1,0 +1,154 @@
+// Loads all that one frame draws, and waits for it: the frame is then a function of its time alone.
+
+import { drawnBox } from "../../../../runtime/draw/drawn-box"
+import { fitted } from "../../../../runtime/draw/body/picture"
+import type { Size } from "../../../../runtime/draw/box"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { Spans } from "../../../../runtime/timing/spans"
+import { timeProp } from "../../../../shared/time"
+import { captionFamily, loadFamily } from "../../../fonts/load"
+import type { Lotties } from "../lotties"
+import { isMaskFile, type Masks } from "../masks"
+import { type Pictures, pictureUrl } from "../pictures"
+import type { ShaderPaints } from "../shader-paints"
+import type { SourceFile, Sources } from "../sources"
+import type { Transcripts } from "../transcripts"
+import type { FrameRequest } from "./clip-frames"
+import { clipsAround, masksOf, type NearClip, type Nearness } from "./clips-around"
+import type { ExactVideos } from "./exact-videos"
+
+/** A clip's decoder starts this long before its first frame, and ends soon after its last. */
+const IN_EXPORT: Nearness = { before: 1, after: 0.6 }
+const OTHERWISE: Nearness = { before: 2, after: 2 }
+
+export interface ExactParts {
+  sources: Sources
+  pictures: Pictures
+  videos: ExactVideos
+  masks: Masks
+  lotties: Lotties
+  shaders: ShaderPaints
+  transcripts: Transcripts
+  /** Paints the node's HTML in that size. */
+  paintHtml(node: SceneNode, size: Size, time: number): Promise<void>
+}
+
+export interface ExactFrame {
+  scene: SceneNode
+  /** Seconds of the scene. */
+  time: number
+  spans: Spans
+  /** Frames a second, when one frame after the other is drawn. */
+  fps?: number
+  /** Device pixels for one pixel of the composition. */
+  scale: number
+}
+
+export async function prepareFrame(parts: ExactParts, frame: ExactFrame): Promise<void> {
+  const clips = clipsAround(frame.scene, frame.time, frame.spans, frame.fps ? IN_EXPORT : OTHERWISE)
+  parts.videos.keep(new Set(clips.map(({ node }) => node.uid)))
+  const work = clips.flatMap((clip) => (clip.is === "behind" ? [] : prepareClip(parts, frame, clip)))
+  await Promise.all(work)
+  await document.fonts.ready
+}
+
+function prepareClip(parts: ExactParts, frame: ExactFrame, clip: NearClip): Promise<unknown>[] {
+  const { node, clock, is } = clip
+  const { src } = node.props
+  const file = typeof src === "string" && src ? parts.sources.file(src) : undefined
+  const isOn = is === "on"
+  switch (node.tag) {
+    case "video":
+    case "videoPaint":
+    case "image":
+    case "imagePaint":
+      return [...(file ? preparePicture(parts, frame, clip, file) : []), ...(isOn ? prepareMasks(parts, clip) : [])]
+    case "lottie":
+      return [...(file ? [waitIf(isOn, parts.lotties.read(file))] : []), ...(isOn ? prepareMasks(parts, clip) : [])]
+    case "shaderPaint":
+    case "colorGrade":
+      return isOn ? [parts.shaders.prepare(node)] : []
+    case "html":
+    case "htmlPaint":
+      return isOn ? [parts.paintHtml(node, boxSize(frame, clip), clock.local), ...prepareMasks(parts, clip)] : []
+    case "text":
+    case "textRange":
+    case "captions":
+      return isOn ? [...prepareWords(parts, node), ...prepareMasks(parts, clip)] : []
+    default:
+      return isOn ? prepareMasks(parts, clip) : []
+  }
+}
+
+const waitIf = (isNeeded: boolean, work: Promise<unknown>) => (isNeeded ? work : Promise.resolve())
+
+function preparePicture(parts: ExactParts, frame: ExactFrame, clip: NearClip, file: SourceFile): Promise<unknown>[] {
+  const { node, clock, is } = clip
+  if (!isFilm(node, file)) {
+    const url = pictureUrl(file, clock.local, node.props.frameRate)
+    return [waitIf(is === "on", parts.pictures.prepare(node.uid, url))]
+  }
+  const request = frameRequest(frame, clip, file)
+  if (is === "on") return [parts.videos.read(node.uid, file, request)]
+  parts.videos.warm(node.uid, file, request)
+  return []
+}
+
+/** Of what lies on the web only its element tells whether it moves. */
+export function isFilm({ tag }: SceneNode, { info }: SourceFile): boolean {
+  return info.type === "video" || (info.type === "remote" && (tag === "video" || tag === "videoPaint"))
+}
+
+function frameRequest({ spans, fps = 30, ...frame }: ExactFrame, clip: NearClip, file: SourceFile): FrameRequest {
+  const { node, clock, pace, startsIn } = clip
+  const { info } = file
+  // The first frame that is drawn of a clip can lie a bit behind its start.
+  const late = Math.ceil(startsIn * fps - 1e-6) / fps - startsIn
+  const time = clock.local + (startsIn > 0 ? late * pace : 0)
+  const halvings = halvingsOf(file, boxSize({ spans, ...frame }, clip), node.props.objectFit, frame.scale)
+  // A clip that was lined up by its sound lies between the frames: the nearest one is on time.
+  const isSynced = spans.synced.has(node) && info.fps
+  return { time: isSynced ? Math.round(time * info.fps!) / info.fps! : time, fps: fps / pace, halvings }
+}
+
+/** How often a picture can be halved and still has a pixel for each one that it is drawn on. */
+function halvingsOf({ info }: SourceFile, box: DrawnSize, fit: unknown, scale: number): number {
+  const { width = 0, height = 0 } = info
+  if (!width || !height || !(box.width > 0) || !(box.height > 0)) return 0
+  const shrink = (fitted(width, height, box.width, box.height, fit).width / width) * box.scale * scale
+  return shrink > 0 ? Math.max(0, Math.min(12, Math.floor(Math.log2(1 / shrink) + 1e-6))) : 0
+}
+
+interface DrawnSize extends Size {
+  scale: number
+}
+
+/** The box that the clip or the paint's holder draws now. */
+function boxSize({ scene, time, spans }: Omit<ExactFrame, "fps">, { holder }: NearClip): DrawnSize {
+  if (holder === scene) {
+    const { width, height } = scene.props
+    return { width: sideOr(width, 1920), height: sideOr(height, 1080), scale: 1 }
+  }
+  return drawnBox(holder, time, spans, true) ?? { width: 100, height: 100, scale: 1 }
+}
+
+const sideOr = (side: unknown, usual: number) => (typeof side === "number" && side > 0 ? side : usual)
+
+function prepareMasks({ sources, masks, pictures }: ExactParts, { node, clock }: NearClip): Promise<unknown>[] {
+  return masksOf(node).flatMap((mask): Promise<unknown>[] => {
+    const { src, sourceIn, frameRate } = mask.props
+    const file = typeof src === "string" && src ? sources.file(src) : undefined
+    if (!file) return []
+    if (isMaskFile(file)) return [masks.read(file.url)]
+    return [pictures.prepare(mask.uid, pictureUrl(file, clock.local - (timeProp(sourceIn) ?? 0), frameRate))]
+  })
+}
+
+function prepareWords({ transcripts }: ExactParts, node: SceneNode): Promise<unknown>[] {
+  const { fontFamily, preset } = node.props
+  const families = [fontFamily, node.tag === "captions" ? captionFamily(preset) : undefined]
+  return [
+    ...families.map((family) => (typeof family === "string" ? loadFamily(family) : undefined)),
+    node.tag === "captions" ? transcripts.settled(node) : undefined,
+  ].filter((work) => work !== undefined)
+}

@@ -1,0 +1,221 @@
+// The media elements behind a preview: one for each clip, kept in step with the playhead. What they sound like goes
+// through the preview's mix.
+
+import { gainDb } from "../../../../runtime/animation/gain"
+import { keyframed } from "../../../../runtime/animation/keyframes"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { Spans } from "../../../../runtime/timing/spans"
+import type { PreviewMix } from "../../sound/preview-mix"
+import type { SourceFile } from "../sources"
+import { DRIFT_S, LiveVideo, unload } from "./live-video"
+import { clipsAt, type PlayingClip } from "./playing-clips"
+
+interface LiveAudio {
+  element: HTMLAudioElement
+  url: string
+}
+
+export interface LiveMediaOwner {
+  /** The file behind a clip, if it can be played. */
+  file(node: SceneNode): SourceFile | undefined
+  mix: Pick<PreviewMix, "route" | "stop" | "release" | "setMaster">
+  /** A picture arrived. */
+  onFrame(): void
+}
+
+export class LiveMedia {
+  readonly #videos = new Map<number, LiveVideo>()
+  readonly #audios = new Map<number, LiveAudio>()
+  /** The clips that the last sync found playing. */
+  #reached = new Set<number>()
+  readonly #sounding = new Set<number>()
+  /** The animation frames of the last sync and the one before: what was drawn since then still shows. */
+  #tick = Number.NEGATIVE_INFINITY
+  #since = Number.NEGATIVE_INFINITY
+  /** What each video was last asked for. */
+  readonly #asked = new Map<number, { at: number; time: number; isMoving: boolean }>()
+  #dropped = 0
+
+  constructor(private readonly owner: LiveMediaOwner) {}
+
+  /** The video's frame at a second of its file. */
+  frame(node: SceneNode, file: SourceFile, time: number, isPlaying: boolean): CanvasImageSource | null {
+    const video = this.#video(node, file, time)
+    const now = frameTime()
+    const isMoving = this.#moves(node, now, time)
+    if (!isPlaying) video.stand(time)
+    else if (!this.#reached.has(node.uid)) {
+      if (isMoving) video.play(time, video.element.playbackRate)
+      else video.stand(time)
+    }
+    video.drawnAt = now
+    return video.picture()
+  }
+
+  hasFailed(node: SceneNode): boolean {
+    return Boolean(this.#videos.get(node.uid)?.element.error)
+  }
+
+  /** Keeps everything that plays in step with that second of the scene. */
+  sync(
+    scene: SceneNode,
+    time: number,
+    spans: Spans,
+    isPlaying: boolean,
+    laneOf: (node: SceneNode) => string,
+    loop?: [start: number, end: number],
+  ): void {
+    const { mix } = this.owner
+    mix.setMaster(gainOf(decibels(scene.props.volume)))
+    const now = frameTime()
+    if (now !== this.#tick) [this.#since, this.#tick] = [this.#tick === Number.NEGATIVE_INFINITY ? now : this.#tick, now]
+    const { playing, parked } = clipsAt(scene, time, spans, isPlaying, loop)
+    const silenced = new Set(this.#sounding)
+    this.#reached = new Set(playing.map(({ node }) => node.uid))
+    for (const clip of playing) {
+      const file = this.owner.file(clip.node)
+      if (!file) continue
+      if (clip.node.tag === "audio") this.#sound(clip, file, isPlaying, laneOf, silenced)
+      else this.#play(clip, file, isPlaying, laneOf)
+    }
+    for (const uid of silenced) this.#silence(uid)
+    this.#sweep(isPlaying)
+    for (const { node, local } of parked) {
+      const file = this.owner.file(node)
+      if (!file) continue
+      if (node.tag === "audio") this.#audio(node, file, local)
+      else this.#video(node, file, local).stand(local)
+    }
+  }
+
+  pauseAll(): void {
+    for (const { element } of [...this.#videos.values(), ...this.#audios.values()]) element.pause()
+    this.#sounding.clear()
+    this.#reached.clear()
+  }
+
+  /** Frames that the decoders have lost so far. */
+  droppedFrames(): number {
+    let dropped = this.#dropped
+    for (const { element } of this.#videos.values()) dropped += droppedBy(element)
+    return dropped
+  }
+
+  /** Unloads the media of nodes that are gone. */
+  prune(isGone: (uid: number) => boolean): void {
+    for (const [uid, video] of this.#videos) {
+      if (!isGone(uid)) continue
+      this.#videos.delete(uid)
+      this.#asked.delete(uid)
+      video.close()
+    }
+    for (const uid of this.#audios.keys()) if (isGone(uid)) this.#endAudio(uid)
+  }
+
+  /** A clip that is asked for the same time on each frame stands still there, as a transition holds it. */
+  #moves({ uid }: SceneNode, at: number, time: number): boolean {
+    const last = this.#asked.get(uid)
+    if (last?.at === at) return last.isMoving
+    const isMoving = last !== undefined && last.time !== time
+    this.#asked.set(uid, { at, time, isMoving })
+    return isMoving
+  }
+
+  #video({ uid }: SceneNode, { url }: SourceFile, time: number): LiveVideo {
+    let video = this.#videos.get(uid)
+    if (!video) {
+      video = new LiveVideo(url, this.owner.onFrame, (element) => {
+        this.#dropped += droppedBy(element)
+        this.owner.mix.release(element)
+      })
+      this.#videos.set(uid, video)
+    }
+    video.load(url, time)
+    return video
+  }
+
+  #play(clip: PlayingClip, file: SourceFile, isPlaying: boolean, laneOf: (node: SceneNode) => string): void {
+    const { node, clock, pace } = clip
+    const video = this.#video(node, file, clock.local)
+    if (isPlaying) video.play(clock.local, pace)
+    const level = isPlaying && !node.props.muted ? levelOf(clip) : Number.NEGATIVE_INFINITY
+    if (file.info.hasAudio !== false) this.#route(video.element, clip, level, laneOf)
+  }
+
+  #sound(
+    clip: PlayingClip,
+    file: SourceFile,
+    isPlaying: boolean,
+    laneOf: (node: SceneNode) => string,
+    silenced: Set<number>,
+  ): void {
+    const { node, clock, pace } = clip
+    const { element } = this.#audio(node, file, clock.local)
+    if (!isPlaying || node.props.muted) return
+    silenced.delete(node.uid)
+    this.#sounding.add(node.uid)
+    this.#route(element, clip, levelOf(clip), laneOf)
+    const speed = Math.min(16, Math.max(0.0625, pace))
+    if (Math.abs(element.playbackRate - speed) > 0.001) element.playbackRate = speed
+    if (Math.abs(element.currentTime - clock.local) > DRIFT_S) element.currentTime = clock.local
+    if (element.paused) element.play().catch(() => {})
+  }
+
+  #route(element: HTMLMediaElement, clip: PlayingClip, level: number, laneOf: (node: SceneNode) => string): void {
+    const { pan } = keyframed(clip.node, clip.clock.local)
+    const gain = gainOf(level)
+    element.muted = gain === 0
+    const isMixed = this.owner.mix.route(element, { gain, pan: pan as number, lane: laneOf(clip.node) })
+    if (!isMixed) element.volume = Math.min(1, gain)
+  }
+
+  #silence(uid: number): void {
+    this.#sounding.delete(uid)
+    const audio = this.#audios.get(uid)
+    if (audio) this.owner.mix.stop(audio.element)
+  }
+
+  /** Ends the videos that still play though their clip doesn't; a transition may go on showing one past its end. */
+  #sweep(isPlaying: boolean): void {
+    for (const [uid, video] of this.#videos) {
+      if (!video.isPlaying || this.#reached.has(uid)) continue
+      video.element.muted = true
+      if (!isPlaying || video.drawnAt < this.#since) this.owner.mix.stop(video.element)
+    }
+  }
+
+  #audio({ uid }: SceneNode, { url }: SourceFile, time: number): LiveAudio {
+    const known = this.#audios.get(uid)
+    if (known?.url === url) return known
+    this.#endAudio(uid)
+    const element = new Audio()
+    element.crossOrigin = "anonymous"
+    element.preload = "auto"
+    element.src = url
+    if (time > 0) element.currentTime = time
+    const audio = { element, url }
+    this.#audios.set(uid, audio)
+    return audio
+  }
+
+  #endAudio(uid: number): void {
+    const audio = this.#audios.get(uid)
+    if (!audio) return
+    this.#audios.delete(uid)
+    this.#sounding.delete(uid)
+    this.owner.mix.release(audio.element)
+    unload(audio.element)
+  }
+}
+
+/** The time of the animation frame: the same for everything that is drawn in it. */
+const frameTime = () => Number(document.timeline.currentTime ?? performance.now())
+
+const droppedBy = (element: HTMLVideoElement) => element.getVideoPlaybackQuality().droppedVideoFrames
+
+function levelOf({ node, clock }: PlayingClip): number {
+  return decibels(keyframed(node, clock.local).volume) + gainDb(node, clock)
+}
+
+const decibels = (volume: unknown) => (typeof volume === "number" && !Number.isNaN(volume) ? volume : 0)
+const gainOf = (level: number) => 10 ** (level / 20)

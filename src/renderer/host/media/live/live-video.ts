@@ -1,0 +1,158 @@
+// One video element, kept where its clip is. It plays by itself while the clip does; else it is sought frame by frame.
+
+import { FRAME_MARGIN } from "../../../../shared/time"
+
+/** What showed before stands in for a frame that is at most this far away. */
+const NEAR_SEEK_S = 0.5
+/** The old picture of a replaced film stands in for the new one for so long. */
+const OUTGOING_MS = 3000
+/** An element that plays is sought only when it is this far off: each seek is seen and heard. */
+export const DRIFT_S = 0.2
+
+const spares: OffscreenCanvas[] = []
+const MOST_SPARES = 4
+
+export class LiveVideo {
+  element: HTMLVideoElement
+  /** When it was last drawn, on the clock of animation frames. */
+  drawnAt = Number.NEGATIVE_INFINITY
+  #url: string
+  #outgoing: { element: HTMLVideoElement; until: number } | undefined
+  /** Where it is being sought to, and where to after that. */
+  #seeking: number | undefined
+  #wanted: number | undefined
+  #held: OffscreenCanvas | undefined
+
+  constructor(
+    url: string,
+    private readonly onFrame: () => void,
+    private readonly onUnload: (element: HTMLVideoElement) => void,
+  ) {
+    this.#url = url
+    this.element = this.#open(url)
+  }
+
+  get isPlaying(): boolean {
+    return !this.element.paused
+  }
+
+  /** A replaced film has a new address. */
+  load(url: string, time: number): void {
+    if (url === this.#url) return
+    this.#endOutgoing()
+    if (this.element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA) {
+      this.#outgoing = { element: this.element, until: performance.now() + OUTGOING_MS }
+      this.element.pause()
+    } else this.#unload(this.element)
+    this.#landed()
+    this.#wanted = undefined
+    this.#url = url
+    this.element = this.#open(url, time)
+  }
+
+  /** What there is to draw now. */
+  picture(): CanvasImageSource | null {
+    const hasFrame = this.element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA
+    if (this.#outgoing) {
+      if (!hasFrame && performance.now() < this.#outgoing.until) return this.#outgoing.element
+      this.#endOutgoing()
+    }
+    if (this.#seeking !== undefined) return this.#held ?? null
+    return hasFrame ? this.element : null
+  }
+
+  /** Plays on from a second of the film, at that speed. */
+  play(time: number, pace: number): void {
+    const { element } = this
+    const speed = Math.min(16, Math.max(0.0625, pace))
+    if (Math.abs(element.playbackRate - speed) > 0.001) element.playbackRate = speed
+    if (Math.abs(element.currentTime - time) > DRIFT_S) this.#seek(time)
+    if (element.paused) element.play().catch(() => {})
+  }
+
+  /** Stands still on the frame at a second of the film. */
+  stand(time: number): void {
+    if (!this.element.paused) this.element.pause()
+    this.#seek(time)
+  }
+
+  close(): void {
+    this.#endOutgoing()
+    this.#landed()
+    this.#unload(this.element)
+  }
+
+  #seek(time: number): void {
+    const target = time + FRAME_MARGIN
+    if (this.#seeking !== undefined) {
+      // One after the other: a seek that is cut off by the next never shows anything.
+      this.#wanted = target
+      return
+    }
+    const { element } = this
+    const distance = Math.abs(element.currentTime - target)
+    if (distance < 1e-4) return
+    if (element.readyState === HTMLMediaElement.HAVE_NOTHING) {
+      // Where it begins, once it is there.
+      element.currentTime = target
+      return
+    }
+    if (distance < NEAR_SEEK_S && element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA) this.#held = copyOf(element)
+    this.#seeking = target
+    element.currentTime = target
+  }
+
+  #landed(): void {
+    this.#seeking = undefined
+    if (this.#held && spares.length < MOST_SPARES) spares.push(this.#held)
+    this.#held = undefined
+  }
+
+  #open(url: string, time = 0): HTMLVideoElement {
+    const element = document.createElement("video")
+    // Without it the picture could not be read, and the mix would hear silence.
+    element.crossOrigin = "anonymous"
+    element.preload = "auto"
+    element.playsInline = true
+    element.muted = true
+    element.src = url
+    if (time > 0) element.currentTime = time + FRAME_MARGIN
+    element.addEventListener("loadeddata", this.onFrame)
+    element.addEventListener("error", this.onFrame)
+    element.addEventListener("seeked", () => {
+      if (element !== this.element) return
+      const wanted = this.#wanted
+      this.#landed()
+      this.#wanted = undefined
+      if (wanted !== undefined) this.#seek(wanted - FRAME_MARGIN)
+      this.onFrame()
+    })
+    return element
+  }
+
+  #endOutgoing(): void {
+    if (this.#outgoing) this.#unload(this.#outgoing.element)
+    this.#outgoing = undefined
+  }
+
+  #unload(element: HTMLVideoElement): void {
+    this.onUnload(element)
+    unload(element)
+  }
+}
+
+/** Makes an element let go of its file and decoder. */
+export function unload(element: HTMLMediaElement): void {
+  element.pause()
+  element.removeAttribute("src")
+  element.load()
+}
+
+function copyOf(video: HTMLVideoElement): OffscreenCanvas {
+  const { videoWidth: width, videoHeight: height } = video
+  const canvas = spares.pop() ?? new OffscreenCanvas(width, height)
+  if (canvas.width !== width) canvas.width = width
+  if (canvas.height !== height) canvas.height = height
+  canvas.getContext("2d")!.drawImage(video, 0, 0)
+  return canvas
+}

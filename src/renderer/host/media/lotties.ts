@@ -1,0 +1,59 @@
+import { LottieClip, openLottie } from "../lottie/clip"
+import type { SourceFile } from "./sources"
+
+interface Opened {
+  clip?: LottieClip
+  /** Settles with what is wrong with the file, if anything is. */
+  opening: Promise<string | undefined>
+}
+
+/** The open Lottie files by address; one serves all elements that show it. */
+export class Lotties {
+  readonly #files = new Map<string, Opened>()
+  #isClosed = false
+
+  constructor(private readonly onLoad: () => void) {}
+
+  get(file: SourceFile): LottieClip | undefined {
+    return this.#open(file).clip
+  }
+
+  /** Opens the file; gives a sentence when it is no animation that can be drawn. */
+  read(file: SourceFile): Promise<string | undefined> {
+    return this.#open(file).opening
+  }
+
+  /** An open animation keeps memory that only closing it gives back. */
+  close(): void {
+    this.#isClosed = true
+    for (const { clip } of this.#files.values()) clip?.close()
+    this.#files.clear()
+  }
+
+  #open(file: SourceFile): Opened {
+    const known = this.#files.get(file.url)
+    if (known) return known
+    // What the file was before it was replaced.
+    for (const [url, { clip }] of this.#files) {
+      if (new URL(url).pathname !== new URL(file.url).pathname) continue
+      clip?.close()
+      this.#files.delete(url)
+    }
+    const opened: Opened = {
+      opening: openLottie(file).then(
+        (clip) => {
+          if (this.#isClosed || this.#files.get(file.url) !== opened) clip.close()
+          else opened.clip = clip
+          this.onLoad()
+          return undefined
+        },
+        (error: Error) => {
+          this.onLoad()
+          return error.message
+        },
+      ),
+    }
+    this.#files.set(file.url, opened)
+    return opened
+  }
+}

@@ -1,0 +1,108 @@
+// The words that `<captions>` show: of a file, or of what their scene says.
+
+import { parseTranscript } from "../../../runtime/captions/parse-transcript"
+import type { Transcript } from "../../../runtime/captions/transcript"
+import type { SceneNode } from "../../../runtime/scene/node"
+import { bridge } from "../bridge"
+import type { Sources } from "./sources"
+
+/** A transcript that is made from a scene's own sound. */
+export interface Generation {
+  /** The address of the captions that asked for it. */
+  element?: string
+  state: "running" | "done" | "failed"
+  error?: string
+}
+
+interface Loaded {
+  transcript: Transcript | null
+  loading: Promise<void>
+  generation?: Generation
+}
+
+export class Transcripts {
+  /** By the file as it is now, or by scene and seed: captions that show the same words share them. */
+  readonly #transcripts = new Map<string, Loaded>()
+
+  constructor(
+    private readonly projectId: () => string,
+    private readonly sources: Sources,
+    private readonly onChange: () => void,
+  ) {}
+
+  /** Null while the words are being read or made. */
+  get(captions: SceneNode): Transcript | null {
+    return this.#ask(captions)?.transcript ?? null
+  }
+
+  async settled(captions: SceneNode): Promise<void> {
+    const { src } = captions.props
+    if (isFile(src)) await this.sources.settled([src])
+    await this.#ask(captions)?.loading
+  }
+
+  /** Those that were made, or tried, for this mount. */
+  get generations(): Generation[] {
+    return Array.from(this.#transcripts.values()).flatMap(({ generation }) => generation ?? [])
+  }
+
+  #ask(captions: SceneNode): Loaded | undefined {
+    const { src, seed = 0 } = captions.props
+    if (isFile(src)) {
+      const file = this.sources.file(src)
+      return file && (this.#transcripts.get(file.url) ?? this.#load(file.url, () => this.#read(src)))
+    }
+    const scene = sceneIdOf(captions)
+    if (scene === undefined) return undefined
+    const key = `${scene}\n${seed}`
+    const known = this.#transcripts.get(key)
+    if (known) return known
+    const generation: Generation = { element: captions.source, state: "running" }
+    const made = this.#load(key, () => this.#generate(scene, seed, generation))
+    made.generation = generation
+    return made
+  }
+
+  #load(key: string, load: () => Promise<Transcript | null>): Loaded {
+    const loaded: Loaded = {
+      transcript: null,
+      loading: load().then((transcript) => {
+        loaded.transcript = transcript
+        this.onChange()
+      }),
+    }
+    this.#transcripts.set(key, loaded)
+    return loaded
+  }
+
+  async #read(src: string): Promise<Transcript | null> {
+    try {
+      const { text, name } = await bridge.invoke<{ text: string; name: string }>("media:read-text", this.projectId(), src)
+      const transcript = parseTranscript(text, name)
+      this.sources.report(src, undefined)
+      return transcript
+    } catch (error) {
+      this.sources.report(src, `The transcript can't be read: ${(error as Error).message}`)
+      return null
+    }
+  }
+
+  async #generate(scene: string, seed: unknown, generation: Generation): Promise<Transcript | null> {
+    try {
+      const made = await bridge.invoke<{ transcript: unknown }>("media:transcribe-scene", this.projectId(), scene, seed)
+      generation.state = "done"
+      return parseTranscript(JSON.stringify(made.transcript))
+    } catch (error) {
+      Object.assign(generation, { state: "failed", error: (error as Error).message })
+      return null
+    }
+  }
+}
+
+const isFile = (src: unknown): src is string => typeof src === "string" && src !== ""
+
+function sceneIdOf(node: SceneNode): string | undefined {
+  let at: SceneNode | undefined = node
+  while (at && at.tag !== "scene") at = at.parent
+  return at?.id
+}
