@@ -1,4 +1,4 @@
-// Builds everything that runs: the main process, the window bridge, the app's page and the realm's page.
+// Builds everything that runs: the main process, the `pelmor` command, the window bridge, and the pages.
 // `node build.mjs --watch` builds again on each change.
 import { copyFile, mkdir, readdir, readFile, rename, rm } from "node:fs/promises"
 import { transformAsync } from "@babel/core"
@@ -38,6 +38,8 @@ const targets = [
     entryPoints: { main: "src/main/index.ts", "compiler-thread": "src/main/compiler/thread.ts" },
     outdir: out,
   },
+  // With all its packages, since agents wait for it to start and it runs on while the app is built anew.
+  { ...shared, platform: "node", format: "esm", entryPoints: ["src/cli/pelmor.ts"], outfile: `${out}/pelmor.js` },
   { ...page, format: "iife", entryPoints: ["src/preload/preload.ts"], outfile: `${out}/preload.js` },
   { ...page, format: "iife", entryPoints: ["src/sandbox/composition.ts"], outfile: `${out}/sandbox/composition.js` },
   { ...page, format: "esm", splitting: true, entryPoints: ["src/renderer/index.tsx"], outdir: `${out}/renderer` },

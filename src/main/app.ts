@@ -6,6 +6,7 @@ import type { AppWindow, Caller, Picture, Shell } from "../shell/shell"
 import { type AppPages, isAppPage } from "./app-pages"
 import { forwardConsole } from "./console"
 import { forgetExportsOf } from "./export-scene"
+import { type Launch, selfLaunch } from "./integrations/launch"
 import { removePoster } from "./ipc/project/posters"
 import { pruneView } from "./ipc/project/prune-view"
 import { log } from "./log"
@@ -42,6 +43,8 @@ export class App {
   readonly mcpToken: string
   readonly resources: string
   readonly docsDir: string
+  /** How agents start the command that leads them here. */
+  readonly launch: Launch
   readonly projects: Projects
   readonly view: ViewState
   readonly sources: Sources
@@ -70,6 +73,7 @@ export class App {
     this.mcpToken = ensureMcpToken(userData)
     this.resources = join(dist, "..", "resources")
     this.docsDir = join(this.resources, "docs")
+    this.launch = selfLaunch(dist)
     this.projects = new Projects({
       userData,
       docsDir: this.docsDir,

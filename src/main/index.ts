@@ -7,6 +7,7 @@ import { appEnv } from "../shared/env"
 import { createShell } from "../shell"
 import { App } from "./app"
 import { pruneExports } from "./export-scene"
+import { healAtStart } from "./integrations/integrations"
 import { installIpc } from "./ipc/install-ipc"
 import { log, readLogTail } from "./log"
 import { startLogFile, stopLogFile } from "./log-file"
@@ -79,6 +80,7 @@ async function run(): Promise<void> {
   installIpc(app)
   log("info", `[app] Pelmor ${version} - MCP ${(await app.mcp.start()) ?? "unavailable"}`)
   app.workerContents().catch((error) => log("error", `[worker] ${error}`))
+  void healAtStart(app.launch)
   if (!app.headless) app.openEditor()
 }
 

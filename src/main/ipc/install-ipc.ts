@@ -6,6 +6,7 @@ import { appHandlers } from "./app"
 import { broadcastEvents } from "./broadcasts"
 import { exportHandlers } from "./exports"
 import { handleAll, trustedCalls } from "./handlers"
+import { integrationHandlers } from "./integrations"
 import { assetHandlers } from "./project/assets"
 import { fileHandlers } from "./project/files"
 import { listHandlers } from "./project/list"
@@ -25,6 +26,7 @@ export function installIpc(app: App): void {
 
   for (const handlers of [
     appHandlers(app),
+    integrationHandlers(app),
     listHandlers(app),
     sourceHandlers(app),
     fileHandlers(app),

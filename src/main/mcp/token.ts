@@ -20,7 +20,8 @@ export function defaultUserDataDir(): string {
   return join(settingsDir(), "Pelmor")
 }
 
-function settingsDir(): string {
+/** Where programs of this user keep their settings. */
+export function settingsDir(): string {
   if (process.platform === "darwin") return join(homedir(), "Library", "Application Support")
   if (process.platform === "win32") return process.env.APPDATA || join(homedir(), "AppData", "Roaming")
   return process.env.XDG_CONFIG_HOME || join(homedir(), ".config")

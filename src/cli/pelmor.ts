@@ -1,0 +1,80 @@
+// The `pelmor` command, for agents and people.
+
+import { resolve } from "node:path"
+import { installed } from "../main/integrations/integrations"
+import { appCommand } from "../main/integrations/launch"
+import { targets } from "../main/integrations/targets"
+import { mcpUrl } from "../main/mcp/address"
+import { Failure } from "../shared/failure"
+import { isRecord } from "../shared/is-record"
+import { serveAgent } from "./bridge/serve-agent"
+import { callTool } from "./call-tool"
+import { connect, disconnect } from "./register"
+import { dist, keyFile, keyRefused, probe } from "./running-app"
+
+/** Each gives whether it went well. */
+const commands: Record<string, (args: string[]) => Promise<boolean>> = {
+  async mcp() {
+    await serveAgent()
+    return true
+  },
+
+  async status() {
+    const [state, agents] = await Promise.all([probe(), installed()])
+    const status = {
+      running: state === "up",
+      problem: state === "refused" ? keyRefused() : undefined,
+      url: mcpUrl(),
+      keyFile: keyFile(),
+      start: appCommand(dist),
+      installed: agents,
+    }
+    console.log(JSON.stringify(status, null, 2))
+    return true
+  },
+
+  install: connect,
+  uninstall: disconnect,
+
+  async open([dir = "."]) {
+    const { texts, failed } = await callTool("open", { dir: resolve(dir), show: true })
+    console.log(texts[0] ?? "")
+    return !failed
+  },
+
+  async call([tool, json = "{}"]) {
+    if (!tool) throw new Failure("invalid-input", "Name the tool to call, e.g. pelmor call projects")
+    const { texts, failed } = await callTool(tool, argumentsFrom(json))
+    for (const text of texts) console.log(text)
+    return !failed
+  },
+}
+
+const usage = () => `\
+pelmor - drive the Pelmor video editor from any agent
+
+  pelmor mcp                 stdio MCP bridge (starts the app if needed)
+  pelmor install [target]    register with ${Object.keys(targets()).join(" | ")} | all (detected)
+  pelmor uninstall [target]  remove the registration
+  pelmor open [dir]          open a folder as a project
+  pelmor call <tool> [json]  call a tool, e.g. pelmor call projects
+  pelmor status              app status and registrations
+
+MCP over HTTP: ${mcpUrl()}, with the header "Authorization: Bearer <key>" (key in ${keyFile()})`
+
+function argumentsFrom(json: string): Record<string, unknown> {
+  try {
+    const args = JSON.parse(json)
+    if (isRecord(args)) return args
+  } catch {}
+  throw new Failure("invalid-input", `The tool's arguments must be one JSON object, e.g. '{"name":"value"}'`)
+}
+
+const [name = "", ...args] = process.argv.slice(2)
+try {
+  if (!Object.hasOwn(commands, name)) console.log(usage())
+  else if (!(await commands[name]!(args))) process.exitCode = 1
+} catch (error) {
+  console.error(`pelmor: ${(error as Error).message}`)
+  process.exitCode = 1
+}

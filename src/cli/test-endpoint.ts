@@ -1,0 +1,32 @@
+import { once } from "node:events"
+import { type AddressInfo, createServer } from "node:net"
+import type { App } from "../main/app"
+import type { McpHttp } from "../main/mcp/http"
+import type { Tool } from "../main/mcp/tool"
+
+/** A port that nothing listens on; the app and the command of this test's file use it. */
+export async function reservePort(): Promise<string> {
+  const taken = createServer().listen(0, "127.0.0.1")
+  await once(taken, "listening")
+  const { port } = taken.address() as AddressInfo
+  taken.close()
+  process.env.PELMOR_MCP_PORT = String(port)
+  return String(port)
+}
+
+/** The endpoint as the app serves it, with these tools alone and no app behind them. */
+export async function startEndpoint(mcpToken: string, tools: Tool[]): Promise<McpHttp> {
+  const { McpHttp } = await import("../main/mcp/http")
+  const app = {
+    version: "1",
+    userData: "/profile",
+    docsDir: "",
+    mcpToken,
+    agentActivity() {},
+    onExternalAgent() {},
+    externalRuns: { async endSession() {} },
+  }
+  const mcp = new McpHttp(app as unknown as App, { tools })
+  await mcp.start()
+  return mcp
+}

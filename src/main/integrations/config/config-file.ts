@@ -1,0 +1,32 @@
+import { readFile, realpath } from "node:fs/promises"
+import { Failure } from "../../../shared/failure"
+import { writeFileAtomic } from "../../util/files"
+import type { ConfigFormat } from "./format"
+import { json } from "./json"
+import { toml } from "./toml"
+
+export const formatOf = (file: string): "json" | "toml" => (file.endsWith(".toml") ? "toml" : "json")
+
+export const formats = { json, toml }
+
+/** The entry in the file, or none: also where there is no such file, or one that can't be read. */
+export async function readEntry(file: string, path: readonly string[]): Promise<unknown> {
+  const text = await readFile(file, "utf8").catch(() => "")
+  return formats[formatOf(file)].read(text, path)
+}
+
+/** Changes the file's text; what can't be read as a configuration is left as it is. */
+export async function editConfig(
+  file: string,
+  edit: (format: ConfigFormat, text: string) => Promise<string>,
+): Promise<void> {
+  const text = await readFile(file, "utf8").catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return ""
+    throw error
+  })
+  const edited = await edit(formats[formatOf(file)], text).catch((error: Error) => {
+    throw new Failure("invalid-input", `${file} ${error.message}; fix or remove it, then connect again`)
+  })
+  // A configuration that is kept among someone's dotfiles stays a link to there.
+  if (edited !== text) await writeFileAtomic(await realpath(file).catch(() => file), edited)
+}

@@ -1,0 +1,130 @@
+import { chmod, lstat, mkdir, mkdtemp, readFile, rm, stat, symlink, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { heal, install, installed, uninstall } from "./integrations"
+import { manualSetup } from "./manual"
+import { shimPath } from "./shim"
+
+let home: string
+const launch = { command: "/usr/bin/node", args: ["/it's here/pelmor.js"], skillsDir: "" }
+
+beforeEach(async () => {
+  home = await mkdtemp(join(tmpdir(), "pelmor agents "))
+  vi.stubEnv("HOME", home)
+  vi.stubEnv("XDG_CONFIG_HOME", "")
+  vi.stubEnv("PELMOR_NO_SHELL_PATH", "1")
+  vi.stubEnv("PATH", home)
+  launch.skillsDir = join(home, "skills of the app")
+})
+afterEach(async () => {
+  vi.unstubAllEnvs()
+  await rm(home, { recursive: true, force: true })
+})
+
+async function write(name: string, text: string, mode = 0o644): Promise<string> {
+  const path = join(home, name)
+  await mkdir(dirname(path), { recursive: true })
+  await writeFile(path, text)
+  await chmod(path, mode)
+  return path
+}
+const read = (name: string) => readFile(join(home, name), "utf8")
+
+const byAddress = `{"theme": "dark", "mcpServers": {"docs": {"command": "docs"}, "pelmor": {"url": "http://127.0.0.1:1"}}}`
+
+test("a program is connected as the person is told to do it by hand, and disconnected", async () => {
+  for (const { target, file, format, snippet } of await manualSetup()) {
+    if (target === "other") continue
+    const shim = shimPath()
+    expect(await install(target, launch)).toContain(`: added to ${file} (${shim} mcp)`)
+    expect(await readFile(file, "utf8"), format).toBe(`${snippet}\n`)
+    expect((await installed())[target]).toMatchObject({ connected: true })
+    expect(await uninstall(target)).toMatch(/: removed$/)
+    expect((await installed())[target]).toMatchObject({ connected: false })
+  }
+  await expect(install("emacs", launch)).rejects.toThrow(
+    "Unknown target emacs; one of claude, claude-desktop, opencode",
+  )
+})
+
+test("Claude Code is asked to connect itself", async () => {
+  const claude = await write("claude", `#!/bin/sh\nfor word; do echo "$word"; done >> "$0.heard"\n`, 0o755)
+  vi.stubEnv("PELMOR_CLAUDE_PATH", claude)
+  expect(await install("claude", launch)).toMatch(/^Claude Code: registered with `claude mcp add` \(user scope\)/)
+  const words = (await read("claude.heard")).split("\n")
+  expect(words.slice(5)).toEqual(["mcp", "add", "--scope", "user", "pelmor", "--", shimPath(), "mcp", ""])
+})
+
+test("a configuration keeps its link and its permissions, and one that can't be read is left alone", async () => {
+  const real = await write("dotfiles/cursor.json", "{}", 0o600)
+  await mkdir(join(home, ".cursor"))
+  await symlink(real, join(home, ".cursor/mcp.json"))
+  await install("cursor", launch)
+  expect((await lstat(join(home, ".cursor/mcp.json"))).isSymbolicLink()).toBe(true)
+  expect(await read("dotfiles/cursor.json")).toContain("pelmor")
+  expect((await stat(real)).mode & 0o777).toBe(0o600)
+
+  const broken = await write(".gemini/settings.json", "{ oops")
+  for (const change of [() => install("gemini", launch), () => uninstall("gemini")]) {
+    await expect(change()).rejects.toThrow(`${broken} is not valid JSON; fix or remove it, then connect again`)
+  }
+  expect(await read(".gemini/settings.json")).toBe("{ oops")
+})
+
+test("healing makes connections by address anew, once, and touches no other program", async () => {
+  await write(".claude.json", byAddress)
+  await write(".cursor/mcp.json", byAddress)
+  await write(".codex/config.toml", `[mcp_servers.pelmor]\nurl = "http://127.0.0.1:1"\n`)
+  await write(".gemini/antigravity/mcp_config.json", byAddress)
+  const gemini = `{"mcpServers": {"pelmor": {"command": "mine"}}}`
+  await write(".gemini/settings.json", gemini)
+  await write(".codeium/windsurf/mcp_config.json", "{}")
+
+  const lines = await heal(launch)
+  expect(lines.map((line) => line.split(":")[0])).toEqual(["Claude Code", "Codex", "Cursor", "Antigravity"])
+  expect(JSON.parse(await read(".cursor/mcp.json"))).toEqual({
+    theme: "dark",
+    mcpServers: { docs: { command: "docs" }, pelmor: { command: shimPath(), args: ["mcp"] } },
+  })
+  expect(await read(".gemini/settings.json")).toBe(gemini)
+  expect(await read(".codeium/windsurf/mcp_config.json")).toBe("{}")
+  expect(await heal(launch)).toEqual([])
+})
+
+test("the command leads to this copy of the app, and never takes another program's place", async () => {
+  await heal(launch)
+  const ours = await readFile(shimPath(), "utf8")
+  expect(ours).toContain(`\nexec '/usr/bin/node' '/it'\\''s here/pelmor.js' "$@"\n`)
+  expect((await stat(shimPath())).mode & 0o777).toBe(0o755)
+  await heal({ ...launch, command: "/new/node" })
+  expect(await readFile(shimPath(), "utf8")).toBe(ours.replace("/usr/bin/node", "/new/node"))
+
+  // A link to the app's own command may be replaced, what it names may not.
+  const elsewhere = await write("elsewhere", ours)
+  await rm(shimPath())
+  await symlink(elsewhere, shimPath())
+  await heal({ ...launch, command: "/newer/node" })
+  expect(await read("elsewhere")).toBe(ours)
+  expect(await readFile(shimPath(), "utf8")).toContain("/newer/node")
+
+  const foreign = `#!/usr/bin/env python3\n# not ${ours}`
+  await writeFile(shimPath(), foreign)
+  expect(await heal(launch)).toEqual([])
+  await expect(install("cursor", launch)).rejects.toThrow(`${shimPath()} belongs to another program`)
+  expect(await readFile(shimPath(), "utf8")).toBe(foreign)
+  expect((await installed()).cursor).toEqual({ detected: false, connected: false })
+})
+
+test("an agent gets the app's skills, and the person's changes to them stay", async () => {
+  await write("skills of the app/pelmor-cut/SKILL.md", "one")
+  await write("skills of the app/pelmor-cut/notes/a.md", "one")
+  await write("skills of the app/README.md", "no skill")
+  const skills = join(home, ".codex/skills")
+  expect(await install("codex", launch)).toMatch(`; 1 skills in ${skills}`)
+  await write(".codex/skills/pelmor-cut/SKILL.md", "mine")
+  for (const name of ["SKILL.md", "notes/a.md"]) await write(`skills of the app/pelmor-cut/${name}`, "two")
+  expect(await install("codex", launch)).toMatch(/ \(kept your edits to 1 file\(s\)\)$/)
+  expect(await read(".codex/skills/pelmor-cut/SKILL.md")).toBe("mine")
+  expect(await read(".codex/skills/pelmor-cut/notes/a.md")).toBe("two")
+})

@@ -1,0 +1,92 @@
+// Connects agent programs on this machine: each gets the `pelmor` command as an MCP server in its own configuration.
+// No key is written there, since the command reads it when it runs.
+
+import { realpath } from "node:fs/promises"
+import { homedir, userInfo } from "node:os"
+import { Failure } from "../../shared/failure"
+import { isRecord } from "../../shared/is-record"
+import { log } from "../log"
+import { exists } from "../util/files"
+import { addToClaude, removeFromClaude } from "./claude"
+import { editConfig, readEntry } from "./config/config-file"
+import type { Launch } from "./launch"
+import { mayWriteShim, writeShim } from "./shim"
+import { installSkills } from "./skills"
+import { type Target, targets } from "./targets"
+
+/** Connects a program; tells in one line how. */
+export async function install(name: string, launch: Launch): Promise<string> {
+  const target = targetNamed(name)
+  const shim = await writeShim(launch)
+  const how = await register(name, target, shim)
+  return `${target.label}: ${how} (${shim} mcp)${await giveSkills(target, launch)}`
+}
+
+export async function uninstall(name: string): Promise<string> {
+  const target = targetNamed(name)
+  if (name === "claude") await removeFromClaude()
+  await editConfig(target.file, (format, text) => format.remove(text, pathIn(target)))
+  return `${target.label}: removed`
+}
+
+/** For each program whether it is on this machine, and whether it is connected. */
+export async function installed(): Promise<Record<string, { detected: boolean; connected: boolean }>> {
+  const states = Object.entries(targets()).map(async ([name, target]) => {
+    const [found, entry] = await Promise.all([Promise.all(target.markers.map(exists)), entryOf(target)])
+    return [name, { detected: found.includes(true), connected: entry !== undefined }] as const
+  })
+  return Object.fromEntries(await Promise.all(states))
+}
+
+/**
+ * Heals as the app starts, but never in the person's own home folder: this copy runs from a checkout, which may be one
+ * of several, so there it waits to be asked.
+ */
+export async function healAtStart(launch: Launch): Promise<void> {
+  try {
+    if ((await realpath(homedir())) === (await realpath(userInfo().homedir))) return
+    for (const line of await heal(launch)) log("info", `[integrations] re-registered: ${line}`)
+  } catch (error) {
+    log("warn", `[integrations] ${(error as Error).message}`)
+  }
+}
+
+/** Leads the command to this copy of the app, and makes connections anew that no longer work. */
+export async function heal(launch: Launch): Promise<string[]> {
+  if (await mayWriteShim()) await writeShim(launch)
+  const lines: string[] = []
+  for (const [name, target] of Object.entries(targets())) {
+    if (!(await isOutdated(target))) continue
+    lines.push(await install(name, launch).catch(({ message }: Error) => `${target.label}: left as it was: ${message}`))
+  }
+  return lines
+}
+
+async function register(name: string, target: Target, shim: string): Promise<string> {
+  if (name === "claude" && (await addToClaude(shim))) return "registered with `claude mcp add` (user scope)"
+  await editConfig(target.file, (format, text) => format.write(text, pathIn(target), target.entry(shim)))
+  return `added to ${target.file}`
+}
+
+async function giveSkills({ skillsDir }: Target, launch: Launch): Promise<string> {
+  if (!skillsDir) return ""
+  const { installed, kept } = await installSkills(launch.skillsDir, skillsDir)
+  return `; ${installed} skills in ${skillsDir}${kept.length ? ` (kept your edits to ${kept.length} file(s))` : ""}`
+}
+
+/** An entry by address has no key, so the app refuses it; one in a former file is no longer read. */
+async function isOutdated(target: Target): Promise<boolean> {
+  const entry = await entryOf(target)
+  if (entry !== undefined) return isRecord(entry) && !("command" in entry)
+  return target.formerFile !== undefined && (await readEntry(target.formerFile, pathIn(target))) !== undefined
+}
+
+export const pathIn = ({ servers }: Target) => [...servers, "pelmor"]
+
+const entryOf = (target: Target) => readEntry(target.file, pathIn(target))
+
+function targetNamed(name: string): Target {
+  const all = targets()
+  if (Object.hasOwn(all, name)) return all[name]!
+  throw new Failure("invalid-input", `Unknown target ${name}; one of ${Object.keys(all).join(", ")}`)
+}

@@ -1,0 +1,53 @@
+// The app's own skills, copied into the folder where an agent looks for some. Whatever the person changed there stays.
+
+import { createHash } from "node:crypto"
+import { readdir, readFile } from "node:fs/promises"
+import { join, relative, sep } from "node:path"
+import { exists, writeFileAtomic } from "../util/files"
+import { readJson } from "../util/json"
+
+/** Notes the sum of each file as it was installed: a file with another one now is the person's. */
+const MANIFEST = ".pelmor-skills.json"
+
+export interface InstalledSkills {
+  /** How many skills there are. */
+  installed: number
+  /** The files that the person had changed. */
+  kept: string[]
+}
+
+export async function installSkills(from: string, to: string): Promise<InstalledSkills> {
+  const skills = await skillsIn(from)
+  if (skills.length === 0) return { installed: 0, kept: [] }
+  const sums = await readJson<Record<string, string>>(join(to, MANIFEST), {})
+  const kept: string[] = []
+  for (const file of (await Promise.all(skills.map((skill) => filesIn(from, skill)))).flat()) {
+    const bytes = await readFile(join(from, file))
+    const there = await readFile(join(to, file)).catch(() => undefined)
+    const [sum, sumThere] = [sha256(bytes), there && sha256(there)]
+    if (sumThere && sumThere !== sum && sumThere !== sums[file]) {
+      kept.push(file)
+      continue
+    }
+    if (sumThere !== sum) await writeFileAtomic(join(to, file), bytes)
+    sums[file] = sum
+  }
+  await writeFileAtomic(join(to, MANIFEST), JSON.stringify(sums, null, 1))
+  return { installed: skills.length, kept }
+}
+
+async function skillsIn(folder: string): Promise<string[]> {
+  const names = await readdir(folder).catch(() => [])
+  const areSkills = await Promise.all(names.map((name) => exists(join(folder, name, "SKILL.md"))))
+  return names.filter((_name, i) => areSkills[i])
+}
+
+/** Paths from the folder of all skills, with "/" on every system. */
+async function filesIn(folder: string, skill: string): Promise<string[]> {
+  const entries = await readdir(join(folder, skill), { recursive: true, withFileTypes: true })
+  return entries
+    .filter((entry) => !entry.isDirectory())
+    .map((entry) => relative(folder, join(entry.parentPath, entry.name)).split(sep).join("/"))
+}
+
+const sha256 = (bytes: Uint8Array) => createHash("sha256").update(bytes).digest("hex")

@@ -1,0 +1,32 @@
+import type { App } from "../app"
+import { install, installed, uninstall } from "../integrations/integrations"
+import { agentPrompt, manualSetup } from "../integrations/manual"
+import { shimPath } from "../integrations/shim"
+import { targets } from "../integrations/targets"
+import { mcpUrl } from "../mcp/address"
+import { mcpTokenPath } from "../mcp/token"
+import { exists } from "../util/files"
+import type { Handlers } from "./handlers"
+
+/** The agent programs on this machine, and their connections to the app. */
+export function integrationHandlers({ launch, userData }: App): Handlers {
+  return {
+    "app:integrations": async () => {
+      const states = Object.entries(await installed())
+      const known = states.filter(([, { detected, connected }]) => detected || connected)
+      return {
+        labels: Object.fromEntries(Object.entries(targets()).map(([name, { label }]) => [name, label])),
+        installed: Object.fromEntries(known.map(([name, { connected }]) => [name, connected])),
+        detected: Object.fromEntries(states.map(([name, { detected }]) => [name, detected])),
+        mcpUrl: mcpUrl(),
+        mcpTokenFile: mcpTokenPath(userData),
+        shim: shimPath(),
+        shimExists: await exists(shimPath()),
+        manual: await manualSetup(),
+        agentPrompt: agentPrompt(),
+      }
+    },
+    "app:install-integration": (target: string) => install(target, launch),
+    "app:uninstall-integration": (target: string) => uninstall(target),
+  }
+}
