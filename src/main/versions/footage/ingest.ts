@@ -2,9 +2,10 @@ import type { Stats } from "node:fs"
 import { chmod, link, lstat, open, rename, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { removeStaleTemps } from "../../util/files"
+import { TEXT_FILE } from "../tracked-files"
 import { contentId } from "./content-id"
 import { assetsDir, libraryEntries } from "./library"
-import { isTextFile, linksInto, placeCopy, replaceWithLink } from "./links"
+import { canLinkIn, isTextFile, linksInto, placeCopy, replaceWithLink } from "./links"
 import { prepareStore, storeDir, storedFiles, storeName } from "./store"
 
 /** A file that changed more recently may still be being written. */
@@ -39,6 +40,8 @@ export async function ingest(
   const folders = new Set([...files, ...links].map((path) => dirname(join(assetsDir(dir), path))))
   for (const folder of folders) await removeStaleTemps(folder)
 
+  let isPrepared = false
+
   /** People edit texts in place, so a text that once went into the store comes back as a file of its own. */
   async function restoreText(path: string, abs: string, id: string): Promise<boolean> {
     const bytes = stored.get(id)
@@ -49,7 +52,7 @@ export async function ingest(
 
   for (const path of links) {
     const abs = join(assetsDir(dir), path)
-    const id = await storedAt(abs)
+    const id = TEXT_FILE.test(path) && (await storedAt(abs))
     if (id) await restoreText(path, abs, id)
   }
   for (const path of files) {
@@ -72,6 +75,8 @@ export async function ingest(
       skip("it changed moments ago and may still be being written")
       continue
     }
+    if (!isPrepared) await prepareStore(dir)
+    isPrepared = true
     const why = await keep(dir, abs, entry, stored)
     if (why) skip(why)
     else result.moved.push(path)
@@ -92,9 +97,8 @@ async function keep(dir: string, abs: string, entry: Stats, stored: Map<string, 
     if (await hasChanged()) return "it changed while it was being read"
     if (twin) return (await replaceWithLink(abs, twin)) ? undefined : "no link could be made here"
 
-    await prepareStore(dir)
     const target = join(storeDir(dir), storeName(basename(abs), id))
-    const takeBack = await addToStore(abs, target)
+    const takeBack = await addToStore(abs, target, entry.mode)
     if (!(await replaceWithLink(abs, target))) {
       await takeBack()
       return "no link could be made here"
@@ -107,11 +111,10 @@ async function keep(dir: string, abs: string, entry: Stats, stored: Map<string, 
 }
 
 /**
- * Gives a file its second name, in the store, so that it is never away from its first; only disks without hard links
- * have it moved. No stored file has that name: its id would be known.
+ * Gives a file a second name, in the store, so that it is never away from its first; only on a disk without hard links
+ * it has to move. No stored file has that name: its id would be known.
  */
-async function addToStore(abs: string, target: string): Promise<() => Promise<void>> {
-  const { mode } = await lstat(abs)
+async function addToStore(abs: string, target: string, mode: number): Promise<() => Promise<void>> {
   // Whatever happens from here on, nobody writes into stored bytes. Windows would not let the link take the place of
   // a read-only file.
   if (process.platform !== "win32") await chmod(abs, 0o444)
@@ -121,7 +124,8 @@ async function addToStore(abs: string, target: string): Promise<() => Promise<vo
     return () => rm(target).then(release)
   } catch (error) {
     try {
-      if (["EXDEV", "EEXIST"].includes((error as NodeJS.ErrnoException).code!)) throw error
+      const { code = "" } = error as NodeJS.ErrnoException
+      if (["EXDEV", "EEXIST"].includes(code) || !(await canLinkIn(dirname(abs)))) throw error
       await rename(abs, target)
       return () => rename(target, abs).then(release)
     } catch (error) {

@@ -26,7 +26,15 @@ export async function replaceWithLink(abs: string, target: string): Promise<bool
 
 /** Puts a link to a file outside the project at a library path. */
 export function linkOutside(abs: string, target: string): Promise<boolean> {
-  return replaceWith(abs, (temp) => symlink(target, temp, "file"))
+  return replaceWith(abs, (temp) => symlink(target, temp))
+}
+
+/** Many outer drives know no links. */
+export async function canLinkIn(folder: string): Promise<boolean> {
+  const probe = tempPath(join(folder, "probe"))
+  const isMade = await linkOutside(probe, folder)
+  await rm(probe, { force: true })
+  return isMade
 }
 
 /** Puts an ordinary file, which people can edit, at a library path. */
@@ -53,8 +61,9 @@ export async function isTextFile(abs: string): Promise<boolean> {
 export function linksInto(stored: ReadonlyMap<string, string>): (abs: string) => Promise<string | null> {
   let twins: Promise<Map<string, string>> | undefined
   return async (abs) => {
+    const text = await readlink(abs).catch(() => null)
+    if (text !== null) return idOfLink(text)
     const entry = await lstat(abs, { bigint: true }).catch(() => undefined)
-    if (entry?.isSymbolicLink()) return idOfLink(await readlink(abs))
     if (!entry?.isFile() || entry.nlink === 1n) return null
     twins ??= idsByFile(stored)
     return (await twins).get(`${entry.dev}:${entry.ino}`) ?? null

@@ -1,12 +1,13 @@
-import { readFile, readlink, stat } from "node:fs/promises"
+import { lstat, readFile, readlink, stat } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
 import { isDeepStrictEqual } from "node:util"
-import { parse, stringify } from "yaml"
+import { dump, loadAll } from "js-yaml"
+import pLimit from "p-limit"
 import { isRecord } from "../../../shared/is-record"
 import { replaceFile } from "../../edit/source/replace-file"
 import { serial } from "../../util/serial"
 import { contentId } from "./content-id"
-import { assetsDir, libraryEntries } from "./library"
+import { assetsDir, isLinkedIn, libraryEntries } from "./library"
 import { linksInto } from "./links"
 import { storedFiles } from "./store"
 
@@ -14,6 +15,8 @@ import { storedFiles } from "./store"
 // People edit it too, and what they add to it stays.
 
 const HEADER = "# Asset library. Edited by the app; hand edits are read on the next load.\n"
+
+const LOOKED_AT_AT_ONCE = 8
 
 export interface LibraryFile {
   /** In the library, with forward slashes. */
@@ -42,26 +45,37 @@ export function noteFootage(dir: string): Promise<void> {
     const before = new Map(records(manifest).map((record) => [record.path, record]))
     const assets = (await libraryFiles(dir)).map((found) => {
       const { source: _, ...known }: Record<string, unknown> = before.get(found.path) ?? {}
+      before.delete(found.path)
       // A linked file that is away for now keeps the id that it had.
       return { ...known, ...found }
     })
+    for (const record of before.values()) if (!(await isGone(dir, record.path))) assets.push(record)
     if (isDeepStrictEqual(assets, manifest.assets ?? [])) return
-    await replaceFile(file, HEADER + stringify({ version: 1, ...manifest, assets }), text)
+    await replaceFile(file, HEADER + dump({ version: 1, ...manifest, assets }), text)
   })
 }
 
 async function libraryFiles(dir: string): Promise<LibraryFile[]> {
   const storedAt = linksInto(await storedFiles(dir))
   const { files, links } = await libraryEntries(dir)
-  const found: LibraryFile[] = []
-  for (const path of [...files, ...links].sort()) {
+  const limit = pLimit(LOOKED_AT_AT_ONCE)
+  const look = async (path: string): Promise<LibraryFile> => {
     const abs = join(assetsDir(dir), path)
     const stored = await storedAt(abs)
-    const target = stored ? undefined : await readlink(abs).catch(() => undefined)
-    const id = stored ?? (await idOf(abs))
-    found.push({ ...(id && { id }), path, ...(target && { source: resolve(dirname(abs), target) }) })
+    if (stored) return { id: stored, path }
+    const [id, target] = await Promise.all([idOf(abs), readlink(abs).catch(() => undefined)])
+    return { ...(id && { id }), path, ...(target && { source: resolve(dirname(abs), target) }) }
   }
-  return found
+  return Promise.all([...files, ...links].sort().map((path) => limit(look, path)))
+}
+
+/** What lies in a folder that is linked in, or cannot be read, may only be away. */
+async function isGone(dir: string, path: string): Promise<boolean> {
+  if (await isLinkedIn(dir, path)) return false
+  return lstat(join(assetsDir(dir), path)).then(
+    () => false,
+    ({ code }) => code === "ENOENT" || code === "ENOTDIR",
+  )
 }
 
 async function idOf(source: string): Promise<string | undefined> {
@@ -75,7 +89,7 @@ async function idOf(source: string): Promise<string | undefined> {
 
 function read(text: string): Record<string, unknown> | undefined {
   try {
-    const manifest = parse(text) ?? {}
+    const [manifest = {}] = loadAll(text)
     return isRecord(manifest) ? manifest : undefined
   } catch {
     return undefined

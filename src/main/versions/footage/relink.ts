@@ -53,10 +53,12 @@ export async function relinkTurn(dir: string, from = "", to = ""): Promise<TurnR
 export async function repairLinks(dir: string): Promise<string[]> {
   const stored = await storedFiles(dir)
   const storedAt = linksInto(stored)
+  const { links } = await libraryEntries(dir)
+  const lead = await Promise.all(links.map((path) => exists(join(assetsDir(dir), path))))
   const fixed: string[] = []
-  for (const path of (await libraryEntries(dir)).links) {
+  for (const path of links.filter((_, index) => !lead[index])) {
     const abs = join(assetsDir(dir), path)
-    const target = !(await exists(abs)) && stored.get((await storedAt(abs)) ?? "")
+    const target = stored.get((await storedAt(abs)) ?? "")
     if (target && (await replaceWithLink(abs, target))) fixed.push(path)
   }
   return fixed

@@ -25,6 +25,8 @@ export type Tree = ReadonlyMap<string, string>
 /** The texts and folders in a repository, each named by a hash of what it holds. */
 export class GitObjects {
   readonly #at
+  /** What was read once stays true: an id says what it names. */
+  readonly #folders = new Map<string, TreeEntry[]>()
 
   constructor(gitdir: string) {
     this.#at = { fs: gitFiles, gitdir, cache: {} }
@@ -65,8 +67,7 @@ export class GitObjects {
 
   async readTree(id: string, folder = ""): Promise<Map<string, string>> {
     const files = new Map<string, string>()
-    const { object } = await git.readObject({ ...this.#at, oid: id, format: "content" })
-    for (const entry of readTreeBytes(Buffer.from(object as Uint8Array))) {
+    for (const entry of await this.#readFolder(id)) {
       const path = folder + entry.name
       if (!entry.isFolder) files.set(path, entry.id)
       else for (const [inside, id] of await this.readTree(entry.id, `${path}/`)) files.set(inside, id)
@@ -84,6 +85,16 @@ export class GitObjects {
       if (text !== null) texts.set(path, text)
     }
     return texts
+  }
+
+  async #readFolder(id: string): Promise<TreeEntry[]> {
+    let entries = this.#folders.get(id)
+    if (!entries) {
+      const { object } = await git.readObject({ ...this.#at, oid: id, format: "content" })
+      entries = readTreeBytes(Buffer.from(object as Uint8Array))
+      this.#folders.set(id, entries)
+    }
+    return entries
   }
 
   async #write(type: "blob" | "tree", content: Buffer): Promise<string> {
