@@ -77,6 +77,8 @@ if (watch) {
   for (const target of targets) await (await esbuild.context(target)).watch()
 } else {
   await Promise.all(targets.map((target) => esbuild.build(target)))
-  await rm("dist", { recursive: true, force: true })
+  // The old build goes in one step: an agent may start the command at any moment.
+  await rename("dist", `${out}-old`).catch(() => {})
   await rename(out, "dist")
+  await rm(`${out}-old`, { recursive: true, force: true })
 }

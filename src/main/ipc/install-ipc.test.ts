@@ -120,6 +120,16 @@ test("only what lies in the app's folders is shown, and nothing there is started
   expect(system.reveal.mock.calls).toEqual([[index]])
 })
 
+test("an agent program on this machine is connected and disconnected", async () => {
+  await mkdir(join(on.home, ".cursor"))
+  const connected = async () => (await on.invoke<{ installed: object }>("app:integrations")).installed
+  expect(await connected()).toEqual({ cursor: false })
+  expect(await on.invoke("app:install-integration", "cursor")).toMatch(/^Cursor: added to /)
+  expect(await connected()).toEqual({ cursor: true })
+  expect(await on.invoke("app:uninstall-integration", "cursor")).toBe("Cursor: removed")
+  expect(await connected()).toEqual({ cursor: false })
+})
+
 test("media loads from anywhere, other files only from the app's folders", async () => {
   const load = (path: string) => on.load(`pelmor-media://file/${encodeURIComponent(path)}`)
   const tone = await media.make("far.wav", "-f", "lavfi", "-i", "sine=d=0.1")
