@@ -22,6 +22,8 @@ import { noticesWindow } from "./notices"
 import { Projects } from "./projects/projects"
 import { ViewState } from "./projects/view-state"
 import { RendererCalls } from "./renderer-calls"
+import { ExternalRuns } from "./versions/external-runs"
+import { Versions } from "./versions/versions"
 import { WorkerWindow } from "./worker-window"
 import { rebase } from "./workspaces/move-root"
 
@@ -47,6 +49,9 @@ export class App {
   readonly launch: Launch
   readonly projects: Projects
   readonly view: ViewState
+  readonly versions: Versions
+  /** Keeps versions around the work of agents outside the app. */
+  readonly externalRuns: ExternalRuns
   readonly sources: Sources
   readonly probes: ProbeStore
   readonly exportPresets: UserPresets
@@ -81,6 +86,14 @@ export class App {
       trash: (path) => shell.system.trash(path),
     })
     this.view = new ViewState(userData)
+    this.versions = new Versions(this.projects)
+    this.externalRuns = new ExternalRuns({
+      checkpoint: (project, request) => this.versions.checkpoint(project, request),
+      outsideSinceVersion: async (project) => {
+        await this.projects.settle(project).catch(() => {})
+        return this.projects.outsideSinceVersion(project)
+      },
+    })
     this.sources = new Sources(this.projects)
     this.probes = ProbeStore.in(userData)
     this.exportPresets = new UserPresets(join(userData, "export-presets.json"))
@@ -97,6 +110,7 @@ export class App {
   #connectServices(): void {
     const { projects, exporter } = this
     projects.view = this.view
+    projects.outsideWriter = (project) => this.externalRuns.writer(project)
     keepProbes(this.probes)
     exporter.queue
       .keepHistory(join(this.userData, "export-queue.json"))
@@ -212,9 +226,14 @@ export class App {
 
   async shutdown(): Promise<void> {
     clearTimeout(this.#agentQuiet)
-    this.projects.closeAll()
     // Side by side: an export's disk that hangs costs nothing else.
-    await Promise.all([this.exporter.close(), this.view.flush(), this.probes.flush()])
+    await Promise.all([
+      // What agents have done is kept in a version while their projects are open.
+      this.externalRuns.endAll({ quick: true }).then(() => this.projects.closeAll()),
+      this.exporter.close(),
+      this.view.flush(),
+      this.probes.flush(),
+    ])
     await this.mcp.stop()
   }
 

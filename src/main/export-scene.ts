@@ -109,7 +109,8 @@ export async function forgetExportsOf(host: ExportHost, projectId: string): Prom
   queue.forgetProjects((id) => id !== projectId)
 }
 
-function startExport({ exporter, worker }: ExportHost, request: ExportRequest): Job {
+/** Starts in one step, or fails because the file is being written already. */
+export function startExport({ exporter, worker }: ExportHost, request: ExportRequest): Job {
   const { projectId, sceneId, path, config, range } = request
   if (exporter.queue.exportWriting(path)) {
     const sentence = `An export to ${basename(path)} is already running. Wait for it or cancel it, or choose another file.`

@@ -2,8 +2,13 @@
 
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js"
 import { Failure } from "../../shared/failure"
+import type { App } from "../app"
 import { log } from "../log"
+import { mcpUrl } from "./address"
 import { REVIEW_TOOLS } from "./catalog"
+import { type Offer, readArguments } from "./offer"
+import type { SessionProfile } from "./profile"
+import { workOnProject } from "./project-work"
 import type { Tool, ToolContext, ToolImage, ToolResult } from "./tool"
 
 const INLINE_MAX_IMAGES = 4
@@ -12,34 +17,53 @@ const INLINE_MAX_BYTES = 1024 * 1024
 /** How a call into a window wraps the error that it brings back. */
 const IPC_ERROR_PREFIX = /^Error invoking remote method '[^']*': (Error: )?/
 
+export interface Session {
+  app: App
+  profile: SessionProfile
+  offer: Offer
+  /** The skills that a background review has made. */
+  createdInReview: Set<string>
+}
+
 /** Runs a tool. A failure is a result too: its sentence is what the agent goes on. */
 export async function callTool(
-  tool: Tool,
-  args: Record<string, unknown>,
-  client: string,
-  context: ToolContext,
+  session: Session,
+  name: string,
+  given: unknown,
+  call: Pick<ToolContext, "signal" | "progress">,
 ): Promise<CallToolResult> {
-  const { app, chatId, review } = context
+  const { app, profile, createdInReview } = session
+  const { client, chatId, review, reviewPass } = profile
   const startedMs = performance.now()
   // In-app chats show their own activity.
   if (!chatId) app.agentActivity(1)
   try {
-    if (review && !REVIEW_TOOLS.has(tool.name)) {
-      throw new Failure(
-        "unsupported",
-        `${tool.name} is not available here. Use memory, skill or chat_search, the only tools this session has.`,
-      )
-    }
-    const result = present(await tool.run(args, context))
-    log("info", `[mcp] ${client} ${tool.name} ok (${Math.round(performance.now() - startedMs)} ms)`)
-    return result
+    const tool = toolNamed(session, name)
+    const args = readArguments(tool, given)
+    const result = await workOnProject(app, profile, tool.name, args, (runKey) =>
+      tool.run(args, { ...call, app, mcpUrl: mcpUrl(), chatId, review, reviewPass, createdInReview, runKey }),
+    )
+    log("info", `[mcp] ${client} ${name} ok (${Math.round(performance.now() - startedMs)} ms)`)
+    return present(result)
   } catch (error) {
     const message = (error instanceof Error && error.message) || String(error)
-    log("warn", `[mcp] ${client} ${tool.name} failed: ${message}`)
+    log("warn", `[mcp] ${client} ${name} failed: ${message}`)
     return { content: [{ type: "text", text: message.replace(IPC_ERROR_PREFIX, "") }], isError: true }
   } finally {
     if (!chatId) app.agentActivity(-1)
   }
+}
+
+function toolNamed({ profile, offer }: Session, name: string): Tool {
+  const tool = offer.tools.get(name)
+  if (tool && (!profile.review || REVIEW_TOOLS.has(name))) return tool
+  if (profile.review) {
+    throw new Failure(
+      "unsupported",
+      `${name} is not available here. Use memory, skill or chat_search, the only tools this session has.`,
+    )
+  }
+  throw new Failure("unsupported", `There is no tool "${name}". Use one of ${[...offer.tools.keys()].join(", ")}.`)
 }
 
 /** The output as text and as data, with its pictures when they are few and small; else the agent reads their files. */

@@ -9,6 +9,7 @@ import { Client } from "@modelcontextprotocol/sdk/client/index.js"
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js"
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
 import { z } from "zod"
+import type { App } from "../app"
 import { readLogs } from "../log"
 import { authHeader, mcpTokenPath } from "./token"
 import { type ToolContext, tool } from "./tool"
@@ -30,7 +31,16 @@ const app = {
   docsDir,
   agentActivity: vi.fn<(delta: number) => void>(),
   onExternalAgent: vi.fn<() => void>(),
+  projects: {
+    get: (id: string) => {
+      if (id !== "p1") throw new Error("unknown")
+      return { id }
+    },
+    watch: vi.fn<(project: string) => void>(),
+  },
+  externalRuns: { begin: vi.fn(async () => {}), finish: vi.fn(), endSession: vi.fn(async () => {}) },
 }
+const theApp = app as unknown as App
 
 /** The context of the call of `wait` that runs now. */
 let waiting: ToolContext | undefined
@@ -43,6 +53,16 @@ const tools = [
     input: { name: z.string() },
     readOnly: true,
     run: async ({ name }) => ({ name }),
+  }),
+  tool({
+    name: "open",
+    title: "Open",
+    description: "Gives the project that it was told, and says how far it is",
+    input: { projectId: z.string().optional(), opens: z.string().optional() },
+    run: async ({ opens }, { progress }) => {
+      progress(0.5, "half way")
+      return { id: opens }
+    },
   }),
   tool({
     name: "wait",
@@ -66,7 +86,7 @@ const tools = [
   }),
 ]
 
-const mcp = new McpHttp(app, { tools })
+const mcp = new McpHttp(theApp, { tools })
 const leaving: (() => Promise<void>)[] = []
 
 beforeAll(async () => expect(await mcp.start()).toBe(url))
@@ -127,10 +147,11 @@ test("an agent connects, sees the tools and calls one", async () => {
   writeFileSync(join(docsDir, "INSTRUCTIONS.md"), "How to edit.")
   const { client } = await connect()
   expect(client.getServerVersion()).toMatchObject({ name: "pelmor", version: "1.2.3" })
-  expect(client.getInstructions()).toBe("How to edit.")
+  expect(client.getInstructions()).toMatch(/^How to edit\.\n\n.* is at .*pelmor-docs-/)
   const listed = await client.listTools()
   expect(listed.tools.map(({ name, annotations }) => [name, annotations?.readOnlyHint])).toEqual([
     ["projects", true],
+    ["open", false],
     ["wait", false],
     ["capture", false],
   ])
@@ -155,6 +176,39 @@ test("a failed call brings the reason, and the session goes on", async () => {
   expect(await client.callTool({ name: "projects", arguments: { name: "a" } })).not.toHaveProperty("isError")
 })
 
+test("the calls of an agent on a project are one run of work, which ends with its session at the latest", async () => {
+  const { client, transport } = await connect()
+  const { begin, finish, endSession } = app.externalRuns
+  await client.callTool({ name: "open", arguments: { projectId: "p1" } })
+  expect(app.projects.watch).toHaveBeenCalledWith("p1")
+  await client.callTool({ name: "open", arguments: { opens: "p1" } })
+  await client.callTool({ name: "open", arguments: { projectId: "gone" } })
+  const [[, key] = []] = begin.mock.calls as unknown[][]
+  expect(begin.mock.calls).toEqual([
+    ["p1", key, "test-agent"],
+    ["p1", key, "test-agent"],
+  ])
+  expect(finish.mock.calls).toEqual([
+    ["p1", key],
+    ["p1", key],
+  ])
+  await transport.terminateSession()
+  expect(endSession).toHaveBeenCalledWith(key)
+
+  vi.clearAllMocks()
+  const { client: chat } = await connect("?client=chat&chat=c1")
+  await chat.callTool({ name: "open", arguments: { projectId: "p1" } })
+  expect(app.projects.watch).toHaveBeenCalledWith("p1")
+  expect(begin).not.toHaveBeenCalled()
+})
+
+test("an agent hears how far a call is", async () => {
+  const { client } = await connect()
+  const heard: unknown[] = []
+  await client.callTool({ name: "open" }, undefined, { onprogress: (progress) => heard.push(progress) })
+  expect(heard).toEqual([{ progress: 0.5, total: 1, message: "half way" }])
+})
+
 test("a call ends when the agent cancels it", async () => {
   const { client } = await connect()
   const abort = new AbortController()
@@ -173,7 +227,7 @@ test("a call ends when its connection does, and the session goes on", async () =
   await vi.waitUntil(() => waiting)
   killed.destroy()
   await vi.waitUntil(() => waiting?.signal.aborted)
-  expect((await client.listTools()).tools).toHaveLength(3)
+  expect((await client.listTools()).tools).toHaveLength(4)
 })
 
 test("reviewers get no more than their task needs", async () => {
@@ -274,7 +328,7 @@ test("a session ends with its client, or when it has long been unused", async ()
 })
 
 test("a second endpoint answers nothing until the first has stopped", async () => {
-  const second = new McpHttp(app, { tools, idleMs: 50, sweepMs: 20 })
+  const second = new McpHttp(theApp, { tools, idleMs: 50, sweepMs: 20 })
   expect(await second.start()).toBeNull()
   expect(readLogs().at(-1)).toMatchObject({
     level: "error",

@@ -6,12 +6,13 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { finished } from "node:stream"
 import type { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js"
 import type { RequestId } from "@modelcontextprotocol/sdk/types.js"
+import type { App } from "../app"
 import { log } from "../log"
 import { LOOPBACK, MCP_PATH, MCP_PORT, mcpUrl } from "./address"
 import { MAX_BODY_BYTES, readJsonBody, TooLarge } from "./body"
 import { isOutsideAgent, readProfile } from "./profile"
 import { isAuthorized, mcpTokenPath } from "./token"
-import type { McpApp, Tool } from "./tool"
+import type { Tool } from "./tool"
 
 export const SESSION_IDLE_MS = 30 * 60_000
 const SWEEP_MS = 60_000
@@ -41,7 +42,7 @@ export class McpHttp {
   #sawExternal = false
 
   constructor(
-    private readonly app: McpApp,
+    private readonly app: App,
     private readonly options: Partial<McpOptions> = {},
   ) {}
 
@@ -129,7 +130,10 @@ export class McpHttp {
         log("info", `[mcp] session ${id.slice(0, 8)} from ${profile.client}`)
       },
     })
-    transport.onclose = () => this.#sessions.delete(`${transport.sessionId}`)
+    transport.onclose = () => {
+      this.#sessions.delete(`${transport.sessionId}`)
+      void this.app.externalRuns.endSession(profile)
+    }
     const session = { transport, open: 0, lastSeenMs: Date.now() }
     await (await buildServer(this.app, profile, this.options.tools)).connect(transport)
     if (!this.#sawExternal && isOutsideAgent(profile)) {

@@ -2,6 +2,8 @@
 
 export interface SessionProfile {
   client: string
+  /** The agent's own name, which the versions of its work bear. */
+  agent?: string
   /** The in-app chat that the session belongs to. */
   chatId?: string
   /** A chat's background review of memory and skills. */
@@ -12,8 +14,10 @@ export interface SessionProfile {
 
 /** Read from the query of the address that the client called, and from the name it gave itself. */
 export function readProfile(query: URLSearchParams, clientName: string): SessionProfile {
+  const client = query.get("client")
   return {
-    client: query.get("client") || clientName || "external",
+    client: client || clientName || "external",
+    agent: clientName || client || undefined,
     chatId: query.get("chat") || undefined,
     review: query.get("review") === "1",
     reviewPass: query.get("pass") === "1",

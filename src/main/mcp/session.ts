@@ -2,13 +2,15 @@
 
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js"
-import type { z } from "zod"
-import { mcpUrl } from "./address"
-import { callTool } from "./call"
-import { PASS_TOOLS, TOOLS } from "./catalog"
+import { Server } from "@modelcontextprotocol/sdk/server/index.js"
+import { CallToolRequestSchema, ListToolsRequestSchema } from "@modelcontextprotocol/sdk/types.js"
+import { AjvJsonSchemaValidator } from "@modelcontextprotocol/sdk/validation/ajv"
+import type { App } from "../app"
+import { callTool, type Session } from "./call"
+import { TOOLS } from "./catalog"
+import { offersOf } from "./offer"
 import type { SessionProfile } from "./profile"
-import type { McpApp, Tool } from "./tool"
+import type { Tool } from "./tool"
 
 const FALLBACK_INSTRUCTIONS =
   "This connection drives Pelmor, a video editor on this machine. Everything it can do is exposed as tools, so go by their descriptions."
@@ -16,40 +18,36 @@ const FALLBACK_INSTRUCTIONS =
 const REVIEW_PASS_INSTRUCTIONS =
   "This connection lets you review a Pelmor video project. Its tools only look at the work, so go by their descriptions."
 
-export async function buildServer(
-  app: McpApp,
-  profile: SessionProfile,
-  tools: readonly Tool[] = TOOLS,
-): Promise<McpServer> {
-  const { client, chatId, review, reviewPass } = profile
-  const server = new McpServer(
+/** Each server would make one of its own, which takes longer than all the rest. */
+const jsonSchemaValidator = new AjvJsonSchemaValidator()
+
+export async function buildServer(app: App, profile: SessionProfile, tools: readonly Tool[] = TOOLS): Promise<Server> {
+  const { everyone, reviewer } = offersOf(tools)
+  const offer = profile.reviewPass ? reviewer : everyone
+  const session: Session = { app, profile, offer, createdInReview: new Set() }
+  const server = new Server(
     { name: "pelmor", title: "Pelmor", version: app.version },
     {
-      instructions: reviewPass ? REVIEW_PASS_INSTRUCTIONS : await buildInstructions(app.docsDir),
+      instructions: profile.reviewPass ? REVIEW_PASS_INSTRUCTIONS : await buildInstructions(app.docsDir),
       capabilities: { tools: {} },
+      jsonSchemaValidator,
     },
   )
-  const session = { app, mcpUrl: mcpUrl(), chatId, review, reviewPass, createdInReview: new Set<string>() }
-  for (const tool of reviewPass ? tools.filter(({ name }) => PASS_TOOLS.has(name)) : tools) {
-    server.registerTool(
-      tool.name,
-      {
-        title: tool.title,
-        description: tool.description,
-        inputSchema: reviewPass ? withoutOutput(tool.input) : tool.input,
-        annotations: { readOnlyHint: reviewPass || tool.readOnly === true },
-      },
-      (args, { signal }) => callTool(tool, args, client, { ...session, signal }),
-    )
-  }
+  server.setRequestHandler(ListToolsRequestSchema, () => ({ tools: offer.listed }))
+  server.setRequestHandler(CallToolRequestSchema, ({ params }, { signal, sendNotification }) => {
+    const progressToken = params._meta?.progressToken
+    const progress = (done: number, message: string) => {
+      if (progressToken === undefined || signal.aborted) return
+      const told = { method: "notifications/progress", params: { progressToken, progress: done, total: 1, message } }
+      // An agent that is gone hears nothing more.
+      sendNotification(told as Parameters<typeof sendNotification>[0]).catch(() => {})
+    }
+    return callTool(session, params.name, params.arguments, { signal, progress })
+  })
   return server
 }
 
-function buildInstructions(docsDir: string): Promise<string> {
-  return readFile(join(docsDir, "INSTRUCTIONS.md"), "utf8").catch(() => FALLBACK_INSTRUCTIONS)
-}
-
-/** `output` says where a tool writes its file, which is not for a reviewer to choose. */
-function withoutOutput({ output, ...input }: z.ZodRawShape): z.ZodRawShape {
-  return input
+async function buildInstructions(docsDir: string): Promise<string> {
+  const text = await readFile(join(docsDir, "INSTRUCTIONS.md"), "utf8").catch(() => FALLBACK_INSTRUCTIONS)
+  return `${text}\n\nThe app's reference (the JSX composition language, every tool, guides, runnable examples) is at ${docsDir} (start with reference/jsx/README.md); it is app-managed, so read it rather than editing it.`
 }

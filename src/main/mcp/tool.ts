@@ -1,19 +1,8 @@
 // What an agent can call: one record for each tool, whose `run` does the work on the app's services.
 
 import type { z } from "zod"
-
-/** What the endpoint and its tools reach of the app. A service joins with the first tool that needs it. */
-export interface McpApp {
-  readonly version: string
-  /** The profile folder. */
-  readonly userData: string
-  readonly mcpToken: string
-  readonly docsDir: string
-  /** Counts the tool calls of agents outside the app that are running: +1 as one begins, -1 as it ends. */
-  agentActivity(delta: 1 | -1): void
-  /** Called once, when the first agent from outside the app connects. */
-  onExternalAgent(): void
-}
+import type { App } from "../app"
+import type { RunKey } from "../versions/external-runs"
 
 export interface Tool<Input extends z.ZodRawShape = z.ZodRawShape> {
   name: string
@@ -28,9 +17,11 @@ export interface Tool<Input extends z.ZodRawShape = z.ZodRawShape> {
 }
 
 export interface ToolContext {
-  app: McpApp
+  app: App
   /** Fires when the agent cancels the call or goes away. */
   signal: AbortSignal
+  /** Tells the agent how far a long call is, from 0 to 1. */
+  progress(done: number, message: string): void
   /** The endpoint's address, for tools that start an agent of their own. */
   mcpUrl: string
   /** The in-app chat that the session belongs to. */
@@ -41,6 +32,8 @@ export interface ToolContext {
   reviewPass?: boolean
   /** The skills that this background review has made. */
   createdInReview?: Set<string>
+  /** Whom the changes of an agent from outside the app are noted under. */
+  runKey?: RunKey
 }
 
 /** The output alone, any value that JSON can hold, or the output with the pictures that show it. */

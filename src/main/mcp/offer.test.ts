@@ -1,0 +1,32 @@
+import { expect, test } from "vitest"
+import { z } from "zod"
+import { readArguments } from "./offer"
+import { tool } from "./tool"
+import { timeField } from "./tools/fields"
+
+const look = tool({
+  name: "look",
+  title: "Look",
+  description: "Shows frames",
+  input: {
+    id: z.string().trim().min(1).describe("The scene's id, from context."),
+    times: z.array(timeField).optional().describe("Seconds."),
+    size: z.enum(["small", "large"]).optional().describe("How large."),
+  },
+  run: async () => null,
+})
+
+test.each<[given: unknown, sentence: string]>([
+  [undefined, "Pass id: The scene's id, from context."],
+  [{ id: "main", time: 3 }, 'There is no field "time"; pass only id, times, size.'],
+  [{ id: " ", size: "huge" }, 'size does not fit (invalid option: expected one of "small"|"large"): How large.'],
+  [{ id: "main", times: [0, true] }, "times[1] does not fit (invalid input): Seconds."],
+  [{ id: "main", times: 3 }, "times does not fit (invalid input: expected array, received number): Seconds."],
+])("%j is refused with what to pass instead", (given, sentence) => {
+  expect(() => readArguments(look, given)).toThrow(sentence)
+  expect(() => readArguments(look, given)).toThrow("Call look again with that mended.")
+})
+
+test("what fits is taken", () => {
+  expect(readArguments(look, { id: " main ", times: [0, "45f"] })).toEqual({ id: "main", times: [0, "45f"] })
+})

@@ -1,0 +1,74 @@
+// The tools that a session gets, as the protocol lists them, and how the arguments of their calls are read.
+
+import type { Tool as ListedTool } from "@modelcontextprotocol/sdk/types.js"
+import { z } from "zod"
+import { Failure } from "../../shared/failure"
+import { PASS_TOOLS } from "./catalog"
+import type { Tool } from "./tool"
+
+export interface Offer {
+  listed: ListedTool[]
+  tools: ReadonlyMap<string, Tool>
+}
+
+interface Offers {
+  everyone: Offer
+  /** For an independent reviewer. */
+  reviewer: Offer
+}
+
+const known = new WeakMap<readonly Tool[], Offers>()
+
+/** Describing all inputs takes longer than the rest of a session's start, so it is done once for all sessions. */
+export function offersOf(tools: readonly Tool[]): Offers {
+  const offers = known.get(tools) ?? {
+    everyone: offerOf(tools),
+    reviewer: offerOf(tools.filter(({ name }) => PASS_TOOLS.has(name)).map(forReviewer)),
+  }
+  known.set(tools, offers)
+  return offers
+}
+
+function offerOf(tools: readonly Tool[]): Offer {
+  return { listed: tools.map(listed), tools: new Map(tools.map((tool) => [tool.name, tool])) }
+}
+
+/** `output` says where a tool writes its file, which is not for a reviewer to choose. */
+function forReviewer(tool: Tool): Tool {
+  const { output, ...input } = tool.input
+  return { ...tool, input, readOnly: true }
+}
+
+function listed({ name, title, description, input, readOnly = false }: Tool): ListedTool {
+  const { $schema, ...inputSchema } = z.toJSONSchema(z.strictObject(input), { io: "input", target: "draft-7" })
+  return {
+    name,
+    title,
+    description,
+    inputSchema: inputSchema as ListedTool["inputSchema"],
+    annotations: { readOnlyHint: readOnly },
+  }
+}
+
+/** The arguments as the tool takes them. What is wrong with them is told so that the agent can mend it at once. */
+export function readArguments({ name, input }: Tool, given: unknown): Record<string, unknown> {
+  const { data, error } = z.strictObject(input).safeParse(given ?? {})
+  if (data) return data
+  const problems = error.issues.map((issue) => problem(issue, input))
+  throw new Failure("invalid-input", `${problems.join(" ")} Call ${name} again with that mended.`)
+}
+
+function problem(issue: z.core.$ZodIssue, input: z.ZodRawShape): string {
+  if (issue.code === "unrecognized_keys") {
+    const unknown = issue.keys.map((key) => `"${key}"`).join(" or ")
+    const fields = Object.keys(input).join(", ") || "no fields at all"
+    return `There is no field ${unknown}; pass only ${fields}.`
+  }
+  const [field = "", ...inside] = issue.path.map(String)
+  const { description = "" } = (input[field] as z.ZodType | undefined) ?? {}
+  if (issue.code === "invalid_type" && issue.message.endsWith("received undefined")) {
+    return `Pass ${field}: ${description}`
+  }
+  const place = field + inside.map((step) => `[${step}]`).join("")
+  return `${place} does not fit (${issue.message.toLowerCase()}): ${description}`
+}

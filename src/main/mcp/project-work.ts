@@ -1,0 +1,48 @@
+// What is done around a call because of the project that it works on.
+
+import type { App } from "../app"
+import { agentLabel, type RunKey, runKey } from "../versions/external-runs"
+import { isOutsideAgent, type SessionProfile } from "./profile"
+import type { ToolResult } from "./tool"
+
+/**
+ * Runs a call while the project that it names is watched. The calls of an agent from outside are one run of work, with a
+ * version before and after it; `work` gets the key of that run.
+ */
+export async function workOnProject(
+  app: App,
+  profile: SessionProfile,
+  tool: string,
+  args: Record<string, unknown>,
+  work: (key?: RunKey) => Promise<ToolResult>,
+): Promise<ToolResult> {
+  const project = registered(app, args.projectId)
+  // An agent may keep a project's id while the app starts anew, and then never opens it again.
+  if (project) app.projects.watch(project)
+  if (!isOutsideAgent(profile)) return work()
+
+  const key = runKey(profile, profile.client, profile.agent)
+  const agent = agentLabel(profile.agent)
+  if (project) {
+    await app.externalRuns.begin(project, key, agent)
+    try {
+      return await work(key)
+    } finally {
+      app.externalRuns.finish(project, key)
+    }
+  }
+  const result = await work(key)
+  // Only its answer tells which project the agent will work on.
+  const opened = tool === "open" && registered(app, (result as { id?: unknown }).id)
+  if (opened) {
+    await app.externalRuns.begin(opened, key, agent)
+    app.externalRuns.finish(opened, key)
+  }
+  return result
+}
+
+function registered({ projects }: App, project: unknown): string | undefined {
+  try {
+    return typeof project === "string" ? projects.get(project).id : undefined
+  } catch {}
+}

@@ -1,0 +1,40 @@
+import { z } from "zod"
+import { type ToolContext, tool } from "../../tool"
+import { WORKER_LIMITS_MS } from "../worker-limits"
+
+interface FontFamily {
+  family: string
+  variants: { weight: number; style: string; source: string }[]
+}
+
+export const fonts = tool({
+  name: "fonts",
+  title: "Find fonts",
+  description:
+    "Lists the font families that text can be set in on this machine, with their weights and styles. Choose from these for fontFamily: text in any other family falls back to another font. Those with source app come with Pelmor and look the same on every machine.",
+  input: {
+    family: z.string().optional().describe('Part of the family\'s name, whatever its case: "mont".'),
+    query: z.string().optional().describe("Another name for family."),
+    weights: z
+      .array(z.union([z.number(), z.string().regex(/^\d+$/)]))
+      .optional()
+      .describe("Only families that have all of these weights: [400, 700]."),
+    style: z.enum(["normal", "italic"]).optional().describe("Only families that have this style."),
+    limit: z.number().int().min(1).optional().describe("How many families at most. Defaults to 50."),
+  },
+  readOnly: true,
+  async run({ family, query, weights = [], style, limit = 50 }, { app, signal }: ToolContext) {
+    const all = await app.worker.call<FontFamily[]>("font-faces", undefined, {
+      timeoutMs: WORKER_LIMITS_MS.fontFaces,
+      signal,
+    })
+    const name = (family ?? query ?? "").toLowerCase()
+    const matching = all.filter(
+      ({ family, variants }) =>
+        family.toLowerCase().includes(name) &&
+        (!style || variants.some((variant) => variant.style === style)) &&
+        weights.every((weight) => variants.some((variant) => variant.weight === Number(weight))),
+    )
+    return { families: matching.slice(0, limit), total: matching.length }
+  },
+})

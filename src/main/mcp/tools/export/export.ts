@@ -1,0 +1,116 @@
+import { extname, join } from "node:path"
+import { z } from "zod"
+import type { ExportRange } from "../../../../shared/export/plan"
+import { BUILTIN_PRESETS } from "../../../../shared/export/presets"
+import { Failure } from "../../../../shared/failure"
+import { HANDOFF_FORMATS, type HandoffFormat, handoffFormat } from "../../../../shared/handoff/format"
+import { exportSettings } from "../../../export-settings"
+import { defaultTarget, freePath, normalizeConfig } from "../../../media/export/target"
+import { exportHandoff } from "../../../media/handoff/export-handoff"
+import type { ProjectRecord } from "../../../projects/registry"
+import { readPackageJson } from "../../../util/package-json"
+import { type ToolContext, tool } from "../../tool"
+import { optionalProjectId, timeField } from "../fields"
+import { requireProject } from "../known-project"
+import { requireAbsolute } from "../output"
+import { renderScene } from "./render-scene"
+import { exportRange, presetSettings } from "./settings"
+
+interface Asked {
+  scene: string
+  path?: string
+  range?: ExportRange
+  overwrite?: boolean
+  preset?: string
+  loudness?: number | null
+  allowOffline?: boolean
+}
+
+const PRESETS = BUILTIN_PRESETS.map(({ id, note }) => `"${id}" (${note})`).join(", ")
+
+export const exportTool = tool({
+  name: "export",
+  title: "Export a scene",
+  description:
+    "Renders a scene to a video or audio file, or writes its captions (.srt, .vtt) or its cut (.fcpxml, .xml) for other editors. Export when the user asks for a file; to look at your work use capture. The call lasts until the file is finished, which takes minutes for a long scene, and cancelling it stops the export. Without settings the file is an H.264 MP4 of the scene's size in the project's exports folder. The answer says where it is, how large and how loud; tell the user its warnings.",
+  input: {
+    projectId: optionalProjectId,
+    id: z.string().min(1).describe("The scene's id, from context."),
+    path: z
+      .string()
+      .optional()
+      .describe(
+        "The file, as an absolute path. Its extension chooses the format: .mp4, .mov, .webm, .ogg, .wav, .mp3, .m4a, or .srt, .vtt, .fcpxml, .xml. Defaults to exports/<scene id>.mp4 in the project.",
+      ),
+    range: z
+      .array(timeField)
+      .length(2)
+      .optional()
+      .describe(
+        'Only a part of the scene: [start, end], such as [2, 10.5]. Seconds, "10ms" or "MM:SS"; frames count at the scene\'s own rate here, so "48f" is 2 s at 24 frames per second. A negative end counts back from the scene\'s end. Defaults to the scene\'s work area.',
+      ),
+    overwrite: z
+      .boolean()
+      .optional()
+      .describe('true: replaces a file at the path. Otherwise that is kept, and this one becomes "name 2.mp4".'),
+    preset: z
+      .string()
+      .optional()
+      .describe(
+        `Where the file is going: ${PRESETS}, or the name of a preset that the user saved. Defaults to the settings that the scene keeps.`,
+      ),
+    allowOffline: z
+      .boolean()
+      .optional()
+      .describe(
+        "true: exports even though media is missing, with a red slate in its place. Only when the user wants that.",
+      ),
+    loudness: z
+      .number()
+      .nullable()
+      .optional()
+      .describe("The loudness to reach, in LUFS: -14 for online video; null keeps the level of the mix."),
+    format: z
+      .enum(HANDOFF_FORMATS)
+      .optional()
+      .describe("Writes captions (srt, vtt) or the cut (fcpxml, xml) without a path. Nothing is rendered then."),
+  },
+  async run({ projectId, id: scene, format, range: times, ...asked }, context) {
+    const project = requireProject(context.app, projectId)
+    if (asked.path) requireAbsolute(asked.path, "path")
+    const order = { ...asked, scene, range: exportRange(times) }
+    const handoff = format ?? handoffFormat(asked.path ?? "")
+    return handoff ? handOff(project, handoff, order, context) : render(project, order, context)
+  },
+})
+
+async function render(project: ProjectRecord, asked: Asked, context: ToolContext) {
+  const { app } = context
+  const { scene, path, range, overwrite, allowOffline } = asked
+  await app.ensureCompiles(project.id)
+  const config = normalizeConfig(await settingsFor(project, asked, context), path)
+  const wanted = path ?? defaultTarget(project.dir, scene, config.format)
+  // From here to the job's start nothing waits, so no other export can take the name.
+  const free = overwrite ? wanted : freePath(wanted, app.exporter.queue.pathTaken)
+  const request = { projectId: project.id, sceneId: scene, path: free, config, range, allowOffline }
+  const finished = await renderScene(request, context)
+  return free === wanted ? finished : { ...finished, keptExisting: wanted }
+}
+
+async function settingsFor({ dir }: ProjectRecord, { scene, preset, loudness }: Asked, { app }: ToolContext) {
+  const settings = preset
+    ? await presetSettings(app.exportPresets, preset)
+    : exportSettings(await readPackageJson(join(dir, "package.json")).catch(() => ({})), scene)
+  return loudness === undefined ? settings : { ...settings, audio: { ...settings?.audio, loudness } }
+}
+
+function handOff(project: ProjectRecord, format: HandoffFormat, asked: Asked, { app }: ToolContext) {
+  const { scene, path, range, overwrite } = asked
+  if (path && handoffFormat(path) !== format) {
+    throw new Failure(
+      "invalid-input",
+      `path ends in ${extname(path) || "no extension"} but format is ${format}. End path in .${format}, or leave format out and let the extension choose.`,
+    )
+  }
+  return exportHandoff(app, project.id, scene, format, path, { replace: overwrite, range })
+}

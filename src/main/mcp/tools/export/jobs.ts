@@ -1,0 +1,43 @@
+import { z } from "zod"
+import { Failure } from "../../../../shared/failure"
+import { cancelExport } from "../../../export-scene"
+import { toolJob } from "../../../media/export/queue/job-views"
+import { tool } from "../../tool"
+import { optionalProjectId, projectIdField } from "../fields"
+import { requireProject } from "../known-project"
+
+export const exportJobs = tool({
+  name: "export_jobs",
+  title: "List exports",
+  description:
+    "Lists a project's exports, the newest first, also those that the user started: how far each is (progress in percent), where its file goes, and why one failed. Use it to find a running export's jobId for export_cancel, or to see what became of an export whose call was cut off.",
+  input: { projectId: optionalProjectId },
+  readOnly: true,
+  async run({ projectId }, { app }) {
+    const { id } = requireProject(app, projectId)
+    const { queue } = app.exporter
+    await queue.historyReady()
+    const jobs = queue.exportJobs().filter((job) => job.projectId === id)
+    return { jobs: jobs.sort((a, b) => b.startedAt - a.startedAt).map(toolJob) }
+  },
+})
+
+export const exportCancel = tool({
+  name: "export_cancel",
+  title: "Stop an export",
+  description:
+    "Stops a running export; nothing of its file stays. canceled is false when it had already ended. Stop only exports of your own, or those that the user wants stopped.",
+  input: {
+    projectId: projectIdField,
+    jobId: z.string().min(1).describe("The export's jobId, from export_jobs."),
+  },
+  async run({ projectId, jobId }, { app }) {
+    const { id } = requireProject(app, projectId)
+    const { queue } = app.exporter
+    await queue.historyReady()
+    if (queue.jobs.get(jobId)?.projectId !== id) {
+      throw new Failure("not-found", `Project ${id} has no export job ${jobId}. Use export_jobs to see its jobs.`)
+    }
+    return { canceled: cancelExport(app, jobId) }
+  },
+})

@@ -1,0 +1,47 @@
+// What many tools ask for alike.
+
+import { z } from "zod"
+
+export const projectIdField = z.string().trim().min(1).describe("The project's id, from projects or open.")
+export const optionalProjectId = projectIdField.optional()
+
+export const timeField = z.union([z.number(), z.string()])
+
+export const mediaPath = z
+  .string()
+  .min(1)
+  .describe(
+    'The media file: a library path ("b-roll/drone.mp4", needs projectId), "workspace:<path>", "shared:<path>", an absolute path, "~/..." or "file://...".',
+  )
+
+export const windowStart = timeField
+  .optional()
+  .describe("Where to begin, in source time. Defaults to the start of the file.")
+export const windowEnd = timeField
+  .optional()
+  .describe("Where to stop, in source time. Defaults to the end of the file.")
+
+/** What every tool that reads one local media file takes. */
+export const mediaFile = { path: mediaPath, projectId: optionalProjectId }
+
+export const separateField = z
+  .boolean()
+  .optional()
+  .describe("true: one picture for each time, in place of contact sheets.")
+
+export const outputFolderField = z
+  .string()
+  .optional()
+  .describe("The folder for the pictures, as an absolute path. Defaults to a new temporary one.")
+
+export const outputFileField = z
+  .string()
+  .optional()
+  .describe("Where the picture goes: a PNG file or a folder, as an absolute path. Defaults to a temporary file.")
+
+export const scaleField = z
+  .number()
+  .positive()
+  .max(4)
+  .optional()
+  .describe("The size of the cells, from 0.25 to 4: larger ones show more of each and fewer of them. Defaults to 1.")

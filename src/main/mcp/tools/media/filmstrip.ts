@@ -1,0 +1,44 @@
+import { clampScale, filmstripLayout } from "../../../../shared/sheet"
+import { grabFrame } from "../../../media/frames/grab-frame"
+import { writeFileAtomic } from "../../../util/files"
+import { tool } from "../../tool"
+import { mediaFile, outputFileField, scaleField, windowEnd, windowStart } from "../fields"
+import { openVideo } from "../media-file"
+import { outputFile } from "../output"
+import { clampedWindow } from "../times"
+import { WORKER_LIMITS_MS } from "../worker-limits"
+import { decodeEach } from "./decode"
+
+export const mediaFilmstrip = tool({
+  name: "media_filmstrip",
+  title: "See a video file as a filmstrip",
+  description:
+    "Shows a video file, or a span of it, as one picture of frames in rows under a time ruler. Use it to find shots, takes and cuts: first over the whole file, then over the part that matters. Ruler times read HH:MM:SS:FF.",
+  input: { ...mediaFile, start: windowStart, end: windowEnd, scale: scaleField, output: outputFileField },
+  readOnly: true,
+  async run({ scale, output, ...given }, context) {
+    const { app, signal } = context
+    const { file, track, rate, duration } = await openVideo(context, given)
+    const [start, end] = clampedWindow(given, duration)
+    const path = await outputFile(output, "filmstrip", "png")
+    const zoom = clampScale(scale)
+    const aspect = (track.width ?? 1920) / (track.height ?? 1080)
+    const { cells, thumbW, thumbH } = filmstripLayout(zoom, aspect)
+    const secPerCell = Math.max((end - start) / cells, 1 / rate)
+    const lastFrame = Math.max(0, duration - 0.5 / rate)
+
+    const times = Array.from({ length: cells }, (_, i) => start + i * secPerCell)
+    const frames = await decodeEach(times, async (time) => {
+      if (time >= end) return null
+      const cover = { width: thumbW, height: thumbH }
+      return grabFrame(file, Math.min(time, lastFrame), { cover, signal }).catch(() => null)
+    })
+    const png = await app.worker.call<Uint8Array>(
+      "filmstrip",
+      { frames, scale: zoom, aspect, secPerCell, fps: rate, start },
+      { timeoutMs: WORKER_LIMITS_MS.render, signal },
+    )
+    await writeFileAtomic(path, png)
+    return { output: { path }, images: [{ path, png }] }
+  },
+})

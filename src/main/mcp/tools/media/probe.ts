@@ -1,0 +1,39 @@
+import type { ProbeResult, ProbeTrack } from "../../../../shared/probe"
+import { containerName } from "../../../media/media-types"
+import { probe } from "../../../media/probe"
+import { tool } from "../../tool"
+import { mediaFile } from "../fields"
+import { localMedia } from "../media-file"
+
+export const mediaProbe = tool({
+  name: "media_probe",
+  title: "See what a media file holds",
+  description:
+    "Tells what a video, audio, image or Lottie file is: its length in seconds, frame size, frame rate, codecs, channels, languages and tags. Use it before you place a file in a scene, so that its clip's size, sourceIn and sourceOut fit. It reads no picture and no sound, and answers at once.",
+  input: mediaFile,
+  readOnly: true,
+  async run(given, context) {
+    const path = await localMedia(context, given)
+    const { name, format, tags, tracks, ...facts } = await probe(path, context.signal)
+    return {
+      id: name,
+      ...facts,
+      format: containerName(format, path),
+      formatName: format,
+      ...(tags && { tags }),
+      tracks: tracks.map((track) => trackFacts(track, facts)),
+    }
+  },
+})
+
+function trackFacts(track: ProbeTrack, file: Pick<ProbeResult, "duration">) {
+  const { language, duration, fps, bitrate, width, height, rotation = 0 } = track
+  return {
+    ...track,
+    language: language ?? "und",
+    duration: duration ?? file.duration ?? 0,
+    averagePacketRate: fps,
+    averageBitrate: bitrate,
+    ...(track.type === "video" && { displayWidth: width, displayHeight: height, rotation }),
+  }
+}

@@ -1,0 +1,82 @@
+import { z } from "zod"
+import { Failure } from "../../../../shared/failure"
+import { clampScale, MIN_SILENCE, silentRuns, waveformLayout } from "../../../../shared/sheet"
+import { round } from "../../../../shared/time"
+import { streamPeaks } from "../../../media/sound/peaks"
+import { writeFileAtomic } from "../../../util/files"
+import { tool } from "../../tool"
+import { mediaFile, outputFileField, scaleField, windowEnd, windowStart } from "../fields"
+import { openAudio } from "../media-file"
+import { outputFile } from "../output"
+import { clampedWindow } from "../times"
+import { WORKER_LIMITS_MS } from "../worker-limits"
+
+export const mediaWaveform = tool({
+  name: "media_waveform",
+  title: "See the sound of a file",
+  description:
+    "Shows the sound of an audio or video file as one picture of its waveform under a time ruler, silences marked red, and lists those silences in seconds of the file, with its loudest peak and mean level in dB. Use it to find where somebody speaks, to cut on pauses, or to see whether a file is too quiet or clipped.",
+  input: {
+    ...mediaFile,
+    start: windowStart,
+    end: windowEnd,
+    threshold: z
+      .number()
+      .max(0)
+      .optional()
+      .describe("What counts as silent, in dB below full scale: -40 finds pauses in a noisy room. Defaults to -53."),
+    minSilence: z
+      .number()
+      .nonnegative()
+      .optional()
+      .describe("The shortest silence to list, in seconds. Defaults to 0.4."),
+    scale: scaleField,
+    output: outputFileField,
+  },
+  readOnly: true,
+  async run({ threshold, minSilence = MIN_SILENCE, scale, output, ...given }, context) {
+    const { app, signal } = context
+    const { file, track, probed, duration } = await openAudio(context, given)
+    const [start, end] = clampedWindow(given, duration)
+    const path = await outputFile(output, "waveform", "png")
+    const zoom = clampScale(scale)
+    const { peaksPerSecond } = waveformLayout(zoom, end - start)
+    const { sampleRate, channels } = track
+    const heard = await streamPeaks(file, { start, end, peaksPerSecond, sampleRate, channels, signal })
+    if (heard.peaks.length === 0) {
+      throw new Failure(
+        "invalid-input",
+        "No audio could be decoded from that span. Try another window, or check the file with media_probe.",
+      )
+    }
+
+    const silentPeak = threshold === undefined ? undefined : Math.floor(255 * Math.sqrt(10 ** (threshold / 20)))
+    const runs = silentRuns(heard.peaks, Math.max(1, Math.round(minSilence * peaksPerSecond)), silentPeak)
+    const picture = probed.tracks.find(({ type }) => type === "video")
+    const png = await app.worker.call<Uint8Array>(
+      "waveform",
+      {
+        peaks: heard.peaks,
+        silences: runs.map(([start, end]) => ({ start, end })),
+        scale: zoom,
+        duration: end - start,
+        fps: picture?.fps || 30,
+        start,
+      },
+      { timeoutMs: WORKER_LIMITS_MS.render, signal },
+    )
+    await writeFileAtomic(path, png)
+    const inFile = (peak: number) => round(Math.min(end, start + peak / peaksPerSecond))
+    return {
+      output: {
+        path,
+        silences: runs.map(([from, to]) => ({ start: inFile(from), end: inFile(to) })),
+        peak: decibels(heard.peak ** 2),
+        rms: decibels(heard.meanSquare),
+      },
+      images: [{ path, png }],
+    }
+  },
+})
+
+const decibels = (power: number) => (power > 0 ? round(10 * Math.log10(power), 1) : null)

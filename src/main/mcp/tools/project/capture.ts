@@ -1,0 +1,46 @@
+import { z } from "zod"
+import { tool } from "../../tool"
+import { optionalProjectId, outputFolderField, separateField, timeField } from "../fields"
+import { requireProject } from "../known-project"
+import { type NamedImage, outputFolder, refuseSheetsWithSeparate, saveImages } from "../output"
+import { readTime } from "../times"
+import { WORKER_LIMITS_MS } from "../worker-limits"
+
+export const capture = tool({
+  name: "capture",
+  title: "Look at frames",
+  description:
+    'Draws frames of a scene exactly as an export would, and shows them to you. Use it after every change that can be seen, at the moments it touches: the start, middle and end of an animation, both sides of a cut. By default the frames come on contact sheets, each labelled with its time; ask for separate pictures to judge detail. Example: { "projectId": "...", "id": "main", "times": [0, 1.5, "45f", -0.1] }. Many or large pictures are not sent along: read the files at the paths in the answer.',
+  input: {
+    projectId: optionalProjectId,
+    id: z.string().min(1).describe("The scene's id, from context."),
+    times: z
+      .array(timeField)
+      .optional()
+      .describe(
+        'Times from the start of the scene\'s work area (the whole scene, unless it has one): seconds (1.5), milliseconds ("10ms"), frames at 30 per second whatever the scene\'s rate ("45f" is 1.5 s), or "MM:SS". A negative time counts back from the end. Defaults to the first frame.',
+      ),
+    separate: separateField,
+    perSheet: z
+      .number()
+      .min(1)
+      .max(12)
+      .optional()
+      .describe("How many frames go on one contact sheet, 1 to 12: fewer are larger. Not with separate."),
+    output: outputFolderField,
+  },
+  readOnly: true,
+  async run({ projectId, id, times, separate, perSheet, output }, { app, signal }) {
+    const project = requireProject(app, projectId).id
+    refuseSheetsWithSeparate(separate, perSheet)
+    const seconds = times?.map((time, i) => readTime(`times[${i}]`, time) ?? 0)
+    await app.ensureCompiles(project)
+    const order = { projectId: project, id, times: seconds, separate, perSheet }
+    const { images } = await app.worker.call<{ images: NamedImage[] }>("capture", order, {
+      pooled: true,
+      timeoutMs: WORKER_LIMITS_MS.capture,
+      signal,
+    })
+    return saveImages(await outputFolder(output, "capture"), images)
+  },
+})

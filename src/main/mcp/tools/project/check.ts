@@ -1,0 +1,73 @@
+import { z } from "zod"
+import type { AudioClip } from "../../../../shared/export/plan"
+import { round } from "../../../../shared/time"
+import { checkMix } from "../../../media/export/mix/check-mix"
+import { type ToolContext, tool } from "../../tool"
+import { optionalProjectId } from "../fields"
+import { requireProject } from "../known-project"
+import { WORKER_LIMITS_MS } from "../worker-limits"
+
+interface Checked {
+  issues: object[]
+  /** Only a scene has a frame rate. */
+  stats: { frameRate?: object }
+}
+
+export const check = tool({
+  name: "check",
+  title: "Check for problems",
+  description:
+    "Looks for what would go wrong on screen or in an export: black frames, elements that never show, missing or unreadable media, timing that is rarely meant, shader errors, and for a scene also its sound (clipping, too loud or quiet, clicks at cuts, music nobody can hear). Run it on the scene before you say that your work is done, and fix each error or know why it is meant. Each issue names its element and where it applies, in seconds. It costs a few seconds; it draws nothing, so look at the result with capture too.",
+  input: {
+    projectId: optionalProjectId,
+    id: z.string().min(1).describe('The scene or element to check: its id, such as "main", or "<file>:<id>".'),
+  },
+  readOnly: true,
+  async run({ projectId, id }, context) {
+    const { app, signal } = context
+    const project = requireProject(app, projectId).id
+    await app.ensureCompiles(project)
+    const order = { projectId: project, id }
+    const checked = await app.worker.call<Checked>("check", order, {
+      pooled: true,
+      timeoutMs: WORKER_LIMITS_MS.check,
+      signal,
+    })
+    const { issues, stats } = checked
+    if (!stats.frameRate) return checked
+    try {
+      const mix = await checkSound(order, context)
+      return mix ? { issues: [...issues, ...mix.issues], stats: { ...stats, audio: mix.audio } } : checked
+    } catch (error) {
+      if (signal.aborted) throw error
+      return { issues: [...issues, unchecked(error as Error)], stats }
+    }
+  },
+})
+
+async function checkSound(scene: { projectId: string; id: string }, { app, signal }: ToolContext) {
+  const { clips, duration } = await app.worker.call<{ clips: AudioClip[]; duration: number }>("audio-plan", scene, {
+    pooled: true,
+    timeoutMs: WORKER_LIMITS_MS.audioPlan,
+    signal,
+  })
+  if (clips.length === 0) return undefined
+  const { issues, peakDb, lufs, beds } = await checkMix(clips, duration, signal)
+  const weighed = beds.map(({ clip, lufs, mixLufs }) => ({ clip, lufs: level(lufs), mixLufs: level(mixLufs) }))
+  return {
+    issues: issues.map(({ ranges, ...issue }) => ({
+      ...issue,
+      ...(ranges && { ranges: ranges.map(([start, end]) => ({ start, end })) }),
+    })),
+    audio: { clips: clips.length, peakDb: level(peakDb), lufs, ...(weighed.length > 0 && { beds: weighed }) },
+  }
+}
+
+const unchecked = ({ message }: Error) => ({
+  code: "audio-unchecked",
+  severity: "warning",
+  message: `The mix could not be measured (${message}). Look at each source with media_waveform instead.`,
+})
+
+/** JSON has no infinity, which is the level of silence. */
+const level = (db: number | null) => (db !== null && Number.isFinite(db) ? round(db, 1) : null)

@@ -1,0 +1,34 @@
+import { z } from "zod"
+import { tool } from "../../tool"
+import { workspaceBrief } from "./workspace-brief"
+
+export const open = tool({
+  name: "open",
+  title: "Open or create a project",
+  description:
+    "Opens a folder as a project and gives its id, which the other tools take as projectId. A folder that does not exist is made and gets a starter index.tsx with one empty scene, so this is also how you create a project: put a new one in the workspace's folder (see projects). Then call context, and change the video by editing the source files in the folder with your own file tools; Pelmor follows every save.",
+  input: {
+    dir: z.string().min(1).describe("The project folder, as an absolute path."),
+    show: z
+      .boolean()
+      .optional()
+      .describe("true: also brings up the project in the editor window, for the user to see."),
+  },
+  async run({ dir, show }, { app }) {
+    const { projects } = app
+    const project = await projects.open(dir)
+    projects.watch(project.id)
+    if (show) app.showProject(project.id)
+    const plan = await projects.plan(project.id)
+    const warning = projects.cloudSyncWarning(project.dir)
+    return {
+      id: project.id,
+      name: project.name,
+      dir: project.dir,
+      workspace: workspaceBrief(projects.workspaceOf(project.id)),
+      ...(plan && { plan }),
+      ...(show && { show }),
+      ...(warning && { warning }),
+    }
+  },
+})

@@ -1,0 +1,87 @@
+import { z } from "zod"
+import { Failure } from "../../../../shared/failure"
+import type { Version } from "../../../versions/history/version"
+import type { VersionWritten } from "../../../versions/write-version"
+import { type ToolContext, tool } from "../../tool"
+import { projectIdField } from "../fields"
+import { requireProject } from "../known-project"
+
+const ACTIONS = ["list", "save", "restore", "branch", "switch"] as const
+
+const AUTHOR = "Agent"
+const NEXT = "Read the files again before editing; context shows whether it compiles."
+
+interface Asked {
+  title?: string
+  version?: string
+  branch?: string
+  limit?: number
+}
+
+export const versions = tool({
+  name: "versions",
+  title: "Save and restore versions",
+  description:
+    'A project\'s history: its source with the footage that it plays. Pelmor saves a version before and after an agent works on a project by itself; save one under a name when something is done ("Captions done") or before you try something large. "list" shows the newest versions of the current branch. "restore" goes back to one: the present state is saved first, so nothing is lost. "branch" starts another line of work from here and goes on there, "switch" changes to one. Use this and never raw git in a project.',
+  input: {
+    projectId: projectIdField,
+    action: z.enum(ACTIONS).optional().describe('What to do. Defaults to "list".'),
+    title: z.string().optional().describe('For "save": a few words naming what this version holds.'),
+    version: z.string().optional().describe('For "restore": a version\'s id, from "list".'),
+    branch: z.string().optional().describe('For "branch" the new branch\'s name, for "switch" one of those of "list".'),
+    limit: z.number().int().min(1).optional().describe('For "list": how many versions. Defaults to 20.'),
+  },
+  run({ projectId, action = "list", ...asked }, context) {
+    return actions[action](requireProject(context.app, projectId).id, asked, context)
+  },
+})
+
+const actions: Record<(typeof ACTIONS)[number], (id: string, asked: Asked, context: ToolContext) => Promise<object>> = {
+  async list(id, { limit = 20 }, { app }) {
+    const { branch, branches, head, versions } = await app.versions.view(id, limit)
+    return { branch, branches, current: head && short(head), versions: versions.map(row) }
+  },
+
+  async save(id, { title }, { app }) {
+    const named = given(title, 'Pass title, a few words naming what this version holds ("Captions done").')
+    const saved = await app.versions.save(id, { title: named, kind: "save", author: AUTHOR })
+    return { saved: saved && row(saved) }
+  },
+
+  async restore(id, asked, { app, chatId }) {
+    const target = given(asked.version, 'Pass version, an id from action "list".')
+    const { restored, version, ...written } = await app.versions.restore(id, target, { author: AUTHOR, chat: chatId })
+    return { restored: row(restored), version: row(version), ...facts(written) }
+  },
+
+  branch(id, { branch }, { app }) {
+    return app.versions.branch(id, given(branch, "Pass branch, the new branch's name."), { author: AUTHOR })
+  },
+
+  async switch(id, asked, { app, chatId }) {
+    const name = given(asked.branch, 'Pass branch, one of the names action "list" returns.')
+    const { branch, ...written } = await app.versions.switch(id, name, { author: AUTHOR, chat: chatId })
+    return { branch, ...facts(written) }
+  },
+}
+
+function given(value: string | undefined, sentence: string): string {
+  if (value?.trim()) return value
+  throw new Failure("invalid-input", sentence)
+}
+
+const facts = ({ written, missing }: VersionWritten) => ({
+  filesWritten: written.length,
+  ...(missing.length > 0 && { footageMissing: missing }),
+  next: NEXT,
+})
+
+const row = ({ id, title, kind, author, at }: Version) => ({
+  id: short(id),
+  title,
+  kind,
+  author,
+  at: new Date(at).toISOString(),
+})
+
+const short = (id: string) => id.slice(0, 7)
