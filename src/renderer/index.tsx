@@ -9,7 +9,7 @@ const isWorker = new URLSearchParams(location.search).get("role") === "worker"
 reportErrors(isWorker ? "worker" : "editor")
 guardDrops()
 if (isWorker) {
-  const { startWorker } = await import("./host/worker")
+  const { startWorker } = await import("./worker/worker")
   await startWorker()
 } else {
   startEditor(document.getElementById("root")!)

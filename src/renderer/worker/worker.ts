@@ -1,12 +1,12 @@
 import { loadBundledFonts } from "../fonts/load"
-import { localFaces, localFamilies } from "../fonts/local"
-import { bridge } from "./bridge"
-import { answerCalls } from "./rpc"
+import { bridge } from "../host/bridge"
+import { answerCalls } from "../host/rpc"
+import { METHODS } from "./methods"
 
 /** The hidden window's page: it answers the main process's calls from the moment it announces itself. */
 export async function startWorker(): Promise<void> {
   // The first picture that it draws has its text in the right font.
   await loadBundledFonts()
-  answerCalls(bridge, { fonts: localFamilies, "font-faces": localFaces })
+  answerCalls(bridge, METHODS)
   bridge.send("worker:ready")
 }

@@ -1,0 +1,46 @@
+import type { SceneNode } from "../../../runtime/scene/node"
+import { tagged } from "../../../runtime/scene/world"
+import { sceneMarkers } from "../../../runtime/timing/markers"
+import { round } from "../../../shared/time"
+import { type ExactMount, lengthOf, rateOf, withMount } from "../exact-frame"
+
+/** What an agent should know of a project before it works on it. */
+export function context({ projectId }: { projectId: string }) {
+  return withMount(projectId, async (mount) => {
+    const { media, world } = mount
+    // Captions without a file are transcribed from the scene's sound, which starts now and is told of below.
+    for (const captions of tagged(world.root, "captions")) media.transcript(captions)
+    return {
+      fontFamilies: fontFamilies(),
+      generations: media.generations,
+      scenes: world.scenes().map((scene) => sceneFacts(mount, scene)),
+    }
+  })
+}
+
+function fontFamilies(): string[] {
+  const loaded = Array.from(document.fonts, ({ family }) => family.replace(/^(["'])(.*)\1$/, "$2"))
+  return [...new Set(["Inter", ...loaded])].sort()
+}
+
+function sceneFacts(mount: ExactMount, scene: SceneNode) {
+  const { name, width, height, active } = scene.props
+  const spans = mount.spans()
+  return {
+    id: scene.id,
+    name: name ?? null,
+    width,
+    height,
+    fps: round(rateOf(mount, scene, spans)),
+    duration: round(lengthOf(scene, spans)),
+    active: Boolean(active),
+    markers: sceneMarkers(scene).map(({ id, time, duration, name, comment, label }) => ({
+      id: id ?? null,
+      time,
+      duration,
+      name,
+      comment,
+      color: label,
+    })),
+  }
+}

@@ -1,0 +1,107 @@
+// What would go wrong with an element or a scene on screen or in an export.
+
+import { keyframed } from "../../../runtime/animation/keyframes"
+import { cutParts, isCut, type SceneNode } from "../../../runtime/scene/node"
+import { gpuUniforms } from "../../../runtime/shader/gpu-paints"
+import { strayDuration } from "../../../runtime/timing/findings"
+import { rateMismatch, sceneRate } from "../../../runtime/timing/frame-rate"
+import { markerProblems, strayMarkers } from "../../../runtime/timing/markers"
+import type { Spans } from "../../../runtime/timing/spans"
+import { Failure } from "../../../shared/failure"
+import { exactRate } from "../../../shared/frame-rate"
+import { round } from "../../../shared/time"
+import { enclosingScene } from "../../host/mount"
+import { type ExactMount, issuesIn, isWithin, lengthOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
+import { gapsIn } from "./coverage"
+import { cutIssues } from "./cut-issues"
+import { error, type Finding, type Range, rounded, warning } from "./finding"
+import { type Survey, survey } from "./survey"
+
+export function check({ projectId, id }: { projectId: string; id: string }) {
+  return withMount(projectId, async (mount) => {
+    const root = mount.world.find(id)
+    if (typeof root === "string") throw new Failure("not-found", root)
+    // Captions without an end last as long as their words.
+    await settleCaptions(mount, root.tag === "scene" ? root : (enclosingScene(root) ?? root), false)
+    const spans = mount.spans()
+    const span = spans.get(root)
+    if (!span) throw new Failure("invalid-input", `"${id}" is not on a timeline`)
+    const isScene = root.tag === "scene"
+    const [start, end] = isScene ? workAreaOf(root, spans) : [span.start, span.end]
+    // Times count from the scene's start, or from that of the element.
+    const base = isScene ? 0 : start
+    const window = { start: start - base, end: end - base }
+    const roots = isCut(root) ? cutParts(root) : [root]
+    const found = survey(roots, isCut(root) ? 1 : 0, { offset: -base, scale: 1 }, window, spans, mount.media)
+    const issues = [
+      ...blackSpans(found, window),
+      ...found.findings,
+      ...(isScene ? sceneFindings(mount, root, spans) : []),
+      ...(await shaderFindings(mount, found.gpuPaints)),
+      ...issuesIn(root, spans).map(({ node, message }) => error("sync-failed", message, node)),
+      ...(await cutIssues(mount, root)),
+    ]
+    return { stats: statsOf(mount, root, spans, found, window), issues }
+  })
+}
+
+/** The picture as a whole comes first: nothing at all, or stretches without any. */
+function blackSpans({ covered, hasSound }: Survey, window: Range): Finding[] {
+  if (covered.length === 0) {
+    return [
+      hasSound
+        ? warning("no-visuals", "Nothing in this subtree draws (it holds audio only)")
+        : error("no-visuals", "Nothing in this subtree draws"),
+    ]
+  }
+  const gaps = gapsIn(window, covered)
+  if (gaps.length === 0) return []
+  const fromWindow = ({ start, end }: Range) => rounded({ start: start - window.start, end: end - window.start })
+  const finding = error("black-frames", `${gaps.length} span(s) where nothing visual is scheduled`)
+  return [{ ...finding, ranges: gaps.map(fromWindow) }]
+}
+
+function sceneFindings({ media, world }: ExactMount, scene: SceneNode, spans: Spans): Finding[] {
+  const length = lengthOf(scene, spans)
+  const stray = strayDuration(scene, length)
+  const mismatch = rateMismatch(scene, spans, media)
+  return [
+    ...(stray ? [warning("timing-warning", stray, scene)] : []),
+    ...(mismatch ? [warning("frame-rate-mismatch", mismatch, scene)] : []),
+    ...[...markerProblems(scene, length), ...strayMarkers(world.stage)].map(({ node, message }) => ({
+      ...warning("source-warning", message),
+      node,
+    })),
+  ]
+}
+
+async function shaderFindings({ media }: ExactMount, paints: readonly SceneNode[]): Promise<Finding[]> {
+  const findings: Finding[] = []
+  for (const paint of paints) {
+    const problem = await media.shaderProblem(paint, gpuUniforms(paint.tag, keyframed(paint, 0)))
+    if (problem) findings.push(error("shader-error", problem, paint))
+  }
+  return findings
+}
+
+function statsOf({ media }: ExactMount, root: SceneNode, spans: Spans, found: Survey, window: Range) {
+  const { nodes, byKind, depth } = found
+  const { fps, from, footage } = sceneRate(root, spans, media)
+  const synced = [...spans.synced].filter(([node]) => isWithin(node, root))
+  return {
+    nodes,
+    byKind,
+    depth,
+    duration: round(window.end - window.start),
+    ...(root.tag === "scene" && { frameRate: { fps: round(exactRate(fps).value), from, footage: footage?.src } }),
+    ...(synced.length > 0 && {
+      sync: synced.map(([node, { to, offset, confidence }]) => ({
+        node: node.source,
+        to: to.source,
+        offset: round(offset),
+        confidence: round(confidence),
+        start: round(spans.get(node)?.start ?? 0),
+      })),
+    }),
+  }
+}

@@ -1,0 +1,127 @@
+// A project mounted for one job, and its scenes drawn exactly: the road to every picture that leaves the worker.
+
+import { drawScene } from "../../runtime/draw/draw-scene"
+import type { SceneNode } from "../../runtime/scene/node"
+import { tagged } from "../../runtime/scene/world"
+import { sceneRate } from "../../runtime/timing/frame-rate"
+import type { Spans } from "../../runtime/timing/spans"
+import { Failure } from "../../shared/failure"
+import { exactRate } from "../../shared/frame-rate"
+import { workArea } from "../../shared/work-area"
+import { BrowserMedia } from "../host/media/browser-media"
+import { freshMount, type Mount } from "../host/mount"
+import type { Picture } from "./picture"
+
+export type ExactMount = Mount<BrowserMedia>
+
+/** Does the work on a mount of its own, which ends with it. `inspect` are values for the project's `@inspect` constants. */
+export async function withMount<Result>(
+  projectId: string,
+  work: (mount: ExactMount) => Promise<Result>,
+  inspect?: Record<string, unknown>,
+): Promise<Result> {
+  const openMedia = (...means: ConstructorParameters<typeof BrowserMedia>) => new BrowserMedia(...means)
+  const mount = await freshMount({ projectId, openMedia, inspect })
+  try {
+    await mount.media.settle(mount.world.root)
+    await document.fonts.ready
+    return await work(mount)
+  } finally {
+    mount.destroy()
+  }
+}
+
+/** How long the scene lasts, in seconds. */
+export const lengthOf = (scene: SceneNode, spans: Spans) => spans.sceneDuration.get(scene) ?? 0
+
+export const workAreaOf = (scene: SceneNode, spans: Spans) => workArea(scene.props.workarea, lengthOf(scene, spans))
+
+/** The scene's exact rate: 30000/1001, not 29.97. */
+export function rateOf({ media }: ExactMount, scene: SceneNode, spans: Spans): number {
+  return exactRate(sceneRate(scene, spans, media).fps).value
+}
+
+/** The size of the scene's frame, in pixels of the composition. */
+export function frameOf({ props }: SceneNode): { width: number; height: number } {
+  const side = (value: unknown, otherwise: number) => (typeof value === "number" && value > 0 ? value : otherwise)
+  return { width: side(props.width, 1920), height: side(props.height, 1080) }
+}
+
+/**
+ * Waits until the captions below have their transcripts. With `generated` that includes those made from the scene's own
+ * sound, which take minutes the first time.
+ */
+export async function settleCaptions({ media }: ExactMount, root: SceneNode, generated: boolean): Promise<void> {
+  const captions = tagged(root, "captions").filter(({ props }) => !props.hidden && (generated || Boolean(props.src)))
+  for (const node of captions) media.transcript(node)
+  await Promise.all(captions.map((node) => media.transcriptSettled(node)))
+}
+
+/** Stops a job whose scene has a clip that could not be lined up with the one that it names. */
+export function requireSynced(scene: SceneNode, spans: Spans): void {
+  const [failure] = issuesIn(scene, spans)
+  if (failure) throw new Failure("failed", `${nameOf(failure.node)}: ${failure.message}`)
+}
+
+export const issuesIn = (root: SceneNode, { issues }: Spans) => issues.filter(({ node }) => isWithin(node, root))
+
+/** Whether the node is `root` or stands below it. */
+export function isWithin(node: SceneNode, root: SceneNode): boolean {
+  return node === root || (node.parent !== undefined && isWithin(node.parent, root))
+}
+
+const nameOf = ({ source, tag }: SceneNode) => source ?? `<${tag}>`
+
+/** Brings the composition and all that it shows to that second of the scene. */
+async function settleFrame(mount: ExactMount, scene: SceneNode, time: number): Promise<void> {
+  const { media } = mount
+  mount.host.setTime(time)
+  await mount.sync()
+  await mount.settleHolds()
+  // What the composition shows from now on is new to the media: a clip may have to be measured before it has a place.
+  await media.settle(mount.world.root)
+  mount.spans()
+  await media.syncsSettled()
+  requireSynced(scene, mount.spans())
+  await media.prepare(scene, time, mount.spans())
+}
+
+/** Where the scene lands in a picture, and what is behind it; without a backdrop the picture is cleared. */
+export interface Placing {
+  scale: number
+  x?: number
+  y?: number
+  backdrop?: string
+}
+
+/** Draws the scene at that second, whatever the picture held before. */
+export async function drawExactly(
+  picture: Picture,
+  mount: ExactMount,
+  scene: SceneNode,
+  time: number,
+  { scale, x = 0, y = 0, backdrop }: Placing,
+): Promise<void> {
+  mount.host.setResolution(scale)
+  mount.media.exportScale = scale
+  await settleFrame(mount, scene, time)
+  const { width, height } = picture.canvas
+  if (backdrop) {
+    picture.fillStyle = backdrop
+    picture.fillRect(0, 0, width, height)
+  } else {
+    picture.clearRect(0, 0, width, height)
+  }
+  picture.save()
+  picture.translate(x, y)
+  try {
+    drawScene(picture, scene, time, { media: mount.media, spans: mount.spans(), scale })
+  } finally {
+    picture.restore()
+  }
+  await mount.media.shadersFinished()
+}
+
+export function stopIfCanceled(signal: AbortSignal): void {
+  if (signal.aborted) throw new Failure("canceled", "The call was canceled.")
+}

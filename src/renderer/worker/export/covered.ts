@@ -1,0 +1,22 @@
+import type { SceneNode } from "../../../runtime/scene/node"
+import { type ExportRange, exportSpan } from "../../../shared/export/plan"
+import { Failure } from "../../../shared/failure"
+import { type ExactMount, lengthOf, rateOf, requireSynced, workAreaOf } from "../exact-frame"
+import type { Window } from "../plan/scene-clips"
+
+/** The part of the scene that an export covers: the range asked for, whose frames are the scene's own, or its work area. */
+export function coveredSpan(mount: ExactMount, scene: SceneNode, range?: ExportRange): Window {
+  const spans = mount.spans()
+  return exportSpan(workAreaOf(scene, spans), lengthOf(scene, spans), range, rateOf(mount, scene, spans))
+}
+
+/** As `coveredSpan`, for what can only be made of a scene in which everything has its place and that lasts. */
+export function requiredSpan(mount: ExactMount, scene: SceneNode, id: string, range?: ExportRange): Window {
+  requireSynced(scene, mount.spans())
+  const span = coveredSpan(mount, scene, range)
+  if (span[1] > span[0]) return span
+  throw new Failure(
+    "invalid-input",
+    `Scene ${id} has no length: nothing in it has a duration yet. Add a clip, or give its children an end, then export.`,
+  )
+}

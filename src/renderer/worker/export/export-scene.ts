@@ -1,0 +1,97 @@
+// Draws a scene frame by frame for the main process, which encodes what it gets.
+
+import type { SceneNode } from "../../../runtime/scene/node"
+import { type FrameReply, FrameWindow, framesInFlight } from "../../../shared/export/frame-window"
+import { outputSize, placement } from "../../../shared/export/picture"
+import type { ExportOrder, ExportPlan } from "../../../shared/export/plan"
+import { Failure } from "../../../shared/failure"
+import { exactRate } from "../../../shared/frame-rate"
+import { frameTime } from "../../../shared/time"
+import { bridge } from "../../host/bridge"
+import { drawExactly, type ExactMount, frameOf, rateOf, settleCaptions, withMount } from "../exact-frame"
+import { newPicture } from "../picture"
+import { audioPlan } from "../plan/audio-plan"
+import { offlineMedia } from "../plan/offline-media"
+import type { Window } from "../plan/scene-clips"
+import { requiredSpan } from "./covered"
+import { pixelReader } from "./read-pixels"
+
+const running = new Map<string, AbortController>()
+
+export async function exportScene(order: ExportOrder): Promise<void> {
+  const { jobId } = order
+  const stop = new AbortController()
+  running.set(jobId, stop)
+  try {
+    await withMount(order.projectId, (mount) => exportFrom(mount, order, stop.signal))
+  } finally {
+    running.delete(jobId)
+    bridge.invoke("media:frames-close", jobId).catch(() => {})
+  }
+}
+
+/** The export ends before its next frame. */
+export function cancelExport(jobId: string): void {
+  running.get(jobId)?.abort(new Failure("canceled", "Export canceled"))
+}
+
+async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSignal): Promise<void> {
+  signal.throwIfAborted()
+  const scene = mount.scene(order.id)
+  await settleCaptions(mount, scene, true)
+  signal.throwIfAborted()
+  const window = requiredSpan(mount, scene, order.id, order.range)
+  const plan = planExport(mount, scene, window, order)
+  const { ok } = await bridge.invoke<{ ok: boolean }>("export:begin", order.jobId, plan)
+  // Why it can't start stands on the job, unless it was canceled meanwhile.
+  signal.throwIfAborted()
+  if (!ok) throw new Error("The export could not start")
+  if (order.video !== false) await sendFrames(mount, scene, window[0], plan, order.jobId, signal)
+  await bridge.invoke("export:end", order.jobId)
+}
+
+function planExport(mount: ExactMount, scene: SceneNode, window: Window, order: ExportOrder): ExportPlan {
+  const { media } = mount
+  const spans = mount.spans()
+  const { width, height } = frameOf(scene)
+  const fps = order.fps ? exactRate(order.fps).value : rateOf(mount, scene, spans)
+  const frames = Math.max(1, Math.round((window[1] - window[0]) * fps))
+  return {
+    ...outputSize(width, height, order),
+    fps,
+    frames,
+    duration: frames / fps,
+    audio: audioPlan(media, scene, spans, window),
+    alpha: !scene.props.fill,
+    offline: offlineMedia(media, scene, spans, window),
+  }
+}
+
+/** Draws each frame while the main process still writes the ones before it. */
+async function sendFrames(
+  mount: ExactMount,
+  scene: SceneNode,
+  start: number,
+  { width, height, fps, frames, alpha }: ExportPlan,
+  jobId: string,
+  signal: AbortSignal,
+): Promise<void> {
+  const { host, media } = mount
+  const frame = frameOf(scene)
+  const place = placement(frame.width, frame.height, width, height)
+  host.setDelta(1 / fps)
+  media.exportKey = jobId
+  media.exportFps = fps
+  const picture = newPicture(width, height)
+  const readPixels = pixelReader(picture, !alpha)
+  const inFlight = new FrameWindow(framesInFlight(width * height * 4))
+  for (let i = 0; i < frames; i++) {
+    signal.throwIfAborted()
+    const time = frameTime(start, i, fps)
+    await drawExactly(picture, mount, scene, time, { ...place, backdrop: alpha ? undefined : "#000" })
+    const pixels = await readPixels()
+    // The call has copied the pixels when it returns.
+    await inFlight.push(bridge.invoke<FrameReply>("export:frame", jobId, pixels, i))
+  }
+  await inFlight.drain()
+}

@@ -1,0 +1,59 @@
+// What the main process wants to know of a scene without any picture.
+
+import type { OfflineMedia } from "../../../shared/export/offline"
+import type { AudioClip, ExportRange } from "../../../shared/export/plan"
+import type { HandoffPlan } from "../../../shared/handoff/plan"
+import { frameOf, rateOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
+import { audioPlan } from "../plan/audio-plan"
+import { handoffClips } from "../plan/handoff-plan"
+import { offlineMedia } from "../plan/offline-media"
+import { coveredSpan, requiredSpan } from "./covered"
+
+export interface SceneRequest {
+  projectId: string
+  /** The scene's. */
+  id: string
+  range?: ExportRange
+}
+
+/** The media that an export would miss. */
+export function exportCheck({ projectId, id, range }: SceneRequest): Promise<{ offline: OfflineMedia[] }> {
+  return withMount(projectId, async (mount) => {
+    const scene = mount.scene(id)
+    await settleCaptions(mount, scene, false)
+    const spans = mount.spans()
+    return { offline: offlineMedia(mount.media, scene, spans, coveredSpan(mount, scene, range)) }
+  })
+}
+
+/** The sound of the scene's work area. */
+export function scenePlan({ projectId, id }: SceneRequest): Promise<{ clips: AudioClip[]; duration: number }> {
+  return withMount(projectId, async (mount) => {
+    const scene = mount.scene(id)
+    await settleCaptions(mount, scene, false)
+    const window = workAreaOf(scene, mount.spans())
+    return { clips: audioPlan(mount.media, scene, mount.spans(), window), duration: window[1] - window[0] }
+  })
+}
+
+/** The scene as caption files and timelines of other editors take it. */
+export function handoffPlan({ projectId, id, range }: SceneRequest): Promise<HandoffPlan> {
+  return withMount(projectId, async (mount) => {
+    const scene = mount.scene(id)
+    await settleCaptions(mount, scene, true)
+    const window = requiredSpan(mount, scene, id, range)
+    const spans = mount.spans()
+    const frame = frameOf(scene)
+    const { name } = scene.props
+    return {
+      scene: {
+        id,
+        name: typeof name === "string" && name ? name : id,
+        ...frame,
+        fps: rateOf(mount, scene, spans),
+        duration: window[1] - window[0],
+      },
+      ...handoffClips(mount.media, scene, spans, window, frame),
+    }
+  })
+}

@@ -1,0 +1,172 @@
+import { execFile } from "node:child_process"
+import { createHash } from "node:crypto"
+import { mkdir, readdir, writeFile } from "node:fs/promises"
+import { join, resolve } from "node:path"
+import { promisify } from "node:util"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { cancelExport, exportScene } from "../../main/export-scene"
+import { startTestApp, type TestApp } from "../../main/ipc/test-app"
+import { readLogs } from "../../main/log"
+import type { Job } from "../../main/media/export/queue/job"
+import { ffmpegPath } from "../../main/media/ffmpeg"
+import type { METHODS } from "./methods"
+import { COLORS, TONE_AT, writeFilm } from "./test-film"
+
+// The hidden worker of the whole built app, at work on a film with one of everything.
+
+const FPS = 30
+
+let on: TestApp
+let project: string
+let dir: string
+let film: Exported
+
+beforeAll(async () => {
+  on = await startTestApp({ dialogs: {} as never, system: {} as never }, resolve("dist"))
+  dir = join(on.home, "film")
+  await mkdir(dir)
+  await writeFilm(dir)
+  project = (await on.app.projects.open(dir)).id
+  film = await exported("film.mp4")
+})
+afterAll(() => on.close())
+
+const ask = <Name extends keyof typeof METHODS>(method: Name, order: object) =>
+  on.app.worker.call<Awaited<ReturnType<(typeof METHODS)[Name]>>>(method, { projectId: project, ...order })
+
+interface Exported {
+  path: string
+  /** A print of each frame as it went to the encoder. */
+  frames: string[]
+}
+
+async function exported(name: string): Promise<Exported> {
+  const frames: string[] = []
+  const { exporter } = on.app
+  const { writeFrame } = exporter
+  const spy = vi.spyOn(exporter, "writeFrame").mockImplementation((job, frame, index) => {
+    frames[index] = createHash("sha1").update(frame).digest("hex")
+    return writeFrame.call(exporter, job, frame, index)
+  })
+  const job = await exportScene(on.app, project, "main", name)
+  await job.finished
+  spy.mockRestore()
+  return { path: job.path, frames }
+}
+
+async function decoded(path: string, ...args: string[]): Promise<Buffer> {
+  const options = { encoding: "buffer", maxBuffer: 1 << 30 } as const
+  const run = promisify(execFile)
+  return (await run(ffmpegPath(), ["-v", "error", "-i", path, ...args, "-"], options)).stdout
+}
+
+/** How bright each pixel is, in the encoder's scale. */
+function brightness(path: string, filter = "null"): Promise<Buffer> {
+  const planes = `${filter},scale=out_color_matrix=bt709:out_range=tv,format=yuv420p,extractplanes=y`
+  return decoded(path, "-vf", planes, "-frames:v", "1", "-f", "rawvideo")
+}
+
+async function saved(png: Uint8Array): Promise<string> {
+  const path = join(on.home, "picture.png")
+  await writeFile(path, png)
+  return path
+}
+
+/** Gives the colours of a picture by their place. */
+async function colorsOf(png: Uint8Array): Promise<(x: number, y: number) => number[]> {
+  const width = Buffer.from(png).readUInt32BE(16)
+  const pixels = await decoded(await saved(png), "-f", "rawvideo", "-pix_fmt", "rgb24")
+  return (x, y) => [...pixels.subarray((y * width + x) * 3, (y * width + x) * 3 + 3)]
+}
+
+const farthest = (a: Iterable<number>, b: ArrayLike<number>) =>
+  Array.from(a).reduce((most, value, i) => Math.max(most, Math.abs(value - b[i]!)), 0)
+
+test("an export's frames are the same each time, and are what captures show", async () => {
+  expect(film.frames).toHaveLength(60)
+  expect((await exported("again.mp4")).frames).toEqual(film.frames)
+
+  // The clip begins at 0.5 s and changes its colour at 1.3 s.
+  const times = [0, 14 / FPS, 0.5, 38 / FPS, 1.3, 59 / FPS]
+  const { images } = await ask("capture", { id: "main", times, separate: true })
+  for (const [i, time] of times.entries()) {
+    const capture = await brightness(await saved(images[i]!.png))
+    const frame = await brightness(film.path, `select=eq(n\\,${Math.round(time * FPS)})`)
+    expect(frame).toHaveLength(capture.length)
+    expect(farthest(capture, frame), `at ${time} s`).toBeLessThan(60)
+  }
+
+  const color = await colorsOf(images[2]!.png)
+  for (const [what, x, y, wanted] of COLORS) {
+    expect(farthest(wanted, color(x, y)), `${what} is ${color(x, y)}`).toBeLessThan(30)
+  }
+})
+
+test("sound starts when it should", async () => {
+  const bytes = await decoded(film.path, "-vn", "-ac", "1", "-ar", "48000", "-f", "f32le")
+  const samples = new Float32Array(new Uint8Array(bytes).buffer)
+  const first = samples.findIndex((sample) => Math.abs(sample) > 0.05)
+  expect(Math.abs(first / 48000 - TONE_AT)).toBeLessThan(0.005)
+})
+
+test.each<[when: string, isReached: (job: Job) => boolean]>([
+  ["at once", () => true],
+  ["as the encoder starts", ({ state }) => state === "rendering"],
+  ["while frames are drawn", ({ framesDone }) => framesDone > 20],
+])("a cancel %s leaves nothing behind", async (_when, isReached) => {
+  const before = await readdir(join(dir, "exports"))
+  const since = Date.now()
+  const job = await exportScene(on.app, project, "main", "canceled.mp4")
+  job.finished.catch(() => {})
+  await vi.waitUntil(() => isReached(job), { interval: 2, timeout: 10_000 })
+  expect(cancelExport(on.app, job.id)).toBe(true)
+  await expect(job.finished).rejects.toMatchObject({ code: "canceled" })
+  expect(await readdir(join(dir, "exports"))).toEqual(before)
+  // The worker has let go of the project.
+  await vi.waitFor(() => {
+    expect(readLogs({ source: "worker", since, contains: "export: canceled" })).toHaveLength(1)
+  }, 10_000)
+})
+
+test("agents learn what a project holds, how it moves and that nothing is wrong with it", async () => {
+  const { scenes, fontFamilies } = await ask("context", {})
+  expect(scenes).toMatchObject([{ id: "main", width: 1280, height: 720, fps: 30, duration: 2 }])
+  expect(fontFamilies).toContain("Inter")
+  expect(await ask("check", { id: "main" })).toMatchObject({ stats: { nodes: 9, duration: 2 }, issues: [] })
+
+  const { windows, images } = await ask("motion", { id: "moving" })
+  expect(windows).toEqual([{ what: "first second", start: 0, end: 1 }])
+  expect(images.map(({ timecode }) => timecode)).toEqual(["0f-15f", "17f-01s"])
+  await expect(ask("capture", { id: "moving" })).rejects.toThrow(`"moving" is a <rect>, not a scene`)
+})
+
+test("pictures of media come on sheets, filmstrips and waveforms", async () => {
+  const { images } = await ask("capture", { id: "main", separate: true })
+  const { png } = images[0]!
+  const [blue, black, grey] = [
+    [0, 0, 255],
+    [0, 0, 0],
+    [68, 68, 68],
+  ]
+
+  const [sheet] = await ask("sheets", { images: [{ png }] })
+  expect(sheet).toMatchObject({ from: 0, to: 0 })
+  const onSheet = await colorsOf(sheet!.png)
+  expect([onSheet(4 + 639, 3), onSheet(4 + 640, 4), onSheet(4 + 1280, 4)]).toEqual([grey, blue, grey])
+
+  const strip = { frames: [null, png], scale: 1, aspect: 16 / 9, secPerCell: 1, fps: 30, start: 0 }
+  const onStrip = await colorsOf(await ask("filmstrip", strip))
+  // The still lies right of the middle of each cell, which is 336 wide below a ruler of 28.
+  expect([onStrip(200, 40), onStrip(336 + 200, 40), onStrip(672 + 200, 40)]).toEqual([black, blue, black])
+
+  const peaks = new Uint8Array(900).fill(255, 0, 850)
+  const sound = { peaks, silences: [{ start: 830, end: 850 }], scale: 1, duration: 70, fps: 30, start: 0 }
+  const onWave = await colorsOf(await ask("waveform", sound))
+  // A row holds 840 peaks: the silence goes on in the second.
+  expect([onWave(100, 40), onWave(1670, 40), onWave(5, 196 + 40), onWave(30, 196 + 40)]).toEqual([
+    [255, 255, 255],
+    [255, 179, 179],
+    [255, 179, 179],
+    black,
+  ])
+})
