@@ -77,8 +77,9 @@ async function makeEdit(batch: Batch, edit: Edit): Promise<string[]> {
     if (error instanceof Skip) return [...lost, error.reason ? `${label} (${error.reason})` : label]
     if (error instanceof StaleSourceError || error instanceof ComputedTiming) throw error
     const others = writer.fail(...reached)
-    if (error instanceof UnparseableError)
+    if (error instanceof UnparseableError) {
       return [...lost, ...[...others, label].map((each) => `${each} (${error.message})`)]
+    }
     return [...lost, `${label} (${firstLine(error)})`, ...others.map((other) => `${other} (discarded with its file)`)]
   }
 }
@@ -113,7 +114,7 @@ function labelOf(edit: Edit): string {
     case "insert":
       return `${edit.parent} (insert)`
     case "wrap":
-      return edit.sources.join(", ")
+      return edit.sources.join(", ") || "wrap"
     case "variable":
       return `${edit.file}:${edit.name}`
     default:

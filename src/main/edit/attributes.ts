@@ -2,7 +2,7 @@ import type { types as t } from "@babel/core"
 import type { Props } from "../../shared/edits"
 import { attributeText, attributeValue } from "./literal"
 import { nextLine } from "./source/layout"
-import type { Splice } from "./source/splice"
+import { insertion, type Splice } from "./source/splice"
 import { attribute, type ElementPlace, type SourceTree } from "./source/tree"
 
 /**
@@ -29,7 +29,7 @@ export function propSplices(
       const afterName = present.name.end!
       if (text === undefined) splices.push({ start: afterName, end: present.end!, text: "" })
       else if (present.value) splices.push({ start: present.value.start!, end: present.value.end!, text })
-      else splices.push({ start: afterName, end: afterName, text: `=${text}` })
+      else splices.push(insertion(afterName, `=${text}`))
     }
   }
   splices.push(...leaving.map((present) => removal(tree, present)))
@@ -44,8 +44,8 @@ export function newAttributes(
   leaving: readonly (t.Node | undefined)[] = [],
 ): Splice {
   const { name, attributes } = node.openingElement
-  const tail = (attributes.findLast((present) => !leaving.includes(present)) ?? name).end!
-  return { start: tail, end: tail, text: texts.map((text) => ` ${text}`).join("") }
+  const last = attributes.findLast((present) => !leaving.includes(present)) ?? name
+  return insertion(last.end!, texts.map((text) => ` ${text}`).join(""))
 }
 
 /** Whether a value says that the prop is not to be there. */

@@ -1,6 +1,6 @@
 import type { Address, Edit } from "../../shared/edits"
 import type { SourceFile } from "./source/file"
-import { type ElementPlace, isElement, loopOf } from "./source/tree"
+import { type ElementPlace, isElement, loopOf, type Place } from "./source/tree"
 import type { SourceWriter } from "./source/writer"
 
 /** One edit can't be made. Without a reason, nothing has its address. */
@@ -17,8 +17,6 @@ export function refuse(reason?: string): never {
 /** An element found by an address, good until its file's text changes. */
 export interface Located {
   file: SourceFile
-  /** The address without the file, by which the element is found again. */
-  id: string
   element: ElementPlace
 }
 
@@ -29,30 +27,27 @@ export class Batch {
   readonly inserted: Address[] = []
   /** The files that the edit being made has reached: if it fails, they are given up. */
   readonly reached = new Set<string>()
-
   /** The kind of edit that waits beside prop changes. */
-  private shape?: "insert" | "remove"
+  private shape?: Edit["kind"]
 
   constructor(readonly writer: SourceWriter) {}
 
   /**
-   * Whether an edit can be planned on the text as it stood before those that wait. Prop changes can, and removals or
-   * insertions, but not one after the other; and an element must have come in before it is named.
+   * Whether an edit can be planned on the text as it stood before those that wait. Prop changes can, and beside them
+   * removals, insertions or moves, one kind at a time. What comes in must have done so before it is named.
    */
   canWait(edit: Edit): boolean {
-    const isSet = edit.kind === "set" && edit.text === undefined
-    const shape = edit.kind === "insert" || edit.kind === "remove" ? edit.kind : undefined
-    const isMixed = !isSet && shape !== (this.shape ?? shape)
-    if (!isSet) this.shape = shape
-    return (
-      (isSet || shape !== undefined) && !isMixed && !addressesIn(edit).some((address) => address && this.isNew(address))
-    )
+    const isNamed = addressesIn(edit).some((address) => address && this.isComing(address))
+    if (edit.kind === "set" && typeof edit.text !== "string") return !isNamed
+    const previous = this.shape
+    this.shape = ["remove", "insert", "move"].includes(edit.kind) ? edit.kind : undefined
+    return this.shape !== undefined && (previous ?? this.shape) === this.shape && !isNamed
   }
 
   async locate(given: Address): Promise<Located> {
     const { path, id } = splitAddress(this.ids.get(given) ?? given) ?? refuse("not an element address")
     const file = await this.open(path, "no such file")
-    return { file, id, element: elementAt(file, id) }
+    return { file, element: elementAt(file, id) }
   }
 
   /** An element that is written for itself, not rendered by a loop. */
@@ -61,9 +56,11 @@ export class Batch {
     return loopOf(found.element) ? refuse(reason) : found
   }
 
-  private isNew(given: Address): boolean {
-    const { path, id } = splitAddress(this.ids.get(given) ?? given) ?? {}
-    return !!path && !!id && this.writer.opened(path)?.isNew(id) === true
+  async open(path: string, missing = "file not editable"): Promise<SourceFile> {
+    const file = await this.writer.file(path)
+    if (!file) return refuse(this.writer.isBroken(path) ? "file not editable" : missing)
+    this.reached.add(file.path)
+    return file
   }
 
   /** Tells later edits and the caller where a new element is. */
@@ -78,11 +75,13 @@ export class Batch {
     this.ids.set(from, to).set(given, to)
   }
 
-  async open(path: string, missing = "file not editable"): Promise<SourceFile> {
-    const file = await this.writer.file(path)
-    if (!file) return refuse(this.writer.isBroken(path) ? "file not editable" : missing)
-    this.reached.add(file.path)
-    return file
+  /** Whether an address names what an insertion or a move that waits puts in its place. */
+  private isComing(given: Address): boolean {
+    const { path, id } = splitAddress(this.ids.get(given) ?? given) ?? {}
+    const file = path ? this.writer.opened(path) : undefined
+    if (!file || !id || !file.pending.hasAdditions) return false
+    const places = placesAt(file, id)
+    return places.length > 0 ? places.some((place) => file.pending.isLeaving(place)) : file.ids.has(id)
   }
 }
 
@@ -98,13 +97,17 @@ export function numberIn(id: string): string | undefined {
 }
 
 export function elementAt(file: SourceFile, id: string): ElementPlace {
+  if (numberIn(id)?.startsWith("~")) refuse("a loop is not an element")
+  const [place, ...others] = placesAt(file, id).filter((found) => !file.pending.isLeaving(found))
+  if (others.length > 0) refuse("ambiguous id")
+  return isElement(place) ? place : refuse()
+}
+
+function placesAt(file: SourceFile, id: string): readonly Place[] {
   const number = numberIn(id)
-  if (number?.startsWith("~")) refuse("a loop is not an element")
-  const found = (number ? [file.numbered(number)] : file.tree.withId(id)).filter(
-    (place) => !place || !file.isLeaving(place),
-  )
-  if (found.length > 1) refuse("ambiguous id")
-  return isElement(found[0]) ? found[0] : refuse()
+  if (!number) return file.tree.withId(id)
+  const place = file.numbered(number)
+  return place ? [place] : []
 }
 
 /** The addresses that an edit names. */

@@ -6,7 +6,7 @@ import { isRemoval, propSplices } from "./attributes"
 import { attributeText, elementContent } from "./literal"
 import { indentationAt, isBlank } from "./source/layout"
 import { newId } from "./source/parse"
-import { applySplices, type Splice } from "./source/splice"
+import { applySplices, insertion, type Splice } from "./source/splice"
 import { attribute, type ElementPlace, literalId, nodesIn, SourceTree } from "./source/tree"
 
 const OPEN = "<>"
@@ -79,8 +79,7 @@ export function freshId(used: Set<string>): string {
 function idSplice(element: ElementPlace, id: string): Splice {
   const present = attribute(element, "id")
   if (present) return { start: present.start!, end: present.end!, text: `id="${id}"` }
-  const afterName = element.node.openingElement.name.end!
-  return { start: afterName, end: afterName, text: ` id="${id}"` }
+  return insertion(element.node.openingElement.name.end!, ` id="${id}"`)
 }
 
 function markupTree(markup: string): SourceTree {

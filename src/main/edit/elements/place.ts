@@ -4,7 +4,7 @@ import { type Batch, type Located, refuse } from "../batch"
 import { indented } from "../markup"
 import type { SourceFile } from "../source/file"
 import { indentationAt, isBlank, lineStart } from "../source/layout"
-import type { Splice } from "../source/splice"
+import { insertion, type Splice } from "../source/splice"
 import { type ElementPlace, isComment, isElement, type Place, type SourceTree } from "../source/tree"
 
 /** The child of a parent beside which something goes. */
@@ -50,16 +50,13 @@ export function placeSplice(
   const inner = outer + file.indentUnit
   const lines = inner + indented(text, inner) + lineBreak
   if (!closing) {
-    const slash = tree.text.lastIndexOf("/", opening.end!)
     const end = `</${tree.source(opening.name)}>`
-    return { start: tree.gapBefore(slash), end: opening.end!, text: `>${lineBreak}${lines}${outer}${end}` }
+    return { ...tree.selfClosing(node), text: `>${lineBreak}${lines}${outer}${end}` }
   }
   const line = lineStart(tree.text, closing.start!)
   if (line >= opening.end! && isBlank(tree.text.slice(line, closing.start!))) return insertion(line, lines)
   return insertion(closing.start!, lineBreak + lines + outer)
 }
-
-const insertion = (position: number, text: string): Splice => ({ start: position, end: position, text })
 
 /** Past the comments that stand behind a child on its line: they are about it, not about what comes next. */
 function endWithComments(tree: SourceTree, parent: t.JSXElement, child: t.Node): number {

@@ -1,7 +1,7 @@
 import type { Props, SetEdit } from "../../../shared/edits"
 import { Failure } from "../../../shared/failure"
 import { propSplices } from "../attributes"
-import { type Batch, elementAt, refuse } from "../batch"
+import { type Batch, refuse } from "../batch"
 import { elementContent } from "../literal"
 import { onLines, outdented } from "../markup"
 import { plainValue } from "../plain-value"
@@ -20,17 +20,15 @@ export class ComputedTiming extends Failure {
 
 /** Changes the props and the text of one element. */
 export async function set(batch: Batch, edit: SetEdit): Promise<void> {
-  const { file, id, ...found } = await batch.locateSingle(edit.source)
+  const { file, element } = await batch.locateSingle(edit.source)
   const { id: _, ...props } = edit.props ?? {}
-  let { element } = found
-  let splices = propSplices(file.tree, element, props, edit.literal)
-  if (file.holds(element, splices)) {
+  const splices = propSplices(file.tree, element, props, edit.literal)
+  if (file.pending.holds(element, splices)) {
     file.flush()
-    element = elementAt(file, id)
-    splices = propSplices(file.tree, element, props, edit.literal)
+    return set(batch, edit)
   }
   if (edit.timing) assertLiteral(file.tree, element, props)
-  if (typeof edit.text !== "string") return file.defer(element, splices)
+  if (typeof edit.text !== "string") return file.pending.defer(element, splices)
   const isText = tagOf(element) === "text"
   file.change(isText ? [...splices, textSplice(file, element, edit.text)] : splices)
   if (!isText) refuse("text")
@@ -41,10 +39,7 @@ function textSplice(file: SourceFile, { node }: ElementPlace, text: string): Spl
   const { tree, lineBreak } = file
   const { openingElement: opening, closingElement: closing } = node
   const content = elementContent(text)
-  if (!closing) {
-    const slash = tree.text.lastIndexOf("/", opening.end!)
-    return { start: tree.gapBefore(slash), end: opening.end!, text: `>${content}</text>` }
-  }
+  if (!closing) return { ...tree.selfClosing(node), text: `>${content}</text>` }
   const indentation = indentationAt(tree.text, node.start!)
   const kept = node.children.filter((child) => isComment(child) || tree.compositionIn(child).length > 0)
   const markups = kept.map((child) => outdented(tree, child))

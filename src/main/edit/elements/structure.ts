@@ -23,7 +23,7 @@ export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
   const tag = checkTag(edit.jsx ? /^\s*<([\w$.:-]+)/.exec(edit.jsx)?.[1] : edit.tag)
   const anchor = await findAnchor(batch, parent, edit)
   const { markup, id } = edit.jsx ? pasted(file, edit.jsx, edit.props) : created(file, tag, edit.props, edit.text)
-  if (!file.insert(placeSplice(file, element, anchor, markup))) {
+  if (!file.pending.insert(placeSplice(file, element, anchor, markup))) {
     file.flush()
     return insert(batch, edit)
   }
@@ -43,9 +43,16 @@ export async function move(batch: Batch, edit: MoveEdit): Promise<void> {
   const anchorId = anchor && (idOfAnchor(anchor) ?? refuse("anchor has no literal id"))
 
   const to = parent.file
-  let moved = { markup: outdented(file.tree, element.node), id }
+  const markup = outdented(file.tree, element.node)
+  if (to === file && file.pending.move(element, placeSplice(file, parent.element, anchor, markup))) return
+  if (!file.pending.isEmpty || !to.pending.isEmpty) {
+    file.flush()
+    to.flush()
+    return move(batch, edit)
+  }
+  let moved = { markup, id }
   if (to !== file) {
-    moved = withFreshIds(withIndentUnit(moved.markup, file.indentUnit, to.indentUnit), to.ids)
+    moved = withFreshIds(withIndentUnit(markup, file.indentUnit, to.indentUnit), to.ids)
     batch.writer.link(file, to)
     batch.answerMoved(edit.source, `${file.path}:${id}`, `${to.path}:${moved.id}`)
   }

@@ -128,7 +128,7 @@ function attributesOf({ tree, root, usesItem }: Loop, { props = {} }: LoopItem):
 }
 
 function textOf({ tree, root, usesItem }: Loop, { text }: LoopItem): string {
-  if (text !== undefined) return elementContent(text)
+  if (typeof text === "string") return elementContent(text)
   const own = root.node.children.filter((child) => child.type !== "JSXElement" && !isComment(child))
   if (own.some(usesItem)) refuse("the text depends on the loop and no text was reported")
   return own

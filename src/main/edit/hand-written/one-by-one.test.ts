@@ -53,6 +53,7 @@ function randomBatch(text: string, random: () => number): Edit[] {
         jsx: `<group id="${created(n)}">\n  <rect id="in${n}" />\n</group>`,
       }),
       () => ({ kind: "move", source: any(), parent: any(), ...anchor() }),
+      () => ({ kind: "move", source: any(), parent: any(), ...anchor() }),
       () => ({ kind: "wrap", sources: [any(), any()], tag: "group", props: { id: created(n) } }),
       () => ({ kind: "unwrap", source: any() }),
       () => ({ kind: "set", source: any(), text: `text ${n}` }),

@@ -4,7 +4,7 @@ import type { types as t } from "@babel/core"
 import { literalText } from "../literal"
 import type { SourceFile } from "../source/file"
 import { indentationAt, isBlank, lineStart, nextLine } from "../source/layout"
-import { applySplices, type Splice } from "../source/splice"
+import { applySplices, insertion, type Splice } from "../source/splice"
 import { SourceTree } from "../source/tree"
 import { type Range, rangeOf } from "./list"
 
@@ -71,8 +71,23 @@ function isSame(a: Range, b: Range): boolean {
 }
 
 function gaps(entries: readonly Entry[], wanted: readonly Wanted[]): Gap[] {
+  const isSameAt = (index: number) => {
+    const [entry, next] = [entries.at(index), wanted.at(index)]
+    return !!entry && !!next && isSame(entry.range, next.range)
+  }
+  let [head, tail] = [0, 0]
+  while (isSameAt(head)) head++
+  while (head + tail < Math.min(entries.length, wanted.length) && isSameAt(-1 - tail)) tail++
+
+  // Only what lies between is compared each with each: a long list changes in few places.
+  const middle = gapsBetween(entries.slice(head, entries.length - tail), wanted.slice(head, wanted.length - tail))
+  middle[0]!.before = entries[head - 1]
+  return middle
+}
+
+function gapsBetween(entries: readonly Entry[], wanted: readonly Wanted[]): [Gap, ...Gap[]] {
   const shared = commonLengths(entries, wanted)
-  const found: Gap[] = [{ gone: [], come: [] }]
+  const found: [Gap, ...Gap[]] = [{ gone: [], come: [] }]
   let [i, j] = [0, 0]
   while (i < entries.length || j < wanted.length) {
     const [entry, next] = [entries[i], wanted[j]]
@@ -163,8 +178,6 @@ function additionBefore(text: string, lineBreak: string, entry: Entry, added: re
   const indentation = indentationAt(text, start)
   return insertion(start, added.map((next) => indentation + lineText(next) + lineBreak).join(""))
 }
-
-const insertion = (position: number, text: string): Splice => ({ start: position, end: position, text })
 
 /** Lists can be written in more ways than the changes know, such as with commas at the start of lines. */
 function readsAs(wanted: readonly Wanted[], written: string, changes: readonly Splice[], offset: number): boolean {

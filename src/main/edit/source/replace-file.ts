@@ -1,5 +1,5 @@
-import { linkSync, readFileSync } from "node:fs"
-import { chmod, stat, unlink, writeFile } from "node:fs/promises"
+import { chmodSync, linkSync, readFileSync, statSync, unlinkSync } from "node:fs"
+import { writeFile } from "node:fs/promises"
 import { moveOver, tempPath } from "../../util/files"
 
 // Between a last look at a file and the move that replaces it, a person's own editor may save. So the two texts change
@@ -16,7 +16,7 @@ export async function replaceFile(path: string, text: string, before: string | n
   try {
     await writeFile(temp, text)
     if (before === null) return putIfFree(temp, path)
-    await chmod(temp, (await stat(path)).mode)
+    chmodSync(temp, statSync(path).mode)
     if (readFileSync(path, "utf8") !== before) return false
     try {
       // There an exchange takes three moves, and the file is away between them.
@@ -30,7 +30,7 @@ export async function replaceFile(path: string, text: string, before: string | n
     if (codeOf(error) === "ENOENT") return false
     throw error
   } finally {
-    await unlink(temp).catch(() => {})
+    discard(temp)
   }
 }
 
@@ -54,6 +54,13 @@ function exchange(
     putIfFree(temp, path)
   }
   return false
+}
+
+/** If it stays, it is swept away with what ended processes left. */
+function discard(temp: string): void {
+  try {
+    unlinkSync(temp)
+  } catch {}
 }
 
 function putIfFree(temp: string, path: string): boolean {

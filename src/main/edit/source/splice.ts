@@ -5,6 +5,10 @@ export interface Splice {
   text: string
 }
 
+export function insertion(position: number, text: string): Splice {
+  return { start: position, end: position, text }
+}
+
 /** Applies changes that all refer to the same text. Those that share a start go in in the order given. */
 export function applySplices(text: string, splices: readonly Splice[]): string {
   let result = ""

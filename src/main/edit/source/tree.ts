@@ -71,6 +71,12 @@ export class SourceTree {
     return this.text.slice(node.start!, node.end!)
   }
 
+  /** What stands for the end of a self-closing tag, with the white space before it. */
+  selfClosing({ openingElement }: t.JSXElement): { start: number; end: number } {
+    const end = openingElement.end!
+    return { start: this.gapBefore(this.text.lastIndexOf("/", end - 1)), end }
+  }
+
   /**
    * Where the white space before a position starts, for taking out what stands from there up to `end`. A line comment
    * keeps its line break, or it would swallow what follows.
