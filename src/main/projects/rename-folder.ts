@@ -37,6 +37,7 @@ export async function renameFolder(
 
 /** Waits for everybody who writes in a project folder: a write in flight would make the old folder again. */
 export function inEveryTurn<T>(dir: string, work: () => Promise<T>): Promise<T> {
-  const turns = [`${dir}#history`, dir, `${dir}#assets`, `pkg#${resolve(dir)}`]
+  // Saving a version comes first: it takes the others itself.
+  const turns = [`${dir}#versions`, `${dir}#history`, dir, `${dir}#assets`, `pkg#${resolve(dir)}`]
   return turns.reduceRight<() => Promise<T>>((inner, key) => () => serial(key, inner), work)()
 }

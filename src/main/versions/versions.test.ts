@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process"
 import { existsSync, lstatSync } from "node:fs"
 import { cp, mkdir, mkdtemp, readFile, rename, rm, symlink, utimes, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
@@ -46,6 +47,8 @@ async function addClip(path: string, bytes: string) {
 const save = (title: string) => versions.save(project.id, { title, kind: "save", author: "You" })
 const auto = () => versions.save(project.id, { title: "Now", kind: "auto" })
 const titles = async () => (await versions.view(project.id)).versions.map(({ title }) => title)
+const git = (...args: string[]) =>
+  execFileSync("git", ["--git-dir=.pelmor/versions", "--work-tree=.", ...args], { cwd: project.dir, encoding: "utf8" })
 /** The id of a version by its title. */
 const named = async (title: string) =>
   (await versions.view(project.id)).versions.find((version) => version.title === title)!.id
@@ -119,6 +122,7 @@ test("footage survives its deletion, another take in its place, other branches a
   await versions.switch(project.id, "loud cut")
   expect([await read("assets/voice.wav"), await read("notes.md")]).toEqual(["take three", "loud"])
   expect((await versions.view(project.id)).branches).toEqual(["loud-cut", "main"])
+  expect(git("branch", "--show-current") + git("status", "--porcelain")).toBe("loud-cut\n")
 
   const disk = await mkdtemp(existsSync("/dev/shm") ? "/dev/shm/pelmor-" : join(tmpdir(), "pelmor-"))
   onTestFinished(() => rm(disk, { recursive: true }))
@@ -220,6 +224,20 @@ test("when a file changes while a version is written, nothing does", async () =>
   )
   expect(await read("a.md")).toBe("mine")
   expect((await read("assets/talk.json")).length).toBeGreaterThan(5_000_000)
+})
+
+test("a project that is renamed meanwhile takes its versions along", async () => {
+  const from = project.dir
+  await versions.ensure(project.id)
+  const [, { record }, later] = await Promise.all([
+    save("Before"),
+    projects.renameProject(project.id, "Journey"),
+    save("After"),
+  ])
+  expect(record.dir).not.toBe(from)
+  expect(existsSync(from)).toBe(false)
+  expect((await versions.view(project.id)).head).toBe(later!.id)
+  expect(await titles()).toEqual(["After", "Before", "Version history started"])
 })
 
 test("a quick save of a quitting app takes the text as it is and leaves footage alone", async () => {

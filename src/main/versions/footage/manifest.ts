@@ -56,13 +56,15 @@ export function noteFootage(dir: string): Promise<void> {
 }
 
 async function libraryFiles(dir: string): Promise<LibraryFile[]> {
-  const storedAt = linksInto(await storedFiles(dir))
+  const stored = await storedFiles(dir)
+  const storedAt = linksInto(stored)
   const { files, links } = await libraryEntries(dir)
   const limit = pLimit(LOOKED_AT_AT_ONCE)
   const look = async (path: string): Promise<LibraryFile> => {
     const abs = join(assetsDir(dir), path)
-    const stored = await storedAt(abs)
-    if (stored) return { id: stored, path }
+    const kept = await storedAt(abs)
+    // Else it is another project's footage.
+    if (kept && stored.has(kept)) return { id: kept, path }
     const [id, target] = await Promise.all([idOf(abs), readlink(abs).catch(() => undefined)])
     return { ...(id && { id }), path, ...(target && { source: resolve(dirname(abs), target) }) }
   }
