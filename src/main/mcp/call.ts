@@ -17,6 +17,15 @@ const INLINE_MAX_BYTES = 1024 * 1024
 /** How a call into a window wraps the error that it brings back. */
 const IPC_ERROR_PREFIX = /^Error invoking remote method '[^']*': (Error: )?/
 
+/** What to do about failures whose sentences are for people too, and leave that open. */
+const ADVICE: readonly (readonly [RegExp, advice: string])[] = [
+  [/^No element has id ".*"$/, "Call context for the scenes' ids; other elements have theirs in the source."],
+  [/ is not on a timeline$/, "Pass a scene, or an element that plays in one."],
+  [/ must be an absolute path$/, "Pass the full path."],
+  [/ is not a folder$/, "Pass the project's folder."],
+  [/ (before replying|timed out|is not available)$/, "Call again; if that fails too, logs tells why."],
+]
+
 export interface Session {
   app: App
   profile: SessionProfile
@@ -48,7 +57,7 @@ export async function callTool(
   } catch (error) {
     const message = (error instanceof Error && error.message) || String(error)
     log("warn", `[mcp] ${client} ${name} failed: ${message}`)
-    return { content: [{ type: "text", text: message.replace(IPC_ERROR_PREFIX, "") }], isError: true }
+    return { content: [{ type: "text", text: withAdvice(message.replace(IPC_ERROR_PREFIX, "")) }], isError: true }
   } finally {
     if (!chatId) app.agentActivity(-1)
   }
@@ -64,6 +73,11 @@ function toolNamed({ profile, offer }: Session, name: string): Tool {
     )
   }
   throw new Failure("unsupported", `There is no tool "${name}". Use one of ${[...offer.tools.keys()].join(", ")}.`)
+}
+
+function withAdvice(sentence: string): string {
+  const advice = ADVICE.find(([failure]) => failure.test(sentence))?.[1]
+  return advice ? `${sentence}. ${advice}` : sentence
 }
 
 /** The output as text and as data, with its pictures when they are few and small; else the agent reads their files. */

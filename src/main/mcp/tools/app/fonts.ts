@@ -1,6 +1,6 @@
 import { z } from "zod"
-import { type ToolContext, tool } from "../../tool"
-import { WORKER_LIMITS_MS } from "../worker-limits"
+import { tool } from "../../tool"
+import { askWorker } from "../ask-worker"
 
 interface FontFamily {
   family: string
@@ -23,11 +23,8 @@ export const fonts = tool({
     limit: z.number().int().min(1).optional().describe("How many families at most. Defaults to 50."),
   },
   readOnly: true,
-  async run({ family, query, weights = [], style, limit = 50 }, { app, signal }: ToolContext) {
-    const all = await app.worker.call<FontFamily[]>("font-faces", undefined, {
-      timeoutMs: WORKER_LIMITS_MS.fontFaces,
-      signal,
-    })
+  async run({ family, query, weights = [], style, limit = 50 }, context) {
+    const all = await askWorker<FontFamily[]>(context, "font-faces")
     const name = (family ?? query ?? "").toLowerCase()
     const matching = all.filter(
       ({ family, variants }) =>

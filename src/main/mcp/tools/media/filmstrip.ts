@@ -2,11 +2,11 @@ import { clampScale, filmstripLayout } from "../../../../shared/sheet"
 import { grabFrame } from "../../../media/frames/grab-frame"
 import { writeFileAtomic } from "../../../util/files"
 import { tool } from "../../tool"
+import { askWorker } from "../ask-worker"
 import { mediaFile, outputFileField, scaleField, windowEnd, windowStart } from "../fields"
 import { openVideo } from "../media-file"
 import { outputFile } from "../output"
 import { clampedWindow } from "../times"
-import { WORKER_LIMITS_MS } from "../worker-limits"
 import { decodeEach } from "./decode"
 
 export const mediaFilmstrip = tool({
@@ -17,7 +17,6 @@ export const mediaFilmstrip = tool({
   input: { ...mediaFile, start: windowStart, end: windowEnd, scale: scaleField, output: outputFileField },
   readOnly: true,
   async run({ scale, output, ...given }, context) {
-    const { app, signal } = context
     const { file, track, rate, duration } = await openVideo(context, given)
     const [start, end] = clampedWindow(given, duration)
     const path = await outputFile(output, "filmstrip", "png")
@@ -31,13 +30,10 @@ export const mediaFilmstrip = tool({
     const frames = await decodeEach(times, async (time) => {
       if (time >= end) return null
       const cover = { width: thumbW, height: thumbH }
-      return grabFrame(file, Math.min(time, lastFrame), { cover, signal }).catch(() => null)
+      return grabFrame(file, Math.min(time, lastFrame), { cover, signal: context.signal }).catch(() => null)
     })
-    const png = await app.worker.call<Uint8Array>(
-      "filmstrip",
-      { frames, scale: zoom, aspect, secPerCell, fps: rate, start },
-      { timeoutMs: WORKER_LIMITS_MS.render, signal },
-    )
+    const order = { frames, scale: zoom, aspect, secPerCell, fps: rate, start }
+    const png = await askWorker<Uint8Array>(context, "filmstrip", order)
     await writeFileAtomic(path, png)
     return { output: { path }, images: [{ path, png }] }
   },

@@ -6,11 +6,11 @@ import { AUTO, pickAutoFrames } from "../../../media/frames/auto-frames"
 import { grabFrame } from "../../../media/frames/grab-frame"
 import { fingerprints } from "../../../media/frames/prints"
 import { type ToolContext, tool } from "../../tool"
+import { askWorker } from "../ask-worker"
 import { mediaFile, outputFolderField, separateField, timeField, windowEnd, windowStart } from "../fields"
 import { type OpenedMedia, openVideo } from "../media-file"
 import { type NamedImage, outputFolder, refuseSheetsWithSeparate, saveImages } from "../output"
 import { clampedWindow, readTime, type TimeInput } from "../times"
-import { WORKER_LIMITS_MS } from "../worker-limits"
 import { decodeEach } from "./decode"
 
 const MAX_FRAMES = 100
@@ -40,6 +40,13 @@ interface Asked {
 interface Moment {
   time: number
   label: string
+}
+
+interface Sheet {
+  png: Uint8Array
+  /** The first and the last of the pictures that it holds. */
+  from: number
+  to: number
 }
 
 export const mediaGrab = tool({
@@ -170,11 +177,7 @@ async function sheets(
   const { cellWidth, cellHeight } = sheetPlan(Math.max(...splitSheets(moments.length, perSheet)), frame)
   const cell = { width: Math.min(cellWidth, frame.width), height: Math.min(cellHeight, frame.height) }
   const images = (await frames(file, moments, cell, context)).map(({ timecode, png }) => ({ label: timecode, png }))
-  const composed = await context.app.worker.call<{ png: Uint8Array; from: number; to: number }[]>(
-    "sheets",
-    { images, frame, perSheet },
-    { timeoutMs: WORKER_LIMITS_MS.render, signal: context.signal },
-  )
+  const composed = await askWorker<Sheet[]>(context, "sheets", { images, frame, perSheet })
   return composed.map(({ png, from, to }) => {
     const shown = moments.slice(from, to + 1).sort((a, b) => a.time - b.time)
     return { timecode: [...new Set([shown[0]!.label, shown.at(-1)!.label])].join("-"), png }

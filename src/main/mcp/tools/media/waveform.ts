@@ -5,11 +5,11 @@ import { round } from "../../../../shared/time"
 import { streamPeaks } from "../../../media/sound/peaks"
 import { writeFileAtomic } from "../../../util/files"
 import { tool } from "../../tool"
+import { askWorker } from "../ask-worker"
 import { mediaFile, outputFileField, scaleField, windowEnd, windowStart } from "../fields"
 import { openAudio } from "../media-file"
 import { outputFile } from "../output"
 import { clampedWindow } from "../times"
-import { WORKER_LIMITS_MS } from "../worker-limits"
 
 export const mediaWaveform = tool({
   name: "media_waveform",
@@ -35,7 +35,7 @@ export const mediaWaveform = tool({
   },
   readOnly: true,
   async run({ threshold, minSilence = MIN_SILENCE, scale, output, ...given }, context) {
-    const { app, signal } = context
+    const { signal } = context
     const { file, track, probed, duration } = await openAudio(context, given)
     const [start, end] = clampedWindow(given, duration)
     const path = await outputFile(output, "waveform", "png")
@@ -53,18 +53,14 @@ export const mediaWaveform = tool({
     const silentPeak = threshold === undefined ? undefined : Math.floor(255 * Math.sqrt(10 ** (threshold / 20)))
     const runs = silentRuns(heard.peaks, Math.max(1, Math.round(minSilence * peaksPerSecond)), silentPeak)
     const picture = probed.tracks.find(({ type }) => type === "video")
-    const png = await app.worker.call<Uint8Array>(
-      "waveform",
-      {
-        peaks: heard.peaks,
-        silences: runs.map(([start, end]) => ({ start, end })),
-        scale: zoom,
-        duration: end - start,
-        fps: picture?.fps || 30,
-        start,
-      },
-      { timeoutMs: WORKER_LIMITS_MS.render, signal },
-    )
+    const png = await askWorker<Uint8Array>(context, "waveform", {
+      peaks: heard.peaks,
+      silences: runs.map(([start, end]) => ({ start, end })),
+      scale: zoom,
+      duration: end - start,
+      fps: picture?.fps || 30,
+      start,
+    })
     await writeFileAtomic(path, png)
     const inFile = (peak: number) => round(Math.min(end, start + peak / peaksPerSecond))
     return {

@@ -1,10 +1,10 @@
 import { z } from "zod"
 import { tool } from "../../tool"
+import { askWorker } from "../ask-worker"
 import { optionalProjectId, outputFolderField, separateField, timeField } from "../fields"
 import { requireProject } from "../known-project"
-import { type NamedImage, outputFolder, refuseSheetsWithSeparate, saveImages } from "../output"
+import { type NamedImage, outputFolder, refuseSheetsWithSeparate, requireAbsolute, saveImages } from "../output"
 import { readTime } from "../times"
-import { WORKER_LIMITS_MS } from "../worker-limits"
 
 export const capture = tool({
   name: "capture",
@@ -30,17 +30,14 @@ export const capture = tool({
     output: outputFolderField,
   },
   readOnly: true,
-  async run({ projectId, id, times, separate, perSheet, output }, { app, signal }) {
-    const project = requireProject(app, projectId).id
+  async run({ projectId, id, times, separate, perSheet, output }, context) {
+    const project = requireProject(context.app, projectId).id
     refuseSheetsWithSeparate(separate, perSheet)
+    if (output) requireAbsolute(output)
     const seconds = times?.map((time, i) => readTime(`times[${i}]`, time) ?? 0)
-    await app.ensureCompiles(project)
+    await context.app.ensureCompiles(project)
     const order = { projectId: project, id, times: seconds, separate, perSheet }
-    const { images } = await app.worker.call<{ images: NamedImage[] }>("capture", order, {
-      pooled: true,
-      timeoutMs: WORKER_LIMITS_MS.capture,
-      signal,
-    })
+    const { images } = await askWorker<{ images: NamedImage[] }>(context, "capture", order)
     return saveImages(await outputFolder(output, "capture"), images)
   },
 })

@@ -3,14 +3,21 @@ import type { AudioClip } from "../../../../shared/export/plan"
 import { round } from "../../../../shared/time"
 import { checkMix } from "../../../media/export/mix/check-mix"
 import { type ToolContext, tool } from "../../tool"
+import { askWorker } from "../ask-worker"
 import { optionalProjectId } from "../fields"
 import { requireProject } from "../known-project"
-import { WORKER_LIMITS_MS } from "../worker-limits"
 
 interface Checked {
   issues: object[]
   /** Only a scene has a frame rate. */
   stats: { frameRate?: object }
+}
+
+/** The sound of a scene's work area. */
+interface AudioPlan {
+  clips: AudioClip[]
+  /** Seconds. */
+  duration: number
 }
 
 export const check = tool({
@@ -28,11 +35,7 @@ export const check = tool({
     const project = requireProject(app, projectId).id
     await app.ensureCompiles(project)
     const order = { projectId: project, id }
-    const checked = await app.worker.call<Checked>("check", order, {
-      pooled: true,
-      timeoutMs: WORKER_LIMITS_MS.check,
-      signal,
-    })
+    const checked = await askWorker<Checked>(context, "check", order)
     const { issues, stats } = checked
     if (!stats.frameRate) return checked
     try {
@@ -45,14 +48,10 @@ export const check = tool({
   },
 })
 
-async function checkSound(scene: { projectId: string; id: string }, { app, signal }: ToolContext) {
-  const { clips, duration } = await app.worker.call<{ clips: AudioClip[]; duration: number }>("audio-plan", scene, {
-    pooled: true,
-    timeoutMs: WORKER_LIMITS_MS.audioPlan,
-    signal,
-  })
+async function checkSound(scene: { projectId: string; id: string }, context: ToolContext) {
+  const { clips, duration } = await askWorker<AudioPlan>(context, "audio-plan", scene)
   if (clips.length === 0) return undefined
-  const { issues, peakDb, lufs, beds } = await checkMix(clips, duration, signal)
+  const { issues, peakDb, lufs, beds } = await checkMix(clips, duration, context.signal)
   const weighed = beds.map(({ clip, lufs, mixLufs }) => ({ clip, lufs: level(lufs), mixLufs: level(mixLufs) }))
   return {
     issues: issues.map(({ ranges, ...issue }) => ({
