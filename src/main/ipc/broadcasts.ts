@@ -3,8 +3,9 @@ import { publicJob } from "../media/export/queue/job-views"
 
 /** Tells every window what changed, whoever changed it. */
 export function broadcastEvents(app: App): void {
-  const { projects } = app
+  const { projects, versions } = app
   const { queue } = app.exporter
+  versions.on("changed", (id) => app.broadcast("project:versions-changed", id))
   projects.on("compiled", (id) => app.broadcast("project:changed", id))
   projects.on("assets", (id) => app.broadcast("project:assets-changed", id))
   projects.on("script", (id) => app.broadcast("project:script-changed", id))

@@ -13,6 +13,7 @@ import { listHandlers } from "./project/list"
 import { packageHandlers } from "./project/package"
 import { saveHandlers } from "./project/save-as"
 import { sourceHandlers } from "./project/source"
+import { versionHandlers } from "./project/versions"
 import { workspaceHandlers } from "./workspace"
 
 const PERMISSIONS = ["local-fonts", "clipboard-read", "clipboard-sanitized-write", "media"]
@@ -33,6 +34,7 @@ export function installIpc(app: App): void {
     packageHandlers(app),
     saveHandlers(app),
     assetHandlers(app),
+    versionHandlers(app),
     exportHandlers(app),
     workspaceHandlers(app.projects),
   ]) {

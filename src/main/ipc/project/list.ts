@@ -18,8 +18,11 @@ interface NewProject {
   parent?: string
 }
 
+/** A project's history starts after its first compile, not ahead of it. */
+const HISTORY_AFTER_MS = 3000
+
 /** Which projects there are, and what becomes of each as a whole. */
-export function listHandlers({ projects, exporter, shell, userData }: App): Handlers {
+export function listHandlers({ projects, versions, exporter, shell, userData }: App): Handlers {
   const openWatched = async (folder: string): Promise<ProjectRecord> => {
     const record = await projects.open(folder)
     projects.watch(record.id)
@@ -63,6 +66,7 @@ export function listHandlers({ projects, exporter, shell, userData }: App): Hand
     "project:watch": async (project: string) => {
       void warmProbe()
       await projects.touch(project).catch(() => {})
+      setTimeout(() => versions.ensure(project), HISTORY_AFTER_MS).unref()
       projects.watch(project)
     },
 

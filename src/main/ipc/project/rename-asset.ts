@@ -4,6 +4,7 @@ import { Failure } from "../../../shared/failure"
 import type { Projects } from "../../projects/projects"
 import { insideRoot, sameFile } from "../../util/files"
 import { serial } from "../../util/serial"
+import { repairLinks } from "../../versions/footage/relink"
 
 /** Gives a file of a project's library another name or folder; gives its new path in there. */
 export async function renameAsset(projects: Projects, project: string, from: string, wanted: string): Promise<string> {
@@ -25,6 +26,8 @@ export async function renameAsset(projects: Projects, project: string, from: str
     await mkdir(dirname(next), { recursive: true })
     await rename(old, next)
   })
+  // A link to stored footage counts from its own folder.
+  await repairLinks(dir).catch(() => {})
   projects.emit("assets", id)
   return to
 }
