@@ -8,6 +8,14 @@ export function newPicture(width: number, height: number): Picture {
   return canvas.getContext("2d", { willReadFrequently: true })!
 }
 
+/** A copy of another size. */
+export function scaledTo({ canvas }: Picture, width: number, height: number): Picture {
+  const copy = newPicture(width, height)
+  copy.imageSmoothingQuality = "high"
+  copy.drawImage(canvas, 0, 0, width, height)
+  return copy
+}
+
 export async function toPng({ canvas }: Picture): Promise<Uint8Array> {
   const blob = await canvas.convertToBlob({ type: "image/png" })
   return new Uint8Array(await blob.arrayBuffer())

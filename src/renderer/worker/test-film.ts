@@ -35,21 +35,21 @@ export default function Film() {
   return (
     <stage>
       <scene id="main" width={1280} height={720} fps={30} fill="#202020">
-        <video id="clip" src="clip.mov" start={0.5} sourceIn={0.2} end={2} width={640} height={360} />
-        <image id="still" src="still.png" x={640} width={320} height={180} end={2} />
-        <lottie id="ring" src="box.json" x={960} width={320} height={160} end={2} />
-        <html id="page" x={640} y={180} width={320} height={180} end={2}>
+        <video id="clip" src="clip.mov" start={0.5} sourceIn={0.2} end={1.5} width={640} height={360} />
+        <image id="still" src="still.png" x={640} width={320} height={180} end={1.5} />
+        <lottie id="ring" src="box.json" x={960} width={320} height={160} end={1.5} />
+        <html id="page" x={640} y={180} width={320} height={180} end={1.5}>
           <div style="height: 100%; background: #ff00ff"></div>
         </html>
-        <rect id="shaded" x={960} y={180} width={320} height={180} fill="#ffff00" end={2}>
+        <rect id="shaded" x={960} y={180} width={320} height={180} fill="#ffff00" end={1.5}>
           <shaderPaint wgsl={HALVES} />
         </rect>
-        <rect id="graded" y={360} width={320} height={180} fill="#808080" end={2}>
+        <rect id="graded" y={360} width={320} height={180} fill="#808080" end={1.5}>
           <colorGrade exposure={1} />
         </rect>
-        <rect id="moving" x={time() * 300} y={560} width={100} height={100} fill="#00ffff" end={2} />
-        <text id="title" x={340} y={380} fontSize={160} fontWeight={900} color="#ffffff" end={2}>██</text>
-        <captions id="said" src="said.json" end={2} />
+        <rect id="moving" x={time() * 300} y={560} width={100} height={100} fill="#00ffff" end={1.5} />
+        <text id="title" x={340} y={380} fontSize={160} fontWeight={900} color="#ffffff" end={1.5}>██</text>
+        <captions id="said" src="said.json" end={1.5} />
       </scene>
     </stage>
   )

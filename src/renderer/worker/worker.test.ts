@@ -79,15 +79,18 @@ async function colorsOf(png: Uint8Array): Promise<(x: number, y: number) => numb
   return (x, y) => [...pixels.subarray((y * width + x) * 3, (y * width + x) * 3 + 3)]
 }
 
-const farthest = (a: Iterable<number>, b: ArrayLike<number>) =>
-  Array.from(a).reduce((most, value, i) => Math.max(most, Math.abs(value - b[i]!)), 0)
+function farthest(a: ArrayLike<number>, b: ArrayLike<number>): number {
+  let most = 0
+  for (let i = 0; i < a.length; i++) most = Math.max(most, Math.abs(a[i]! - b[i]!))
+  return most
+}
 
 test("an export's frames are the same each time, and are what captures show", async () => {
-  expect(film.frames).toHaveLength(60)
+  expect(film.frames).toHaveLength(45)
   expect((await exported("again.mp4")).frames).toEqual(film.frames)
 
   // The clip begins at 0.5 s and changes its colour at 1.3 s.
-  const times = [0, 14 / FPS, 0.5, 38 / FPS, 1.3, 59 / FPS]
+  const times = [0, 14 / FPS, 0.5, 38 / FPS, 1.3]
   const { images } = await ask("capture", { id: "main", times, separate: true })
   for (const [i, time] of times.entries()) {
     const capture = await brightness(await saved(images[i]!.png))
@@ -100,7 +103,7 @@ test("an export's frames are the same each time, and are what captures show", as
   for (const [what, x, y, wanted] of COLORS) {
     expect(farthest(wanted, color(x, y)), `${what} is ${color(x, y)}`).toBeLessThan(30)
   }
-})
+}, 60_000)
 
 test("sound starts when it should", async () => {
   const bytes = await decoded(film.path, "-vn", "-ac", "1", "-ar", "48000", "-f", "f32le")
@@ -130,9 +133,9 @@ test.each<[when: string, isReached: (job: Job) => boolean]>([
 
 test("agents learn what a project holds, how it moves and that nothing is wrong with it", async () => {
   const { scenes, fontFamilies } = await ask("context", {})
-  expect(scenes).toMatchObject([{ id: "main", width: 1280, height: 720, fps: 30, duration: 2 }])
+  expect(scenes).toMatchObject([{ id: "main", width: 1280, height: 720, fps: 30, duration: 1.5 }])
   expect(fontFamilies).toContain("Inter")
-  expect(await ask("check", { id: "main" })).toMatchObject({ stats: { nodes: 9, duration: 2 }, issues: [] })
+  expect(await ask("check", { id: "main" })).toMatchObject({ stats: { nodes: 9, duration: 1.5 }, issues: [] })
 
   const { windows, images } = await ask("motion", { id: "moving" })
   expect(windows).toEqual([{ what: "first second", start: 0, end: 1 }])

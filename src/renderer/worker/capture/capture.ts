@@ -1,7 +1,8 @@
 import { Failure } from "../../../shared/failure"
+import { sheetPlan, splitSheets } from "../../../shared/sheet"
 import { frameTime, parseTimeFromEnd, timecode } from "../../../shared/time"
 import { drawExactly, frameOf, rateOf, settleCaptions, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
-import { newPicture, type Picture, toPng } from "../picture"
+import { newPicture, type Picture, scaledTo, toPng } from "../picture"
 import { composeSheets, GREY } from "../sheets/contact-sheet"
 
 export interface CaptureOrder {
@@ -42,42 +43,61 @@ export function capture(order: CaptureOrder, signal: AbortSignal): Promise<{ ima
       const fps = Math.round(rateOf(mount, scene, mount.spans()))
       const times = (order.times?.length ? order.times : [0]).map((time) => parseTimeFromEnd(time, end - start) ?? 0)
       const scale = (separate ? SEPARATE_HEIGHT : Math.max(height, SHEET_HEIGHT)) / height
-      const pictures = new Map<number, Picture>()
-      // Forwards, as an export goes, and each time once.
-      for (const time of [...new Set(times)].sort((a, b) => a - b)) {
+      const picture = newPicture(width * scale, height * scale)
+      const draw: Draw = async (time) => {
         stopIfCanceled(signal)
-        const picture = newPicture(width * scale, height * scale)
         const backdrop = separate ? undefined : GREY
         await drawExactly(picture, mount, scene, frameTime(start + time, 0, fps), { scale, backdrop })
-        pictures.set(time, picture)
+        return picture
       }
-      const shots = times.map((time) => ({ time, label: timecode(time, fps), picture: pictures.get(time)! }))
-      return { images: separate ? await pngs(shots) : await sheets(shots, perSheet) }
+      return {
+        images: separate
+          ? await separatePictures(times, fps, draw)
+          : await contactSheets(times, fps, draw, picture.canvas, perSheet),
+      }
     },
     inspect,
   )
 }
 
-interface Shot {
-  time: number
-  label: string
-  picture: Picture
+/** Gives the one picture that all times are drawn on. */
+type Draw = (time: number) => Promise<Picture>
+
+async function separatePictures(times: readonly number[], fps: number, draw: Draw): Promise<CapturedImage[]> {
+  const pngs = await atEach(times, draw, toPng)
+  return pngs.map((png, i) => ({ timecode: timecode(times[i]!, fps), png }))
 }
 
-function pngs(shots: readonly Shot[]): Promise<CapturedImage[]> {
-  return Promise.all(shots.map(async ({ label, picture }) => ({ timecode: label, png: await toPng(picture) })))
+async function contactSheets(
+  times: readonly number[],
+  fps: number,
+  draw: Draw,
+  frame: { width: number; height: number },
+  perSheet?: number,
+): Promise<CapturedImage[]> {
+  // No larger than on the sheet with the fewest cells: many whole pictures would not fit into memory.
+  const { cellWidth, cellHeight } = sheetPlan(Math.min(...splitSheets(times.length, perSheet)), frame)
+  const shots = await atEach(times, draw, (picture) => scaledTo(picture, cellWidth, cellHeight))
+  const cells = shots.map(({ canvas }, i) => ({ label: timecode(times[i]!, fps), image: canvas }))
+  const sheets = await composeSheets(cells, frame, perSheet)
+  return sheets.map(({ png, from, to }) => ({ timecode: spanOf(times.slice(from, to + 1), fps), png }))
 }
 
-async function sheets(shots: readonly Shot[], perSheet: number | undefined): Promise<CapturedImage[]> {
-  const cells = shots.map(({ label, picture }) => ({
-    label,
-    draw: (sheet: Picture, width: number, height: number) => sheet.drawImage(picture.canvas, 0, 0, width, height),
-  }))
-  const composed = await composeSheets(cells, shots[0]!.picture.canvas, perSheet)
-  return composed.map(({ png, from, to }) => {
-    const shown = shots.slice(from, to + 1).sort((a, b) => a.time - b.time)
-    return { timecode: [...new Set([shown[0]!.label, shown.at(-1)!.label])].join("-"), png }
-  })
+/** Draws each time once, forwards as an export goes, and gives what is kept of its picture for each time asked for. */
+async function atEach<Kept>(
+  times: readonly number[],
+  draw: Draw,
+  keep: (picture: Picture) => Kept | Promise<Kept>,
+): Promise<Kept[]> {
+  const kept = new Map<number, Kept>()
+  for (const time of [...new Set(times)].sort((a, b) => a - b)) kept.set(time, await keep(await draw(time)))
+  return times.map((time) => kept.get(time)!)
+}
+
+/** "01s-03s", from the earliest to the latest. */
+function spanOf(times: readonly number[], fps: number): string {
+  const ends = [Math.min(...times), Math.max(...times)].map((time) => timecode(time, fps))
+  return [...new Set(ends)].join("-")
 }
 
 const refusal = (sentence: string) => new Failure("invalid-input", sentence)

@@ -8,8 +8,7 @@ export const GREY = "#444"
 
 export interface Cell {
   label?: string
-  /** Draws the cell's picture in a box of that size at the origin. */
-  draw(picture: Picture, width: number, height: number): unknown
+  image: CanvasImageSource
 }
 
 export interface Sheet {
@@ -36,38 +35,31 @@ export async function composeSheets(cells: readonly Cell[], frame: Size, perShee
   return sheets
 }
 
-async function composeSheet(cells: readonly Cell[], frame: Size): Promise<Uint8Array> {
+function composeSheet(cells: readonly Cell[], frame: Size): Promise<Uint8Array> {
   const { columns, cellWidth, cellHeight, width, height } = sheetPlan(cells.length, frame)
   const sheet = newPicture(width, height)
   sheet.fillStyle = GREY
   sheet.fillRect(0, 0, width, height)
-  for (const [i, { label, draw }] of cells.entries()) {
+  sheet.imageSmoothingQuality = "high"
+  for (const [i, { label, image }] of cells.entries()) {
     const x = MARGIN + (i % columns) * (cellWidth + GUTTER)
     const y = MARGIN + Math.floor(i / columns) * (cellHeight + GUTTER)
-    sheet.save()
-    sheet.translate(x, y)
-    sheet.save()
-    sheet.beginPath()
-    sheet.rect(0, 0, cellWidth, cellHeight)
-    sheet.clip()
-    await draw(sheet, cellWidth, cellHeight)
-    sheet.restore()
-    if (label) drawLabel(sheet, label, cellHeight)
-    sheet.restore()
+    sheet.drawImage(image, x, y, cellWidth, cellHeight)
+    if (label) drawLabel(sheet, label, x, y, cellHeight)
   }
   return toPng(sheet)
 }
 
 /** White on black in the top left corner, which reads on any picture. */
-function drawLabel(sheet: Picture, label: string, cellHeight: number): void {
+function drawLabel(sheet: Picture, label: string, x: number, y: number, cellHeight: number): void {
   const size = Math.min(28, Math.max(12, Math.round(cellHeight / 14)))
   const inset = Math.round(size / 3)
   sheet.font = `600 ${size}px Inter, sans-serif`
   sheet.textBaseline = "middle"
   sheet.fillStyle = "rgba(0, 0, 0, 0.75)"
-  sheet.fillRect(0, 0, sheet.measureText(label).width + 2 * inset, size + 2 * inset)
+  sheet.fillRect(x, y, sheet.measureText(label).width + 2 * inset, size + 2 * inset)
   sheet.fillStyle = "#fff"
-  sheet.fillText(label, inset, size / 2 + inset)
+  sheet.fillText(label, x + inset, y + size / 2 + inset)
 }
 
 export interface SheetOrder {
@@ -80,12 +72,7 @@ export interface SheetOrder {
 /** Lays finished pictures out on sheets. */
 export async function sheetsFromImages({ images, frame, perSheet }: SheetOrder): Promise<Sheet[]> {
   const pictures = await Promise.all(images.map(({ png }) => decodePng(png)))
-  const cells = pictures.map(
-    (picture, i): Cell => ({
-      label: images[i]!.label,
-      draw: (sheet, width, height) => sheet.drawImage(picture, 0, 0, width, height),
-    }),
-  )
+  const cells = pictures.map((image, i) => ({ label: images[i]!.label, image }))
   try {
     return await composeSheets(cells, frame ?? pictures[0] ?? { width: 1, height: 1 }, perSheet)
   } finally {
