@@ -1,8 +1,8 @@
 import { mkdir, readFile, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { Failure } from "../../shared/failure"
-import { replaceFile } from "../edit/source/replace-file"
 import { insideRoot } from "../util/files"
+import { replaceFile } from "../util/replace-file"
 
 // Puts whole files back to how somebody left them, all or none, and never over work that came in since.
 

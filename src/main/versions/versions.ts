@@ -8,7 +8,7 @@ import { noteFootage } from "./footage/manifest"
 import { relinkTurn, repairLinks, type TurnRelinked } from "./footage/relink"
 import { storeSize } from "./footage/store"
 import { branchNamed, branchNameError, refName } from "./history/branch-name"
-import { Repo } from "./history/repo"
+import type { Repo } from "./history/repo"
 import type { SaveOptions, Version } from "./history/version"
 import { readTracked } from "./tracked-files"
 import { type VersionWritten, writeVersion } from "./write-version"
@@ -203,6 +203,7 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
     return serial(`${dir}#versions`, async () => {
       // Its folder was renamed while this waited.
       if (this.projects.get(id).dir !== dir) return this.#turn(id, work, { quick })
+      const { Repo } = await import("./history/repo")
       const repo = new Repo(dir)
       const aside = await repo.ensure()
       if (aside) {

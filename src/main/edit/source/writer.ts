@@ -3,8 +3,8 @@ import { readFile } from "node:fs/promises"
 import { join, posix, relative } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { type FileWrite, insideRoot, writeFilesAtomic } from "../../util/files"
+import { replaceFile } from "../../util/replace-file"
 import { SourceFile, UnparseableError } from "./file"
-import { replaceFile } from "./replace-file"
 
 /** Somebody else changed a file between the batch's read and its write. */
 export class StaleSourceError extends Failure {

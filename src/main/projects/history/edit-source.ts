@@ -1,6 +1,5 @@
 import { type Edit, type EditResult, LOCAL_STATE_ATTRS, type Props } from "../../../shared/edits"
 import { isRecord } from "../../../shared/is-record"
-import { applyEdits } from "../../edit/apply-edits"
 import { describeEdits } from "../../edit/describe-edits"
 import type { ProjectState } from "../project-state"
 import type { ViewState } from "../view-state"
@@ -32,6 +31,8 @@ export async function editSource(
   const placements = await placementChanges(local, state, view)
 
   const changes: TextChange[] = []
+  // Loaded with the first edit: the parser behind it would hold up the app's start.
+  const { applyEdits } = await import("../../edit/apply-edits")
   const result = await applyEdits(
     state.dir,
     edits,

@@ -1,7 +1,7 @@
 import { basename } from "node:path"
 import { isRecord } from "../../../shared/is-record"
-import { replaceFile } from "../../edit/source/replace-file"
 import { writeFilesAtomic } from "../../util/files"
+import { replaceFile } from "../../util/replace-file"
 import type { ProjectState } from "../project-state"
 import { readText } from "../source/known-files"
 import type { ViewState } from "../view-state"

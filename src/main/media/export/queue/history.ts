@@ -1,47 +1,9 @@
-import { z } from "zod"
-import { INTERRUPTED, isEnded, STATES } from "../../../../shared/export/job"
+import { INTERRUPTED, isEnded } from "../../../../shared/export/job"
 import { type Job, newJob } from "./job"
 
 // Exports outlive the run of the app in which they were made: a queue says what became of each, also after a crash.
 
 export const HISTORY_PER_PROJECT = 50
-
-const text = z.string().min(1)
-const level = z.number().nullable()
-const optional = <T extends z.ZodType>(type: T) => type.optional().catch(undefined)
-
-const offlineMedia = z.object({
-  src: z.string(),
-  name: z.string(),
-  clips: z.array(z.string()),
-  reason: z.string().catch(""),
-})
-
-/** What can't be read of a kept job is left out, unless the job is nothing without it. */
-const keptJob = z.object({
-  id: text,
-  projectId: text,
-  sceneId: text,
-  path: text,
-  state: z.enum(STATES),
-  startedAt: z.number(),
-  progress: z.number().catch(0),
-  endedAt: optional(z.number()),
-  error: optional(z.string()),
-  config: z.looseObject({}).catch({}),
-  range: optional(z.tuple([z.union([z.number(), text]), z.union([z.number(), text])])),
-  allowOffline: optional(z.boolean()),
-  offline: optional(z.array(offlineMedia.nullable().catch(null)).transform(withoutGaps)),
-  audio: optional(
-    z.object({
-      lufs: level,
-      truePeak: level,
-      target: level,
-      gainDb: z.number().optional(),
-      notes: z.array(z.string()).optional(),
-    }),
-  ),
-})
 
 /** The job as its file keeps it; fields without a value stay out of the text. */
 export function kept(job: Job) {
@@ -59,17 +21,23 @@ export interface Revived {
   wasCutOff: boolean
 }
 
-export function revive(entry: unknown): Revived | undefined {
-  const { data } = keptJob.safeParse(entry)
-  if (!data) return
-  const wasCutOff = !isEnded(data)
-  const job = newJob(data, {
-    ...data,
-    endedAt: data.endedAt ?? data.startedAt,
-    ...(wasCutOff && { state: "failed", error: INTERRUPTED }),
+/** Reads jobs as a file kept them; what is none is left out. */
+export async function revive(entries: readonly unknown[]): Promise<Revived[]> {
+  if (entries.length === 0) return []
+  // Loaded only where there is something to read: it would hold up the start.
+  const { keptJob } = await import("./kept-job")
+  return entries.flatMap((entry) => {
+    const { data } = keptJob.safeParse(entry)
+    if (!data) return []
+    const wasCutOff = !isEnded(data)
+    const job = newJob(data, {
+      ...data,
+      endedAt: data.endedAt ?? data.startedAt,
+      ...(wasCutOff && { state: "failed", error: INTERRUPTED }),
+    })
+    job.settle()
+    return { job, wasCutOff }
   })
-  job.settle()
-  return { job, wasCutOff }
 }
 
 /** The newest jobs of each project, oldest first. */
@@ -83,9 +51,4 @@ export function trimHistory(jobs: readonly Job[]): Job[] {
       return count <= HISTORY_PER_PROJECT
     })
     .toReversed()
-}
-
-function withoutGaps<T>(list: readonly (T | null)[]): T[] | undefined {
-  const items = list.filter((item) => item !== null)
-  return items.length > 0 ? items : undefined
 }

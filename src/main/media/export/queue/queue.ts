@@ -124,7 +124,7 @@ export class ExportQueue {
   async #read(file: string): Promise<void> {
     const entries = await readAppState<unknown>(file, [])
     const list = Array.isArray(entries) ? entries : []
-    const revived = list.flatMap((entry) => revive(entry) ?? [])
+    const revived = await revive(list)
     const known = trimHistory(revived.map(({ job }) => job))
     const cutOff = new Set(revived.filter(({ wasCutOff }) => wasCutOff).map(({ job }) => job))
     const interrupted = known.filter(({ error }) => error === INTERRUPTED)
