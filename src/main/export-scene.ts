@@ -9,9 +9,9 @@ import type { Exporter } from "./media/export/exporter"
 import type { ExportRequest, Job } from "./media/export/queue/job"
 import { defaultTarget, freePath, normalizeConfig } from "./media/export/target"
 import type { Projects } from "./projects/projects"
-import type { RendererCalls } from "./renderer-calls"
 import { exists } from "./util/files"
 import { readPackageJson } from "./util/package-json"
+import type { RendererCalls } from "./windows/renderer-calls"
 import { rebase } from "./workspaces/move-root"
 
 // An export from the wish to the job: the settings that the scene keeps, the file that it becomes, and the hidden worker

@@ -13,8 +13,8 @@ import { log, readLogTail } from "./log"
 import { startLogFile, stopLogFile } from "./log-file"
 import { userDataDir } from "./mcp/token"
 import { markQuit, markRunning, unfinishedRunLine } from "./run-marker"
-import { guardFrames, installSandboxProtocol } from "./sandbox"
 import { askRunningCopy } from "./second-launch"
+import { guardFrames, installSandboxProtocol } from "./windows/sandbox"
 
 const QUIT_WITHIN_MS = 3000
 

@@ -6,7 +6,7 @@ import { vi } from "vitest"
 import { createShell } from "../../shell"
 import type { Dialogs, System } from "../../shell/shell"
 import { App } from "../app"
-import { installSandboxProtocol } from "../sandbox"
+import { installSandboxProtocol } from "../windows/sandbox"
 import { installIpc } from "./install-ipc"
 
 export interface TestApp {

@@ -72,6 +72,7 @@ interface Stream {
   coded_height?: number
   pix_fmt?: string
   color_space?: string
+  color_range?: string
   avg_frame_rate?: string
   r_frame_rate?: string
   start_time?: string
@@ -116,6 +117,7 @@ function videoFacts(stream: Stream): Partial<ProbeTrack> {
     nominalFps,
     rotation: rotation || undefined,
     colorSpace: colorSpaceOf(stream),
+    isFullRange: stream.color_range === "pc" || undefined,
     alphaLayer: stream.tags?.alpha_mode === "1" || undefined,
   }
 }

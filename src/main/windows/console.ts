@@ -1,5 +1,5 @@
-import type { ConsoleLine, Page } from "../shell/shell"
-import { type LogLevel, type LogSource, log } from "./log"
+import type { ConsoleLine, Page } from "../../shell/shell"
+import { type LogLevel, type LogSource, log } from "../log"
 
 const LEVELS: Record<string, LogLevel> = {
   "0": "debug",

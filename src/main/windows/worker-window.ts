@@ -1,7 +1,7 @@
-import { Failure } from "../shared/failure"
-import type { AppWindow, Calls, Page, Windows } from "../shell/shell"
+import { Failure } from "../../shared/failure"
+import type { AppWindow, Calls, Page, Windows } from "../../shell/shell"
+import { log } from "../log"
 import { forwardConsole } from "./console"
-import { log } from "./log"
 
 const READY_WITHIN_MS = 30_000
 

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import pLimit, { type LimitFunction } from "p-limit"
-import { Failure, type FailureCode } from "../shared/failure"
-import type { Caller, Calls, Page } from "../shell/shell"
+import { Failure, type FailureCode } from "../../shared/failure"
+import type { Caller, Calls, Page } from "../../shell/shell"
 
 export interface CallOptions {
   signal?: AbortSignal

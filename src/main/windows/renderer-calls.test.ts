@@ -1,7 +1,7 @@
 import { EventEmitter } from "node:events"
 import { setImmediate as turn } from "node:timers/promises"
 import { beforeEach, describe, expect, test } from "vitest"
-import type { Caller, Calls, Page, PageEvents } from "../shell/shell"
+import type { Caller, Calls, Page, PageEvents } from "../../shell/shell"
 import { type CallOptions, RendererCalls } from "./renderer-calls"
 
 /** Notes what it is sent; the test decides what becomes of it. */

@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises"
-import type { WindowOptions } from "../shell/shell"
+import type { WindowOptions } from "../../shell/shell"
 
 const TITLE = "Third-Party Notices"
 
