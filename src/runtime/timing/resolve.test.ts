@@ -67,6 +67,22 @@ test("containers have a clock of their own and start with their first child", ()
   expect(clocks(spans.get(fast)!, 2)).toEqual({ u: 0.5, local: 1, child: 2, duration: 2 })
 })
 
+test("what stands in a box plays on the box's clock and leaves its length alone", () => {
+  const title = node("text", { start: 1, end: 9 })
+  const ring = node("lottie", { src: "ring.json", loop: true })
+  const page = node("div", {})
+  const box = node("rect", { start: 2, end: 5 }, title, ring)
+  const { spans, length } = resolve([box, node("html", { end: 1 }, page)])
+  expect([box, title, ring].map((each) => window(spans, each))).toEqual([
+    [2, 5],
+    [1, 9],
+    [0, 3],
+  ])
+  expect(clocks(spans.get(box)!, 4).child).toBe(2)
+  expect(spans.get(page)).toBeUndefined()
+  expect(length).toBe(5)
+})
+
 test("what has no end lasts as long as what holds it", () => {
   const lottie = node("lottie", { src: "a.json", loop: true })
   const late = node("lottie", { src: "a.json", loop: true, start: 6 })

@@ -3,6 +3,7 @@
 import { DEFAULT_DURATION, snapTime, timeProp } from "../../shared/time"
 import { transcriptEnd } from "../captions/transcript"
 import { cutParts, isClipPath, isCut, playbackRate, type SceneNode } from "../scene/node"
+import { CONTAINER_TAGS } from "../scene/tags"
 import { followedParts, followTarget } from "./follow"
 import type { MediaInfo, MediaLookup } from "./media-lookup"
 import { type Span, Spans, sequenceDuration } from "./spans"
@@ -34,8 +35,17 @@ export function resolveNode(node: SceneNode, media: MediaLookup, spans: Spans): 
   if (known) return known
   const span = spanOf(node, media, spans)
   spans.set(node, span)
+  if (!CONTAINER_TAGS.has(node.tag)) resolveInside(node, span, media, spans)
   resolveClipPaths(node, span.end - span.start, spans)
   return span
+}
+
+/** What stands in a box goes by the box's clock, and never makes it last longer. */
+function resolveInside(box: SceneNode, span: Span, media: MediaLookup, spans: Spans): void {
+  // A page has children of its own kind.
+  if (box.tag === "html" || box.children.length === 0) return
+  const children = box.nodeChildren().map((child) => resolveNode(child, media, spans))
+  settle(box, children, (span.end - span.origin) * span.rate, spans)
 }
 
 function spanOf(node: SceneNode, media: MediaLookup, spans: Spans): Span {
