@@ -43,7 +43,13 @@ const targets = [
   { ...page, format: "iife", entryPoints: ["src/preload/preload.ts"], outfile: `${out}/preload.js` },
   { ...page, format: "iife", entryPoints: ["src/sandbox/composition.ts"], outfile: `${out}/sandbox/composition.js` },
   { ...page, format: "esm", splitting: true, entryPoints: ["src/renderer/index.tsx"], outdir: `${out}/renderer` },
-  // The audio thread loads its script by address.
+  // Threads load their scripts by address.
+  {
+    ...page,
+    format: "iife",
+    entryPoints: ["src/renderer/host/media/exact/film-worker.ts"],
+    outfile: `${out}/renderer/film-worker.js`,
+  },
   {
     ...page,
     format: "esm",

@@ -51,6 +51,8 @@ export interface ProbeTrack {
   rotation?: number
   /** The matrix that players read the colours with: the one that the file names, or the one that they take for it. */
   colorSpace?: string
+  /** Its brightness goes from 0 to 255, not from 16 to 235. */
+  isFullRange?: true
   /** The picture comes with a second one that holds its transparency. */
   alphaLayer?: true
   sampleRate?: number

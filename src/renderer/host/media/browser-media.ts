@@ -12,9 +12,9 @@
 // of exact videos only those around the frame, 60 MB each at 1080p; the pictures on show and 256 MB of others; mask
 // files, transcripts and Lottie animations, which are small, until the mount ends.
 
+import type { Transcript } from "../../../runtime/captions/transcript"
 import type { Size } from "../../../runtime/draw/box"
 import type { MaskOutline, MediaProvider, ShaderFrame } from "../../../runtime/draw/media-provider"
-import type { Transcript } from "../../../runtime/captions/transcript"
 import type { SceneNode } from "../../../runtime/scene/node"
 import type { UniformValues } from "../../../runtime/shader/uniforms"
 import type { MediaInfo, SyncResult } from "../../../runtime/timing/media-lookup"

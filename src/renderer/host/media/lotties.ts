@@ -1,4 +1,4 @@
-import { LottieClip, openLottie } from "../lottie/clip"
+import { type LottieClip, openLottie } from "../lottie/clip"
 import type { SourceFile } from "./sources"
 
 interface Opened {

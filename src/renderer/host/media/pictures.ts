@@ -78,7 +78,9 @@ export class Pictures {
 
   #trim(): void {
     const shown = new Set(this.#shown.values())
-    const spare = Array.from(this.#pictures).filter(([, { element, state }]) => state === "ready" && !shown.has(element))
+    const spare = Array.from(this.#pictures).filter(
+      ([, { element, state }]) => state === "ready" && !shown.has(element),
+    )
     let bytes = spare.reduce((sum, [, { element }]) => sum + bytesOf(element), 0)
     for (const [url, { element }] of spare) {
       if (bytes <= SPARE_BYTES) return

@@ -92,7 +92,10 @@ export class Sources {
     }
     clearTimeout(late)
     if (isLate && pending().length > 0) {
-      throw new Failure("timeout", `Timed out reading ${pending().join(", ")}; try again once the machine is less busy.`)
+      throw new Failure(
+        "timeout",
+        `Timed out reading ${pending().join(", ")}; try again once the machine is less busy.`,
+      )
     }
   }
 

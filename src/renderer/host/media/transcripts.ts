@@ -77,7 +77,11 @@ export class Transcripts {
 
   async #read(src: string): Promise<Transcript | null> {
     try {
-      const { text, name } = await bridge.invoke<{ text: string; name: string }>("media:read-text", this.projectId(), src)
+      const { text, name } = await bridge.invoke<{ text: string; name: string }>(
+        "media:read-text",
+        this.projectId(),
+        src,
+      )
       const transcript = parseTranscript(text, name)
       this.sources.report(src, undefined)
       return transcript

@@ -4,20 +4,24 @@ import { fileURLToPath } from "node:url"
 import * as esbuild from "esbuild"
 import type { Page } from "puppeteer-core"
 import { installMediaProtocol } from "../../../main/media/serve/media-scheme"
-import { installSandboxProtocol } from "../../../main/sandbox"
+import { installSandboxProtocol } from "../../../main/windows/sandbox"
+import type { Loopback } from "../../../shell/loopback/loopback"
 import { startTestBrowser } from "../../../shell/loopback/test-browser"
 
 export interface AppPage {
   page: Page
+  loopback: Loopback
   close(): Promise<void>
 }
 
 /**
  * The app's own page under its real policy, with another script in place of the app's; what that exports stands in
- * the page as `globalThis.script`. Media is served from `folder`, everything else from the built app.
+ * the page as `globalThis.script`. Media is served from `folder`, everything else from the built app. Without its policy
+ * the page shows what the code alone keeps out.
  */
-export async function openAppPage(script: string, folder: string): Promise<AppPage> {
-  const browser = await startTestBrowser(await readFile("src/renderer/index.html", "utf8"))
+export async function openAppPage(script: string, folder: string, hasPolicy = true): Promise<AppPage> {
+  const html = await readFile("src/renderer/index.html", "utf8")
+  const browser = await startTestBrowser(hasPolicy ? html : html.replace("content-security-policy", "none"))
   const { schemes } = browser.loopback
   installMediaProtocol(schemes, { roots: () => [folder], origins: ["file://"] })
   installSandboxProtocol(schemes, "dist")
@@ -31,7 +35,9 @@ export async function openAppPage(script: string, folder: string): Promise<AppPa
     format: "esm",
     outfile: join(pages, "index.js"),
   })
+  const worker = "src/renderer/host/media/exact/film-worker.ts"
+  await esbuild.build({ entryPoints: [worker], bundle: true, format: "iife", outfile: join(pages, "film-worker.js") })
   await symlink(resolve("dist/renderer/assets"), join(pages, "assets"))
   const { page } = await browser.open()
-  return { page, close: () => browser.close() }
+  return { page, loopback: browser.loopback, close: () => browser.close() }
 }

@@ -1,158 +1,76 @@
-// Where a clip's frames come from: the browser decodes what it can by itself, at a third of the price, and ffmpeg all
-// else. Both show the frame that is on screen at a time by the same rule.
-
-import { Failure } from "../../../../shared/failure"
-import { bridge } from "../../bridge"
 import type { SourceFile } from "../sources"
-import { type Film, openFilm } from "./film"
-import { bytesFrom } from "./film-data"
-import { decoderConfig, FilmDecoder } from "./film-decoder"
-import { halved, type Raster } from "./raster"
+import type { Films } from "./films"
+import { DecodedFrames, FfmpegFrames, type Frame, type FrameReader, type FrameRequest } from "./frame-readers"
+import type { Pixels } from "./pixels"
 
-export interface FrameRequest {
-  /** Seconds of the film. */
-  time: number
-  /** How many frames are asked for in one second of the film, when one is after another. */
-  fps: number
-  /** The picture is drawn at less than half of its size, or a quarter: how often it can be halved before. */
-  halvings: number
-}
+/** One clip's picture in exact mode. While a frame is drawn, the next one is on its way. */
+export class ClipFrames {
+  /** What was last read; a canvas in memory costs a tenth of what the browser takes to draw a decoded frame. */
+  picture: OffscreenCanvas | null = null
+  #reader: Promise<FrameReader>
+  #shown: { request: FrameRequest; name: string } | undefined
+  #next: { request: FrameRequest; frame: Promise<Frame> } | undefined
+  #spare: Pixels["data"] | undefined
+  #isClosed = false
 
-export interface ClipFrames {
-  /** Puts the frame on the raster. */
-  show(request: FrameRequest, raster: Raster): Promise<void>
-  close(): void
-}
-
-/** The films that the browser can decode, by address. */
-export class Films {
-  readonly #films = new Map<string, Promise<Film | undefined>>()
-
-  open(url: string): Promise<Film | undefined> {
-    const known = this.#films.get(url)
-    if (known) return known
-    const film = openDecodable(url).catch(() => undefined)
-    this.#films.set(url, film)
-    return film
-  }
-
-  /** The browser failed on it. */
-  giveUp(url: string): void {
-    this.#films.set(url, Promise.resolve(undefined))
-  }
-}
-
-async function openDecodable(url: string): Promise<Film | undefined> {
-  const film = await openFilm(bytesFrom(url))
-  if (!film) return undefined
-  const { supported } = await VideoDecoder.isConfigSupported(decoderConfig(film))
-  return supported ? film : undefined
-}
-
-/** Opens a clip's frames; `key` is its own among those of the main process. */
-export async function openFrames(file: SourceFile, films: Films, key: string): Promise<ClipFrames> {
-  const film = await films.open(file.url)
-  return film ? new DecodedFrames(film, file, films, key) : readFrames(file, key)
-}
-
-function readFrames(file: SourceFile, key: string): ClipFrames {
-  const { width, height } = file.info
-  if (file.info.type !== "remote" && width && height) return new ReadFrames(key, file.abs, width, height)
-  throw new Failure("unsupported", `The frames of ${file.abs} can't be read. Download it into the project.`)
-}
-
-class DecodedFrames implements ClipFrames {
-  readonly #decoder: FilmDecoder
-  #instead: ClipFrames | undefined
-  #shown = ""
-
+  /** `key` names the clip's reader in the main process, should it need one. */
   constructor(
-    private readonly film: Film,
     private readonly file: SourceFile,
     private readonly films: Films,
     private readonly key: string,
   ) {
-    this.#decoder = new FilmDecoder(film, bytesFrom(file.url))
+    this.#reader = films.open(file).then((film) => (film ? new DecodedFrames(film, file) : new FfmpegFrames(key, file)))
+    this.#reader.catch(() => {})
   }
 
-  async show(request: FrameRequest, raster: Raster): Promise<void> {
-    if (this.#instead) return this.#instead.show(request, raster)
-    try {
-      await this.#decode(request, raster)
-    } catch (error) {
-      this.#decoder.close()
-      this.films.giveUp(this.file.url)
-      console.warn(`[media] the browser can't decode ${this.file.abs}, so ffmpeg does:`, error)
-      this.#instead = readFrames(this.file, this.key)
-      await this.#instead.show(request, raster)
-    }
+  /** Brings the frame into the picture. One call has to end before the next. */
+  async read(request: FrameRequest): Promise<void> {
+    if (this.#shown && isSame(this.#shown.request, request)) return
+    const next = this.#next
+    this.#next = undefined
+    const frame = await (next && isSame(next.request, request) ? next.frame : this.#ask(request))
+    if (frame.pixels) this.#show(frame.pixels)
+    this.#shown = { request, name: frame.name }
+    if (!request.fps) return
+    const following = { ...request, time: request.time + 1 / request.fps }
+    this.#next = { request: following, frame: this.#ask(following) }
+    this.#next.frame.catch(() => {})
   }
 
   close(): void {
-    this.#decoder.close()
-    this.#instead?.close()
+    this.#isClosed = true
+    this.#reader.then((reader) => reader.close()).catch(() => {})
   }
 
-  async #decode({ time, halvings }: FrameRequest, raster: Raster): Promise<void> {
-    const frame = await this.#decoder.frame(time)
-    const shown = `${frame.timestamp} ${halvings}`
-    if (shown === this.#shown) return
-    const { width, height } = frame.visibleRect!
-    const pixels = raster.pixels(width, height)
-    await frame.copyTo(pixels, { format: "RGBA", colorSpace: "srgb" })
-    raster.show(pixels, width, height, this.film.turns, halvings)
-    this.#shown = shown
-  }
-}
-
-interface FrameReply {
-  width: number
-  height: number
-  data: Uint8Array<ArrayBuffer>
-}
-
-/** Frames that ffmpeg decodes, in the size in which they are drawn. */
-class ReadFrames implements ClipFrames {
-  /** The reader gives frames at its own steps from here on. */
-  #start = Number.NaN
-  #format = ""
-  #shown = Number.NaN
-  /** The next frame is on its way while this one is drawn. */
-  #next: { time: number; reply: Promise<FrameReply | null> } | undefined
-
-  constructor(
-    private readonly key: string,
-    private readonly path: string,
-    private readonly width: number,
-    private readonly height: number,
-  ) {}
-
-  async show({ time, fps, halvings }: FrameRequest, raster: Raster): Promise<void> {
-    let [width, height] = [this.width, this.height]
-    for (let i = 0; i < halvings; i++) [width, height] = [halved(width), halved(height)]
-    const format = `${fps} ${width}x${height}`
-    if (format === this.#format && time === this.#shown) return
-    const steps = (time - this.#start) * fps
-    if (format !== this.#format || !(Math.abs(steps - Math.round(steps)) < 0.01)) {
-      await this.close()
-      this.#start = time
-      this.#format = format
+  async #ask(request: FrameRequest): Promise<Frame> {
+    const reader = await this.#reader
+    const spare = this.#spare
+    this.#spare = undefined
+    try {
+      return await reader.read(request, this.#shown?.name, spare)
+    } catch (error) {
+      if (this.#isClosed || reader instanceof FfmpegFrames) throw error
+      console.warn(`[media] the browser can't decode ${this.file.abs}, so ffmpeg does:`, error)
+      reader.close()
+      this.films.giveUp(this.file)
+      const instead = new FfmpegFrames(this.key, this.file)
+      this.#reader = Promise.resolve(instead)
+      return instead.read(request)
     }
-    const read = (time: number) =>
-      bridge.invoke<FrameReply | null>("media:frame", this.key, { path: this.path, time, fps, width, height })
-    const isNext = this.#next && Math.abs(this.#next.time - time) * fps < 0.01
-    const frame = await (isNext ? this.#next!.reply : read(time))
-    if (!frame) throw new Failure("failed", `There are no frames in ${this.path}.`)
-    const next = time + 1 / fps
-    this.#next = { time: next, reply: read(next) }
-    this.#next.reply.catch(() => {})
-    const { data } = frame
-    raster.show(new Uint8ClampedArray(data.buffer, data.byteOffset, data.length), width, height)
-    this.#shown = time
   }
 
-  async close(): Promise<void> {
-    this.#next = undefined
-    await bridge.invoke("media:frames-close", this.key).catch(() => {})
+  #show({ width, height, data }: Pixels): void {
+    if (this.picture?.width !== width || this.picture.height !== height) {
+      this.picture = new OffscreenCanvas(width, height)
+    }
+    const bytes = new Uint8ClampedArray(data.buffer, data.byteOffset, data.byteLength)
+    const context = this.picture.getContext("2d", { willReadFrequently: true })!
+    context.putImageData(new ImageData(bytes, width, height), 0, 0)
+    this.#spare = data
   }
+}
+
+/** Times are sums of fractions and rarely meet exactly. */
+function isSame(a: FrameRequest, b: FrameRequest): boolean {
+  return Math.abs(a.time - b.time) < 1e-6 && a.fps === b.fps && a.halvings === b.halvings
 }

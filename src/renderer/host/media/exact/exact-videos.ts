@@ -1,19 +1,17 @@
 import type { SourceFile } from "../sources"
-import { type ClipFrames, Films, type FrameRequest, openFrames } from "./clip-frames"
-import { Raster } from "./raster"
+import { ClipFrames } from "./clip-frames"
+import { Films } from "./films"
+import type { FrameRequest } from "./frame-readers"
 
 interface Clip {
   url: string
-  frames: Promise<ClipFrames>
-  raster: Raster
-  /** Frames are read one after the other. */
-  reading: Promise<void>
-  isWarm: boolean
+  frames: ClipFrames
+  reading?: Promise<void>
 }
 
 /**
- * The frames of the videos around the frame that is drawn. Each clip has its own decoder, some of its frames and its
- * picture in memory, 60 MB for 1080p, for as long as it is near.
+ * The frames of the videos around the frame that is drawn. Each clip has a decoder and some of its frames in memory,
+ * 60 MB for 1080p, for as long as it is near.
  */
 export class ExactVideos {
   readonly #clips = new Map<number, Clip>()
@@ -23,26 +21,30 @@ export class ExactVideos {
   constructor(private readonly key: () => string) {}
 
   /** Waits until the clip shows that frame. */
-  async read(uid: number, file: SourceFile, request: FrameRequest): Promise<void> {
+  read(uid: number, file: SourceFile, request: FrameRequest): Promise<void> {
     const clip = this.#clip(uid, file)
-    clip.isWarm = true
-    clip.reading = clip.reading.catch(() => {}).then(async () => (await clip.frames).show(request, clip.raster))
-    await clip.reading
+    const before = clip.reading?.catch(() => {}) ?? Promise.resolve()
+    clip.reading = before.then(() => clip.frames.read(request))
+    return clip.reading
   }
 
   /** Gets a clip's first frame ready. */
   warm(uid: number, file: SourceFile, request: FrameRequest): void {
     // Whoever draws it hears of a failure.
-    if (!this.#clip(uid, file).isWarm) this.read(uid, file, request).catch(() => {})
+    if (!this.#clip(uid, file).reading) this.read(uid, file, request).catch(() => {})
   }
 
   picture(uid: number): OffscreenCanvas | null {
-    return this.#clips.get(uid)?.raster.picture ?? null
+    return this.#clips.get(uid)?.frames.picture ?? null
   }
 
   /** Lets go of all other clips. */
   keep(uids: ReadonlySet<number>): void {
-    for (const uid of this.#clips.keys()) if (!uids.has(uid)) this.#close(uid)
+    for (const [uid, { frames }] of this.#clips) {
+      if (uids.has(uid)) continue
+      this.#clips.delete(uid)
+      frames.close()
+    }
   }
 
   close(): void {
@@ -52,17 +54,9 @@ export class ExactVideos {
   #clip(uid: number, file: SourceFile): Clip {
     const known = this.#clips.get(uid)
     if (known?.url === file.url) return known
-    if (known) this.#close(uid)
-    const frames = openFrames(file, this.#films, `${this.key()}:${uid}`)
-    frames.catch(() => {})
-    const clip = { url: file.url, frames, raster: new Raster(), reading: Promise.resolve(), isWarm: false }
+    known?.frames.close()
+    const clip = { url: file.url, frames: new ClipFrames(file, this.#films, `${this.key()}:${uid}`) }
     this.#clips.set(uid, clip)
     return clip
-  }
-
-  #close(uid: number): void {
-    const clip = this.#clips.get(uid)
-    this.#clips.delete(uid)
-    clip?.frames.then((frames) => frames.close()).catch(() => {})
   }
 }

@@ -110,7 +110,9 @@ export class FilmDecoder {
         if (decoder !== this.#decoder) return
         if (sample !== this.#next) continue
         // The frame's number serves as its time.
-        decoder.decode(new EncodedVideoChunk({ type: isKey[sample] ? "key" : "delta", timestamp: frame[sample]!, data }))
+        decoder.decode(
+          new EncodedVideoChunk({ type: isKey[sample] ? "key" : "delta", timestamp: frame[sample]!, data }),
+        )
         this.#next++
       }
       if (this.#next === frame.length) {

@@ -34,6 +34,9 @@ export async function openFilm(read: ReadBytes): Promise<Film | undefined> {
   }
 }
 
+/** What a film consists of; anything else is another kind of file. */
+const BOXES = /^(ftyp|moov|mdat|free|skip|wide|uuid|meta|pnot)$/
+
 /** Goes from box to box: the index lies before or behind the data. */
 async function findIndex(read: ReadBytes): Promise<Box | undefined> {
   for (let at = 0; ; ) {
@@ -43,7 +46,7 @@ async function findIndex(read: ReadBytes): Promise<Box | undefined> {
     const name = nameAt(view, 4)
     const isLong = view.getUint32(0) === 1
     const bytes = isLong ? Number(view.getBigUint64(8)) : view.getUint32(0)
-    if (bytes < 8) return undefined
+    if (bytes < 8 || !BOXES.test(name)) return undefined
     if (name !== "moov") {
       at += bytes
       continue
@@ -64,7 +67,8 @@ class Box {
     for (let at = skip; at + 8 <= view.byteLength; ) {
       const bytes = view.getUint32(at)
       if (bytes < 8) break
-      if (nameAt(view, at + 4) === name) found.push(new Box(new DataView(view.buffer, view.byteOffset + at + 8, bytes - 8)))
+      if (nameAt(view, at + 4) === name)
+        found.push(new Box(new DataView(view.buffer, view.byteOffset + at + 8, bytes - 8)))
       at += bytes
     }
     return found
@@ -88,8 +92,7 @@ class Box {
   }
 }
 
-const nameAt = (view: DataView, at: number) =>
-  String.fromCharCode(...[0, 1, 2, 3].map((i) => view.getUint8(at + i)))
+const nameAt = (view: DataView, at: number) => String.fromCharCode(...[0, 1, 2, 3].map((i) => view.getUint8(at + i)))
 
 function readIndex(index: Box): Film | undefined {
   // Films that are recorded piece by piece have their index spread over the file.

@@ -1,8 +1,8 @@
 // Loads all that one frame draws, and waits for it: the frame is then a function of its time alone.
 
-import { drawnBox } from "../../../../runtime/draw/drawn-box"
 import { fitted } from "../../../../runtime/draw/body/picture"
 import type { Size } from "../../../../runtime/draw/box"
+import { drawnBox } from "../../../../runtime/draw/drawn-box"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
 import { timeProp } from "../../../../shared/time"
@@ -13,9 +13,9 @@ import { type Pictures, pictureUrl } from "../pictures"
 import type { ShaderPaints } from "../shader-paints"
 import type { SourceFile, Sources } from "../sources"
 import type { Transcripts } from "../transcripts"
-import type { FrameRequest } from "./clip-frames"
 import { clipsAround, masksOf, type NearClip, type Nearness } from "./clips-around"
 import type { ExactVideos } from "./exact-videos"
+import type { FrameRequest } from "./frame-readers"
 
 /** A clip's decoder starts this long before its first frame, and ends soon after its last. */
 const IN_EXPORT: Nearness = { before: 1, after: 0.6 }
@@ -99,16 +99,19 @@ export function isFilm({ tag }: SceneNode, { info }: SourceFile): boolean {
   return info.type === "video" || (info.type === "remote" && (tag === "video" || tag === "videoPaint"))
 }
 
-function frameRequest({ spans, fps = 30, ...frame }: ExactFrame, clip: NearClip, file: SourceFile): FrameRequest {
+function frameRequest(frame: ExactFrame, clip: NearClip, file: SourceFile): FrameRequest {
+  const { spans, fps } = frame
   const { node, clock, pace, startsIn } = clip
   const { info } = file
+  const halvings = halvingsOf(file, boxSize(frame, clip), node.props.objectFit, frame.scale)
   // The first frame that is drawn of a clip can lie a bit behind its start.
-  const late = Math.ceil(startsIn * fps - 1e-6) / fps - startsIn
-  const time = clock.local + (startsIn > 0 ? late * pace : 0)
-  const halvings = halvingsOf(file, boxSize({ spans, ...frame }, clip), node.props.objectFit, frame.scale)
+  const late = fps && startsIn > 0 ? Math.ceil(startsIn * fps - 1e-6) / fps - startsIn : 0
+  const time = clock.local + late * pace
   // A clip that was lined up by its sound lies between the frames: the nearest one is on time.
-  const isSynced = spans.synced.has(node) && info.fps
-  return { time: isSynced ? Math.round(time * info.fps!) / info.fps! : time, fps: fps / pace, halvings }
+  if (spans.synced.has(node) && info.fps) {
+    return { time: Math.round(time * info.fps) / info.fps, fps: fps && info.fps, halvings }
+  }
+  return { time, fps: fps && fps / pace, halvings }
 }
 
 /** How often a picture can be halved and still has a pixel for each one that it is drawn on. */
@@ -124,7 +127,7 @@ interface DrawnSize extends Size {
 }
 
 /** The box that the clip or the paint's holder draws now. */
-function boxSize({ scene, time, spans }: Omit<ExactFrame, "fps">, { holder }: NearClip): DrawnSize {
+function boxSize({ scene, time, spans }: ExactFrame, { holder }: NearClip): DrawnSize {
   if (holder === scene) {
     const { width, height } = scene.props
     return { width: sideOr(width, 1920), height: sideOr(height, 1080), scale: 1 }

@@ -68,7 +68,8 @@ export class LiveMedia {
     const { mix } = this.owner
     mix.setMaster(gainOf(decibels(scene.props.volume)))
     const now = frameTime()
-    if (now !== this.#tick) [this.#since, this.#tick] = [this.#tick === Number.NEGATIVE_INFINITY ? now : this.#tick, now]
+    if (now !== this.#tick)
+      [this.#since, this.#tick] = [this.#tick === Number.NEGATIVE_INFINITY ? now : this.#tick, now]
     const { playing, parked } = clipsAt(scene, time, spans, isPlaying, loop)
     const silenced = new Set(this.#sounding)
     this.#reached = new Set(playing.map(({ node }) => node.uid))

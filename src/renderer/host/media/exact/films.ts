@@ -1,0 +1,44 @@
+import type { ProbeResult } from "../../../../shared/probe"
+import { bridge } from "../../bridge"
+import type { SourceFile } from "../sources"
+import { type Film, openFilm } from "./film"
+import { bytesFrom } from "./film-data"
+import { decoderConfig } from "./film-decoder"
+
+/** The films that the browser can decode, each opened once for all clips that are cut from it. */
+export class Films {
+  readonly #films = new Map<string, Promise<Film | undefined>>()
+
+  open(file: SourceFile): Promise<Film | undefined> {
+    const film = this.#films.get(file.url) ?? openDecodable(file).catch(() => undefined)
+    this.#films.set(file.url, film)
+    return film
+  }
+
+  /** The browser failed on it. */
+  giveUp({ url }: SourceFile): void {
+    this.#films.set(url, Promise.resolve(undefined))
+  }
+}
+
+async function openDecodable({ url, abs, info }: SourceFile): Promise<Film | undefined> {
+  const film = await openFilm(bytesFrom(url))
+  if (!film) return undefined
+  const probed = info.type === "remote" ? undefined : await bridge.invoke<ProbeResult>("media:probe", undefined, abs)
+  film.config.colorSpace = coloursOf(probed, film.height)
+  const { supported } = await VideoDecoder.isConfigSupported(decoderConfig(film))
+  return supported ? film : undefined
+}
+
+/** How players read the colours. The decoder alone would take every film that doesn't say for high definition. */
+function coloursOf(probed: ProbeResult | undefined, height: number): VideoColorSpaceInit {
+  const track = probed?.tracks.find(({ type }) => type === "video")
+  const matrix = track?.colorSpace ?? (height >= 720 ? "bt709" : "smpte170m")
+  return {
+    matrix: (matrix === "bt2020nc" ? "bt2020-ncl" : matrix) as VideoMatrixCoefficients,
+    // The picture's colours are as they are, whatever screen they were made for.
+    primaries: "bt709",
+    transfer: "bt709",
+    fullRange: track?.isFullRange ?? false,
+  }
+}

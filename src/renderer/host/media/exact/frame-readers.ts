@@ -1,0 +1,111 @@
+// Where frames come from: the browser decodes what it can by itself, at half the price, and ffmpeg all else. Both give
+// the frame that is on screen at a time by the same rule.
+
+import { Failure } from "../../../../shared/failure"
+import { bridge } from "../../bridge"
+import type { SourceFile } from "../sources"
+import type { Film } from "./film"
+import type { FilmOrder, FrameAnswer, FrameOrder } from "./film-worker"
+import type { Pixels } from "./pixels"
+
+export interface FrameRequest {
+  /** Seconds of the film. */
+  time: number
+  /** How many frames a second of the film are asked for when one follows the other; nothing when it stands alone. */
+  fps?: number
+  /** How often the picture is halved, as it is drawn that small. */
+  halvings: number
+}
+
+/** A frame that is the same as `shown` comes without its pixels. */
+export interface Frame {
+  name: string
+  pixels?: Pixels
+}
+
+export interface FrameReader {
+  /** `spare` is memory that may be filled again. */
+  read(request: FrameRequest, shown?: string, spare?: Pixels["data"]): Promise<Frame>
+  close(): void
+}
+
+/** The page's end of a film's worker. */
+export class DecodedFrames implements FrameReader {
+  readonly #worker = new Worker("film-worker.js")
+  readonly #waiting: { resolve(frame: Frame): void; fail(error: Error): void }[] = []
+
+  constructor(film: Film, { url }: SourceFile) {
+    this.#worker.onmessage = ({ data }: MessageEvent<FrameAnswer>) => {
+      const asked = this.#waiting.shift()
+      if ("error" in data) asked?.fail(new Error(data.error))
+      else asked?.resolve(data)
+    }
+    this.#worker.onerror = ({ message }) => {
+      for (const { fail } of this.#waiting.splice(0)) fail(new Error(message || "The decoder could not start."))
+    }
+    this.#worker.postMessage({ film, url } satisfies FilmOrder)
+  }
+
+  read({ time, halvings }: FrameRequest, shown?: string, spare?: Pixels["data"]): Promise<Frame> {
+    this.#worker.postMessage({ time, halvings, shown, spare } satisfies FrameOrder, spare ? [spare.buffer] : [])
+    return new Promise((resolve, fail) => this.#waiting.push({ resolve, fail }))
+  }
+
+  close(): void {
+    this.#worker.terminate()
+    for (const { fail } of this.#waiting.splice(0)) fail(new Error("The clip was closed."))
+  }
+}
+
+interface FrameReply {
+  width: number
+  height: number
+  data: Uint8Array<ArrayBuffer>
+}
+
+/** Frames that the main process reads with ffmpeg, in the size that is drawn. */
+export class FfmpegFrames implements FrameReader {
+  /** The reader over there goes on from here at its own steps, and gives only frames that lie on them. */
+  #start = Number.NaN
+  #format = ""
+  readonly #path: string
+  readonly #size: { width: number; height: number }
+
+  constructor(
+    private readonly key: string,
+    { abs, info: { type, width, height } }: SourceFile,
+  ) {
+    if (type === "remote" || !width || !height) {
+      throw new Failure(
+        "unsupported",
+        `The frames of ${abs} can't be read. Put the film into the project and try again.`,
+      )
+    }
+    this.#path = abs
+    this.#size = { width, height }
+  }
+
+  async read({ time, fps = 30, halvings }: FrameRequest): Promise<Frame> {
+    let { width, height } = this.#size
+    for (let i = 0; i < halvings; i++) [width, height] = [(width + 1) >> 1, (height + 1) >> 1]
+    const format = `${fps} ${width}x${height}`
+    const steps = (time - this.#start) * fps
+    if (format !== this.#format || !(Math.abs(steps - Math.round(steps)) < 0.01)) {
+      await this.close()
+      this.#start = time
+      this.#format = format
+    }
+    const request = { path: this.#path, time, fps, width, height }
+    const reply = await bridge.invoke<FrameReply | null>("media:frame", this.key, request)
+    if (!reply) throw new Failure("failed", `There are no frames in ${this.#path}.`)
+    const { buffer, byteOffset, length } = reply.data
+    return {
+      name: `${time} ${halvings}`,
+      pixels: { width, height, data: new Uint32Array(buffer, byteOffset, length / 4) },
+    }
+  }
+
+  async close(): Promise<void> {
+    await bridge.invoke("media:frames-close", this.key).catch(() => {})
+  }
+}

@@ -1,0 +1,70 @@
+// The page in which the media provider is tested: compositions from a few words, and what their pictures look like.
+
+import { drawScene } from "../../../runtime/draw/draw-scene"
+import type { Props, SceneNode } from "../../../runtime/scene/node"
+import { mount, node } from "../../../runtime/scene/test-tree"
+import type { World } from "../../../runtime/scene/world"
+import { resolveWorld } from "../../../runtime/timing/resolve"
+import { BrowserMedia } from "./browser-media"
+
+/** An element: its tag, its props and what is in it. */
+export type Written = [tag: string, props: Props, ...children: (Written | string)[]]
+
+let media: BrowserMedia
+let world: World
+let changes = 0
+let redraws = 0
+
+/** Shows a scene that holds these elements, on a frame of that size. */
+export function open(elements: Written[], { isLive = false, width = 64, height = 36 } = {}): void {
+  media?.pauseAll()
+  media?.dispose()
+  world = mount(build(["stage", {}, ["scene", { id: "main", width, height }, ...elements]]))
+  changes = 0
+  redraws = 0
+  media = new BrowserMedia(
+    () => "test",
+    () => changes++,
+    () => redraws++,
+  )
+  media.live = isLive
+}
+
+function build([tag, props, ...children]: Written): SceneNode {
+  return node(tag, props, ...children.map((child) => (typeof child === "string" ? child : build(child))))
+}
+
+const spans = () => resolveWorld(world.stage, media)
+const scene = () => world.scenes()[0]!
+
+export type Rgb = [red: number, green: number, blue: number]
+
+/** The colours at these places of the frame, each given as shares of its width and height. */
+export async function exactFrame(time: number, places: [number, number][] = [[0.5, 0.5]]): Promise<Rgb[]> {
+  await media.settle(world.root)
+  await media.prepare(scene(), time, spans())
+  return draw(time, places)
+}
+
+let picture: OffscreenCanvasRenderingContext2D
+
+export function draw(time: number, places: [number, number][] = [[0.5, 0.5]]): Rgb[] {
+  const { width, height } = scene().props as { width: number; height: number }
+  if (picture?.canvas.width !== width || picture.canvas.height !== height) {
+    picture = new OffscreenCanvas(width, height).getContext("2d", { willReadFrequently: true })!
+  }
+  picture.clearRect(0, 0, width, height)
+  drawScene(picture, scene(), time, { media, spans: spans(), scale: 1 })
+  return places.map(([x, y]) => {
+    const { data } = picture.getImageData(Math.floor(x * width), Math.floor(y * height), 1, 1)
+    return Array.from(data.subarray(0, 3)) as Rgb
+  })
+}
+
+/** Draws frame after frame as an export does. */
+export async function exportFrames(times: number[], fps: number, job = "job"): Promise<Rgb[]> {
+  Object.assign(media, { exportKey: job, exportFps: fps })
+  const frames: Rgb[] = []
+  for (const time of times) frames.push((await exactFrame(time))[0]!)
+  return frames
+}
