@@ -74,7 +74,7 @@ for (const [name, faces] of Object.entries(fonts)) {
       await copyFile(`${folder}/${file}`, `${out}/renderer/assets/${file}`)
   }
 }
-for (const file of ["index.html", "icon.svg"]) await copyFile(`src/renderer/${file}`, `${out}/renderer/${file}`)
+await copyFile("src/renderer/index.html", `${out}/renderer/index.html`)
 // Loaded as it is by the first Lottie animation.
 for (const file of ["canvaskit.js", "canvaskit.wasm"]) {
   await copyFile(`node_modules/canvaskit-wasm/bin/full/${file}`, `${out}/renderer/assets/${file}`)

@@ -27,10 +27,13 @@ export function htmlImage(
   onChange: () => void,
   time = 0,
 ): CanvasImageSource | null {
-  const layer = layers.get(node.uid) ?? new HtmlLayer()
-  layers.set(node.uid, layer)
   const size = { width: Math.max(1, Math.round(width)), height: Math.max(1, Math.round(height)) }
-  return layer.ask({ text: serializeHtml(node), ...size, time, resolve, onChange })
+  return layerOf(node).ask({ text: serializeHtml(node), ...size, time, resolve, onChange })
+}
+
+/** The media that the markup shows, as the project names it. Nothing is painted before all of it has been found. */
+export function htmlSources(node: SceneNode): readonly string[] {
+  return layerOf(node).read(serializeHtml(node)).sources
 }
 
 /** The painting under way for that node, if any: once it has settled, `htmlImage` gives what was last asked for. */
@@ -45,6 +48,12 @@ export function releaseHtml(uids: Iterable<number>): void {
     layers.delete(uid)
   }
   if (layers.size === 0) forgetMediaFiles()
+}
+
+function layerOf({ uid }: SceneNode): HtmlLayer {
+  const layer = layers.get(uid) ?? new HtmlLayer()
+  layers.set(uid, layer)
+  return layer
 }
 
 interface Question {
@@ -79,6 +88,11 @@ class HtmlLayer {
     return this.#picture
   }
 
+  read(text: string): SafeMarkup {
+    if (this.#markup?.text !== text) this.#markup = { text, clean: cleanMarkup(text) }
+    return this.#markup.clean
+  }
+
   release(): void {
     this.#isReleased = true
     this.#painter.close()
@@ -86,8 +100,7 @@ class HtmlLayer {
 
   /** Nothing while an address is still being found out. */
   #sheetFor({ text, width, height, time, resolve }: Omit<Question, "onChange">): Sheet | undefined {
-    if (this.#markup?.text !== text) this.#markup = { text, clean: cleanMarkup(text) }
-    const markup = this.#markup.clean
+    const markup = this.read(text)
     const urls = new Map<string, string>()
     for (const source of markup.sources) {
       const url = resolve(source)

@@ -1,5 +1,7 @@
 // A composition's markup comes from project code and is laid out in a page that holds the bridge to the main process.
-// The browser's own sanitizer takes out all that could run there; the page's policy would stop it a second time.
+// Only what is known to be harmless gets there; the page's policy would stop a script a second time.
+
+import createPurifier from "dompurify"
 
 /** Markup that does nothing but show. Its content belongs to no page, so nothing in there loads or runs. */
 export interface SafeMarkup {
@@ -8,23 +10,38 @@ export interface SafeMarkup {
   sources: string[]
 }
 
-const SVG = "http://www.w3.org/2000/svg"
+/**
+ * The sanitizer of the browser itself is no choice yet: version 156 ends the page when it meets a handler that its own
+ * list forgets, such as `ontransitionrun`.
+ */
+const purifier = createPurifier(window)
 
-/** Scripts, frames, plugins, event handlers and script addresses go in any case; these go, too. */
-const SANITIZER = new Sanitizer({
-  removeElements: ["base", "link", "meta", "template", "audio"],
-  replaceWithChildrenElements: ["form"],
-  removeAttributes: ["srcdoc", "srcset", "poster", "autoplay", "autofocus"],
-  comments: false,
+const RULES = {
+  // Parts of drawings that are safe as long as they name nothing outside, which the hook below sees to.
+  ADD_TAGS: ["use", "animate", "set", "foreignObject"],
+  ADD_ATTR: ["from", "to"],
+  HTML_INTEGRATION_POINTS: { foreignobject: true },
+  FORBID_TAGS: ["script", "iframe", "frame", "object", "embed", "link", "meta", "base", "form", "template", "audio"],
+  FORBID_ATTR: ["srcdoc", "srcset", "poster", "autoplay", "autofocus", "action", "formaction"],
+  // These two guard markup that is written out and read again. Here the cleaned elements themselves are used, in a
+  // shadow root, and a style may well hold a "<".
+  SAFE_FOR_XML: false,
+  SANITIZE_DOM: false,
+  FORCE_BODY: true,
+  RETURN_DOM_FRAGMENT: true as const,
+}
+
+purifier.addHook("uponSanitizeAttribute", (element, attribute) => {
+  const { attrName, attrValue } = attribute
+  // Media is named in the project's ways, as in "shared:logo.png"; the name never gets into a page.
+  if (attrName === "src") attribute.forceKeepAttr = true
+  if (element.localName === "use" && /href$/.test(attrName) && !attrValue.startsWith("#")) attribute.keepAttr = false
 })
 
 export function cleanMarkup(text: string): SafeMarkup {
-  const { body } = document.implementation.createHTMLDocument()
-  body.setHTML(withUsesRenamed(text), { sanitizer: SANITIZER })
-  bringUsesBack(body)
-  for (const style of body.querySelectorAll("style")) dropImports(style)
-  const content = body.ownerDocument.createDocumentFragment()
-  content.append(...body.childNodes)
+  // There is none for a set of frames.
+  const content = purifier.sanitize(text, RULES) ?? document.createDocumentFragment()
+  for (const style of content.querySelectorAll("style")) dropImports(style)
   const sources = [...shownMedia(content)].map(([element, name]) => element.getAttribute(name) ?? "")
   return { content, sources: [...new Set(sources.filter(isToBeFound))] }
 }
@@ -53,25 +70,6 @@ const isInline = (source: string) => /^(data|blob):/i.test(source)
 
 /** The app's own pages have plain web addresses, too, so media comes from none of these. */
 const isToBeFound = (source: string) => source !== "" && !isInline(source) && !/^http:/i.test(source)
-
-// The sanitizer drops every `<use>`, since one can bring in another document. Those that repeat a part of their own
-// drawing are harmless, so they pass it under another name.
-
-const USE = "repeated-part"
-
-const withUsesRenamed = (text: string) => text.replace(/<(\/?)use(?=[\s/>])/gi, `<$1${USE}`)
-
-function bringUsesBack(body: Element): void {
-  for (const renamed of body.querySelectorAll(USE)) {
-    const use = document.createElementNS(SVG, "use")
-    for (const { name, value } of [...renamed.attributes]) use.setAttribute(name, value)
-    const target = use.getAttribute("href") ?? use.getAttribute("xlink:href")
-    use.removeAttribute("xlink:href")
-    if (target?.startsWith("#")) use.setAttribute("href", target)
-    else use.removeAttribute("href")
-    renamed.replaceWith(use)
-  }
-}
 
 /** Imported sheets are the one thing that styles could still fetch from the app itself. */
 function dropImports(style: Element): void {

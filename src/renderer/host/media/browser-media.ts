@@ -20,7 +20,7 @@ import type { UniformValues } from "../../../runtime/shader/uniforms"
 import type { MediaInfo, SyncResult } from "../../../runtime/timing/media-lookup"
 import type { Spans } from "../../../runtime/timing/spans"
 import { syncTarget } from "../../../runtime/timing/sync"
-import { htmlImage, htmlPending, releaseHtml } from "../html/html-layer"
+import { htmlImage, htmlPending, htmlSources, releaseHtml } from "../html/html-layer"
 import type { MountMedia } from "../mount"
 import { shadersSettled } from "../shaders/shader-runner"
 import { previewMix } from "../sound/preview-mix"
@@ -199,6 +199,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
       shaders: this.#shaders,
       transcripts: this.#transcripts,
       paintHtml: async (node: SceneNode, { width, height }: Size, time: number) => {
+        await this.#sources.settled(htmlSources(node))
         this.html(node, width, height, time)
         await htmlPending(node)
       },

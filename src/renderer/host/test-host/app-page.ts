@@ -35,8 +35,15 @@ export async function openAppPage(script: string, folder: string, hasPolicy = tr
     format: "esm",
     outfile: join(pages, "index.js"),
   })
-  const worker = "src/renderer/host/media/exact/film-worker.ts"
-  await esbuild.build({ entryPoints: [worker], bundle: true, format: "iife", outfile: join(pages, "film-worker.js") })
+  await esbuild.build({
+    entryPoints: {
+      "film-worker": "src/renderer/host/media/exact/film-worker.ts",
+      "meter-processor": "src/renderer/host/sound/meters/processor.ts",
+    },
+    bundle: true,
+    format: "iife",
+    outdir: pages,
+  })
   await symlink(resolve("dist/renderer/assets"), join(pages, "assets"))
   const { page } = await browser.open()
   return { page, loopback: browser.loopback, close: () => browser.close() }
