@@ -71,7 +71,7 @@ export interface CompositionElements {
   shadow: ShadowProps
   /** Changes how the parent looks as a whole. */
   effect: EffectProps
-  /** Keeps the effect around it off a shape. */
+  /** Lets the effect around it show in a shape only. */
   mask: MaskProps
   /** Brings the parent in or takes it out. */
   animation: AnimationProps
@@ -478,9 +478,9 @@ export interface MaskProps extends ElementProps {
   src: Source
   /** Where in the mask it begins. */
   sourceIn?: Time
-  /** How much of the effect the shape keeps off: from 0 to 1. */
+  /** How much of the effect is kept off the rest: from 0 to 1. */
   opacity?: number
-  /** The effect shows inside the shape only. */
+  /** The effect shows outside the shape only. */
   inverted?: boolean
   /** Pixels that the shape's edge is blurred by. */
   blur?: number

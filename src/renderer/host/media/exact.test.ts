@@ -1,6 +1,11 @@
+import { mkdir, writeFile } from "node:fs/promises"
+import { join } from "node:path"
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
-import { frameNumber, testFolder } from "../../../main/media/test-media"
+import { openReaders } from "../../../main/media/frames/frame-readers"
+import { frameNumber, testFolder, turnSideways } from "../../../main/media/test-media"
+import { encodeMask } from "../../../shared/mask/mask-file"
 import { type MediaPage, openMediaPage } from "./open-media-page"
+import type { Rgb, Written } from "./test-page"
 
 const folder = testFolder()
 let page: MediaPage
@@ -10,12 +15,19 @@ beforeAll(async () => {
 })
 afterAll(() => page?.close())
 
-/** Browsers decode films of this kind; ffmpeg reads all others. */
-const WAYS = ["mp4", "mkv"] as const
-/** Neither holds the picture back. */
-const SOUND = { mp4: "aac", mkv: "flac" }
+/** Browsers decode films of the first kind; ffmpeg reads all others. */
+describe.each([
+  ["mp4", "aac"],
+  ["mkv", "flac"],
+])("films in %s", (kind, sound) => {
+  /** A film in which each frame shows its number, with sound that goes on for another half second. */
+  async function numbered(rate: string, seconds: number): Promise<string> {
+    const name = `${rate.replace("/", "-")}-${seconds}`
+    const picture = await folder.numbered(`${name}.mp4`, rate, seconds)
+    const longer = ["-f", "lavfi", "-i", `sine=d=${seconds + 0.5}`]
+    return folder.make(`${name}-sound.${kind}`, "-i", picture, ...longer, "-c:v", "copy", "-c:a", sound)
+  }
 
-describe.each(WAYS)("films in %s", (kind) => {
   test.each([
     ["25", 25],
     ["30000/1001", 25],
@@ -24,18 +36,7 @@ describe.each(WAYS)("films in %s", (kind) => {
     ["60", 24],
   ])("of %s frames a second show the right ones at %d, and the last one to their end", async (rate, fps) => {
     const [a = 0, b = 1] = rate.split("/").map(Number)
-    const picture = await folder.numbered(`${a}-${b}.mp4`, rate, 2)
-    const film = await folder.make(
-      `${a}-${b}-long.${kind}`,
-      "-i",
-      picture,
-      ...LONGER_SOUND,
-      "-c:v",
-      "copy",
-      "-c:a",
-      SOUND[kind],
-    )
-    await page.run("open", [["video", { src: film }]])
+    await page.run("open", [["video", { src: await numbered(rate, 2) }]])
     // Matroska rounds to the millisecond, so no frame of an odd rate is asked for at its very start.
     const start = b === 1 ? 0 : 0.01
     const times = Array.from({ length: 2.4 * fps }, (_, i) => start + i / fps)
@@ -44,6 +45,140 @@ describe.each(WAYS)("films in %s", (kind) => {
     const shown = times.map((time) => Math.min(last, Math.floor((time + 0.0005) * (a / b))) % 50)
     expect(frames.map(([grey]) => frameNumber(grey))).toEqual(shown)
   })
+
+  test("show the frames of their cuts, in whatever order they are asked for", async () => {
+    const src = await numbered("10", 24)
+    const cut: Written = ["video", { src, keep: [[10, 12], [20, 21.5]] }] // biome-ignore format: one range a line says no more
+    await page.run("open", [cut])
+    const expected = [
+      [3, 210],
+      [0, 100],
+      [1.9, 119],
+      [2, 200],
+      [0.15, 101],
+      [3.4, 214],
+    ] as const
+    for (const [time, frame] of expected) {
+      const [[grey]] = (await page.run("exactFrame", time)) as [Rgb]
+      expect([time, frameNumber(grey)]).toEqual([time, frame % 50])
+    }
+  })
+
+  test("are ready when a transition begins to show them, and slow ones hold each frame", async () => {
+    const src = await numbered("30", 4)
+    const [transition, sourceOut] = [{ type: "dissolve", duration: 2 }, 2]
+    await page.run("open", [
+      [
+        "sequence",
+        {},
+        ["rect", { end: 2, width: 64, height: 36, fill: "#000", transition }],
+        ["video", { src, start: 2, sourceIn: 1, sourceOut, playbackRate: 0.5 }],
+      ],
+    ])
+    const times = [0.9, 1 + 1 / 30, 1.5, 3, 3 + 1 / 30, 3 + 2 / 30]
+    const frames = await page.run("exportFrames", times, 30)
+    const white = (frame: number) => (4 * frame * 255) / 219
+    const expected = [0, white(30) / 60, white(30) / 4, white(45), white(45), white(46)]
+    for (const [i, [grey]] of frames.entries()) expect(Math.abs(grey - expected[i]!)).toBeLessThan(2)
+  })
+
+  test("have the colours that they were made of, stand upright, and shrink without loss", async () => {
+    const colours = ["C03020", "20A040", "3050F0", "E0E0E0"]
+    const patches = colours.map((colour, i) => `color=0x${colour}:s=320x720:d=0.2[${i}]`).join(";")
+    const graph = `${patches};[0][1][2][3]hstack=4,format=gbrp,scale=out_color_matrix=bt709,format=yuv420p`
+    const sharp = ["-c:v", "libx264", "-qp", "2"]
+    const film = await folder.make(`colours.${kind}`, "-filter_complex", graph, ...sharp)
+    const places = colours.map((_, i): [number, number] => [(i + 0.5) / 4, 0.5])
+    for (const width of [1280, 128]) {
+      const size = { width, height: width * (9 / 16) }
+      await page.run("open", [["video", { src: film, ...size }]], size)
+      const shown = await page.run("exactFrame", 0, places)
+      const made = colours.map((colour) => [0, 2, 4].map((at) => Number.parseInt(colour.slice(at, at + 2), 16)))
+      expect(Math.max(...shown.flatMap((rgb, i) => rgb.map((value, k) => Math.abs(value - made[i]![k]!))))).toBeLessThan(4)
+    }
+    if (kind !== "mp4") return
+    await turnSideways(film)
+    await page.run("open", [["video", { src: film, width: 72, height: 128 }]], { width: 72, height: 128 })
+    const [top, bottom] = await page.run("exactFrame", 0, [
+      [0.5, 0.1],
+      [0.5, 0.9],
+    ])
+    expect([top![0] > 180, bottom![2] > 180, top![2] < 100]).toEqual([true, true, true])
+  })
 })
 
-const LONGER_SOUND = ["-f", "lavfi", "-i", "sine=d=2.5"]
+test("an export holds only the readers of the clips around it, and closes them", async () => {
+  const src = await folder.numbered("clip.mkv", "30", 2)
+  const clips = Array.from({ length: 12 }, (_, i): Written => ["video", { src, start: i, sourceOut: 1 }])
+  await page.run("open", [["sequence", {}, ...clips]])
+  const open: number[] = []
+  const watch = setInterval(() => open.push(openReaders("job:")), 2)
+  const times = Array.from({ length: 360 }, (_, i) => i / 30)
+  const frames = await page.run("exportFrames", times, 30)
+  clearInterval(watch)
+  expect(frames.map(([grey]) => frameNumber(grey))).toEqual(times.map((_, i) => i % 30))
+  expect(Math.max(...open)).toBeLessThanOrEqual(3)
+  expect(openReaders("job:")).toBe(1)
+  await page.run("close")
+  await expect.poll(() => openReaders("job:")).toBe(0)
+})
+
+test("pictures, numbered pictures and masks show as they are at that time", async () => {
+  const still = await folder.make("still.png", ..."-f lavfi -i color=lime:s=64x36 -frames:v 1".split(" "))
+  await mkdir(join(folder.path, "frames"))
+  const greys = "nullsrc=s=64x36:r=10:d=1,format=gray,geq=lum='20*N'"
+  await folder.make("frames/%d.png", "-f", "lavfi", "-i", greys, "-start_number", "1")
+  const header = { gridWidth: 4, gridHeight: 4, width: 64, height: 36, frameRate: 10 }
+  const left = { field: Int8Array.from({ length: 16 }, (_, i) => (i % 4 < 2 ? 127 : -127)), score: 1, iou: 1 }
+  await writeFile(join(folder.path, "left.mask"), encodeMask(header, [left, null]))
+  const dark: Written = ["effect", { type: "brightness", value: 0 }, ["mask", { src: "left.mask" }]]
+  await page.run("open", [
+    ["image", { src: still, width: 32, height: 36, end: 5 }, dark],
+    ["image", { src: "./frames", frameRate: 10, x: 32, width: 32, height: 36 }],
+  ])
+  const shown: number[][] = []
+  for (const time of [0, 0.1, 0.5, 0.9, 1.2]) {
+    const places = [0.1, 0.4, 0.75].map((x): [number, number] => [x, 0.5])
+    shown.push((await page.run("exactFrame", time, places)).map(([, green]) => Math.round(green / 10) * 10))
+  }
+  // The mask covers the left half in its first frame and nothing after it.
+  expect(shown).toEqual([
+    [0, 250, 0],
+    [250, 250, 20],
+    [250, 250, 100],
+    [250, 250, 180],
+    [250, 250, 0],
+  ])
+})
+
+test("words, pages, animations and shaders are there in the first frame, and what can't be is said", async () => {
+  const box = { width: 16, height: 36, end: 2 }
+  await writeFile(join(folder.path, "red.json"), JSON.stringify(RED_LOTTIE))
+  await writeFile(join(folder.path, "words.srt"), "1\n00:00:00,000 --> 00:00:02,000\nHHHHHHHHHHHH\n")
+  await page.run("open", [
+    ["html", { ...box }, ["div", { style: "height: 36px; background: #00f" }]],
+    ["lottie", { ...box, x: 16, src: "red.json", objectFit: "fill" }],
+    ["rect", { ...box, x: 32, fill: "#fff" }, ["shaderPaint", { wgsl: shader("vec4f(0, 1, 0, 1)") }]],
+  ])
+  const places = [0.1, 0.35, 0.6].map((x): [number, number] => [x, 0.5])
+  expect(await page.run("exactFrame", 0.5, places)).toEqual([
+    [0, 0, 255],
+    [255, 0, 0],
+    [0, 255, 0],
+  ])
+  await page.run("open", [["captions", { src: "words.srt", end: 2 }]], { width: 640, height: 360 })
+  expect((await page.run("exactFrame", 0.5, everywhere)).some(([red]) => red > 200)).toBe(true)
+
+  const broken = ["shaderPaint", { __source: "index.tsx:glow", wgsl: shader("nonsense") }] as Written
+  await page.run("open", [["rect", { ...box }, broken]])
+  await expect(page.run("exactFrame", 0)).rejects.toThrow(/<shaderPaint> index\.tsx:glow: The shader does not compile/)
+})
+
+const everywhere = Array.from({ length: 400 }, (_, i): [number, number] => [(i % 40) / 40, Math.floor(i / 40) / 10])
+const shader = (color: string) => `@fragment fn main(@location(0) uv: vec2f) -> @location(0) vec4f { return ${color}; }`
+
+/** A second of a red square that fills its frame. */
+const RED_LOTTIE = {
+  ...{ v: "5.7.0", fr: 30, ip: 0, op: 30, w: 100, h: 100, assets: [] },
+  layers: [{ ty: 1, ip: 0, op: 30, st: 0, sw: 100, sh: 100, sc: "#ff0000", ks: {} }],
+}

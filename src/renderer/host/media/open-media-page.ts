@@ -1,12 +1,18 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { installMediaIpc } from "../../../main/media/ipc"
 import { Sources } from "../../../main/media/sources"
 import type { TestFolder } from "../../../main/media/test-media"
+import type { Calls } from "../../../shell/shell"
 import { openAppPage } from "../test-host/app-page"
 import type * as script from "./test-page"
 
 export interface MediaPage {
   page: Page
+  calls: Calls
+  /** What the page asked of the main process: each channel with its values. */
+  asked: unknown[][]
   /** Calls what `test-page.ts` exports. */
   run<Name extends keyof Script>(
     name: Name,
@@ -21,9 +27,22 @@ type Script = Omit<typeof script, "default">
 export async function openMediaPage(folder: TestFolder): Promise<MediaPage> {
   const { page, loopback, close } = await openAppPage("src/renderer/host/media/test-page.ts", folder.path)
   const projects = { rootDir: folder.path, get: () => ({ dir: folder.path }), workspaceOf: () => undefined }
-  installMediaIpc(loopback.calls, new Sources(projects), () => {})
+  const asked: unknown[][] = []
+  const calls: Pick<Calls, "handle"> = {
+    handle: (channel, answer) =>
+      loopback.calls.handle(channel, (caller, ...values: never[]) => {
+        asked.push([channel, ...values])
+        return answer(caller, ...values)
+      }),
+  }
+  installMediaIpc(calls, new Sources(projects), () => {})
+  loopback.calls.handle("media:read-text", async (_caller, _project: string, name: string) => {
+    return { name, text: await readFile(join(folder.path, name), "utf8") }
+  })
   return {
     page,
+    calls: loopback.calls,
+    asked,
     run: (name, ...values) =>
       page.evaluate(
         (name, values) =>

@@ -30,12 +30,36 @@ export function open(elements: Written[], { isLive = false, width = 64, height =
   media.live = isLive
 }
 
+export function close(): void {
+  media.dispose()
+}
+
 function build([tag, props, ...children]: Written): SceneNode {
   return node(tag, props, ...children.map((child) => (typeof child === "string" ? child : build(child))))
 }
 
 const spans = () => resolveWorld(world.stage, media)
 const scene = () => world.scenes()[0]!
+
+/** What is known of the files once all are read. */
+export async function settled() {
+  await media.settle(world.root)
+  const { errors, warnings, generations, version } = media
+  return { errors: [...errors], warnings: [...warnings], generations, version, changes }
+}
+
+export const info = (src: string) => media.info(src)
+export const refresh = () => media.refreshFiles()
+
+/** When the elements of the scene play. */
+export const playTimes = () => scene().nodeChildren().map((node) => [spans().get(node)?.start, spans().get(node)?.end])
+
+/** Waits for the words of the scene's captions. */
+export async function words(): Promise<(string | null)[]> {
+  const captions = scene().childrenOf("captions")
+  await Promise.all(captions.map((node) => media.transcriptSettled(node)))
+  return captions.map((node) => media.transcript(node)?.segments.map(({ text }) => text).join(" ") ?? null)
+}
 
 export type Rgb = [red: number, green: number, blue: number]
 

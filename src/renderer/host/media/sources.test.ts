@@ -1,0 +1,109 @@
+import { mkdir, readFile, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { testFolder } from "../../../main/media/test-media"
+import { type MediaPage, openMediaPage } from "./open-media-page"
+import { sourceKey } from "./source-key"
+import type { Written } from "./test-page"
+
+const folder = testFolder()
+let page: MediaPage
+
+beforeAll(async () => {
+  page = await openMediaPage(folder)
+})
+afterAll(() => page?.close())
+
+const write = (name: string, content: string | Uint8Array) => writeFile(join(folder.path, name), content)
+const still = (colour: string, name: string) =>
+  folder.make(name, "-f", "lavfi", "-i", `color=${colour}:s=64x36`, "-frames:v", "1", "-pix_fmt", "rgb24")
+
+test.each([
+  ["./clips//a.mp4", "clips/a.mp4"],
+  ["clips/../a.mp4", "a.mp4"],
+  ["../a.mp4", "../a.mp4"],
+  ["a/../../b.mp4", "a/../../b.mp4"],
+  ["/films/../a.mp4", "/films/../a.mp4"],
+  ["workspace:./a.png", "workspace:./a.png"],
+  ["https://example.com/a/../b.png", "https://example.com/a/../b.png"],
+])("%s is looked up as %s", (src, key) => {
+  expect(sourceKey(src)).toBe(key)
+})
+
+test("what is wrong with a file is said under each name that the composition gives it", async () => {
+  await mkdir(join(folder.path, "art"))
+  await write("art/broken.json", '{"fr": 30')
+  await write("art/old.mask", "not a mask, whatever its name says")
+  const effect = (src: string): Written => ["effect", { type: "blur", value: 2 }, ["mask", { src }]]
+  await page.run("open", [
+    ["lottie", { src: "art/broken.json" }],
+    ["lottie", { src: "./art/broken.json" }],
+    ["rect", {}, effect("art/old.mask"), effect("art//old.mask")],
+    ["video", { src: "none.mp4" }],
+  ])
+  const { errors } = await page.run("settled")
+  const notJson = expect.stringContaining("not valid JSON")
+  const notMask = expect.stringMatching(/^Not a mask file .*regenerate it with media_segment\.$/)
+  expect(Object.fromEntries(errors)).toEqual({
+    "art/broken.json": notJson,
+    "./art/broken.json": notJson,
+    "art/old.mask": notMask,
+    "art//old.mask": notMask,
+    "none.mp4": expect.stringMatching(/^No asset "none\.mp4"/),
+  })
+  expect(await page.run("info", "none.mp4")).toMatchObject({ error: expect.stringMatching(/^No asset/) })
+})
+
+test("a file that is replaced shows its new content, and nothing of what is half written", async () => {
+  const picture = await still("red", "poster.png")
+  const film = await still("lime", "next.png")
+  await page.run("open", [["image", { src: "poster.png", end: 2 }]])
+  expect((await page.run("exactFrame", 0))[0]![0]).toBeGreaterThan(250)
+  expect(await page.run("refresh")).toEqual([])
+
+  const next = await readFile(film)
+  await writeFile(picture, next.subarray(0, 20))
+  expect(await page.run("refresh")).toEqual(["poster.png"])
+  await new Promise((later) => setTimeout(later, 100))
+  expect(await page.run("info", "poster.png")).toMatchObject({ type: "image", width: 64 })
+  await writeFile(picture, next)
+  await page.run("refresh")
+  expect((await page.run("exactFrame", 0))[0]![1]).toBeGreaterThan(250)
+  expect((await page.run("settled")).errors).toEqual([])
+})
+
+test("clips that follow a recording wait for their place, measured once", async () => {
+  const talk = await folder.make("talk.wav", "-f", "lavfi", "-i", "anoisesrc=d=12:r=16000:seed=3,tremolo=f=0.3")
+  await folder.make("part.wav", "-ss", "4", "-i", talk, "-t", "6")
+  const part: Written = ["audio", { src: "part.wav", syncTo: "talk" }]
+  await page.run("open", [["audio", { id: "talk", src: "talk.wav", start: 1 }], part, part])
+  await page.run("settled")
+  const starts = (await page.run("playTimes")).map(([start]) => Math.round(start! * 50) / 50)
+  expect(starts).toEqual([1, 5, 5])
+  expect(page.asked.filter(([channel]) => channel === "media:sync")).toHaveLength(1)
+})
+
+test("captions show the words of their file, or of what their scene says", async () => {
+  await write("words.vtt", "WEBVTT\n\n00:00.000 --> 00:01.000\nHello there\n")
+  const asked: unknown[][] = []
+  page.calls.handle("media:transcribe-scene", async (_caller, ...question: unknown[]) => {
+    asked.push(question)
+    if (question[2] === 7) throw new Error("The scene has no unmuted audio or video source to transcribe")
+    return { transcript: { segments: [{ text: "General Kenobi", words: [] }] } }
+  })
+  await page.run("open", [
+    ["captions", { src: "words.vtt" }],
+    ["captions", { __source: "a.tsx:own" }],
+    ["captions", {}],
+    ["captions", { __source: "a.tsx:new", seed: 7 }],
+  ])
+  expect(await page.run("words")).toEqual(["Hello there", "General Kenobi", "General Kenobi", null])
+  expect(asked).toEqual([
+    ["test", "main", 0],
+    ["test", "main", 7],
+  ])
+  expect((await page.run("settled")).generations).toEqual([
+    { element: "a.tsx:own", state: "done" },
+    { element: "a.tsx:new", state: "failed", error: expect.stringMatching(/^The scene has no unmuted/) },
+  ])
+})
