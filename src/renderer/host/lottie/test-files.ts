@@ -32,8 +32,9 @@ const file = (layers: object[], more: object = {}) =>
   JSON.stringify({ v: "5.7.0", fr: 30, ip: 0, op: 60, w: 100, h: 50, assets: [], layers, ...more })
 
 const text = layer(5, {
+  ks: place(50, 35),
   t: {
-    d: { k: [{ t: 0, s: { f: "Title", s: 30, t: "██", j: 2, lh: 30, fc: [0, 0, 1] } }] },
+    d: { k: [{ t: 0, s: { f: "Title", s: 30, t: "Hé", j: 2, lh: 30, fc: [0, 0, 1] } }] },
     p: {},
     m: { g: 1, a: still([0, 0]) },
     a: [],

@@ -13,6 +13,8 @@ import { boxes } from "./rooms/boxes"
 import { captions } from "./rooms/captions"
 import { effects } from "./rooms/effects"
 import { grades } from "./rooms/grades"
+import { html } from "./rooms/html"
+import { lottie } from "./rooms/lottie"
 import { masks } from "./rooms/masks"
 import { motion } from "./rooms/motion"
 import { paints } from "./rooms/paints"
@@ -50,4 +52,6 @@ export const GALLERY: Record<string, readonly Entry[]> = {
   grades,
   shaders,
   masks,
+  html,
+  lottie,
 }
