@@ -94,7 +94,9 @@ describe.each([
       await page.run("open", [["video", { src: film, ...size }]], size)
       const shown = await page.run("exactFrame", 0, places)
       const made = colours.map((colour) => [0, 2, 4].map((at) => Number.parseInt(colour.slice(at, at + 2), 16)))
-      expect(Math.max(...shown.flatMap((rgb, i) => rgb.map((value, k) => Math.abs(value - made[i]![k]!))))).toBeLessThan(4)
+      expect(
+        Math.max(...shown.flatMap((rgb, i) => rgb.map((value, k) => Math.abs(value - made[i]![k]!)))),
+      ).toBeLessThan(4)
     }
     if (kind !== "mp4") return
     await turnSideways(film)

@@ -5,6 +5,7 @@ import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { mount, node } from "../../../runtime/scene/test-tree"
 import type { World } from "../../../runtime/scene/world"
 import { resolveWorld } from "../../../runtime/timing/resolve"
+import { previewMix } from "../sound/preview-mix"
 import { BrowserMedia } from "./browser-media"
 
 /** An element: its tag, its props and what is in it. */
@@ -52,13 +53,22 @@ export const info = (src: string) => media.info(src)
 export const refresh = () => media.refreshFiles()
 
 /** When the elements of the scene play. */
-export const playTimes = () => scene().nodeChildren().map((node) => [spans().get(node)?.start, spans().get(node)?.end])
+export const playTimes = () =>
+  scene()
+    .nodeChildren()
+    .map((node) => [spans().get(node)?.start, spans().get(node)?.end])
 
 /** Waits for the words of the scene's captions. */
 export async function words(): Promise<(string | null)[]> {
   const captions = scene().childrenOf("captions")
   await Promise.all(captions.map((node) => media.transcriptSettled(node)))
-  return captions.map((node) => media.transcript(node)?.segments.map(({ text }) => text).join(" ") ?? null)
+  return captions.map(
+    (node) =>
+      media
+        .transcript(node)
+        ?.segments.map(({ text }) => text)
+        .join(" ") ?? null,
+  )
 }
 
 export type Rgb = [red: number, green: number, blue: number]
@@ -91,4 +101,80 @@ export async function exportFrames(times: number[], fps: number, job = "job"): P
   const frames: Rgb[] = []
   for (const time of times) frames.push((await exactFrame(time))[0]!)
   return frames
+}
+
+const elements: HTMLMediaElement[] = []
+const createElement = document.createElement.bind(document)
+document.createElement = ((tag: string) => {
+  const element = createElement(tag)
+  if (element instanceof HTMLMediaElement) elements.push(element)
+  return element
+}) as typeof document.createElement
+globalThis.Audio = class {
+  constructor() {
+    // biome-ignore lint/correctness/noConstructorReturn: it stands in for the browser's own
+    return document.createElement("audio")
+  }
+} as unknown as typeof Audio
+
+/** The media elements that still have a file, the oldest first. */
+export function loaded() {
+  return elements
+    .filter((element) => element.hasAttribute("src"))
+    .map(({ tagName, paused, muted, currentTime }) => ({ tag: tagName.toLowerCase(), paused, muted, currentTime }))
+}
+
+export interface PlayedFrame {
+  time: number
+  colour: Rgb
+  elements: ReturnType<typeof loaded>
+}
+
+/** Plays the scene as the editor does, and tells what was on each frame. */
+export async function play(from: number, to: number, loop?: [number, number]): Promise<PlayedFrame[]> {
+  await media.settle(world.root)
+  previewMix.resume()
+  media.playing = true
+  const frames: PlayedFrame[] = []
+  const start = performance.now()
+  for (let time = from; time < to; time = from + (performance.now() - start) / 1000) {
+    media.syncAudio(scene(), time, spans(), true, () => "A1", loop)
+    frames.push({ time, colour: draw(time)[0]!, elements: loaded() })
+    await new Promise(requestAnimationFrame)
+  }
+  media.playing = false
+  media.pauseAll()
+  previewMix.suspend()
+  return frames
+}
+
+/** Moves the playhead of a paused preview, and gives what is drawn at once and what is drawn in the end. */
+export async function seek(time: number): Promise<{ first: Rgb; last: Rgb }> {
+  await media.settle(world.root)
+  const [first] = draw(time)
+  for (let before = -1; before !== redraws; await new Promise((later) => setTimeout(later, 200))) {
+    before = redraws
+    draw(time)
+  }
+  return { first: first!, last: draw(time)[0]! }
+}
+
+/** Reads replaced files again, and tells every colour that a paused preview shows meanwhile. */
+export async function watchRefresh(time: number): Promise<Rgb[]> {
+  const colours = draw(time)
+  await media.refreshFiles()
+  const end = performance.now() + 1500
+  while (performance.now() < end) {
+    const [colour] = draw(time)
+    if (colour!.join() !== colours.at(-1)!.join()) colours.push(colour!)
+    await new Promise(requestAnimationFrame)
+  }
+  return colours
+}
+
+/** Takes the scene's first element out of the tree. */
+export function removeFirst(): void {
+  scene().children.shift()
+  world.reshape()
+  media.prune(world.root)
 }

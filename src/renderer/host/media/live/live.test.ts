@@ -1,0 +1,88 @@
+import { copyFile } from "node:fs/promises"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { frameNumber, testFolder } from "../../../../main/media/test-media"
+import { type MediaPage, openMediaPage } from "../open-media-page"
+import type { PlayedFrame, Written } from "../test-page"
+
+const folder = testFolder()
+let page: MediaPage
+let film: string
+let sound: string
+
+beforeAll(async () => {
+  page = await openMediaPage(folder)
+  const picture = await folder.numbered("picture.mp4", "25", 8)
+  film = await folder.make("film.mp4", "-i", picture, "-f", "lavfi", "-i", "sine=d=8", "-c:v", "copy")
+  sound = await folder.make("sound.wav", "-f", "lavfi", "-i", "sine=d=8")
+})
+afterAll(() => page?.close())
+
+const open = (...elements: Written[]) => page.run("open", elements, { isLive: true })
+
+test("a paused preview shows the frame at the playhead, and the last one until a near one is there", async () => {
+  await open(["video", { src: film }])
+  for (const [time, atOnce] of [
+    [1, 0],
+    [1.2, 25],
+    [1.04, 30],
+    [6, 0],
+  ] as const) {
+    const { first, last } = await page.run("seek", time)
+    expect([time, frameNumber(first[0]), frameNumber(last[0])]).toEqual([time, atOnce, (time * 25) % 50])
+  }
+})
+
+/** By how many seconds what a frame shows is behind the playhead. */
+const lag = ({ time, colour }: PlayedFrame, offset = 0) => {
+  const behind = (((time + offset) * 25 - frameNumber(colour[0])) % 50) / 25
+  return behind > 1 ? behind - 2 : behind
+}
+const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
+
+test("playback keeps step with the playhead, also behind a cut", async () => {
+  await open(
+    ["video", { src: film, end: 1 }],
+    ["video", { src: film, start: 1, sourceIn: 4.4 }],
+    ["audio", { src: sound, start: 1, sourceIn: 2 }],
+  )
+  const frames = await page.run("play", 0, 2)
+  const before = frames.filter(({ time }) => time > 0.4 && time < 0.95)
+  const behind = frames.filter(({ time }) => time > 1.2)
+  expect(Math.abs(middle(before.map((frame) => lag(frame))))).toBeLessThan(0.15)
+  expect(Math.abs(middle(behind.map((frame) => lag(frame, 3.4))))).toBeLessThan(0.15)
+
+  const waiting = frames.findLast(({ time }) => time < 0.95)!.elements
+  expect(waiting.map(({ paused }) => paused)).toEqual([false, true, true])
+  expect(waiting.map(({ currentTime }) => Math.round(currentTime * 10) / 10)).toEqual([expect.any(Number), 4.4, 2])
+  const { time, elements } = frames.at(-1)!
+  expect(elements.map(({ paused, muted }) => [paused, muted])).toEqual([
+    [true, true],
+    [false, false],
+    [false, false],
+  ])
+  expect(Math.abs(elements[2]!.currentTime - (time + 1))).toBeLessThan(0.2)
+  expect((await page.run("loaded")).every(({ paused }) => paused)).toBe(true)
+})
+
+test("a film that is replaced shows its old picture until the new one is there", async () => {
+  const make = (colour: string, name: string) => folder.make(name, "-f", "lavfi", "-i", `color=${colour}:s=64x36:d=2`)
+  const [shown, next] = [await make("red", "shown.mp4"), await make("blue", "next.mp4")]
+  await open(["video", { src: "shown.mp4" }])
+  await page.run("seek", 1)
+  await copyFile(next, shown)
+  const colours = await page.run("watchRefresh", 1)
+  expect(colours.map((rgb) => rgb.map((value) => Math.round(value / 255)))).toEqual([
+    [1, 0, 0],
+    [0, 0, 1],
+  ])
+})
+
+test("the media of nodes that left is let go", async () => {
+  await open(["video", { src: film }], ["audio", { src: sound }])
+  await page.run("play", 0, 0.3)
+  expect((await page.run("loaded")).map(({ tag }) => tag)).toEqual(["video", "audio"])
+  await page.run("removeFirst")
+  expect((await page.run("loaded")).map(({ tag }) => tag)).toEqual(["audio"])
+  await page.run("close")
+  expect(await page.run("loaded")).toEqual([])
+})
