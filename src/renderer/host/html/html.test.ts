@@ -128,6 +128,9 @@ test("a video in the markup shows the frame of its time", async () => {
     numbers.push(frameNumber(Number.parseInt(colors![0]!, 10)))
   }
   expect(numbers).toEqual([5, 20, 5])
+  // One that can't be played holds nothing up.
+  const lost: Tree = ["video", {}, ["source", { src: "data:," }], ["source", { src: "lost.mp4" }]]
+  for (const time of [0, 1]) await paint(lost, [], { layer: "lost", time, files: { "lost.mp4": null } })
 })
 
 const plain = (color: string) =>

@@ -2,50 +2,48 @@
 
 export class PageMotion {
   readonly #animations: Animation[]
-  readonly #videos: HTMLVideoElement[]
   readonly #drawings: SVGSVGElement[]
+  readonly #videos: { video: HTMLVideoElement; canPlay: Promise<boolean> }[]
 
   constructor(page?: ShadowRoot) {
     // An animation that has ended is no longer listed, so all are kept from the start.
     this.#animations = page?.getAnimations() ?? []
-    this.#videos = [...(page?.querySelectorAll("video") ?? [])]
     this.#drawings = [...(page?.querySelectorAll("svg") ?? [])].filter((drawing) =>
       drawing.querySelector("animate, animateMotion, animateTransform, set"),
     )
+    this.#videos = Array.from(page?.querySelectorAll("video") ?? [], (video) => ({ video, canPlay: canPlay(video) }))
     for (const animation of this.#animations) animation.pause()
     for (const drawing of this.#drawings) drawing.pauseAnimations()
-    for (const video of this.#videos) video.muted = true
   }
 
   get isStill(): boolean {
-    return this.#animations.length + this.#videos.length + this.#drawings.length === 0
+    return this.#animations.length + this.#drawings.length + this.#videos.length === 0
   }
 
+  /** Resolves once everything stands as it does `time` seconds after the page's start. */
   async seek(time: number): Promise<void> {
     for (const animation of this.#animations) animation.currentTime = time * 1000
     for (const drawing of this.#drawings) drawing.setCurrentTime(time)
-    await Promise.all(this.#videos.map((video) => seekVideo(video, time)))
+    await Promise.all(
+      this.#videos.map(async ({ video, canPlay }) => {
+        if (!(await canPlay) || video.error) return
+        const sought = firstOf([video, "seeked"], [video, "error"])
+        video.currentTime = video.loop ? time % video.duration : Math.min(time, video.duration)
+        await sought
+      }),
+    )
   }
 }
 
-/** Resolves once the video shows that time, or can't show anything. */
-async function seekVideo(video: HTMLVideoElement, time: number): Promise<void> {
-  if (!(await isLoaded(video))) return
-  const target = video.loop ? time % video.duration : Math.min(time, video.duration)
-  const sought = new Promise((resolve) => video.addEventListener("seeked", resolve, { once: true }))
-  video.currentTime = target
-  await sought
+/** Asked right after the video came into the page, before it can have failed. */
+async function canPlay(video: HTMLVideoElement): Promise<boolean> {
+  const lastSource = [...video.querySelectorAll("source[src]")].at(-1)
+  if (!video.src && !lastSource) return false
+  await firstOf([video, "loadeddata"], [video, "error"], [lastSource ?? video, "error"])
+  return video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA
 }
 
-function isLoaded(video: HTMLVideoElement): Promise<boolean> | boolean {
-  if (video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA) return true
-  const hasSource = video.currentSrc || video.src || video.querySelector("source[src]")
-  if (!hasSource || video.error) return false
-  return new Promise((resolve) => {
-    video.addEventListener("loadeddata", () => resolve(true), { once: true })
-    // A source element fails by itself; it is the last that ends the search.
-    for (const element of [video, ...video.querySelectorAll("source:last-of-type")]) {
-      element.addEventListener("error", () => resolve(false), { once: true })
-    }
+const firstOf = (...events: [target: Element, name: string][]) =>
+  new Promise((resolve) => {
+    for (const [target, name] of events) target.addEventListener(name, resolve, { once: true })
   })
-}

@@ -22,7 +22,8 @@ const RULES = {
   ADD_ATTR: ["from", "to"],
   HTML_INTEGRATION_POINTS: { foreignobject: true },
   FORBID_TAGS: ["script", "iframe", "frame", "object", "embed", "link", "meta", "base", "form", "template", "audio"],
-  FORBID_ATTR: ["srcdoc", "srcset", "poster", "autoplay", "autofocus", "action", "formaction"],
+  // The last would have pictures outside the window never load.
+  FORBID_ATTR: ["srcdoc", "srcset", "poster", "autoplay", "autofocus", "action", "formaction", "loading"],
   // These two guard markup that is written out and read again. Here the cleaned elements themselves are used, in a
   // shadow root, and a style may well hold a "<".
   SAFE_FOR_XML: false,
@@ -33,9 +34,10 @@ const RULES = {
 
 purifier.addHook("uponSanitizeAttribute", (element, attribute) => {
   const { attrName, attrValue } = attribute
+  const isLink = attrName === "href" || attrName === "xlink:href"
   // Media is named in the project's ways, as in "shared:logo.png"; the name never gets into a page.
-  if (attrName === "src") attribute.forceKeepAttr = true
-  if (element.localName === "use" && /href$/.test(attrName) && !attrValue.startsWith("#")) attribute.keepAttr = false
+  if (attrName === "src" || (isLink && element.localName === "image")) attribute.forceKeepAttr = true
+  if (isLink && element.localName === "use" && !attrValue.startsWith("#")) attribute.keepAttr = false
 })
 
 export function cleanMarkup(text: string): SafeMarkup {
