@@ -6,14 +6,13 @@ import { join } from "node:path"
 import { monitorEventLoopDelay } from "node:perf_hooks"
 import * as esbuild from "esbuild"
 import { compileProject } from "../src/main/compiler/compile"
+import { writeLongProject } from "./long-project"
 
-const PARTS = 39
-const ELEMENTS = 3000
 const ROUNDS = 30
 
 const root = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
 const changedFile = join(root, "part-20.tsx")
-await writeProject()
+await writeLongProject(root, 3000)
 
 const delay = monitorEventLoopDelay({ resolution: 1 })
 delay.enable()
@@ -64,50 +63,4 @@ async function timed(work: () => Promise<unknown>): Promise<number> {
 
 function median(costs: number[]): number {
   return costs.toSorted((a, b) => a - b)[costs.length >> 1]!
-}
-
-/** Each part holds its share of the elements: boxes with a fill, and titles that follow the clock. */
-async function writeProject(): Promise<void> {
-  const parts = Array.from({ length: PARTS }, (_, index) => index + 1)
-  const clips = (ELEMENTS - 2 - PARTS) / PARTS / 3
-  for (const part of parts) {
-    const count = Math.floor(part * clips) - Math.floor((part - 1) * clips)
-    const lines = Array.from({ length: count }, (_, index) => clip(index + 1)).join("\n")
-    await writeFile(
-      join(root, `part-${part}.tsx`),
-      `import { useTicker } from "@pelmor/jsx"
-
-export function Part${part}(props: { at: number }) {
-  const { time } = useTicker()
-  return (
-    <group name="Part ${part}" start={props.at}>
-${lines}
-    </group>
-  )
-}
-`,
-    )
-  }
-  await writeFile(
-    join(root, "index.tsx"),
-    `${parts.map((part) => `import { Part${part} } from "./part-${part}"`).join("\n")}
-
-export default function Project() {
-  return (
-    <stage>
-      <scene name="Main" width={1920} height={1080} active>
-${parts.map((part) => `        <Part${part} at={${part}} />`).join("\n")}
-      </scene>
-    </stage>
-  )
-}
-`,
-  )
-}
-
-function clip(index: number): string {
-  return `      <rect x={${index * 10}} y={${index * 5}} width={320} height={180} start={${index}} end={${index + 5}}>
-        <solidPaint color="#3a7bd5" />
-      </rect>
-      <text x={120} y={${index * 20}} fontSize={48} opacity={time() > ${index} ? 1 : 0.5}>Title ${index}</text>`
 }

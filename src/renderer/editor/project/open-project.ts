@@ -1,9 +1,9 @@
 import { createSignal } from "solid-js"
 import { bridge } from "../../host/bridge"
+import { BrowserMedia } from "../../host/media/browser-media"
 import { Mount } from "../../host/mount"
 import type { OpenMount } from "./build"
 import { createEditorProject, type EditorProject } from "./editor-project"
-import { noMedia } from "./no-media"
 
 /** The page that the editor's window shows. */
 export type Route = { name: "projects" } | { name: "project"; id: string } | { name: "chats" } | { name: "settings" }
@@ -18,13 +18,16 @@ Object.assign(globalThis, { __pelmorEditor: { project } })
 
 export async function openProject(id: string): Promise<void> {
   const last = project()
-  if (last?.id !== id) {
-    last?.report()
-    last?.dispose()
-    const openMount: OpenMount = (inspect, onChange) =>
-      new Mount({ projectId: id, openMedia: noMedia, inspect, onChange })
-    setProject(createEditorProject(id, bridge, openMount))
+  if (last?.id === id) {
+    setRoute({ name: "project", id })
+    return
   }
+  last?.report()
+  last?.dispose()
+  const openMount: OpenMount = (inspect, onChange) =>
+    new Mount({ projectId: id, openMedia: (...ends) => new BrowserMedia(...ends), inspect, onChange })
+  const next = createEditorProject(id, bridge, openMount)
+  setProject(next)
   setRoute({ name: "project", id })
-  if (last?.id !== id) await project()?.load()
+  await next.load()
 }

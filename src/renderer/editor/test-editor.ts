@@ -1,0 +1,68 @@
+import { cp, mkdtemp, rm } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { dirname, join, resolve } from "node:path"
+import { fileURLToPath } from "node:url"
+import type { Page } from "puppeteer-core"
+import { App } from "../../main/app"
+import { installIpc } from "../../main/ipc/install-ipc"
+import type { Projects } from "../../main/projects/projects"
+import { installSandboxProtocol } from "../../main/windows/sandbox"
+import { createShell } from "../../shell"
+import type { Line } from "../../shell/loopback/loopback"
+import { startTestBrowser } from "../../shell/loopback/test-browser"
+import type { project } from "./project/open-project"
+
+export interface TestEditor {
+  projects: Projects
+  /** Opens a window of the editor, as it was built last. */
+  open(): Promise<Page>
+  close(): Promise<void>
+}
+
+declare global {
+  var __pelmorEditor: { project: typeof project }
+}
+
+/** The whole app as it was built last, with a home folder of its own and windows that a test has in its hands. */
+export async function startTestEditor(): Promise<TestEditor> {
+  const home = await mkdtemp(join(tmpdir(), "pelmor-editor-"))
+  process.env.HOME = home
+  const dist = resolve("dist")
+  const browser = await startTestBrowser()
+  const page = dirname(fileURLToPath(browser.address))
+  await cp(join(dist, "renderer"), page, { recursive: true })
+  const files = { indexFile: join(page, "index.html"), bridgeFile: join(dist, "preload.js") }
+  const { calls, schemes } = browser.loopback
+  const shell = { ...createShell({ profile: home, ...files, args: [] }), calls, schemes }
+  const app = new TestApp(shell, { version: "1.2.3", userData: home, dist, args: ["--hidden"] })
+  await app.projects.load()
+  app.installProtocol()
+  installSandboxProtocol(schemes, dist)
+  installIpc(app)
+  return {
+    projects: app.projects,
+    async open() {
+      const { page, line } = await browser.open()
+      app.lines.push(line)
+      return page
+    },
+    async close() {
+      await app.shutdown()
+      await browser.close()
+      await rm(home, { recursive: true, force: true })
+    },
+  }
+}
+
+/** Its windows are pages of the test's browser, which the app has not opened. */
+class TestApp extends App {
+  readonly lines: Line[] = []
+
+  override trusted(): boolean {
+    return true
+  }
+
+  override broadcast(channel: string, ...values: unknown[]): void {
+    for (const line of this.lines) line.send(channel, values)
+  }
+}
