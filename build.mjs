@@ -1,6 +1,6 @@
 // Builds everything that runs: the main process, the `pelmor` command, the window bridge, and the pages.
 // `node build.mjs --watch` builds again on each change.
-import { copyFile, mkdir, readdir, readFile, rename, rm } from "node:fs/promises"
+import { copyFile, link, mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises"
 import { transformAsync } from "@babel/core"
 import * as esbuild from "esbuild"
 
@@ -83,8 +83,21 @@ if (watch) {
   for (const target of targets) await (await esbuild.context(target)).watch()
 } else {
   await Promise.all(targets.map((target) => esbuild.build(target)))
+  await keepLateParts("dist", out)
   // The old build goes in one step: an agent may start the command at any moment.
   await rename("dist", `${out}-old`).catch(() => {})
   await rename(out, "dist")
   await rm(`${out}-old`, { recursive: true, force: true })
+}
+
+/** A running app loads some parts of its build late: for a day they stay beside those of newer builds. */
+async function keepLateParts(old, next) {
+  for (const folder of [".", "renderer"]) {
+    const files = await readdir(`${old}/${folder}`).catch(() => [])
+    for (const file of files.filter((name) => /-[A-Z0-9]{8}\.js$/.test(name))) {
+      const path = `${old}/${folder}/${file}`
+      const { mtimeMs } = await stat(path)
+      if (Date.now() - mtimeMs < 86_400_000) await link(path, `${next}/${folder}/${file}`).catch(() => {})
+    }
+  }
 }
