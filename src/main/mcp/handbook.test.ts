@@ -1,193 +1,209 @@
 import { execFile } from "node:child_process"
-import { mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promises"
+import { existsSync } from "node:fs"
+import { cp, mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { VISUAL_TAGS } from "../../runtime/scene/tags"
+import { FILES } from "../../renderer/host/lottie/test-files"
+import { COMPOSITION_TAGS, VISUAL_TAGS } from "../../runtime/scene/tags"
 import { startTestApp, type TestApp } from "../ipc/test-app"
 import { ffmpeg } from "../media/ffmpeg"
 import { ensureTypes } from "../projects/new/element-types"
 import { TSCONFIG } from "../projects/new/starter"
+import { TOOLS } from "./catalog"
+import { readArguments } from "./offer"
 
-// The examples of the handbook that agents read, as agents would run them. A block that begins with an element is part
-// of a scene, one that exports a component is a project, and one that begins with a file's name lies beside it.
+// The handbook that agents read. Its examples run as an agent would run them: a block that begins with an element is a
+// part of a scene, one that exports a component is a project, and one that begins with a file's name lies beside the
+// projects of its text.
 
 const DOCS = "resources/docs"
+const TYPES = "resources/jsx-types"
+const EXAMPLES = "skills/pelmor-editor/examples"
 
-/** So long has each part the scene to itself, in seconds. */
+/** For so many seconds each part has the scene to itself. */
 const TURN = 10
-/** When examples are looked at: their entrances are over, their exits are not. */
-const LOOK_AT = 1.2
+/** When entrances are over and exits have not begun. */
+const LOOK_AT = 1.3
+
+/** For captions that are made from a scene's own sound: no service makes them yet. */
+const NOT_YET = ["seed"]
 
 interface Example {
-  /** The text that it stands in and its line there. */
+  /** The text, without its ending, and the line. */
   name: string
   code: string
 }
 
+const texts = new Map<string, string>()
+let parts: Example[]
+let projects: string[]
 let on: TestApp
 let folder: string
-let examples: Example[]
 
 beforeAll(async () => {
+  for (const file of await readdir(DOCS, { recursive: true })) {
+    if (file.endsWith(".md")) texts.set(file, await readFile(join(DOCS, file), "utf8"))
+  }
   on = await startTestApp({ dialogs: {} as never, system: {} as never }, resolve("dist"))
   folder = join(on.home, "handbook")
-  examples = await readExamples()
   await makeMedia()
+
+  const examples = [...texts].map(([file, text]) => examplesIn(file, text))
+  parts = examples.flat().filter(({ code }) => /^<(?!scene)/.test(code))
+  await writeParts()
+  projects = (await Promise.all([...examples.map(writeProjects), copyExamples()])).flat()
 })
 afterAll(() => on.close())
 
-async function readExamples(): Promise<Example[]> {
-  const files = (await readdir(DOCS, { recursive: true })).filter((file) => file.endsWith(".md")).sort()
-  const read = files.map(async (file) => {
-    const text = await readFile(join(DOCS, file), "utf8")
-    return Array.from(text.matchAll(/^```tsx\n(.*?)^```$/gms), ({ 1: code, index }) => ({
-      name: `${file.slice(0, -3)}-${text.slice(0, index).split("\n").length}`,
-      code: code!,
-    }))
-  })
-  return (await Promise.all(read)).flat()
+function examplesIn(file: string, text: string): Example[] {
+  return Array.from(text.matchAll(/^```tsx\n(.*?)^```$/gms), ({ 1: code, index }) => ({
+    name: `${file.slice(0, -3)}-${text.slice(0, index).split("\n").length}`,
+    code: code!,
+  }))
 }
 
-const parts = () => examples.filter(({ code }) => code.startsWith("<"))
-const films = () => examples.filter(({ code }) => /^export default/m.test(code))
+const tagsIn = (code: string): string[] => code.match(/(?<=<)[a-z]\w*/gi) ?? []
 
-test("x", async () => {
-  let t = performance.now()
-  const lap = (s: string) => {
-    const n = performance.now()
-    console.log(s, Math.round(n - t))
-    t = n
-  }
-  const project = await partsProject()
-  lap("open")
-  await on.app.ensureCompiles(project)
-  lap("compile")
-  const times = parts().map((_, i) => i * TURN + LOOK_AT)
-  const { images } = await on.app.worker.call<any>("capture", { projectId: project, id: "main", times, separate: true })
-  lap("capture")
-  await mkdir("/tmp/handbook/out", { recursive: true })
-  for (const [i, { png }] of images.entries())
-    await writeFile(`/tmp/handbook/out/${parts()[i]!.name.replaceAll("/", "_")}.png`, png)
-  const { issues } = await on.app.worker.call<any>("check", { projectId: project, id: "main" })
-  lap("check")
-  console.log(JSON.stringify(issues, null, 1))
-  for (const { name, code } of films()) {
-    try {
-      const dir = join(folder, name)
-      await write(join(name, "index.tsx"), code)
-      for (const o of examples) {
-        const m = /^\/\/ (\S+\.tsx?)\n/.exec(o.code)
-        if (m && dirname(o.name) + o.name.replace(/-\d+$/, "") === dirname(name) + name.replace(/-\d+$/, ""))
-          await write(join(name, m[1]!), o.code)
-      }
-      await symlink(join(folder, "assets"), join(dir, "assets"))
-      const { id } = await on.app.projects.open(dir)
-      await on.app.ensureCompiles(id)
-      const { images } = await on.app.worker.call<any>("capture", {
-        projectId: id,
-        id: "main",
-        times: [LOOK_AT],
-        separate: true,
-      })
-      await writeFile(`/tmp/handbook/out/${name.replaceAll("/", "_")}.png`, images[0].png)
-      const { issues } = await on.app.worker.call<any>("check", { projectId: id, id: "main" })
-      lap(name + JSON.stringify(issues, null, 1))
-    } catch (e) {
-      console.log(name, e)
-    }
-  }
-  await write("tsconfig.json", JSON.stringify(TSCONFIG))
-  await ensureTypes(folder, resolve("resources/jsx-types"))
-  await symlink(resolve("node_modules"), join(folder, "node_modules"))
-  const findings = await new Promise((tell) =>
-    execFile(process.execPath, [resolve("node_modules/typescript/bin/tsc"), "-p", folder], (_, out) => tell(out)),
-  )
-  lap("tsc " + findings)
-}, 600_000)
-
-async function partsProject() {
-  const all = parts()
-  for (const { name, code } of all) await write(`${name}.tsx`, `export default () => <>\n${code}</>\n`)
+/** Writes a project in which the parts follow each other. */
+async function writeParts(): Promise<void> {
+  const turns = parts.map((_, i) => `<group start={${i * TURN}} end={${(i + 1) * TURN}}><Part${i} /></group>`)
   await write(
-    "index.tsx",
-    `
-${all.map(({ name }, i) => `import P${i} from "./${name}"`).join("\n")}
-const parts = [${all.map((_, i) => `P${i}`)}]
-export default function Handbook() {
-  return <stage><scene id="main" width={1920} height={1080} fill="#0f172a">
-    {parts.map((Part, i) => <group id={\`part-\${i}\`} start={i * ${TURN}} end={i * ${TURN} + ${TURN}}><Part /></group>)}
-  </scene></stage>
-}
+    "parts/index.tsx",
+    `${parts.map(({ name }, i) => `import Part${i} from "./${name}"`).join("\n")}
+export default () => <stage><scene id="main">
+<rect width={1920} height={1080} fill="#0f172a" end={${parts.length * TURN}} />
+${turns.join("\n")}
+</scene></stage>
 `,
   )
-  return (await on.app.projects.open(folder)).id
+  for (const { name, code } of parts) await write(`parts/${name}.tsx`, `export default () => <>\n${code}</>\n`)
+}
+
+/** Writes the projects of one text, each with the files that the text names; gives their folders. */
+async function writeProjects(examples: Example[]): Promise<string[]> {
+  const files = examples.flatMap(({ code }) => {
+    const [, file] = /^\/\/ (\S+\.ts)\n/.exec(code) ?? []
+    return file ? [{ file, code }] : []
+  })
+  const entries = examples.filter(({ code }) => /^(<scene|export default)/m.test(code))
+  for (const { name, code } of entries) {
+    const isScene = code.startsWith("<scene")
+    await write(`${name}/index.tsx`, isScene ? `export default () => <stage>${code}</stage>\n` : code)
+    for (const { file, code } of files) await write(`${name}/${file}`, code)
+  }
+  return entries.map(({ name }) => name)
+}
+
+async function copyExamples(): Promise<string[]> {
+  await cp(join(DOCS, EXAMPLES), join(folder, EXAMPLES), { recursive: true })
+  return (await readdir(join(DOCS, EXAMPLES))).map((name) => `${EXAMPLES}/${name}`)
 }
 
 async function write(file: string, text: string): Promise<void> {
-  const path = join(folder, file)
-  await mkdir(dirname(path), { recursive: true })
-  await writeFile(path, text)
+  await mkdir(dirname(join(folder, file)), { recursive: true })
+  await writeFile(join(folder, file), text)
 }
 
-const SPOKEN = "We start at dawn. The dough has rested since Friday, and nobody talks before the first coffee!"
-
-async function makeMedia() {
-  const assets = join(folder, "assets")
-  await mkdir(assets, { recursive: true })
-  const at = (n: string) => join(assets, n)
-  const noise = "anoisesrc=d=12:c=pink:r=48000:a=0.5:seed=7,volume='0.2+0.8*gt(mod(t*1.7,1),0.4)':eval=frame"
-  await Promise.all([
-    ffmpeg([
-      "-f",
-      "lavfi",
-      "-i",
-      "gradients=s=960x540:r=30:d=12:c0=#334155:c1=#0ea5e9:c2=#1e293b:n=3:speed=0.02:seed=3",
-      "-f",
-      "lavfi",
-      "-i",
-      noise,
-      "-c:v",
-      "libx264",
-      "-preset",
-      "ultrafast",
-      "-pix_fmt",
-      "yuv420p",
-      "-c:a",
-      "aac",
-      at("talk.mp4"),
-    ]),
-    ffmpeg(["-f", "lavfi", "-i", noise, "-ss", "0.75", at("mic.wav")]),
-    ffmpeg(["-f", "lavfi", "-i", "sine=f=220:d=20", at("music.mp3")]),
-    ffmpeg([
-      "-f",
-      "lavfi",
-      "-i",
-      "mandelbrot=s=1600x900:start_scale=0.004:start_x=-0.743:start_y=0.131",
-      "-frames:v",
-      "1",
-      at("forest.jpg"),
-    ]),
-    ffmpeg([
-      "-f",
-      "lavfi",
-      "-i",
-      "gradients=s=1600x900:c0=#f97316:c1=#7c3aed:n=2:seed=5",
-      "-frames:v",
-      "1",
-      at("photo.jpg"),
-    ]),
-    ffmpeg([
-      "-f",
-      "lavfi",
-      "-i",
-      "color=white:s=320x360,format=rgba,geq=r=255:g=255:b=255:a='255*lt(hypot(X-160,Y-180),110)'",
-      "-frames:v",
-      "1",
-      at("circle.png"),
-    ]),
-  ])
-  const words = SPOKEN.split(" ").map((text, i) => ({ text, start: 0.2 + i * 0.35, end: 0.5 + i * 0.35 }))
-  await writeFile(at("talk.json"), JSON.stringify({ segments: [{ text: SPOKEN, words }] }))
-  const { FILES } = await import("../../renderer/host/lottie/test-files")
-  await writeFile(at("spinner.json"), FILES["sliding.json"]!)
+/** The files that examples play. */
+async function makeMedia(): Promise<void> {
+  const spoken = "We start at dawn. The dough has rested since Friday, and nobody talks before the first coffee. Never."
+  const words = spoken.split(" ").map((text, i) => ({ text, start: 0.2 + i * 0.35, end: 0.5 + i * 0.35 }))
+  await write("assets/talk.json", JSON.stringify({ segments: [{ text: spoken, words }] }))
+  await write("assets/spinner.json", FILES["sliding.json"]!)
+  const picture = (size: string) => ["-f", "lavfi", "-i", `testsrc2=s=${size}:r=30:d=12`]
+  // Loud and quiet take turns that never repeat, so that two recordings of it fit together in one place alone.
+  const speech = ["-f", "lavfi", "-i", "anoisesrc=d=12:r=48000:seed=7,volume='gt(sin(t*t),0)*0.5+0.01':eval=frame"]
+  const files: [name: string, ...args: string[]][] = [
+    ["talk.mp4", ...picture("320x180"), ...speech, "-pix_fmt", "yuv420p"],
+    ["mic.wav", ...speech, "-ss", "0.75"],
+    ["music.mp3", "-f", "lavfi", "-i", "sine=d=12"],
+    ["forest.jpg", ...picture("640x360"), "-frames:v", "1"],
+    ["photo.jpg", ...picture("360x640"), "-frames:v", "1"],
+    ["circle.png", "-f", "lavfi", "-i", "color=white:s=64x64,format=rgba", "-frames:v", "1"],
+  ]
+  await Promise.all(files.map(([name, ...args]) => ffmpeg([...args, join(folder, "assets", name)])))
 }
+
+/** Opens a project as an agent would, and looks at its scene. */
+async function look(project: string, times: number[]): Promise<Uint8Array[]> {
+  const dir = join(folder, project)
+  await cp(join(folder, "assets"), join(dir, "assets"), { recursive: true })
+  const { id } = await on.app.projects.open(dir)
+  await on.app.ensureCompiles(id)
+  const order = { projectId: id, id: "main" }
+  const { issues } = await on.app.worker.call<{ issues: object[] }>("check", order, { pooled: true })
+  expect(issues, project).toEqual([])
+  const looking = { ...order, times, separate: true }
+  const { images } = await on.app.worker.call<{ images: { png: Uint8Array }[] }>("capture", looking, { pooled: true })
+  return images.map(({ png }) => png)
+}
+
+/** Which of the pictures show one colour and nothing else. */
+async function areBlank(pictures: Uint8Array[]): Promise<boolean[]> {
+  const [width, height] = [64, 36]
+  const small = ["-vf", `scale=${width}:${height},format=rgb24`, "-fps_mode", "passthrough", "-f", "rawvideo", "pipe:1"]
+  const pixels = await ffmpeg(["-f", "png_pipe", "-i", "pipe:0", ...small], { input: Buffer.concat(pictures) })
+  return pictures.map((_, i) => {
+    const frame = pixels.subarray(i * width * height * 3, (i + 1) * width * height * 3)
+    return frame.every((value, at) => Math.abs(value - frame[at % 3]!) < 8)
+  })
+}
+
+test("examples type-check against what a project gets", async () => {
+  await write("tsconfig.json", JSON.stringify(TSCONFIG))
+  await ensureTypes(folder, resolve(TYPES))
+  await symlink(resolve("node_modules"), join(folder, "node_modules"))
+  const tsc = [resolve("node_modules/typescript/bin/tsc"), "-p", folder]
+  expect(await new Promise((tell) => execFile(process.execPath, tsc, (_, findings) => tell(findings)))).toBe("")
+})
+
+test("examples of elements draw, with nothing that a check finds fault with", async () => {
+  const pictures = await look(
+    "parts",
+    parts.map((_, i) => i * TURN + LOOK_AT),
+  )
+  const blank = await areBlank(pictures)
+  const hasPicture = ({ code }: Example) => tagsIn(code).some((tag) => VISUAL_TAGS.has(tag))
+  expect(parts.filter((part, i) => blank[i] === hasPicture(part)).map(({ name }) => name)).toEqual([])
+})
+
+test("whole examples run and draw, with nothing that a check finds fault with", async () => {
+  const pictures = await Promise.all(projects.map((project) => look(project, [LOOK_AT])))
+  const blank = await areBlank(pictures.flat())
+  expect(projects.filter((_, i) => blank[i])).toEqual([])
+})
+
+test("the language reference shows every element and names every prop and value", async () => {
+  const reference = [...texts].filter(([file]) => file.startsWith("reference/jsx")).map(([, text]) => text)
+  const types = (await readFile(join(TYPES, "index.d.ts"), "utf8")).replace(/\/\*\*.*?\*\//gs, "")
+  const vocabulary = types.matchAll(/^ {2}(\w+)\??:|"([a-z]\w*)"/gim)
+  const named = new Set(reference.join().match(/\w+/g))
+  const words = Array.from(vocabulary, ([, prop, value]) => prop ?? value!)
+  expect([...new Set(words)].filter((word) => !named.has(word))).toEqual(NOT_YET)
+
+  const shown = new Set(
+    [...texts].flatMap(([file, text]) => examplesIn(file, text)).flatMap(({ code }) => tagsIn(code)),
+  )
+  expect(COMPOSITION_TAGS.filter((tag) => !shown.has(tag))).toEqual([])
+})
+
+test("every tool is listed, and calls are written as the tools take them", () => {
+  const text = texts.get("reference/tools.md")!
+  const rows = text.slice(0, text.indexOf("\n## ")).matchAll(/^\| (`.*?`) \|/gm)
+  const listed = Array.from(rows, ([, names]) => names!.match(/\w+/g)!).flat()
+  expect(listed.sort()).toEqual(TOOLS.map(({ name }) => name).sort())
+  for (const [, name, args] of [...texts.values()].join().matchAll(/^pelmor call (\w+) '(.*)'$/gm)) {
+    const tool = TOOLS.find((tool) => tool.name === name)!
+    expect(readArguments(tool, JSON.parse(args!))).toBeTruthy()
+  }
+})
+
+test("texts lead to texts that are there, and the first one is read whole", () => {
+  const links = [...texts].flatMap(([file, text]) =>
+    Array.from(text.matchAll(/\]\(([\w./-]+)\)/g), ([, link]) => join(DOCS, dirname(file), link!)),
+  )
+  expect(links.length).toBeGreaterThan(10)
+  expect(links.filter((link) => !existsSync(link))).toEqual([])
+  // Some agents read no more than 2 KB of a server's instructions, and the way to the other texts comes last.
+  expect(texts.get("INSTRUCTIONS.md")!.length).toBeLessThan(1600)
+})
