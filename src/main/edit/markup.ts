@@ -2,10 +2,10 @@
 
 import type { types as t } from "@babel/core"
 import type { Props } from "../../shared/edits"
+import { newId } from "../../shared/element-id"
 import { isRemoval, propSplices } from "./attributes"
 import { attributeText, elementContent } from "./literal"
 import { indentationAt, isBlank } from "./source/layout"
-import { newId } from "./source/parse"
 import { applySplices, insertion, type Splice } from "./source/splice"
 import { attribute, type ElementPlace, literalId, nodesIn, SourceTree } from "./source/tree"
 

@@ -4,6 +4,7 @@ import type { InspectControl } from "../../../shared/inspect-control"
 import type { CompileInfo } from "../../host/mount"
 import type { RemoteHost } from "../../host/remote-host"
 import { errText, notify } from "../toast"
+import { completePicture } from "./complete-picture"
 import type { Main } from "./main"
 import type { Picture, PreviewMount } from "./picture"
 import type { Playback } from "./playback"
@@ -68,6 +69,8 @@ export function createBuild(parts: BuildParts) {
     next.host.setTime(playhead.time())
     try {
       await next.run(build)
+      const scene = picture.mount() && sceneOnShow(next)
+      if (scene) await completePicture(next, scene, playhead.time)
     } catch (error) {
       next.destroy()
       if (!isCurrent()) return
@@ -79,6 +82,12 @@ export function createBuild(parts: BuildParts) {
     else next.destroy()
   }
 
+  /** The scene that is on show already, where the new build still has it. */
+  function sceneOnShow({ world }: PreviewMount): SceneNode | undefined {
+    const scenes = world.scenes()
+    return scenes.find(({ id }) => id === picture.sceneId()) ?? world.activeScene() ?? scenes[0]
+  }
+
   function show(next: PreviewMount, build: ProjectBuild): void {
     const { world } = next
     timeline.laneMemory.mounted()
@@ -88,10 +97,7 @@ export function createBuild(parts: BuildParts) {
       view.receiveView(build.view)
       for (const scene of world.scenes()) applyActive(scene, view.view())
       picture.setMount(next)
-      const scenes = world.scenes()
-      if (!scenes.some((scene) => scene.id === picture.sceneId())) {
-        picture.setSceneId((world.activeScene() ?? scenes[0])?.id ?? null)
-      }
+      picture.setSceneId(sceneOnShow(next)?.id ?? null)
       const stands = (source: string) => world.bySource(source) !== undefined
       parts.selection.keepSelected(stands)
       parts.tools.keepPicked(stands)

@@ -1,5 +1,6 @@
 import { createSignal } from "solid-js"
 import { createBuild, type OpenMount } from "./build"
+import type { CanvasApi } from "./canvas-api"
 import type { Main } from "./main"
 import { createPicture } from "./picture"
 import { createPlayback } from "./playback"
@@ -24,6 +25,7 @@ export type EditorProject = ReturnType<typeof createEditorProject>
 /** Asks nothing of the main process until it is told to load. */
 export function createEditorProject(id: string, main: Main, openMount: OpenMount) {
   const [info, setInfo] = createSignal<ProjectInfo | null>(null)
+  const [canvas, setCanvas] = createSignal<CanvasApi | null>(null)
   const playhead = createPlayhead()
   const picture = createPicture(playhead)
   const selection = createSelection(picture)
@@ -53,27 +55,25 @@ export function createEditorProject(id: string, main: Main, openMount: OpenMount
 
   /** Opens the project. Whoever leaves it meanwhile hears no more of it, so every wait is followed by a look. */
   async function load(): Promise<void> {
-    const own = (react: () => void) => (project: string) => {
-      if (project === id) react()
+    const on = (event: string, react: () => void) => {
+      const stop = main.on(event, (project?: string) => {
+        if (project === undefined || project === id) react()
+      })
+      disposers.push(stop)
     }
-    disposers.push(
-      main.on(
-        "project:changed",
-        own(() => void Promise.all([remount(), refreshUndo()])),
-      ),
-      main.on(
-        "project:assets-changed",
-        own(() => {
-          // Sorting the library is a step of history, too.
-          void refreshUndo()
-          refreshMedia()
-        }),
-      ),
-      main.on("project:asset-library-changed", refreshMedia),
-      main.on("project:list-changed", () => void readInfo()),
-    )
-    await readInfo()
-    if (hasEnded) return
+    on("project:changed", () => {
+      void remount()
+      void refreshUndo()
+    })
+    on("project:assets-changed", () => {
+      // Sorting the library is a step of history, too.
+      void refreshUndo()
+      refreshMedia()
+    })
+    on("project:asset-library-changed", refreshMedia)
+    on("project:list-changed", () => void readInfo())
+
+    void readInfo()
     await main.invoke("project:watch", id)
     if (hasEnded) return
     await remount()
@@ -104,6 +104,8 @@ export function createEditorProject(id: string, main: Main, openMount: OpenMount
   return {
     id,
     info,
+    canvas,
+    setCanvas,
     ...clock,
     ...shown,
     ...selected,

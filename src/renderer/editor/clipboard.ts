@@ -1,0 +1,17 @@
+/** One copied element. */
+export interface ClipboardItem {
+  /** Its source text. */
+  jsx: string
+  tag: string
+  /** The source file that it came from. */
+  file: string
+  /** Where it lay, in seconds of its scene. */
+  span?: [start: number, end: number]
+  /** It says itself where it ends, rather than running as long as its media. */
+  ends?: boolean
+  /** Props that a paste sets over its own: the trim of a piece that was cut out of a clip. */
+  trim?: Record<string, unknown>
+}
+
+/** What was last copied in the editor. It goes along from one project to the next. */
+export const clipboard: { items: ClipboardItem[] } = { items: [] }

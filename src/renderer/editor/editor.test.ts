@@ -1,0 +1,91 @@
+import { readFile, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import type { Page } from "puppeteer-core"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { startTestEditor, type TestEditor } from "./test-editor"
+
+let editor: TestEditor
+let page: Page
+let file: string
+
+beforeAll(async () => {
+  editor = await startTestEditor()
+  page = await editor.open()
+})
+afterAll(() => editor.close())
+
+const film = (color: string) => `export default () => (
+  <stage>
+    <scene width={1600} height={900}>
+      <rect id="sky" width={1600} height={900} fill="${color}" end={4} />
+    </scene>
+  </stage>
+)
+`
+const text = () => page.evaluate(() => document.body.textContent)
+/** The colour in the middle of the picture. */
+const color = () =>
+  page.evaluate(() => {
+    const canvas = document.querySelector("canvas")!
+    const pixel = canvas.getContext("2d")!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data
+    return `#${[...pixel.subarray(0, 3)].map((part) => part.toString(16).padStart(2, "0")).join("")}`
+  })
+const shows = (expected: string) => vi.waitFor(async () => expect(await color()).toBe(expected), 5000)
+const press = async (keys: string) => {
+  const held = keys.split("+")
+  const last = held.pop()!
+  for (const key of held) await page.keyboard.down(key as "Control")
+  await page.keyboard.press(last as "z")
+  for (const key of held) await page.keyboard.up(key as "Control")
+}
+
+test("a new project follows its source, plays, and takes edits back", async () => {
+  await page.waitForSelector("form input")
+  expect(await text()).toContain("No projects yet.")
+  await page.type("form input", "First film")
+  await press("Enter")
+  await page.waitForSelector("canvas")
+  await vi.waitFor(async () => expect(await text()).toContain("This scene is empty."), 5000)
+
+  file = join(editor.projects.records[0]!.dir, "index.tsx")
+  await writeFile(file, film("#204080"))
+  await shows("#204080")
+
+  await press("Space")
+  await page.waitForFunction(() => __pelmorEditor.project()!.time() > 0.2)
+  await press("Space")
+  const paused = await page.evaluate(() => [__pelmorEditor.project()!.playing(), __pelmorEditor.project()!.time()])
+  await new Promise((later) => setTimeout(later, 100))
+  expect(await page.evaluate(() => [false, __pelmorEditor.project()!.time()])).toEqual(paused)
+
+  await page.evaluate(() => {
+    const project = __pelmorEditor.project()!
+    return project.setProps(project.node("index.tsx:sky")!, { fill: "#a03030" })
+  })
+  await shows("#a03030")
+  expect(await readFile(file, "utf8")).toContain('fill="#a03030"')
+  await press("Control+z")
+  await shows("#204080")
+  expect(await readFile(file, "utf8")).toContain('fill="#204080"')
+  await press("Control+Shift+Z")
+  await shows("#a03030")
+})
+
+test("a mistake in the source is shown until it is mended", async () => {
+  await writeFile(file, film("#204080").replace("</scene>", ""))
+  await vi.waitFor(async () => expect(await text()).toContain("index.tsx"), 5000)
+  await writeFile(file, film("#308030"))
+  await shows("#308030")
+  expect(await text()).not.toContain("doesn't compile")
+})
+
+test("a project opens again as it was left", async () => {
+  await (await page.waitForSelector("text/Projects"))!.click()
+  await page.waitForSelector(".project-card img")
+  expect(await text()).toMatch(/First film1600 × 900 · 30 fps · 00:04/)
+  await page.close()
+  page = await editor.open()
+  await (await page.waitForSelector(".project-card"))!.click()
+  await page.waitForSelector("canvas")
+  await shows("#308030")
+})

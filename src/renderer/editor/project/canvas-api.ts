@@ -1,0 +1,22 @@
+/** Where an element was last drawn, in device pixels. */
+export interface DrawnBounds {
+  x: number
+  y: number
+  w: number
+  h: number
+  /** Device pixels for one pixel of the scene. */
+  scale: number
+}
+
+/** What the Program monitor offers the rest of the editor while it is shown. Elements are named by their address. */
+export interface CanvasApi {
+  zoomBy(factor: number): void
+  zoomTo(scale: number): void
+  fit(): void
+  fitSelection(): void
+  /** Starts typing in the element, in its place. */
+  editText(source: string): void
+  /** Nothing for an element that was not drawn. */
+  bounds(source: string): DrawnBounds | undefined
+  frame(): HTMLCanvasElement | undefined
+}

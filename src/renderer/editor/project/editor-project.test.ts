@@ -1,0 +1,233 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import type { SceneNode } from "../../../runtime/scene/node"
+import { node } from "../../../runtime/scene/test-tree"
+import { toast } from "../toast"
+import type { ProjectBuild } from "./build"
+import { scene, settled, type TestProject, testDisplay, testProject } from "./test-project"
+
+// Every picture is there at once.
+vi.mock("./complete-picture", () => ({ completePicture: async () => {} }))
+
+const title = () => node("text", { __source: "index.tsx:title", end: 10 })
+const box = () => node("rect", { __source: "index.tsx:box", start: 2, end: 4 })
+
+/** What the scene holds in its next build. */
+let elements: () => SceneNode[]
+let build: Partial<ProjectBuild>
+let opened: TestProject
+let project: TestProject["project"]
+
+beforeEach(async () => {
+  elements = () => [title(), box()]
+  build = {}
+  opened = testProject(
+    () => scene({}, ...elements()),
+    () => build,
+  )
+  project = opened.project
+  await project.load()
+  await settled()
+})
+
+const sources = (nodes: readonly SceneNode[]) => nodes.map(({ source }) => source)
+
+test("whoever leaves a project while it loads hears no more of it", async () => {
+  testDisplay()
+  const { project, asked, listeners } = testProject(() => scene({}))
+  const loading = project.load()
+  project.dispose()
+  await loading
+  expect([listeners(), asked["project:compile"]!.mock.calls]).toEqual([0, []])
+})
+
+test("of two builds only the newer shows, whichever comes first", async () => {
+  const answers: ((build: Partial<ProjectBuild>) => void)[] = []
+  opened.asked["project:compile"]!.mockImplementation(() => new Promise((answer) => answers.push(answer)))
+  await opened.tell("project:changed", "film")
+  await opened.tell("project:changed", "film")
+  answers[1]!({ ok: true, code: "…", files: ["new.tsx"] })
+  await settled()
+  answers[0]!({ ok: false, error: "An old mistake" })
+  await settled()
+  expect([project.compileError(), project.files(), project.mount() === opened.mounts.at(-1)]).toEqual([
+    null,
+    ["new.tsx"],
+    true,
+  ])
+  expect(opened.mounts.map(({ destroy }) => vi.mocked(destroy).mock.calls.length)).toEqual([1, 0])
+})
+
+test("a source that doesn't compile says why, over the picture that stood", async () => {
+  build = { ok: false, code: undefined, error: "Unexpected token" }
+  await opened.tell("project:changed", "film")
+  expect([project.compileError(), opened.mounts.length]).toEqual(["Unexpected token", 1])
+  build = {}
+  await opened.tell("project:changed", "film")
+  expect([project.compileError(), opened.mounts.length]).toEqual([null, 2])
+})
+
+test("the selection outlasts a change of the source, without what is gone", async () => {
+  project.setSelection(["index.tsx:title", "index.tsx:box", "index.tsx:title", undefined])
+  const before = project.sel()
+  await opened.tell("project:changed", "film")
+  expect(project.sel()).toBe(before)
+  elements = () => [box()]
+  await opened.tell("project:changed", "film")
+  expect(project.sel()).toEqual(["index.tsx:box"])
+})
+
+test("elements are picked alone, added and taken out; the last one is the primary", () => {
+  const [a, b, c] = ["index.tsx:title", "index.tsx:box", "index.tsx:stage"] as const
+  project.select(a)
+  project.select(b, { extend: true })
+  project.select(a, { extend: true })
+  expect([project.sel(), project.primary()]).toEqual([[b, a], a])
+  project.select(a, { toggle: true })
+  project.select(null, { extend: true })
+  expect(project.primary()).toBe(b)
+  project.select(c, { toggle: true })
+  expect(sources(project.selectedNodes())).toEqual([b])
+  project.setSelection([a, "index.tsx:main"])
+  expect(sources(project.selectedRoots())).toEqual(["index.tsx:main"])
+  project.select()
+  expect(project.primary()).toBeNull()
+})
+
+test("what is set of the view while a build is on its way stays", async () => {
+  project.setLane("V1", { locked: true })
+  let answer = (_: Partial<ProjectBuild>) => {}
+  opened.asked["project:compile"]!.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
+  await opened.tell("project:changed", "film")
+  const before = { "index.tsx:main": { tracks: { lanes: { V1: { locked: true } } }, active: false } }
+  project.setLane("A1", { solo: true })
+  project.setLane("V1", { locked: undefined })
+  answer({ ok: true, code: "…", view: before })
+  await settled()
+  expect(project.tracksView()).toEqual({ lanes: { A1: { solo: true } } })
+  expect(project.scene()!.props.active).toBeUndefined()
+  expect(opened.asked["project:view-set"]).toHaveBeenLastCalledWith("film", "index.tsx:main", {
+    tracks: { lanes: { A1: { solo: true } } },
+  })
+})
+
+test("a scene starts on the lanes that it was left on, once", () => {
+  project.saveView("index.tsx:main", { laneMemory: { video: { a: 3 } } })
+  project.seedLanes("index.tsx:main")
+  project.laneMemory.remember({ video: { a: 1 } })
+  project.seedLanes("index.tsx:main")
+  expect(project.laneMemory.hints().video).toEqual({ a: 1 })
+})
+
+test("an edit that the source refuses is taken back on screen, and says why", async () => {
+  const refusal = { skipped: ["index.tsx:box (parent is in a loop)"], inserted: [], ids: {}, files: [] }
+  opened.asked["project:apply-edits"]!.mockResolvedValue(refusal)
+  const edit = project.setProps(project.node("index.tsx:box")!, { x: 50 })
+  expect(project.node("index.tsx:box")!.props.x).toBe(50)
+  expect(await edit).toBeUndefined()
+  await settled()
+  expect(project.node("index.tsx:box")!.props.x).toBeUndefined()
+  expect(toast()).toEqual({
+    text: "1 element comes from a loop, so the change did not reach it. Select one and press Unroll loop in Properties to turn the loop into plain elements, then try again.",
+    kind: "error",
+  })
+})
+
+test.each([
+  ["a change of the view alone", { skipped: [], files: [] }, true],
+  ["a batch of which something was written", { skipped: ["index.tsx:a (gone)"], files: ["index.tsx"] }, true],
+  ["a batch that was refused", { skipped: ["index.tsx:a (gone)"], files: [] }, false],
+])("%s", async (_name, result, isWritten) => {
+  opened.asked["project:apply-edits"]!.mockResolvedValue({ inserted: [], ids: {}, ...result })
+  const answer = await project.edit([{ kind: "remove", source: "index.tsx:a" }])
+  expect(answer !== undefined).toBe(isWritten)
+})
+
+test("a scrub writes its last batch when it ends, and nothing when it is cancelled", async () => {
+  const move = (x: number) => project.edit([{ kind: "set", source: "index.tsx:box", props: { x } }], "scrub", "Move")
+  const sent = opened.asked["project:apply-edits"]!
+  project.holdEdits()
+  await Promise.all([move(1), move(2), move(3)])
+  expect(sent).not.toHaveBeenCalled()
+  await project.releaseEdits()
+  const edits = [{ kind: "set", source: "index.tsx:box", props: { x: 3 } }]
+  expect(sent.mock.calls).toEqual([["film", edits, { coalesce: "scrub", label: "Move" }]])
+  project.holdEdits()
+  await move(4)
+  project.dropEdits()
+  await settled()
+  expect([sent.mock.calls.length, opened.mounts.length]).toEqual([1, 2])
+})
+
+test("a constant shows what was set last, by the inspector or in the source", async () => {
+  const key = "index.tsx:speed"
+  const shown = () => opened.mounts.at(-1)!.host.inspect.get(key)?.[0]()
+  const compile = async (value: number) => {
+    build = { controls: [{ key, value } as never] }
+    await opened.tell("project:changed", "film")
+    opened.mounts.at(-1)!.host.defaulted(key, value)
+    return shown()
+  }
+  expect(await compile(1)).toBe(1)
+  await project.setInspect(key, 5)
+  const edit = { kind: "variable", file: "index.tsx", name: "speed", value: 5 }
+  expect(opened.asked["project:apply-edits"]).toHaveBeenLastCalledWith("film", [edit], { coalesce: `var:${key}` })
+  expect([shown(), opened.mounts.length]).toEqual([5, 2])
+  // Undone: the source says again what it said when the project was mounted.
+  expect(await compile(1)).toBe(1)
+
+  opened.asked["project:apply-edits"]!.mockRejectedValueOnce(new Error("The disk is full."))
+  await project.setInspect(key, 7)
+  expect([shown(), toast()?.text]).toEqual([1, "The disk is full."])
+})
+
+test("an animated prop gets its key at the playhead, any other goes on the element", async () => {
+  const key = (time: number | string, value: number) =>
+    node("keyframe", { __source: `index.tsx:${value}`, time, value })
+  const track = node("keyframeTrack", { __source: "index.tsx:track", property: "x" }, key(0, 10), key("2s", 20))
+  elements = () => [node("rect", { __source: "index.tsx:box", start: 2, end: 8 }, track)]
+  await opened.tell("project:changed", "film")
+  const set = (time: number, x: number) => {
+    project.setTime(time)
+    return project.propEdits(project.node("index.tsx:box")!, { x, y: 5 })
+  }
+  const own = { kind: "set", source: "index.tsx:box", props: { y: 5 }, keyed: false }
+  expect(set(4.01, 25)).toEqual([{ kind: "set", source: "index.tsx:20", props: { value: 25 }, keyed: false }, own])
+  expect(set(5, 30)).toEqual([
+    { kind: "insert", parent: "index.tsx:track", tag: "keyframe", props: { time: 3, value: 30 } },
+    own,
+  ])
+  expect(project.liveProps(project.node("index.tsx:box")!)).toMatchObject({ x: 25, y: 5 })
+})
+
+test("a gesture that began before the source changed goes on with what stands there now", async () => {
+  const old = project.node("index.tsx:box")!
+  await opened.tell("project:changed", "film")
+  expect(project.propEdits(old, { x: 9 })).toHaveLength(1)
+  expect([old.props.x, project.node("index.tsx:box")!.props.x]).toEqual([undefined, 9])
+  elements = () => []
+  await opened.tell("project:changed", "film")
+  expect(project.propEdits(old, { x: 9 })).toEqual([])
+})
+
+test.each([
+  [false, "Nothing to undo"],
+  [true, "Nothing to redo"],
+])("an end of the history is said, and asked for anew (redo: %s)", async (redo, sentence) => {
+  opened.asked["project:history-jump"]!.mockResolvedValue(false)
+  const state = { canUndo: false, canRedo: false, steps: ["Move"], redoSteps: [], trimmed: false }
+  opened.asked["project:undo-state"]!.mockResolvedValue(state)
+  await project.undo(redo)
+  expect([toast(), project.undoState()]).toEqual([{ text: sentence, kind: "info" }, state])
+})
+
+test("times lead into nested clocks and back", async () => {
+  const clip = node("rect", { __source: "index.tsx:clip", start: 1, end: 3 })
+  const group = node("group", { __source: "index.tsx:group", start: 2, playbackRate: 2 }, clip)
+  elements = () => [node("group", { __source: "index.tsx:outer", start: 1 }, group)]
+  await opened.tell("project:changed", "film")
+  const inner = project.node("index.tsx:clip")!
+  // The inner group starts at 3 s of the scene and runs at double speed.
+  expect(project.sceneSpan(inner)).toEqual([3.5, 4.5])
+  expect([project.parentTime(inner, 4), project.localTime(inner, 4)]).toEqual([2, 1])
+  expect(project.sceneTimeOfLocal(inner, 1)).toBe(4)
+})

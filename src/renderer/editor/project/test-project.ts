@@ -1,0 +1,109 @@
+import { type Mock, vi } from "vitest"
+import type { Props, SceneNode } from "../../../runtime/scene/node"
+import { mount as mountTree, node } from "../../../runtime/scene/test-tree"
+import { resolveWorld } from "../../../runtime/timing/resolve"
+import type { EditResult } from "../../../shared/edits"
+import { RemoteHost } from "../../host/remote-host"
+import type { OpenMount, ProjectBuild } from "./build"
+import { createEditorProject, type EditorProject } from "./editor-project"
+import type { PreviewMedia, PreviewMount } from "./picture"
+
+export interface TestProject {
+  project: EditorProject
+  /** What the main process was asked, by channel; a test can say what it answers. */
+  asked: Record<string, Mock>
+  /** Sends an event of the main process. */
+  tell(event: string, ...values: unknown[]): Promise<void>
+  listeners(): number
+  /** The mounts so far, the last one on show. */
+  mounts: PreviewMount[]
+}
+
+/** An open project without a window: `build` says what it compiles to each time, `tree` what that renders. */
+export function testProject(tree: () => SceneNode, build: () => Partial<ProjectBuild> = () => ({})): TestProject {
+  const listeners = new Map<string, Set<(...values: never[]) => void>>()
+  const mounts: PreviewMount[] = []
+  const written: EditResult = { skipped: [], inserted: [], ids: {}, files: ["index.tsx"] }
+  const asked: Record<string, Mock> = {
+    "project:list": vi.fn(async () => ({ projects: [{ id: "film", name: "Film", dir: "/film" }] })),
+    "project:watch": vi.fn(async () => {}),
+    "project:compile": vi.fn(async () => ({ ok: true, code: "…", ...build() })),
+    "project:undo-state": vi.fn(async () => undefined),
+    "project:view-set": vi.fn(async () => {}),
+    "project:apply-edits": vi.fn(async () => written),
+    "project:history-jump": vi.fn(async () => true),
+    "app:log": vi.fn(async () => {}),
+  }
+  const main = {
+    invoke: (channel: string, ...values: unknown[]) => asked[channel]!(...values),
+    on(event: string, listener: (...values: never[]) => void) {
+      const heard = listeners.get(event) ?? new Set()
+      listeners.set(event, heard.add(listener))
+      return () => heard.delete(listener)
+    },
+  }
+  const openMount: OpenMount = (inspect, onChange) => {
+    const mount = testMount(tree(), inspect, onChange)
+    mounts.push(mount)
+    return mount
+  }
+  return {
+    project: createEditorProject("film", main, openMount),
+    asked,
+    mounts,
+    listeners: () => [...listeners.values()].reduce((sum, { size }) => sum + size, 0),
+    async tell(event, ...values) {
+      for (const listener of [...(listeners.get(event) ?? [])]) listener(...(values as never[]))
+      await settled()
+    },
+  }
+}
+
+/** A stage with one scene, of 25 frames a second. */
+export function scene(props: Props, ...children: SceneNode[]): SceneNode {
+  const own = { __source: "index.tsx:main", active: true, fps: 25, ...props }
+  return node("stage", { __source: "index.tsx:stage" }, node("scene", own, ...children))
+}
+
+/** Takes the place of a display: gives the operation that shows its next frame. */
+export function testDisplay(): (ms?: number) => void {
+  let now = 0
+  let next: FrameRequestCallback | undefined
+  vi.stubGlobal("requestAnimationFrame", (draw: FrameRequestCallback) => {
+    next = draw
+  })
+  vi.stubGlobal("cancelAnimationFrame", () => {
+    next = undefined
+  })
+  vi.spyOn(performance, "now").mockImplementation(() => now)
+  return (ms = 20) => {
+    now += ms
+    const draw = next
+    next = undefined
+    draw?.(now)
+  }
+}
+
+/** Lets everything happen that waits for nothing but its turn. */
+export const settled = () => new Promise<void>((end) => setImmediate(end))
+
+function testMount(tree: SceneNode, inspect: Record<string, unknown>, onChange: () => void): PreviewMount {
+  const world = mountTree(tree)
+  world.onChange(onChange)
+  const media = {
+    info: () => undefined,
+    pauseAll: vi.fn(),
+    syncAudio: vi.fn(),
+    refreshFiles: vi.fn(async () => []),
+    droppedFrames: () => 0,
+  } as Partial<PreviewMedia> as PreviewMedia
+  return {
+    world,
+    media,
+    host: new RemoteHost(inspect, () => {}),
+    spans: () => resolveWorld(world.stage, media),
+    run: vi.fn(async () => {}),
+    setPlayback: vi.fn(),
+    destroy: vi.fn(),
+  }
+}

@@ -1,0 +1,56 @@
+import { expect, test, vi } from "vitest"
+import { KeptLanes } from "./kept-lanes"
+import { LaneMemory } from "./lane-memory"
+import { soloLanes } from "./solo-lanes"
+
+test("lanes that were kept give way to those seen since", () => {
+  const memory = new LaneMemory()
+  memory.remember({ video: { a: 3 } })
+  memory.seed({ video: { a: 1, b: 2 }, audio: { a: 1 } })
+  expect(memory.hints()).toMatchObject({ video: { a: 3, b: 2 }, audio: { a: 1 } })
+})
+
+test("a clip that is to come is expected on its lane until it has one", () => {
+  const memory = new LaneMemory()
+  memory.remember({ audio: { music: 2 } })
+  memory.expect("audio", "tail", 2)
+  memory.remember({ audio: { music: 2 } })
+  expect(memory.hints().audio).toEqual({ music: 2, tail: 2 })
+  memory.remember({ audio: { music: 2, tail: 3 } })
+  expect(memory.hints().audio).toEqual({ music: 2, tail: 3 })
+})
+
+test("an undo forgets all lanes, once its source is on show", () => {
+  const memory = new LaneMemory()
+  const known = { video: { a: 1 } }
+  memory.remember(known)
+  memory.mounted()
+  memory.undoing()
+  memory.undoFailed()
+  memory.mounted()
+  expect(memory.hints()).toMatchObject(known)
+  memory.undoing()
+  expect(memory.hints()).toMatchObject(known)
+  memory.mounted()
+  expect(memory.hints()).toEqual({})
+})
+
+test("lanes are written down when they have settled, and only what is new", () => {
+  vi.useFakeTimers()
+  const write = vi.fn()
+  const kept = new KeptLanes()
+  for (const lane of [1, 2, 2]) {
+    kept.keep("index.tsx:main", { video: { a: lane } }, write)
+    vi.advanceTimersByTime(900)
+  }
+  vi.advanceTimersByTime(1000)
+  kept.keep("index.tsx:main", { video: { a: 2 } }, write)
+  vi.runAllTimers()
+  expect(write.mock.calls).toEqual([[{ video: { a: 2 } }]])
+  vi.useRealTimers()
+})
+
+test("a solo on a lane that has gone silences nothing", () => {
+  const view = { lanes: { A1: { solo: true }, A2: { locked: true }, A9: { solo: true } } }
+  expect([...soloLanes(view, [{ id: "A1" }, { id: "A2" }])]).toEqual(["A1"])
+})
