@@ -68,7 +68,8 @@ test("containers have a clock of their own and start with their first child", ()
 })
 
 test("what stands in a box plays on the box's clock and leaves its length alone", () => {
-  const title = node("text", { start: 1, end: 9 })
+  const word = node("text", {})
+  const title = node("text", { start: 1, end: 9 }, word)
   const ring = node("lottie", { src: "ring.json", loop: true })
   const page = node("div", {})
   const box = node("rect", { start: 2, end: 5 }, title, ring)
@@ -79,7 +80,7 @@ test("what stands in a box plays on the box's clock and leaves its length alone"
     [0, 3],
   ])
   expect(clocks(spans.get(box)!, 4).child).toBe(2)
-  expect(spans.get(page)).toBeUndefined()
+  expect([spans.get(page), spans.get(word)]).toEqual([undefined, undefined])
   expect(length).toBe(5)
 })
 

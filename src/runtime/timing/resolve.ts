@@ -44,7 +44,9 @@ export function resolveNode(node: SceneNode, media: MediaLookup, spans: Spans): 
 function resolveInside(box: SceneNode, span: Span, media: MediaLookup, spans: Spans): void {
   // A page has children of its own kind.
   if (box.tag === "html" || box.children.length === 0) return
-  const children = box.nodeChildren().map((child) => resolveNode(child, media, spans))
+  // The words of a text in a text are the outer one's.
+  const clips = box.nodeChildren().filter((child) => box.tag !== "text" || child.tag !== "text")
+  const children = clips.map((child) => resolveNode(child, media, spans))
   settle(box, children, (span.end - span.origin) * span.rate, spans)
 }
 
