@@ -14,7 +14,6 @@ export type Written = [tag: string, props: Props, ...children: (Written | string
 let media: BrowserMedia
 let world: World
 let changes = 0
-let redraws = 0
 
 /** Shows a scene that holds these elements, on a frame of that size. */
 export function open(elements: Written[], { isLive = false, width = 64, height = 36 } = {}): void {
@@ -22,11 +21,10 @@ export function open(elements: Written[], { isLive = false, width = 64, height =
   media?.dispose()
   world = mount(build(["stage", {}, ["scene", { id: "main", width, height }, ...elements]]))
   changes = 0
-  redraws = 0
   media = new BrowserMedia(
     () => "test",
     () => changes++,
-    () => redraws++,
+    () => {},
   )
   media.live = isLive
 }
@@ -148,16 +146,8 @@ export async function play(from: number, to: number, loop?: [number, number]): P
   return frames
 }
 
-/** Moves the playhead of a paused preview, and gives what is drawn at once and what is drawn in the end. */
-export async function seek(time: number): Promise<{ first: Rgb; last: Rgb }> {
-  await media.settle(world.root)
-  const [first] = draw(time)
-  for (let before = -1; before !== redraws; await new Promise((later) => setTimeout(later, 200))) {
-    before = redraws
-    draw(time)
-  }
-  return { first: first!, last: draw(time)[0]! }
-}
+/** Waits until the scene's files are known, not until anything of them can be drawn. */
+export const settle = () => media.settle(world.root)
 
 /** Reads replaced files again, and tells every colour that a paused preview shows meanwhile. */
 export async function watchRefresh(time: number): Promise<Rgb[]> {

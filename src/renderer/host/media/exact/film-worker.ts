@@ -52,7 +52,7 @@ let planes = new Uint8Array()
 async function pixelsOf(frame: VideoFrame, spare?: Pixels["data"]): Promise<Pixels> {
   if (frame.format !== "I420") throw new Error(`The browser decodes it to ${frame.format}.`)
   const { width, height } = frame.visibleRect!
-  const data = spare?.length === width * height ? spare : new Uint32Array(width * height)
+  const data = spare?.length === width * height ? spare : new Int32Array(width * height)
   const pixels = { width, height, data }
   await frame.copyTo(pixels.data, { format: "RGBA", colorSpace: "srgb" })
   const { matrix, fullRange } = frame.colorSpace

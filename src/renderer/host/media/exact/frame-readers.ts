@@ -101,7 +101,7 @@ export class FfmpegFrames implements FrameReader {
     const { buffer, byteOffset, length } = reply.data
     return {
       name: `${time} ${halvings}`,
-      pixels: { width, height, data: new Uint32Array(buffer, byteOffset, length / 4) },
+      pixels: { width, height, data: new Int32Array(buffer, byteOffset, length / 4) },
     }
   }
 

@@ -3,7 +3,7 @@
 export interface Pixels {
   width: number
   height: number
-  data: Uint32Array<ArrayBuffer>
+  data: Int32Array<ArrayBuffer>
 }
 
 /** By how much blue grows with the step of one in the plane that holds it, for brightness from 16 to 235. */
@@ -21,29 +21,27 @@ export function mendBlue({ width, height, data }: Pixels, blues: Uint8Array, str
   const missing = (BLUE_GAINS[matrix] ?? BROWSER_GAIN) - BROWSER_GAIN
   // Most colours are pale, and miss less than anyone can see.
   const changes = Int8Array.from({ length: 256 }, (_, n) => Math.trunc((n - 128) * missing))
-  const add = (at: number, change: number) => {
-    const pixel = data[at]!
-    const blue = Math.max(0, Math.min(255, ((pixel >> 16) & 0xff) + change))
-    data[at] = (pixel & 0xff00ffff) | (blue << 16)
-  }
   for (let y = 0; y < height; y += 2) {
     const row = (y >> 1) * stride
     for (let x = 0; x < width; x += 2) {
       const change = changes[blues[row + (x >> 1)]!]!
       if (change === 0) continue
-      const at = y * width + x
-      const [isInside, isAbove] = [x + 1 < width, y + 1 < height]
-      add(at, change)
-      if (isInside) add(at + 1, change)
-      if (isAbove) add(at + width, change)
-      if (isInside && isAbove) add(at + width + 1, change)
+      for (let at = y * width + x; at < data.length && at <= (y + 1) * width + x; at += width) {
+        data[at] = withBlue(data[at]!, change)
+        if (x + 1 < width) data[at + 1] = withBlue(data[at + 1]!, change)
+      }
     }
   }
 }
 
+function withBlue(pixel: number, change: number): number {
+  const blue = ((pixel >> 16) & 0xff) + change
+  return (pixel & 0xff00ffff) | (Math.max(0, Math.min(255, blue)) << 16)
+}
+
 /** Turns the picture clockwise by quarters. */
 export function turned({ width, height, data }: Pixels, turns: number): Pixels {
-  const result = new Uint32Array(data.length)
+  const result = new Int32Array(data.length)
   // Where the first pixel lands, and how far it is from there to the next one and to the next row.
   const [first, right, down] = [
     [0, 1, width],
@@ -61,24 +59,26 @@ export function turned({ width, height, data }: Pixels, turns: number): Pixels {
   return turns % 2 === 0 ? { width, height, data: result } : { width: height, height: width, data: result }
 }
 
-const OTHER_BYTES = 0xff00ff
+const EVEN = 0xff00ff
 
 /** Half as wide and high, each pixel the mean of four. The last one of an odd side has fewer to take. */
 export function halved({ width, height, data }: Pixels): Pixels {
   const half = { width: (width + 1) >> 1, height: (height + 1) >> 1 }
-  const result = new Uint32Array(half.width * half.height)
+  const result = new Int32Array(half.width * half.height)
   let to = 0
   for (let y = 0; y < height; y += 2) {
     const above = y * width
     const below = Math.min(y + 1, height - 1) * width
     for (let x = 0; x < width; x += 2) {
       const next = Math.min(x + 1, width - 1)
-      const [a, b, c, d] = [data[above + x]!, data[above + next]!, data[below + x]!, data[below + next]!]
-      // Two bytes at a time, with room for their sums between them.
-      const even = (a & OTHER_BYTES) + (b & OTHER_BYTES) + (c & OTHER_BYTES) + (d & OTHER_BYTES) + 0x20002
-      const odd =
-        ((a >>> 8) & OTHER_BYTES) + ((b >>> 8) & OTHER_BYTES) + ((c >>> 8) & OTHER_BYTES) + ((d >>> 8) & OTHER_BYTES)
-      result[to++] = ((even >>> 2) & OTHER_BYTES) | ((((odd + 0x20002) >>> 2) & OTHER_BYTES) << 8)
+      const a = data[above + x]!
+      const b = data[above + next]!
+      const c = data[below + x]!
+      const d = data[below + next]!
+      // Two bytes at a time, with room for their sums between them, and 2 for rounding.
+      const even = (a & EVEN) + (b & EVEN) + (c & EVEN) + (d & EVEN) + 0x20002
+      const odd = ((a >>> 8) & EVEN) + ((b >>> 8) & EVEN) + ((c >>> 8) & EVEN) + ((d >>> 8) & EVEN) + 0x20002
+      result[to++] = ((even >>> 2) & EVEN) | (((odd >>> 2) & EVEN) << 8)
     }
   }
   return { ...half, data: result }
