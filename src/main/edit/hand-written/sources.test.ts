@@ -12,10 +12,7 @@ const FILES = ["interview.tsx", "beach.tsx", "lesson.jsx", "flat.jsx"]
 const [INTERVIEW, BEACH, LESSON, FLAT] = FILES.map((name) => `${name}:`)
 
 const drawn = vi.hoisted(() => ({ ids: 0 }))
-vi.mock("../source/parse", async (original) => ({
-  ...(await original<object>()),
-  newId: () => `new${++drawn.ids}`,
-}))
+vi.mock("../../../shared/element-id", () => ({ newId: () => `new${++drawn.ids}` }))
 
 const set = (source: string, props: Props, text?: string): Edit => ({ kind: "set", source, props, text })
 const remove = (source: string): Edit => ({ kind: "remove", source })
