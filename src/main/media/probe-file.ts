@@ -70,6 +70,7 @@ interface Stream {
   height?: number
   coded_width?: number
   coded_height?: number
+  sample_aspect_ratio?: string
   pix_fmt?: string
   color_space?: string
   color_range?: string
@@ -105,7 +106,9 @@ function toTrack(stream: Stream): ProbeTrack {
 function videoFacts(stream: Stream): Partial<ProbeTrack> {
   const rotation =
     number(stream.tags?.rotate) ?? stream.side_data_list?.find(({ rotation }) => rotation !== undefined)?.rotation
-  const { width, height } = stream
+  const { height } = stream
+  // Players stretch pixels that aren't square.
+  const width = stream.width && Math.round(stream.width * (rate(stream.sample_aspect_ratio?.replace(":", "/")) ?? 1))
   const isSideways = Math.abs(rotation ?? 0) % 180 === 90
   const nominalFps = rate(stream.r_frame_rate)
   return {

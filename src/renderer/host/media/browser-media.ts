@@ -29,7 +29,7 @@ import { isFilm, prepareFrame } from "./exact/prepare"
 import { LiveMedia } from "./live/live-media"
 import { Lotties } from "./lotties"
 import { isMaskFile, Masks } from "./masks"
-import { Pictures, pictureUrl } from "./pictures"
+import { Pictures } from "./pictures"
 import { ShaderPaints } from "./shader-paints"
 import { type SourceFile, Sources } from "./sources"
 import { Syncs } from "./syncs"
@@ -46,8 +46,6 @@ export class BrowserMedia implements MediaProvider, MountMedia {
   exportFps: number | undefined
   /** Device pixels for one pixel of the composition, in exact pictures. */
   exportScale = 1
-  /** What will not show of a file as its author meant it, by `src`. */
-  readonly warnings = new Map<string, readonly string[]>()
 
   readonly #sources: Sources
   readonly #syncs: Syncs
@@ -74,8 +72,8 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     this.#syncs = new Syncs(projectId, this.#sources, changed)
     this.#transcripts = new Transcripts(projectId, this.#sources, changed)
     this.#pictures = new Pictures(notify)
-    this.#masks = new Masks(notify)
-    this.#lotties = new Lotties(notify)
+    this.#masks = new Masks(this.#sources, notify)
+    this.#lotties = new Lotties(this.#sources, notify)
     this.#shaders = new ShaderPaints(notify)
     this.#videos = new ExactVideos(() => this.exportKey ?? this.#ownKey)
     this.#elements = new LiveMedia({ file: (node) => this.#fileOf(node), mix: previewMix, onFrame: notify })
@@ -85,6 +83,11 @@ export class BrowserMedia implements MediaProvider, MountMedia {
   /** What is wrong with a file, by each `src` that names it. */
   get errors(): ReadonlyMap<string, string> {
     return this.#sources.errors
+  }
+
+  /** What will not show of a file as its author meant it, by `src`. */
+  get warnings(): ReadonlyMap<string, readonly string[]> {
+    return this.#sources.warnings
   }
 
   /** The transcripts that are made from a scene's own sound. */
@@ -112,7 +115,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     const file = this.#sources.file(src)
     if (!file) return null
     if (isFilm(node, file)) return this.#film(file, node, time)
-    return this.#pictures.show(node.uid, pictureUrl(file, time, node.props.frameRate))
+    return this.#pictures.show(node.uid, file, time, node.props.frameRate)
   }
 
   frame(src: string, node: SceneNode, time: number): CanvasImageSource | null {
@@ -134,8 +137,8 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     const file = this.#sources.file(src)
     if (!file) return null
     const { smoothing, frameRate } = mask.props
-    if (isMaskFile(file)) return this.#masks.outline(mask.uid, file.url, time, smoothing)
-    return this.#pictures.show(mask.uid, pictureUrl(file, time, frameRate))
+    if (isMaskFile(file)) return this.#masks.outline(mask.uid, file, time, smoothing)
+    return this.#pictures.show(mask.uid, file, time, frameRate)
   }
 
   shader(paint: SceneNode, frame: ShaderFrame): CanvasImageSource | null {
@@ -161,7 +164,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     if (!file) return false
     if (file.info.type === "other") return true
     if (isFilm(node, file)) return this.live && this.#elements.hasFailed(node)
-    return this.#pictures.isBroken(pictureUrl(file, 0, node.props.frameRate))
+    return this.#pictures.isBroken(file)
   }
 
   /** Waits until all that the tree names is found, and what is small of it is read. */
@@ -169,7 +172,13 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     const nodes = [...root.walk()]
     const named = nodes.flatMap(({ tag, props: { src } }) => (typeof src === "string" && src ? [{ tag, src }] : []))
     await this.#sources.settled(named.map(({ src }) => src))
-    await Promise.all(named.map(({ tag, src }) => this.#open(tag, src)))
+    await Promise.all(
+      named.map(({ tag, src }) => {
+        const file = this.#sources.file(src)
+        if (file && tag === "lottie") return this.#lotties.read(file)
+        return file && tag === "mask" && isMaskFile(file) ? this.#masks.read(file) : undefined
+      }),
+    )
     for (const node of nodes) {
       const target = node.props.syncTo ? syncTarget(node) : undefined
       if (typeof target !== "object") continue
@@ -270,19 +279,5 @@ export class BrowserMedia implements MediaProvider, MountMedia {
   /** Where a `src` in HTML loads from; null when it can't. */
   #urlOf(src: string): string | null | undefined {
     return this.#sources.isKnown(src) ? (this.#sources.file(src)?.url ?? null) : undefined
-  }
-
-  /** Opens a file whose inside can be wrong, and says so. */
-  async #open(tag: string, src: string): Promise<void> {
-    const file = tag === "mask" || tag === "lottie" ? this.#sources.file(src) : undefined
-    if (!file) return
-    if (tag === "mask") {
-      if (isMaskFile(file)) this.#sources.report(src, await this.#masks.read(file.url))
-      return
-    }
-    this.#sources.report(src, await this.#lotties.read(file))
-    const warnings = this.#lotties.get(file)?.warnings ?? []
-    if (warnings.length > 0) this.warnings.set(src, warnings)
-    else this.warnings.delete(src)
   }
 }

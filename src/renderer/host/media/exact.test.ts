@@ -109,6 +109,13 @@ describe.each([
   })
 })
 
+test("a film whose pixels aren't square is as wide as players show it", async () => {
+  const strips = "color=blue:s=48x36:d=0.2,drawbox=h=4:color=red:t=fill,setsar=4/3"
+  const film = await folder.make("wide.mp4", "-f", "lavfi", "-i", strips, "-pix_fmt", "yuv420p")
+  await page.run("open", [["video", { src: film, width: 64, height: 36 }]])
+  expect((await page.run("exactFrame", 0, [[0.5, 0.03]]))[0]![0]).toBeGreaterThan(150)
+})
+
 test("an export holds only the readers of the clips around it, and closes them", async () => {
   const src = await folder.numbered("clip.mkv", "30", 2)
   const clips = Array.from({ length: 12 }, (_, i): Written => ["video", { src, start: i, sourceOut: 1 }])

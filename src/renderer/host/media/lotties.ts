@@ -1,10 +1,9 @@
 import { type LottieClip, openLottie } from "../lottie/clip"
-import type { SourceFile } from "./sources"
+import type { SourceFile, Sources } from "./sources"
 
 interface Opened {
   clip?: LottieClip
-  /** Settles with what is wrong with the file, if anything is. */
-  opening: Promise<string | undefined>
+  opening: Promise<void>
 }
 
 /** The open Lottie files by address; one serves all elements that show it. */
@@ -12,15 +11,17 @@ export class Lotties {
   readonly #files = new Map<string, Opened>()
   #isClosed = false
 
-  constructor(private readonly onLoad: () => void) {}
+  constructor(
+    private readonly sources: Sources,
+    private readonly onLoad: () => void,
+  ) {}
 
   get(file: SourceFile): LottieClip | undefined {
     return this.#open(file).clip
   }
 
-  /** Opens the file; gives a sentence when it is no animation that can be drawn. */
-  read(file: SourceFile): Promise<string | undefined> {
-    return this.#open(file).opening
+  async read(file: SourceFile): Promise<void> {
+    await this.#open(file).opening
   }
 
   /** An open animation keeps memory that only closing it gives back. */
@@ -40,18 +41,16 @@ export class Lotties {
       this.#files.delete(url)
     }
     const opened: Opened = {
-      opening: openLottie(file).then(
-        (clip) => {
-          if (this.#isClosed || this.#files.get(file.url) !== opened) clip.close()
-          else opened.clip = clip
-          this.onLoad()
-          return undefined
-        },
-        (error: Error) => {
-          this.onLoad()
-          return error.message
-        },
-      ),
+      opening: openLottie(file)
+        .then(
+          (clip) => {
+            if (this.#isClosed || this.#files.get(file.url) !== opened) return clip.close()
+            opened.clip = clip
+            this.sources.report(file, undefined, clip.warnings)
+          },
+          (error: Error) => this.sources.report(file, error.message),
+        )
+        .finally(this.onLoad),
     }
     this.#files.set(file.url, opened)
     return opened

@@ -23,21 +23,23 @@ export class Pictures {
   constructor(private readonly onLoad: () => void) {}
 
   /** The picture to draw for a node; null until its first one has loaded. */
-  show(uid: number, url: string): HTMLImageElement | null {
-    const { element, state } = this.#picture(url)
+  show(uid: number, file: SourceFile, time?: number, frameRate?: unknown): HTMLImageElement | null {
+    const [now, ...next] = addressesAt(file, time, frameRate)
+    const { element, state } = this.#picture(now!)
     if (state === "ready") this.#shown.set(uid, element)
     if (state === "broken") this.#shown.delete(uid)
+    for (const address of next) this.#picture(address)
     return this.#shown.get(uid) ?? null
   }
 
   /** Waits until the node can show that picture, or never will. */
-  async prepare(uid: number, url: string): Promise<void> {
-    await this.#picture(url).loaded
-    this.show(uid, url)
+  async prepare(uid: number, file: SourceFile, time?: number, frameRate?: unknown): Promise<void> {
+    await this.#picture(addressesAt(file, time, frameRate)[0]!).loaded
+    this.show(uid, file, time, frameRate)
   }
 
-  isBroken(url: string): boolean {
-    return this.#pictures.get(url)?.state === "broken"
+  isBroken(file: SourceFile): boolean {
+    return this.#pictures.get(addressesAt(file)[0]!)?.state === "broken"
   }
 
   /** Forgets what nodes show that are gone. */
@@ -92,10 +94,13 @@ export class Pictures {
 
 const bytesOf = ({ naturalWidth, naturalHeight }: HTMLImageElement) => naturalWidth * naturalHeight * 4
 
-/** Where the picture on screen at a time loads from; `frameRate` is that of an image sequence. */
-export function pictureUrl({ url, stamp, info: { frameFiles } }: SourceFile, time = 0, frameRate?: unknown): string {
-  if (!frameFiles) return url
+/** So many pictures of a sequence are loaded before their time. */
+const AHEAD = 4
+
+/** Where the picture on screen at a time loads from, and the next ones of an image sequence. */
+function addressesAt({ url, stamp, info: { frameFiles } }: SourceFile, time = 0, frameRate?: unknown): string[] {
+  if (!frameFiles) return [url]
   const rate = typeof frameRate === "number" && frameRate > 0 ? frameRate : 30
-  const frame = Math.floor((time + FRAME_MARGIN) * rate)
-  return mediaUrl(frameFiles[Math.max(0, Math.min(frame, frameFiles.length - 1))]!, stamp)
+  const now = Math.max(0, Math.min(Math.floor((time + FRAME_MARGIN) * rate), frameFiles.length - 1))
+  return frameFiles.slice(now, now + 1 + AHEAD).map((path) => mediaUrl(path, stamp))
 }

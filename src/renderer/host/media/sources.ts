@@ -46,6 +46,8 @@ export interface SourcesOwner {
 export class Sources {
   /** What is wrong with a file, by each `src` that names it. */
   readonly errors = new Map<string, string>()
+  /** What will not show of it as its author meant it. */
+  readonly warnings = new Map<string, readonly string[]>()
   readonly #sources = new Map<string, Source>()
   readonly #waiting = new Set<() => void>()
   #burst: ReturnType<typeof setTimeout> | undefined
@@ -70,11 +72,14 @@ export class Sources {
     return this.#ask(src).outcome !== undefined
   }
 
-  /** Says what is wrong inside a file that was found; nothing takes that back. */
-  report(src: string, error: string | undefined): void {
-    for (const spelling of this.#ask(src).spellings) {
-      if (error === undefined) this.errors.delete(spelling)
-      else this.errors.set(spelling, error)
+  /** Says what came of reading the inside of a file that was found. */
+  report({ url }: SourceFile, error?: string, warnings: readonly string[] = []): void {
+    for (const { outcome, spellings } of this.#sources.values()) {
+      if (!outcome || !("file" in outcome) || outcome.file.url !== url) continue
+      for (const src of spellings) {
+        if (error !== undefined) this.errors.set(src, error)
+        if (warnings.length > 0) this.warnings.set(src, warnings)
+      }
     }
   }
 
@@ -130,8 +135,10 @@ export class Sources {
     }
     if (!source.spellings.has(src)) {
       source.spellings.add(src)
-      const error = this.errors.get([...source.spellings][0]!)
+      const [first] = source.spellings
+      const [error, warnings] = [this.errors.get(first!), this.warnings.get(first!)]
       if (error !== undefined) this.errors.set(src, error)
+      if (warnings) this.warnings.set(src, warnings)
     }
     return source
   }
@@ -182,6 +189,7 @@ export class Sources {
     source.replaced = undefined
     source.outcome = outcome
     for (const spelling of source.spellings) {
+      this.warnings.delete(spelling)
       if ("error" in outcome) this.errors.set(spelling, outcome.error)
       else this.errors.delete(spelling)
     }

@@ -4,7 +4,7 @@ import { parseTranscript } from "../../../runtime/captions/parse-transcript"
 import type { Transcript } from "../../../runtime/captions/transcript"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { bridge } from "../bridge"
-import type { Sources } from "./sources"
+import type { SourceFile, Sources } from "./sources"
 
 /** A transcript that is made from a scene's own sound. */
 export interface Generation {
@@ -50,7 +50,7 @@ export class Transcripts {
     const { src, seed = 0 } = captions.props
     if (isFile(src)) {
       const file = this.sources.file(src)
-      return file && (this.#transcripts.get(file.url) ?? this.#load(file.url, () => this.#read(src)))
+      return file && (this.#transcripts.get(file.url) ?? this.#load(file.url, () => this.#read(src, file)))
     }
     const scene = sceneIdOf(captions)
     if (scene === undefined) return undefined
@@ -75,18 +75,16 @@ export class Transcripts {
     return loaded
   }
 
-  async #read(src: string): Promise<Transcript | null> {
+  async #read(src: string, file: SourceFile): Promise<Transcript | null> {
     try {
       const { text, name } = await bridge.invoke<{ text: string; name: string }>(
         "media:read-text",
         this.projectId(),
         src,
       )
-      const transcript = parseTranscript(text, name)
-      this.sources.report(src, undefined)
-      return transcript
+      return parseTranscript(text, name)
     } catch (error) {
-      this.sources.report(src, `The transcript can't be read: ${(error as Error).message}`)
+      this.sources.report(file, `The transcript can't be read: ${(error as Error).message}`)
       return null
     }
   }

@@ -9,7 +9,7 @@ import { timeProp } from "../../../../shared/time"
 import { captionFamily, loadFamily } from "../../../fonts/load"
 import type { Lotties } from "../lotties"
 import { isMaskFile, type Masks } from "../masks"
-import { type Pictures, pictureUrl } from "../pictures"
+import type { Pictures } from "../pictures"
 import type { ShaderPaints } from "../shader-paints"
 import type { SourceFile, Sources } from "../sources"
 import type { Transcripts } from "../transcripts"
@@ -85,8 +85,7 @@ const waitIf = (isNeeded: boolean, work: Promise<unknown>) => (isNeeded ? work :
 function preparePicture(parts: ExactParts, frame: ExactFrame, clip: NearClip, file: SourceFile): Promise<unknown>[] {
   const { node, clock, is } = clip
   if (!isFilm(node, file)) {
-    const url = pictureUrl(file, clock.local, node.props.frameRate)
-    return [waitIf(is === "on", parts.pictures.prepare(node.uid, url))]
+    return [waitIf(is === "on", parts.pictures.prepare(node.uid, file, clock.local, node.props.frameRate))]
   }
   const request = frameRequest(frame, clip, file)
   if (is === "on") return [parts.videos.read(node.uid, file, request)]
@@ -142,8 +141,8 @@ function prepareMasks({ sources, masks, pictures }: ExactParts, { node, clock }:
     const { src, sourceIn, frameRate } = mask.props
     const file = typeof src === "string" && src ? sources.file(src) : undefined
     if (!file) return []
-    if (isMaskFile(file)) return [masks.read(file.url)]
-    return [pictures.prepare(mask.uid, pictureUrl(file, clock.local - (timeProp(sourceIn) ?? 0), frameRate))]
+    if (isMaskFile(file)) return [masks.read(file)]
+    return [pictures.prepare(mask.uid, file, clock.local - (timeProp(sourceIn) ?? 0), frameRate)]
   })
 }
 
