@@ -41,7 +41,7 @@ let on: TestApp
 let folder: string
 
 beforeAll(async () => {
-  for (const file of await readdir(DOCS, { recursive: true })) {
+  for (const file of (await readdir(DOCS, { recursive: true })).sort()) {
     if (file.endsWith(".md")) texts.set(file, await readFile(join(DOCS, file), "utf8"))
   }
   on = await startTestApp({ dialogs: {} as never, system: {} as never }, resolve("dist"))
