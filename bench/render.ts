@@ -13,7 +13,7 @@ import { installIpc } from "../src/main/ipc/install-ipc"
 import { videoEncoder } from "../src/main/media/export/codec/choose-encoder"
 import { encoderArgs } from "../src/main/media/export/encoder-args"
 import { ffmpeg, ffmpegPath } from "../src/main/media/ffmpeg"
-import { installSandboxProtocol } from "../src/main/sandbox"
+import { installSandboxProtocol } from "../src/main/windows/sandbox"
 import type { ExportPlan } from "../src/shared/export/plan"
 import { normalizeExport } from "../src/shared/export/settings"
 import { createShell } from "../src/shell"
@@ -33,6 +33,10 @@ const SCENES = {
     <video src="a.mp4" end={${SECONDS}} />
     <video src="b.mp4" x={1200} y={600} width={640} height={360} end={${SECONDS}} />`,
 }
+
+// The app says a lot about each export.
+const print = console.log
+console.log = console.warn = () => {}
 
 const folder = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
 // What a person keeps in their home folder stays as it is.
@@ -70,7 +74,7 @@ for (const [name, elements] of Object.entries(SCENES)) {
   }
   const [ours, theirs] = [best.get(exported)!, best.get(alone)!]
   const share = Math.round((100 * ours) / theirs)
-  console.log(
+  print(
     `${name.padEnd(12)} ${ours.toFixed(1)} frames/s exported, ${theirs.toFixed(1)} by ${encoder.name} alone: ${share} %`,
   )
   await rm(dir, { recursive: true })
