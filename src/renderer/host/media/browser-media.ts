@@ -113,7 +113,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
 
   image(src: string, node: SceneNode, time = 0): CanvasImageSource | null {
     const file = this.#sources.file(src)
-    if (!file) return null
+    if (!file || file.info.type === "audio") return null
     if (isFilm(node, file)) return this.#film(file, node, time)
     return this.#pictures.show(node.uid, file, time, node.props.frameRate)
   }
@@ -161,7 +161,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
 
   failed(src: string, node: SceneNode): boolean {
     const file = this.#sources.file(src)
-    if (!file) return false
+    if (!file || file.info.type === "audio") return false
     if (file.info.type === "other") return true
     if (isFilm(node, file)) return this.live && this.#elements.hasFailed(node)
     return this.#pictures.isBroken(file)

@@ -62,10 +62,11 @@ test("a file that is replaced shows its new content, and nothing of what is half
   expect(await page.run("refresh")).toEqual([])
 
   const next = await readFile(film)
-  await writeFile(picture, next.subarray(0, 20))
+  await writeFile(picture, next.subarray(0, next.length / 2))
   expect(await page.run("refresh")).toEqual(["poster.png"])
   await new Promise((later) => setTimeout(later, 100))
   expect(await page.run("info", "poster.png")).toMatchObject({ type: "image", width: 64 })
+  expect((await page.run("draw", 0))[0]![0]).toBeGreaterThan(250)
   await writeFile(picture, next)
   await page.run("refresh")
   expect((await page.run("exactFrame", 0))[0]![1]).toBeGreaterThan(250)

@@ -87,6 +87,7 @@ export class Sources {
   async settled(srcs: Iterable<string>): Promise<void> {
     const sources = new Map(Array.from(srcs, (src) => [sourceKey(src), this.#ask(src)]))
     const pending = () => Array.from(sources).flatMap(([key, { isReading }]) => (isReading ? key : []))
+    if (pending().length === 0) return
     let isLate = false
     const late = setTimeout(() => {
       isLate = true
@@ -155,9 +156,14 @@ export class Sources {
       if (source.replaced && media.info.type === "other" && was !== "other") {
         throw new Error(`${key} is not a media file now`)
       }
+      const url = mediaUrl(media.abs, media.stamp)
+      if (source.replaced && media.info.type === "image") {
+        await checkPicture(url)
+        if (isOver()) return
+      }
       source.stamp = media.stamp ?? null
       if (media.offline) this.#end(source, { error: media.offline, info: media.info })
-      else this.#end(source, { file: { ...media, url: mediaUrl(media.abs, media.stamp) } })
+      else this.#end(source, { file: { ...media, url } })
     } catch (error) {
       if (isOver()) return
       const isBeingWritten = source.replaced && (await this.#isBeingWritten(key, source))
@@ -210,4 +216,12 @@ export class Sources {
     for (const wake of this.#waiting) wake()
     this.#waiting.clear()
   }
+}
+
+/** The first bytes of a picture say enough for its facts, so only its last ones tell that it is whole. */
+async function checkPicture(url: string): Promise<void> {
+  const picture = new Image()
+  picture.crossOrigin = "anonymous"
+  picture.src = url
+  await picture.decode()
 }

@@ -38,7 +38,8 @@ export function clipsAround(scene: SceneNode, time: number, spans: Spans, near: 
     }
   }
   const visit = (parent: SceneNode, now: number, pace: number, above: NearClip["is"]) => {
-    const reach = parent.tag === "sequence" ? transitionReach(parent) + 1 / FPS : 0
+    const transition = parent.tag === "sequence" ? transitionReach(parent) : 0
+    const reach = transition > 0 ? transition + 1 / FPS : 0
     for (const node of parent.nodeChildren()) {
       const span = spans.get(node)
       if (!span || node.props.hidden) continue

@@ -90,7 +90,7 @@ export class FfmpegFrames implements FrameReader {
     for (let i = 0; i < halvings; i++) [width, height] = [(width + 1) >> 1, (height + 1) >> 1]
     const format = `${fps} ${width}x${height}`
     const steps = (time - this.#start) * fps
-    if (format !== this.#format || !(Math.abs(steps - Math.round(steps)) < 0.01)) {
+    if (format !== this.#format || !(Math.abs(steps - Math.round(steps)) < 1e-3)) {
       await this.close()
       this.#start = time
       this.#format = format

@@ -84,6 +84,7 @@ const waitIf = (isNeeded: boolean, work: Promise<unknown>) => (isNeeded ? work :
 
 function preparePicture(parts: ExactParts, frame: ExactFrame, clip: NearClip, file: SourceFile): Promise<unknown>[] {
   const { node, clock, is } = clip
+  if (file.info.type === "audio") return []
   if (!isFilm(node, file)) {
     return [waitIf(is === "on", parts.pictures.prepare(node.uid, file, clock.local, node.props.frameRate))]
   }

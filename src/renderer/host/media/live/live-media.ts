@@ -13,6 +13,7 @@ import { clipsAt, type PlayingClip } from "./playing-clips"
 interface LiveAudio {
   element: HTMLAudioElement
   url: string
+  usedAt: number
 }
 
 export interface LiveMediaOwner {
@@ -23,7 +24,13 @@ export interface LiveMediaOwner {
   onFrame(): void
 }
 
+/** Browsers refuse to play more than some dozens of files at once, and each keeps a decoder and seconds of its film. */
+const MOST_ELEMENTS = 24
+/** One that was needed so lately stays all the same: a wall of videos must not load anew on each frame. */
+const LATELY_MS = 2000
+
 export class LiveMedia {
+  /** By node, those that were used last at the end. */
   readonly #videos = new Map<number, LiveVideo>()
   readonly #audios = new Map<number, LiveAudio>()
   /** The clips that the last sync found playing. */
@@ -104,12 +111,7 @@ export class LiveMedia {
 
   /** Unloads the media of nodes that are gone. */
   prune(isGone: (uid: number) => boolean): void {
-    for (const [uid, video] of this.#videos) {
-      if (!isGone(uid)) continue
-      this.#videos.delete(uid)
-      this.#asked.delete(uid)
-      video.close()
-    }
+    for (const uid of this.#videos.keys()) if (isGone(uid)) this.#endVideo(uid)
     for (const uid of this.#audios.keys()) if (isGone(uid)) this.#endAudio(uid)
   }
 
@@ -129,10 +131,16 @@ export class LiveMedia {
         this.#dropped += droppedBy(element)
         this.owner.mix.release(element)
       })
-      this.#videos.set(uid, video)
     }
     video.load(url, time)
+    use(this.#videos, uid, video, (oldest) => this.#endVideo(oldest))
     return video
+  }
+
+  #endVideo(uid: number): void {
+    this.#videos.get(uid)?.close()
+    this.#videos.delete(uid)
+    this.#asked.delete(uid)
   }
 
   #play(clip: PlayingClip, file: SourceFile, isPlaying: boolean, laneOf: (node: SceneNode) => string): void {
@@ -187,15 +195,18 @@ export class LiveMedia {
 
   #audio({ uid }: SceneNode, { url }: SourceFile, time: number): LiveAudio {
     const known = this.#audios.get(uid)
-    if (known?.url === url) return known
+    if (known?.url === url) {
+      use(this.#audios, uid, known, (oldest) => this.#endAudio(oldest))
+      return known
+    }
     this.#endAudio(uid)
     const element = new Audio()
     element.crossOrigin = "anonymous"
     element.preload = "auto"
     element.src = url
     if (time > 0) element.currentTime = time
-    const audio = { element, url }
-    this.#audios.set(uid, audio)
+    const audio = { element, url, usedAt: 0 }
+    use(this.#audios, uid, audio, (oldest) => this.#endAudio(oldest))
     return audio
   }
 
@@ -206,6 +217,22 @@ export class LiveMedia {
     this.#sounding.delete(uid)
     this.owner.mix.release(audio.element)
     unload(audio.element)
+  }
+}
+
+/** Puts what is needed now at the end of its list, and ends what was not needed for longest where there are too many. */
+function use<Media extends { element: HTMLMediaElement; usedAt: number }>(
+  all: Map<number, Media>,
+  uid: number,
+  media: Media,
+  end: (uid: number) => void,
+): void {
+  media.usedAt = performance.now()
+  all.delete(uid)
+  all.set(uid, media)
+  for (const [oldest, { element, usedAt }] of all) {
+    if (all.size <= MOST_ELEMENTS || media.usedAt - usedAt < LATELY_MS) return
+    if (element.paused) end(oldest)
   }
 }
 

@@ -14,6 +14,7 @@ const MOST_SPARES = 4
 
 export class LiveVideo {
   element: HTMLVideoElement
+  usedAt = 0
   /** When it was last drawn, on the clock of animation frames. */
   drawnAt = Number.NEGATIVE_INFINITY
   #url: string
