@@ -112,6 +112,50 @@ test("sound starts when it should", async () => {
   expect(Math.abs(first / 48000 - TONE_AT)).toBeLessThan(0.005)
 })
 
+test("a see-through scene stays so, also beside it where the file has another shape", async () => {
+  const place = join(on.home, "portrait")
+  await mkdir(place)
+  const video = { codec: "prores", profile: "4444", width: 180, height: 320 }
+  await writeFile(
+    join(place, "package.json"),
+    JSON.stringify({ pelmor: { export: { main: { format: "mov", video } } } }),
+  )
+  await writeFile(
+    join(place, "index.tsx"),
+    `export default () => (
+      <stage>
+        <scene id="main" width={320} height={180}>
+          <rect width={320} height={180} fill="#ff0000" opacity={0.5} end={0.1} />
+        </scene>
+      </stage>
+    )`,
+  )
+  const { id } = await on.app.projects.open(place)
+  const job = await exportScene(on.app, id, "main")
+  await job.finished
+  const pixels = await decoded(job.path, "-frames:v", "1", "-f", "rawvideo", "-pix_fmt", "rgba")
+  expect(pixels).toHaveLength(180 * 320 * 4)
+  const at = (x: number, y: number) => pixels.subarray((y * 180 + x) * 4, (y * 180 + x) * 4 + 4)
+  expect(farthest(at(90, 160), [255, 0, 0, 128])).toBeLessThan(6)
+  expect([at(90, 100)[3], at(90, 220)[3]]).toEqual([0, 0])
+})
+
+test("what a scene consists of is known without a picture of it", async () => {
+  const scene = { id: "main" }
+  expect(await ask("export:check", scene)).toEqual({ offline: [] })
+  expect(await ask("audio-plan", scene)).toMatchObject({
+    duration: 1.5,
+    clips: [{ at: 0.5, source: "index.tsx:clip" }],
+  })
+  expect(await ask("handoff", { ...scene, range: ["15f", 1.4] })).toMatchObject({
+    scene: { name: "main", duration: expect.closeTo(0.9) },
+    clips: [{ element: "index.tsx:clip", at: 0 }, { element: "index.tsx:still" }],
+    words: [{ text: "there", start: 0.5 }],
+    left: { "HTML layers": 1, "Lottie animations": 1, shapes: 3, text: 1 },
+  })
+  await expect(ask("handoff", { ...scene, range: [9, 10] })).rejects.toThrow("The range starts at 9 s")
+})
+
 test.each<[when: string, isReached: (job: Job) => boolean]>([
   ["at once", () => true],
   ["as the encoder starts", ({ state }) => state === "rendering"],
