@@ -187,6 +187,40 @@ test("agents learn what a project holds, how it moves and that nothing is wrong 
   await expect(ask("capture", { id: "moving" })).rejects.toThrow(`"moving" is a <rect>, not a scene`)
 })
 
+test("a check names what is wrong with a scene, the picture as a whole first", async () => {
+  const place = join(on.home, "faulty")
+  await mkdir(place)
+  await writeFilm(place)
+  await writeFile(
+    join(place, "index.tsx"),
+    `export default () => (
+      <stage id="stage">
+        <scene id="main" fps={24}>
+          <marker id="late" time={9} />
+          <video id="talk" src="clip.mov" keep={[[0, 0.5], [1.2, 0.3]]} />
+          <captions id="said" follow="talk" src="said.json" />
+          <rect id="box" start={1} end={1.5} fill="#fff"><shaderPaint id="paint" wgsl="fn main() {}" /></rect>
+        </scene>
+      </stage>
+    )`,
+  )
+  const { id } = await on.app.projects.open(place)
+  const { issues } = await ask("check", { projectId: id, id: "main" })
+  expect(issues.map(({ code, node, message }) => [code, node?.replace("index.tsx:", ""), message])).toEqual([
+    ["black-frames", undefined, "1 span(s) where nothing visual is scheduled"],
+    ["frame-rate-mismatch", "main", expect.stringContaining("runs at 24 fps but its footage (clip.mov) is 30 fps")],
+    ["source-warning", "late", expect.stringContaining("is past the end of the scene (1.5 s)")],
+    ["shader-error", "paint", expect.stringContaining("The shader has no fragment entry point")],
+    ["cut-warning", "talk", expect.stringMatching(/^keep\[1\] .* Those ranges are skipped. Fix them in keep.$/)],
+    [
+      "cut-warning",
+      "talk",
+      expect.stringContaining(`1 cut edge of talk fall inside words, which clips speech: keep[0] ends`),
+    ],
+  ])
+  expect(issues[0]!.ranges).toEqual([{ start: 0.5, end: 1 }])
+})
+
 test("pictures of media come on sheets, filmstrips and waveforms", async () => {
   const { images } = await ask("capture", { id: "main", separate: true })
   const { png } = images[0]!
