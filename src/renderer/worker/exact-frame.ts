@@ -41,12 +41,6 @@ export function rateOf({ media }: ExactMount, scene: SceneNode, spans: Spans): n
   return exactRate(sceneRate(scene, spans, media).fps).value
 }
 
-/** The size of the scene's frame, in pixels of the composition. */
-export function frameOf({ props }: SceneNode): { width: number; height: number } {
-  const side = (value: unknown, otherwise: number) => (typeof value === "number" && value > 0 ? value : otherwise)
-  return { width: side(props.width, 1920), height: side(props.height, 1080) }
-}
-
 /**
  * Waits until the captions below have their transcripts. With `generated` that includes those made from the scene's own
  * sound, which take minutes the first time.

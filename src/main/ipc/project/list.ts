@@ -44,7 +44,10 @@ export function listHandlers({ projects, versions, exporter, shell, userData }: 
       }
     },
     "project:summary": (project: string, seen: Partial<ProjectSummary>) => projects.setSummary(project, seen),
-    "project:poster": (project: string, jpeg: unknown) => writePoster(userData, projects.get(project).id, jpeg),
+    "project:poster": async (project: string, jpeg: unknown) => {
+      await writePoster(userData, projects.get(project).id, jpeg)
+      projects.emit("list")
+    },
 
     "project:create": (name: string, { width, height, fps, parent }: NewProject = {}) =>
       projects.create(name, { width, height, fps, parent }),

@@ -1,7 +1,7 @@
 import { createEffect, createSignal, onCleanup, onMount } from "solid-js"
 import { drawScene } from "../../../runtime/draw/draw-scene"
+import { frameSize } from "../../../runtime/scene/frame-size"
 import type { EditorProject } from "../project/editor-project"
-import { frameSize } from "../project/summary"
 
 /** The frame at the playhead, as large as there is room. */
 export function Monitor(props: { project: EditorProject }) {

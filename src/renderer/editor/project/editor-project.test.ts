@@ -2,11 +2,11 @@ import { beforeEach, expect, test, vi } from "vitest"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { node } from "../../../runtime/scene/test-tree"
 import { toast } from "../toast"
-import type { ProjectBuild } from "./build"
+import type { ProjectBuild } from "./picture/build"
 import { scene, settled, type TestProject, testDisplay, testProject } from "./test-project"
 
 // Every picture is there at once.
-vi.mock("./complete-picture", () => ({ completePicture: async () => {} }))
+vi.mock("./picture/complete-picture", () => ({ completePicture: async () => {} }))
 
 const title = () => node("text", { __source: "index.tsx:title", end: 10 })
 const box = () => node("rect", { __source: "index.tsx:box", start: 2, end: 4 })

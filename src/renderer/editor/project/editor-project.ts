@@ -1,17 +1,17 @@
 import { createSignal } from "solid-js"
-import { createBuild, type OpenMount } from "./build"
-import type { CanvasApi } from "./canvas-api"
+import { createSourceEdits } from "./edits/source-edits"
 import type { Main } from "./main"
-import { createPicture } from "./picture"
-import { createPlayback } from "./playback"
-import { createPlayhead } from "./playhead"
+import type { CanvasApi } from "./panels/canvas-api"
+import { createSelection } from "./panels/selection"
+import { createTimelineLink } from "./panels/timeline-link"
+import { createTools } from "./panels/tools"
+import { createViewState } from "./panels/view-state"
+import { createBuild, type OpenMount } from "./picture/build"
+import { createPicture } from "./picture/picture"
+import { reportProject } from "./picture/summary"
+import { createPlayback } from "./playback/playback"
+import { createPlayhead } from "./playback/playhead"
 import { listProjects, type ProjectInfo } from "./project-info"
-import { createSelection } from "./selection"
-import { createSourceEdits } from "./source-edits"
-import { reportProject } from "./summary"
-import { createTimelineLink } from "./timeline-link"
-import { createTools } from "./tools"
-import { createViewState } from "./view-state"
 
 /** By then the first pictures have loaded, so that the poster shows something. */
 const REPORT_AFTER_MS = 3000
@@ -34,7 +34,7 @@ export function createEditorProject(id: string, main: Main, openMount: OpenMount
   const timeline = createTimelineLink(id, main, view)
   const playback = createPlayback({ playhead, picture, view, timeline })
   const build = createBuild({ id, main, openMount, playhead, picture, selection, tools, playback, view, timeline })
-  const edits = createSourceEdits({ id, main, playhead, picture, view, timeline, build })
+  const edits = createSourceEdits({ id, main, playhead, picture, selection, view, timeline, build })
   const { refreshUndo } = edits
   const { remount } = build
   const disposers: (() => void)[] = []

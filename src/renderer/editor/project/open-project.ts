@@ -2,8 +2,8 @@ import { createSignal } from "solid-js"
 import { bridge } from "../../host/bridge"
 import { BrowserMedia } from "../../host/media/browser-media"
 import { Mount } from "../../host/mount"
-import type { OpenMount } from "./build"
 import { createEditorProject, type EditorProject } from "./editor-project"
+import type { OpenMount } from "./picture/build"
 
 /** The page that the editor's window shows. */
 export type Route = { name: "projects" } | { name: "project"; id: string } | { name: "chats" } | { name: "settings" }

@@ -3,10 +3,11 @@ import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { mount as mountTree, node } from "../../../runtime/scene/test-tree"
 import { resolveWorld } from "../../../runtime/timing/resolve"
 import type { EditResult } from "../../../shared/edits"
+import type { BrowserMedia } from "../../host/media/browser-media"
 import { RemoteHost } from "../../host/remote-host"
-import type { OpenMount, ProjectBuild } from "./build"
 import { createEditorProject, type EditorProject } from "./editor-project"
-import type { PreviewMedia, PreviewMount } from "./picture"
+import type { OpenMount, ProjectBuild } from "./picture/build"
+import type { PreviewMount } from "./picture/picture"
 
 export interface TestProject {
   project: EditorProject
@@ -96,7 +97,7 @@ function testMount(tree: SceneNode, inspect: Record<string, unknown>, onChange: 
     syncAudio: vi.fn(),
     refreshFiles: vi.fn(async () => []),
     droppedFrames: () => 0,
-  } as Partial<PreviewMedia> as PreviewMedia
+  } as Partial<BrowserMedia> as BrowserMedia
   return {
     world,
     media,

@@ -27,6 +27,7 @@ export function ProjectsPage() {
   return (
     <main class="projects-page">
       <header>
+        <Mark />
         <h1>Projects</h1>
         <NewProject create={(name) => open(() => bridge.invoke("project:create", name))} />
         <button type="button" onClick={() => open(() => bridge.invoke("project:pick-folder"))}>
@@ -50,6 +51,16 @@ export function ProjectsPage() {
         </Match>
       </Switch>
     </main>
+  )
+}
+
+/** The app's own sign, as on its icon. */
+function Mark() {
+  return (
+    <svg class="mark" viewBox="18 12 32 40" aria-hidden="true">
+      <path d="M20 14h14a13 13 0 0 1 0 26h-6v10h-8z" />
+      <path class="cut" d="M28 21v12l10-6z" />
+    </svg>
   )
 }
 

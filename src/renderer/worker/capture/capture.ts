@@ -1,7 +1,8 @@
+import { frameSize } from "../../../runtime/scene/frame-size"
 import { Failure } from "../../../shared/failure"
 import { sheetPlan, splitSheets } from "../../../shared/sheet"
 import { frameTime, parseTimeFromEnd, timecode } from "../../../shared/time"
-import { drawExactly, frameOf, rateOf, settleCaptions, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
+import { drawExactly, rateOf, settleCaptions, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
 import { newPicture, type Picture, scaledTo, toPng } from "../picture"
 import { composeSheets, GREY } from "../sheets/contact-sheet"
 
@@ -39,7 +40,7 @@ export function capture(order: CaptureOrder, signal: AbortSignal): Promise<{ ima
       const scene = mount.scene(id)
       await settleCaptions(mount, scene, true)
       const [start, end] = workAreaOf(scene, mount.spans())
-      const { width, height } = frameOf(scene)
+      const { width, height } = frameSize(scene)
       const fps = Math.round(rateOf(mount, scene, mount.spans()))
       const times = (order.times?.length ? order.times : [0]).map((time) => parseTimeFromEnd(time, end - start) ?? 0)
       const scale = (separate ? SEPARATE_HEIGHT : Math.max(height, SHEET_HEIGHT)) / height

@@ -1,5 +1,6 @@
 // Draws a scene frame by frame for the main process, which encodes what it gets.
 
+import { frameSize } from "../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { type FrameReply, FrameWindow, framesInFlight } from "../../../shared/export/frame-window"
 import { outputSize, placement } from "../../../shared/export/picture"
@@ -8,7 +9,7 @@ import { Failure } from "../../../shared/failure"
 import { exactRate } from "../../../shared/frame-rate"
 import { frameTime } from "../../../shared/time"
 import { bridge } from "../../host/bridge"
-import { drawExactly, type ExactMount, frameOf, rateOf, settleCaptions, withMount } from "../exact-frame"
+import { drawExactly, type ExactMount, rateOf, settleCaptions, withMount } from "../exact-frame"
 import { newPicture } from "../picture"
 import { audioPlan } from "../plan/audio-plan"
 import { offlineMedia } from "../plan/offline-media"
@@ -53,7 +54,7 @@ async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSi
 function planExport(mount: ExactMount, scene: SceneNode, window: Window, order: ExportOrder): ExportPlan {
   const { media } = mount
   const spans = mount.spans()
-  const { width, height } = frameOf(scene)
+  const { width, height } = frameSize(scene)
   const fps = order.fps ? exactRate(order.fps).value : rateOf(mount, scene, spans)
   const frames = Math.max(1, Math.round((window[1] - window[0]) * fps))
   return {
@@ -77,7 +78,7 @@ async function sendFrames(
   signal: AbortSignal,
 ): Promise<void> {
   const { host, media } = mount
-  const frame = frameOf(scene)
+  const frame = frameSize(scene)
   const place = placement(frame.width, frame.height, width, height)
   host.setDelta(1 / fps)
   media.exportKey = jobId

@@ -1,9 +1,10 @@
 // What the main process wants to know of a scene without any picture.
 
+import { frameSize } from "../../../runtime/scene/frame-size"
 import type { OfflineMedia } from "../../../shared/export/offline"
 import type { AudioClip, ExportRange } from "../../../shared/export/plan"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
-import { frameOf, rateOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
+import { rateOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
 import { audioPlan } from "../plan/audio-plan"
 import { handoffClips } from "../plan/handoff-plan"
 import { offlineMedia } from "../plan/offline-media"
@@ -43,7 +44,7 @@ export function handoffPlan({ projectId, id, range }: SceneRequest): Promise<Han
     await settleCaptions(mount, scene, true)
     const window = requiredSpan(mount, scene, id, range)
     const spans = mount.spans()
-    const frame = frameOf(scene)
+    const frame = frameSize(scene)
     const { name } = scene.props
     return {
       scene: {

@@ -1,8 +1,8 @@
 import { createSignal } from "solid-js"
-import { type Edit, LOCAL_STATE_ATTRS } from "../../../shared/edits"
-import { isRecord } from "../../../shared/is-record"
-import type { Main } from "./main"
-import type { Picture } from "./picture"
+import { type Edit, LOCAL_STATE_ATTRS } from "../../../../shared/edits"
+import { isRecord } from "../../../../shared/is-record"
+import type { Main } from "../main"
+import type { Picture } from "../picture/picture"
 
 type ViewProps = Record<string, unknown>
 

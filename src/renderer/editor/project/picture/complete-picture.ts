@@ -1,7 +1,8 @@
-import { drawScene } from "../../../runtime/draw/draw-scene"
-import type { MediaProvider } from "../../../runtime/draw/media-provider"
-import type { SceneNode } from "../../../runtime/scene/node"
-import type { PreviewMedia, PreviewMount } from "./picture"
+import { drawScene } from "../../../../runtime/draw/draw-scene"
+import type { MediaProvider } from "../../../../runtime/draw/media-provider"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { BrowserMedia } from "../../../host/media/browser-media"
+import type { PreviewMount } from "./picture"
 
 /** Whoever changes a colour sees it within half a second, however long a film takes to load. */
 const WAIT_MS = 250
@@ -29,9 +30,9 @@ export async function completePicture(mount: PreviewMount, scene: SceneNode, tim
 }
 
 /** The provider itself, with a word for each picture that is still to come. */
-function watched(media: PreviewMedia, onMissing: () => void): MediaProvider {
+function watched(media: BrowserMedia, onMissing: () => void): MediaProvider {
   const isLost = (src: unknown, node: SceneNode) =>
-    typeof src === "string" && Boolean(media.info(src, node)?.error || media.failed?.(src, node))
+    typeof src === "string" && Boolean(media.info(src)?.error || media.failed?.(src, node))
   return new Proxy(media, {
     get(media, name) {
       const member = Reflect.get(media, name)

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { node } from "../../../runtime/scene/test-tree"
-import { scene, settled, type TestProject, testDisplay, testProject } from "./test-project"
+import { node } from "../../../../runtime/scene/test-tree"
+import { scene, settled, type TestProject, testDisplay, testProject } from "../test-project"
 
-vi.mock("./complete-picture", () => ({ completePicture: async () => {} }))
+vi.mock("../picture/complete-picture", () => ({ completePicture: async () => {} }))
 
 /** The scene's length in its next build. */
 let length: number

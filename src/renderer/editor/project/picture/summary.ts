@@ -1,6 +1,7 @@
-import { drawScene } from "../../../runtime/draw/draw-scene"
-import type { SceneNode } from "../../../runtime/scene/node"
-import type { Main } from "./main"
+import { drawScene } from "../../../../runtime/draw/draw-scene"
+import { frameSize } from "../../../../runtime/scene/frame-size"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { Main } from "../main"
 import type { Picture, PreviewMount } from "./picture"
 
 const POSTER_SIDE = 320
@@ -27,11 +28,6 @@ export async function reportProject(
   } catch {
     // The list can do without.
   }
-}
-
-export function frameSize({ props }: SceneNode): { width: number; height: number } {
-  const side = (value: unknown, unset: number) => (typeof value === "number" && value > 0 ? value : unset)
-  return { width: side(props.width, 1920), height: side(props.height, 1080) }
 }
 
 function drawPoster(mount: PreviewMount, scene: SceneNode, time: number): OffscreenCanvas {

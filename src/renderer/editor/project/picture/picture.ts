@@ -1,34 +1,15 @@
 import { createSignal } from "solid-js"
-import type { MediaProvider } from "../../../runtime/draw/media-provider"
-import type { SceneNode } from "../../../runtime/scene/node"
-import { type SceneRate, sceneRate } from "../../../runtime/timing/frame-rate"
-import type { Spans } from "../../../runtime/timing/spans"
-import { exactRate } from "../../../shared/frame-rate"
-import { workArea } from "../../../shared/work-area"
-import type { Mount, MountMedia } from "../../host/mount"
-import type { Playhead } from "./playhead"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { type SceneRate, sceneRate } from "../../../../runtime/timing/frame-rate"
+import { exactRate } from "../../../../shared/frame-rate"
+import { workArea } from "../../../../shared/work-area"
+import type { BrowserMedia } from "../../../host/media/browser-media"
+import type { Mount } from "../../../host/mount"
+import type { Playhead } from "../playback/playhead"
 import * as sceneTime from "./scene-time"
 
-/** What the editor needs of the media behind a mount. */
-export type PreviewMedia = MountMedia &
-  MediaProvider & {
-    /** Reads files again that were replaced, and names them. */
-    refreshFiles(): Promise<string[]>
-    /** Keeps everything that can be heard in step with the playhead. */
-    syncAudio(
-      scene: SceneNode,
-      time: number,
-      spans: Spans,
-      isHeard: boolean,
-      laneOf: (node: SceneNode) => string,
-      loop?: [start: number, end: number],
-    ): void
-    /** How many frames the video decoders have lost so far. */
-    droppedFrames(): number
-  }
-
 export type PreviewMount = Pick<
-  Mount<PreviewMedia>,
+  Mount<BrowserMedia>,
   "world" | "host" | "media" | "spans" | "run" | "setPlayback" | "destroy"
 >
 

@@ -1,7 +1,7 @@
 // Every clip and container has a clock of its own; these lead from the scene's to a node's and back.
 
-import type { SceneNode } from "../../../runtime/scene/node"
-import { clocks, type Spans } from "../../../runtime/timing/spans"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { clocks, type Spans } from "../../../../runtime/timing/spans"
 
 /** The time that the node's parent is at when its scene is at `time`. */
 export function parentTime(spans: Spans, { parent }: SceneNode, time: number): number {

@@ -1,6 +1,6 @@
 import { createSignal } from "solid-js"
-import type { SceneNode } from "../../../runtime/scene/node"
-import type { Picture } from "./picture"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { Picture } from "../picture/picture"
 
 export interface SelectOptions {
   /** Adds the element, or makes it the primary one. */

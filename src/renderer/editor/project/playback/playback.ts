@@ -1,13 +1,13 @@
 import { createSignal } from "solid-js"
-import { previewMix } from "../../host/sound/preview-mix"
-import { createStored } from "../stored"
-import { soloLanes } from "../timeline/solo-lanes"
-import { TIME_FORMATS, type TimeFormat } from "../timeline/time-format"
+import { previewMix } from "../../../host/sound/preview-mix"
+import { createStored } from "../../stored"
+import { soloLanes } from "../../timeline/solo-lanes"
+import { TIME_FORMATS, type TimeFormat } from "../../timeline/time-format"
+import type { TimelineLink } from "../panels/timeline-link"
+import type { ViewState } from "../panels/view-state"
+import type { Picture } from "../picture/picture"
 import { createDroppedFrames } from "./dropped-frames"
-import type { Picture } from "./picture"
 import type { Playhead } from "./playhead"
-import type { TimelineLink } from "./timeline-link"
-import type { ViewState } from "./view-state"
 
 /** This close to where playback would end, it starts over. */
 const NEAR_END = 1 / 30

@@ -1,28 +1,31 @@
 import { createSignal } from "solid-js"
-import type { Props, SceneNode } from "../../../runtime/scene/node"
-import type { Edit, EditResult, VariableEdit } from "../../../shared/edits"
-import type { UndoState } from "../../../shared/undo-state"
-import { errText, notify } from "../toast"
-import type { Build } from "./build"
+import type { Props, SceneNode } from "../../../../runtime/scene/node"
+import type { Edit, EditResult, VariableEdit } from "../../../../shared/edits"
+import type { UndoState } from "../../../../shared/undo-state"
+import { type EditorEdit, partOf, resolvePartEdits } from "../../timeline/part-edits"
+import { errText, notify } from "../../toast"
+import type { Main } from "../main"
+import type { Selection } from "../panels/selection"
+import type { TimelineLink } from "../panels/timeline-link"
+import type { ViewState } from "../panels/view-state"
+import type { Build } from "../picture/build"
+import type { Picture } from "../picture/picture"
+import type { Playhead } from "../playback/playhead"
 import { liveProps, propEdits, setEdit, showProps } from "./live-props"
-import type { Main } from "./main"
-import type { Picture } from "./picture"
-import type { Playhead } from "./playhead"
 import { skippedSentence } from "./refusals"
-import type { TimelineLink } from "./timeline-link"
-import type { ViewState } from "./view-state"
 
 export interface SourceEditsParts {
   id: string
   main: Main
   playhead: Playhead
   picture: Picture
+  selection: Selection
   view: ViewState
   timeline: TimelineLink
   build: Build
 }
 
-type Batch = [edits: readonly Edit[], coalesce?: string, label?: string]
+type Batch = [edits: readonly EditorEdit[], coalesce?: string, label?: string]
 
 const NO_HISTORY: UndoState = { canUndo: false, canRedo: false, steps: [], redoSteps: [], trimmed: false }
 
@@ -32,7 +35,8 @@ export type SourceEdits = ReturnType<typeof createSourceEdits>
  * The one way from the editor into the project's source: a batch of edits is one undo step. What a batch changes may
  * show already; if nothing of it is written, the source's own values come back.
  */
-export function createSourceEdits({ id, main, playhead, picture, view, timeline, build }: SourceEditsParts) {
+export function createSourceEdits(parts: SourceEditsParts) {
+  const { id, main, playhead, picture, selection, view, timeline, build } = parts
   const [undoState, setUndoState] = createSignal(NO_HISTORY)
   /** Set while a scrub is under way: each of its batches stands for all before it. */
   let scrub: { latest?: Batch } | undefined
@@ -58,10 +62,13 @@ export function createSourceEdits({ id, main, playhead, picture, view, timeline,
     return result
   }
 
-  async function write([edits, coalesce, label]: Batch): Promise<EditResult | undefined> {
-    timeline.timeline()?.holdView()
-    view.savedWith(edits)
+  async function write([batch, coalesce, label]: Batch): Promise<EditResult | undefined> {
+    dropRenumbered(batch)
     try {
+      const edits = resolvePartEdits(batch, picture.node)
+      if (edits.length === 0) return undefined
+      timeline.timeline()?.holdView()
+      view.savedWith(edits)
       const result = await main.invoke<EditResult>("project:apply-edits", id, edits, { coalesce, label })
       if (result.skipped.length > 0) notify(skippedSentence(result.skipped), "error")
       void refreshUndo()
@@ -74,13 +81,22 @@ export function createSourceEdits({ id, main, playhead, picture, view, timeline,
     }
   }
 
+  /** When a part of a clip goes, the next one takes its address, and must not take its selection. */
+  function dropRenumbered(batch: readonly EditorEdit[]): void {
+    const isPart = (source: string) => partOf(source, picture.node) !== undefined
+    const isRenumbering = batch.some(
+      (edit) => (edit.kind === "remove" || edit.kind === "part-split") && isPart(edit.source),
+    )
+    if (isRenumbering) selection.setSelection(selection.sel().filter((source) => !isPart(source)))
+  }
+
   /** The source now says what the inspector shows. No build follows that would tell. */
   function noteConstants(edits: readonly Edit[]): void {
     const defaults = picture.mount()?.host.inspectDefaults
     for (const edit of edits) if (edit.kind === "variable") defaults?.set(keyOf(edit), edit.value)
   }
 
-  function putBack(edits: readonly Edit[]): void {
+  function putBack(edits: readonly EditorEdit[]): void {
     const host = picture.mount()?.host
     for (const edit of edits) {
       if (edit.kind === "variable") host?.inspect.get(keyOf(edit))?.[1](host.inspectDefaults.get(keyOf(edit)))

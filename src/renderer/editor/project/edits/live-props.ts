@@ -1,10 +1,10 @@
 // Changes show on the live nodes at once, and are written into the source behind that.
 
-import { keyframed } from "../../../runtime/animation/keyframes"
-import { type Props, reshapes, type SceneNode } from "../../../runtime/scene/node"
-import type { Edit, SetEdit } from "../../../shared/edits"
-import { round, writtenTime } from "../../../shared/time"
-import type { Picture } from "./picture"
+import { keyframed } from "../../../../runtime/animation/keyframes"
+import { type Props, reshapes, type SceneNode } from "../../../../runtime/scene/node"
+import type { Edit, SetEdit } from "../../../../shared/edits"
+import { round, writtenTime } from "../../../../shared/time"
+import type { Picture } from "../picture/picture"
 
 /** Sets props on a live node; an absent or null value takes a prop away. */
 export function showProps(node: SceneNode, props: Props): void {

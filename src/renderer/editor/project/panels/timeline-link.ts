@@ -1,8 +1,8 @@
 import { createSignal } from "solid-js"
-import type { SceneNode } from "../../../runtime/scene/node"
-import { KeptLanes } from "../timeline/kept-lanes"
-import { type LaneHints, LaneMemory, SIDES } from "../timeline/lane-memory"
-import type { Main } from "./main"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { KeptLanes } from "../../timeline/kept-lanes"
+import { type LaneHints, LaneMemory, SIDES } from "../../timeline/lane-memory"
+import type { Main } from "../main"
 import type { ViewState } from "./view-state"
 
 export interface AudioLane {
