@@ -29,7 +29,10 @@ export function ProjectPage(props: { project: EditorProject }) {
           Projects
         </button>
         <h1>{project.info()?.name}</h1>
-        <History project={project} />
+        <nav>
+          <HistoryButton project={project} />
+          <HistoryButton project={project} redo />
+        </nav>
       </header>
       <section>
         <Monitor project={project} />
@@ -57,33 +60,24 @@ export function ProjectPage(props: { project: EditorProject }) {
   )
 }
 
-function History(props: { project: EditorProject }) {
-  const state = () => props.project.undoState()
-  const undoTitle = () => (state().canUndo ? `Undo: ${state().undoLabel}` : "Nothing to undo")
-  const redoTitle = () => (state().canRedo ? `Redo: ${state().redoLabel}` : "Nothing to redo")
+function HistoryButton(props: { project: EditorProject; redo?: boolean }) {
+  const name = props.redo ? "Redo" : "Undo"
+  const isPossible = () => props.project.undoState()[`can${name}`]
+  const title = () =>
+    isPossible()
+      ? `${name}: ${props.project.undoState()[props.redo ? "redoLabel" : "undoLabel"]}`
+      : `Nothing to ${name.toLowerCase()}`
   return (
-    <nav>
-      <button
-        type="button"
-        class="quiet"
-        aria-label="Undo"
-        title={undoTitle()}
-        disabled={!state().canUndo}
-        onClick={() => props.project.undo()}
-      >
-        <Icon name="undo" />
-      </button>
-      <button
-        type="button"
-        class="quiet"
-        aria-label="Redo"
-        title={redoTitle()}
-        disabled={!state().canRedo}
-        onClick={() => props.project.undo(true)}
-      >
-        <Icon name="redo" />
-      </button>
-    </nav>
+    <button
+      type="button"
+      class="quiet"
+      aria-label={name}
+      title={title()}
+      disabled={!isPossible()}
+      onClick={() => props.project.undo(props.redo)}
+    >
+      <Icon name={props.redo ? "redo" : "undo"} />
+    </button>
   )
 }
 
