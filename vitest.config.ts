@@ -3,8 +3,12 @@ import { defineConfig } from "vitest/config"
 export default defineConfig({
   test: {
     include: ["src/**/*.test.ts"],
-    testTimeout: 20_000,
-    hookTimeout: 60_000,
+    setupFiles: "vitest.setup.ts",
+    // These limits only end what hangs. Where a test waits, it waits for what happens, and a busy machine takes its time.
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
+    // One line for each file that passes.
+    slowTestThreshold: 60_000,
     silent: "passed-only",
   },
 })

@@ -37,7 +37,7 @@ export const textPage = {
     const width = () => layoutText(context, "Sample words", style(fontFamily), [], {}).lines[0]!.width
     const before = width()
     await loadFamily(fontFamily)
-    await new Promise(requestAnimationFrame)
+    await document.fonts.ready
     return [before, width()]
   },
 }

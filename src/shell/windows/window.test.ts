@@ -64,11 +64,17 @@ describe.skipIf(!process.env.DISPLAY)("on a display", () => {
     await vi.waitFor(() => expect(editor.window.isClosed && terminal.window.isClosed).toBe(true))
   })
 
-  test("the browser ends with its last window, and a window asked for at that moment opens in a new one", async () => {
+  test("a window that is asked for while the last one closes opens, and the browser ends with its last window", async () => {
     const last = await open({ width: 500, height: 300 })
     last.window.close()
     const next = await open({ width: 500, height: 300 })
-    expect(next.tab.browser).not.toBe(last.tab.browser)
+    await last.tab.closed
     expect([last.window.isClosed, next.window.isClosed]).toEqual([true, false])
+
+    next.window.close()
+    await next.tab.closed
+    const anew = await open({ width: 500, height: 300 })
+    expect(anew.tab.browser).not.toBe(next.tab.browser)
+    expect([next.window.isClosed, anew.window.isClosed]).toEqual([true, false])
   })
 })
