@@ -7,6 +7,7 @@ export default defineConfig({
     // These limits only end what hangs. Where a test waits, it waits for what happens, and a busy machine takes its time.
     testTimeout: 180_000,
     hookTimeout: 180_000,
+    expect: { poll: { timeout: 60_000 } },
     // One line for each file that passes.
     slowTestThreshold: 60_000,
     silent: "passed-only",

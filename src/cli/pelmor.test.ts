@@ -55,7 +55,7 @@ test("an agent finds the app by its command, starts it, and goes on when it cras
 
   await client.close()
   process.kill(await pid(), "SIGTERM")
-  await vi.waitFor(async () => await expect(pid()).rejects.toThrow(), 5000)
+  await vi.waitFor(async () => await expect(pid()).rejects.toThrow())
   expect(await pelmor("uninstall")).toMatchObject({ code: 0, out: "Cursor: removed\n" })
 })
 

@@ -1,14 +1,20 @@
+import { randomInt } from "node:crypto"
 import { once } from "node:events"
-import { type AddressInfo, createServer } from "node:net"
+import { createServer } from "node:net"
 import type { App } from "../main/app"
 import type { McpHttp } from "../main/mcp/http"
 import type { Tool } from "../main/mcp/tool"
 
 /** A port that nothing listens on; the app and the command of this test's file use it. */
 export async function reservePort(): Promise<string> {
-  const taken = createServer().listen(0, "127.0.0.1")
-  await once(taken, "listening")
-  const { port } = taken.address() as AddressInfo
+  // Below those that systems hand out by themselves, where another test could get it before its use.
+  const port = randomInt(10_000, 32_000)
+  const taken = createServer().listen(port, "127.0.0.1")
+  try {
+    await once(taken, "listening")
+  } catch {
+    return reservePort()
+  }
   taken.close()
   process.env.PELMOR_MCP_PORT = String(port)
   return String(port)

@@ -20,7 +20,7 @@ test("colours are told from other texts, and take another alpha", () => {
   expect([cssColor("#ff000080", 0.25), cssColor("#ff0000", 7)]).toEqual(["rgba(255,0,0,0.25)", "rgba(255,0,0,1)"])
 })
 
-test("a page reads every colour that its canvas knows", { timeout: 30_000 }, async () => {
+test("a page reads every colour that its canvas knows", async () => {
   const bundle = await build({
     entryPoints: ["src/runtime/color.ts"],
     bundle: true,

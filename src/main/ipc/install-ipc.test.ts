@@ -49,8 +49,7 @@ beforeEach(async () => {
 })
 
 const source = () => on.invoke("project:read-file", film.id, "index.tsx")
-const builtAgain = () =>
-  vi.waitFor(async () => expect(await on.heard()).toContainEqual(["project:changed", film.id]), 5000)
+const builtAgain = () => vi.waitFor(async () => expect(await on.heard()).toContainEqual(["project:changed", film.id]))
 
 test("a page lists a project, edits it, takes that back, and hears of every build", async () => {
   const { projects } = await on.invoke<{ projects: ProjectRecord[] }>("project:list")

@@ -165,13 +165,13 @@ test("examples of elements draw, with nothing that a check finds fault with", as
   const blank = await areBlank(pictures)
   const hasPicture = ({ code }: Example) => tagsIn(code).some((tag) => VISUAL_TAGS.has(tag))
   expect(parts.filter((part, i) => blank[i] === hasPicture(part)).map(({ name }) => name)).toEqual([])
-}, 60_000)
+})
 
 test("whole examples run and draw, with nothing that a check finds fault with", async () => {
   const pictures = await Promise.all(projects.map((project) => look(project, [LOOK_AT])))
   const blank = await areBlank(pictures.flat())
   expect(projects.filter((_, i) => blank[i])).toEqual([])
-}, 60_000)
+})
 
 test("the language reference shows every element and names every prop and value", async () => {
   const reference = [...texts].filter(([file]) => file.startsWith("reference/jsx")).map(([, text]) => text)

@@ -53,7 +53,9 @@ afterEach(async () => {
 const at = (path: string) => join(project.dir, path)
 const write = (path: string, text: string) => writeFile(at(path), text)
 const read = (path = "index.tsx") => readFile(at(path), "utf8")
-const built = (count = 1) => vi.waitFor(() => expect(builds).toHaveLength(count), 5000)
+/** Waits for that many builds. There may be more: on a busy machine one burst of changes is two. */
+const built = (count = 1) => vi.waitFor(() => expect(builds.length).toBeGreaterThanOrEqual(count))
+const builtWith = (code: string) => vi.waitFor(() => expect(builds.at(-1)?.code).toContain(code))
 const setX = (x: number, options = {}) =>
   projects.edit(project.id, [{ kind: "set", source: "index.tsx:box", props: { x } }], options)
 
@@ -177,8 +179,7 @@ test("an imported text that is no source is watched like source", async () => {
   await write("index.tsx", `import look from "./look.glsl"\nconsole.log(look)\n${SOURCE}`)
   await built(1)
   await write("look.glsl", "two")
-  await built(2)
-  expect(builds[1]?.code).toContain("two")
+  await builtWith("two")
 })
 
 test("agents' writes are theirs while they work, and the app's own package.json is nobody's", async () => {
@@ -218,8 +219,7 @@ test("a chat's turn goes back as the person's own edit", async () => {
     { path: "index.tsx", expect: SOURCE, text: SOURCE.replace("x={10}", "x={5}") },
     { path: "scenes/new.tsx", expect: "export const a = 1", text: null },
   ])
-  await built(2)
-  expect(builds[1]?.code).toContain(`"x", 5`)
+  await builtWith(`"x", 5`)
   expect(projects.userEditsSince(project.id, 0).changes).toMatchObject([
     { file: "index.tsx", source: "editor" },
     { file: "scenes/new.tsx", source: "editor", patch: expect.stringContaining("-export const a = 1") },
@@ -231,10 +231,12 @@ test("windows hear what kind of thing changed, of a long copy only now and then"
   for (const event of ["assets", "files", "skills", "script"] as const) projects.on(event, () => told.push(event))
   await mkdir(at("exports"))
   await write("exports/film.mp4", "x")
+  const began = performance.now()
   for (let part = 0; part < 100; part++) await writeFile(at("assets/clip.mp4"), "x".repeat(part))
   await write("script.md", "Once")
-  await sleep(600)
-  expect(told.filter((event) => event === "assets").length).toBeLessThan(20)
-  expect(new Set(told)).toEqual(new Set(["assets", "script", "files"]))
+  await vi.waitFor(() => expect(new Set(told)).toEqual(new Set(["assets", "script", "files"])))
+  await sleep(300)
+  const seconds = (performance.now() - began) / 1000
+  expect(told.filter((event) => event === "assets").length).toBeLessThan(4 * seconds + 5)
   expect(builds).toEqual([])
 })

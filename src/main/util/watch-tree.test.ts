@@ -19,7 +19,12 @@ beforeEach(async () => {
   seen = new Set()
   failed.mockClear()
   watch = watchTree(root, (path) => seen.add(path), failed)
-  await sleep(50)
+  // Every folder takes its watch in its own time.
+  await vi.waitFor(async () => {
+    await write("scenes/first.tsx")
+    expect(seen).toContain("scenes/first.tsx")
+  })
+  seen.clear()
 })
 afterEach(async () => {
   watch.close()

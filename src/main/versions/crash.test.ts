@@ -54,7 +54,8 @@ test("clips are online, stored bytes untouched and versions whole at whatever mo
   for (let round = 0; round < 15 || saved < 3 || seen.size < 15; round++) {
     const child = spawn(process.execPath, [work, dir, `${round}`], { stdio: ["ignore", "pipe", "inherit"] })
     await once(child.stdout, "data")
-    await sleep(Math.random() * 200)
+    // Later with every round, so that a busy machine gets to its first versions, too.
+    await sleep(Math.random() * (200 + 20 * round))
     child.kill("SIGKILL")
     await once(child, "exit")
 
@@ -77,4 +78,4 @@ test("clips are online, stored bytes untouched and versions whole at whatever mo
   for (const path of (await storedFiles(dir)).values()) expect((await lstat(path)).mode & 0o222).toBe(0)
   expect(await readdir(join(dir, "assets"))).toHaveLength(clips.length)
   execFileSync("git", ["--git-dir", join(dir, ".pelmor/versions"), "rev-list", "--objects", "--all"])
-}, 60_000)
+})

@@ -30,7 +30,7 @@ const color = () =>
     const pixel = canvas.getContext("2d")!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data
     return `#${[...pixel.subarray(0, 3)].map((part) => part.toString(16).padStart(2, "0")).join("")}`
   })
-const shows = (expected: string) => vi.waitFor(async () => expect(await color()).toBe(expected), 5000)
+const shows = (expected: string) => vi.waitFor(async () => expect(await color()).toBe(expected))
 const press = async (keys: string) => {
   const held = keys.split("+")
   const last = held.pop()!
@@ -45,7 +45,7 @@ test("a new project follows its source, plays, and takes edits back", async () =
   await page.type("form input", "First film")
   await press("Enter")
   await page.waitForSelector("canvas")
-  await vi.waitFor(async () => expect(await text()).toContain("This scene is empty."), 5000)
+  await vi.waitFor(async () => expect(await text()).toContain("This scene is empty."))
 
   file = join(editor.projects.records[0]!.dir, "index.tsx")
   await writeFile(file, film("#204080"))
@@ -73,7 +73,7 @@ test("a new project follows its source, plays, and takes edits back", async () =
 
 test("a mistake in the source is shown until it is mended", async () => {
   await writeFile(file, film("#204080").replace("</scene>", ""))
-  await vi.waitFor(async () => expect(await text()).toContain("index.tsx"), 5000)
+  await vi.waitFor(async () => expect(await text()).toContain("index.tsx"))
   await writeFile(file, film("#308030"))
   await shows("#308030")
   expect(await text()).not.toContain("doesn't compile")

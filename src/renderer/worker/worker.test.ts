@@ -103,7 +103,7 @@ test("an export's frames are the same each time, and are what captures show", as
   for (const [what, x, y, wanted] of COLORS) {
     expect(farthest(wanted, color(x, y)), `${what} is ${color(x, y)}`).toBeLessThan(30)
   }
-}, 60_000)
+})
 
 test("sound starts when it should", async () => {
   const bytes = await decoded(film.path, "-vn", "-ac", "1", "-ar", "48000", "-f", "f32le")
@@ -165,14 +165,14 @@ test.each<[when: string, isReached: (job: Job) => boolean]>([
   const since = Date.now()
   const job = await exportScene(on.app, project, "main", "canceled.mp4")
   job.finished.catch(() => {})
-  await vi.waitUntil(() => isReached(job), { interval: 2, timeout: 10_000 })
+  await vi.waitUntil(() => isReached(job), { interval: 2, timeout: 60_000 })
   expect(cancelExport(on.app, job.id)).toBe(true)
   await expect(job.finished).rejects.toMatchObject({ code: "canceled" })
   expect(await readdir(join(dir, "exports"))).toEqual(before)
   // The worker has let go of the project.
   await vi.waitFor(() => {
     expect(readLogs({ source: "worker", since, contains: "export: canceled" })).toHaveLength(1)
-  }, 10_000)
+  })
 })
 
 test("agents learn what a project holds, how it moves and that nothing is wrong with it", async () => {

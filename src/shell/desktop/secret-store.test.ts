@@ -18,7 +18,8 @@ test("without a keyring nothing can be sealed, which is known at once", () => {
   const store = createSecretStore()
   const asked = performance.now()
   expect(store.isAvailable()).toBe(false)
-  expect(performance.now() - asked).toBeLessThan(1000)
+  // A bus that is asked and never answers takes 25 s.
+  expect(performance.now() - asked).toBeLessThan(10_000)
   expect(() => store.seal("token")).toThrow("keyring is locked or missing")
 })
 

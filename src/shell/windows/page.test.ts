@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { Browser } from "../browser/browser"
 import { installedBrowser } from "../browser/installed"
 import type { Tab } from "../browser/running-browser"
@@ -126,19 +126,23 @@ test("nothing leaves a page for an address that its guards refuse, and the page 
     "new window": `open("/stray-window")`,
     "form to a new window": `document.body.appendChild(Object.assign(document.createElement("form"), { action: "/stray-form", target: "_blank" })).submit()`,
   }
-  for (const attempt of Object.values(attempts)) {
+  /** The guards are asked about these; the others don't get that far. */
+  const guarded: Record<string, [path: string, isMainFrame: boolean]> = {
+    script: ["/stray-script", true],
+    redirect: ["/stray/redirect", true],
+    link: ["/stray-link", true],
+    "new frame": ["/stray-frame", false],
+    "sandboxed frame": ["/stray-sandbox", false],
+    "frame in the sandbox": ["/stray-nested", false],
+  }
+  const seen = () => refused.map(({ address, isMainFrame }) => [new URL(address).pathname, isMainFrame])
+  for (const [name, attempt] of Object.entries(attempts)) {
     await act(tab, attempt)
-    await sleep(100)
+    if (name in guarded) await vi.waitFor(() => expect(seen()).toContainEqual(guarded[name]))
+    else await sleep(100)
   }
   expect(strays).toEqual([])
-  expect(refused.map(({ address, isMainFrame }) => [new URL(address).pathname, isMainFrame])).toEqual([
-    ["/stray-script", true],
-    ["/stray/redirect", true],
-    ["/stray-link", true],
-    ["/stray-frame", false],
-    ["/stray-sandbox", false],
-    ["/stray-nested", false],
-  ])
+  expect(seen()).toEqual(Object.values(guarded))
   expect([page.address, page.isLoaded, await act(tab, "document.title")]).toEqual([home, true, "Page"])
   const { targetInfos } = await (await tab).browser.ask("Target.getTargets", { filter: [{ type: "page" }] })
   expect(targetInfos).toHaveLength(1)
@@ -161,12 +165,13 @@ test("what any frame prints and what nothing catches is heard", async () => {
     tab,
     `console.warn("careful", 1, undefined, null, { a: 1 }, -0); setTimeout(() => { throw new Error("lost") })`,
   )
-  await sleep(200)
-  expect(lines).toMatchObject([
-    { level: "info", message: "from the frame", script: expect.stringContaining("/frame"), line: 2 },
-    { level: "warning", message: "careful 1 undefined null Object -0" },
-    { level: "error", message: expect.stringMatching(/^Uncaught Error: lost/) },
-  ])
+  await vi.waitFor(() =>
+    expect(lines).toMatchObject([
+      { level: "info", message: "from the frame", script: expect.stringContaining("/frame"), line: 2 },
+      { level: "warning", message: "careful 1 undefined null Object -0" },
+      { level: "error", message: expect.stringMatching(/^Uncaught Error: lost/) },
+    ]),
+  )
 })
 
 test("pages have the permissions that they were granted and no other", async () => {

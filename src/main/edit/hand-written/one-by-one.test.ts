@@ -6,7 +6,7 @@ import type { Edit } from "../../../shared/edits"
 import { applyEdits } from "../apply-edits"
 import { seeded } from "../test-random"
 
-test("a batch leaves the text that its edits leave one by one", { timeout: 120_000 }, async () => {
+test("a batch leaves the text that its edits leave one by one", async () => {
   const names = (await readdir(import.meta.dirname)).filter((name) => name.endsWith(".txt"))
   const dir = await mkdtemp(join(tmpdir(), "pelmor-one-"))
   for (let seed = 0; seed < 120; seed++) {

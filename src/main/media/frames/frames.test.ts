@@ -136,7 +136,7 @@ describe("readers", () => {
     const path = await files.numbered("ahead.mp4", "30", 3)
     await read("job:ahead", { path, time: 0, width, height })
     const frame = width * height * 4
-    await vi.waitFor(() => expect(readersHeld().bytes).toBeGreaterThanOrEqual(most * frame), { timeout: 15_000 })
+    await vi.waitFor(() => expect(readersHeld().bytes).toBeGreaterThanOrEqual(most * frame))
     await new Promise((later) => setTimeout(later, 100))
     expect(readersHeld().bytes).toBeLessThanOrEqual(most * frame + 64 * 1024)
   })

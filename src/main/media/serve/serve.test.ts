@@ -1,7 +1,7 @@
 import { mkdir, rm, symlink, utimes, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { text } from "node:stream/consumers"
-import { beforeAll, expect, test } from "vitest"
+import { beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import type {} from "../../../preload/bridge"
 import { startTestBrowser } from "../../../shell/loopback/test-browser"
 import type { SchemeRequest } from "../../../shell/shell"
@@ -89,41 +89,32 @@ test("only the app's own pages may read what they are served", async () => {
 test("a window seeks in a film and reads its pixels", async () => {
   const film = await files.recording("elsewhere/screen.mp4")
   const browser = await startTestBrowser()
+  onTestFinished(() => browser.close())
   installMediaProtocol(browser.loopback.schemes, { roots: () => [], origins: ["file://"] })
   const { page } = await browser.open()
-  const colours = await page.evaluate(async (path) => {
+  const video = await page.evaluateHandle((path) => {
     const video = document.createElement("video")
     video.crossOrigin = "anonymous"
     video.src = globalThis.pelmorAddress(`pelmor-media://file/${encodeURIComponent(path)}`)
-    const context = new OffscreenCanvas(1, 1).getContext("2d")!
-    const colours: number[][] = []
-    const cases = [
-      [6, 5],
-      [9, 8],
-      [1, 0],
-    ] as const
-    for (const [time, frameStart] of cases) {
-      video.currentTime = time
-      await new Promise<void>((shown, failed) => {
-        const look = (_now: number, { mediaTime }: VideoFrameCallbackMetadata) => {
-          if (Math.round(mediaTime) === frameStart) shown()
-          else video.requestVideoFrameCallback(look)
-        }
-        video.requestVideoFrameCallback(look)
-        video.onerror = () => failed(new Error(video.error?.message))
-      })
-      context.drawImage(video, 0, 0, 1, 1)
-      colours.push([...context.getImageData(0, 0, 1, 1).data].map((value) => Math.round(value / 255)))
-    }
-    return colours
+    return video
   }, film)
-  await browser.close()
-  const [red, green, blue] = [
-    [1, 0, 0, 1],
-    [0, 1, 0, 1],
-    [0, 0, 1, 1],
-  ]
-  expect(colours).toEqual([blue, green, red])
+  const colour = () =>
+    video.evaluate((video) => {
+      if (video.error) throw new Error(video.error.message)
+      const context = new OffscreenCanvas(1, 1).getContext("2d")!
+      context.drawImage(video, 0, 0, 1, 1)
+      return [...context.getImageData(0, 0, 1, 1).data].map((value) => Math.round(value / 255))
+    })
+  for (const [time, shown] of [
+    [6, [0, 0, 1, 1]],
+    [9, [0, 1, 0, 1]],
+    [1, [1, 0, 0, 1]],
+  ] as const) {
+    await video.evaluate((video, time) => {
+      video.currentTime = time
+    }, time)
+    await vi.waitFor(async () => expect(await colour()).toEqual(shown))
+  }
 })
 
 const newSources = () =>

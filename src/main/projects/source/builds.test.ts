@@ -1,6 +1,7 @@
-import { setTimeout as sleep } from "node:timers/promises"
-import { beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { Builds } from "./builds"
+
+const sleep = (ms: number) => new Promise((passed) => setTimeout(passed, ms))
 
 /** A build of whatever the source is when it starts. */
 let source: string
@@ -10,6 +11,8 @@ let missed: boolean
 let builds: Builds
 
 beforeEach(() => {
+  // On a busy machine this clock is late as a whole, so what happens within a moment still does.
+  vi.useFakeTimers({ shouldAdvanceTime: true })
   source = "a"
   started = []
   announced = []
@@ -28,6 +31,10 @@ beforeEach(() => {
     announce: (result) => announced.push(codeOf(result)),
     failed: (error) => expect.unreachable(error.message),
   })
+})
+
+afterEach(() => {
+  vi.useRealTimers()
 })
 
 const compile = async (force?: boolean) => (await builds.compile(force)).code

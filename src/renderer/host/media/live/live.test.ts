@@ -32,7 +32,7 @@ test("a paused preview shows the frame at the playhead, and the last one until a
     [6, 0],
   ] as const) {
     expect(await shown(time)).toBe(atOnce)
-    await expect.poll(() => shown(time), { timeout: 10_000 }).toBe((time * 25) % 50)
+    await expect.poll(() => shown(time)).toBe((time * 25) % 50)
   }
 })
 
@@ -51,7 +51,7 @@ test("playback keeps step with the playhead, also behind a cut", async () => {
   )
   await page.run("settle")
   // As in the editor, playback starts from a frame that is there.
-  await expect.poll(() => shown(0.2), { timeout: 10_000 }).toBe(5)
+  await expect.poll(() => shown(0.2)).toBe(5)
   const frames = await page.run("play", 0.2, 2)
   const before = frames.filter(({ time }) => time > 0.4 && time < 0.95)
   const behind = frames.filter(({ time }) => time > 1.2)
@@ -76,7 +76,7 @@ test("a film that is replaced shows its old picture until the new one is there",
   const [shown, next] = [await make("red", "shown.mp4"), await make("blue", "next.mp4")]
   await open(["video", { src: "shown.mp4" }])
   await page.run("settle")
-  await expect.poll(async () => (await page.run("draw", 1))[0]![0], { timeout: 10_000 }).toBeGreaterThan(200)
+  await expect.poll(async () => (await page.run("draw", 1))[0]![0]).toBeGreaterThan(200)
   await copyFile(next, shown)
   const colours = await page.run("watchRefresh", 1)
   expect(colours.map((rgb) => rgb.map((value) => Math.round(value / 255)))).toEqual([
