@@ -28,6 +28,7 @@ import { WorkerWindow } from "./windows/worker-window"
 import { rebase } from "./workspaces/move-root"
 
 const AGENT_QUIET_MS = 3000
+const ACTIVITY_EVERY_MS = 200
 
 export interface AppPlace {
   version: string
@@ -67,7 +68,8 @@ export class App {
   readonly #workerWindow: WorkerWindow
   #notices: AppWindow | undefined
   #agentCalls = 0
-  #agentQuiet: NodeJS.Timeout | undefined
+  #activityTimer: NodeJS.Timeout | undefined
+  #activityToldMs = Number.NEGATIVE_INFINITY
 
   constructor(
     readonly shell: Shell,
@@ -203,9 +205,15 @@ export class App {
   /** Counts outside agents' tool calls in flight; a run of calls, one after another, reads as one activity. */
   agentActivity(delta: number): void {
     this.#agentCalls += delta
-    clearTimeout(this.#agentQuiet)
-    if (this.#agentCalls > 0) this.broadcast("mcp:activity", this.#agentCalls)
-    else this.#agentQuiet = setTimeout(() => this.broadcast("mcp:activity", 0), AGENT_QUIET_MS)
+    clearTimeout(this.#activityTimer)
+    const tell = () => {
+      this.#activityToldMs = performance.now()
+      this.broadcast("mcp:activity", this.#agentCalls)
+    }
+    // A hundred agents at once would keep the windows busy with little else.
+    const waitMs = this.#agentCalls > 0 ? this.#activityToldMs + ACTIVITY_EVERY_MS - performance.now() : AGENT_QUIET_MS
+    if (waitMs <= 0) tell()
+    else this.#activityTimer = setTimeout(tell, waitMs)
   }
 
   onExternalAgent(): void {
@@ -225,7 +233,7 @@ export class App {
   }
 
   async shutdown(): Promise<void> {
-    clearTimeout(this.#agentQuiet)
+    clearTimeout(this.#activityTimer)
     // Side by side: an export's disk that hangs costs nothing else.
     await Promise.all([
       // What agents have done is kept in a version while their projects are open.

@@ -18,6 +18,7 @@ interface Offers {
 }
 
 const known = new WeakMap<readonly Tool[], Offers>()
+const schemas = new WeakMap<Tool, z.ZodObject>()
 
 /** Describing all inputs takes longer than the rest of a session's start, so it is done once for all sessions. */
 export function offersOf(tools: readonly Tool[]): Offers {
@@ -39,8 +40,16 @@ function forReviewer(tool: Tool): Tool {
   return { ...tool, input, readOnly: true }
 }
 
-function listed({ name, title, description, input, readOnly = false }: Tool): ListedTool {
-  const { $schema, ...inputSchema } = z.toJSONSchema(z.strictObject(input), { io: "input", target: "draft-7" })
+/** Made anew for each call it would take longer than the reading. */
+function schemaOf(tool: Tool): z.ZodObject {
+  const schema = schemas.get(tool) ?? z.strictObject(tool.input)
+  schemas.set(tool, schema)
+  return schema
+}
+
+function listed(tool: Tool): ListedTool {
+  const { name, title, description, readOnly = false } = tool
+  const { $schema, ...inputSchema } = z.toJSONSchema(schemaOf(tool), { io: "input", target: "draft-7" })
   return {
     name,
     title,
@@ -51,11 +60,11 @@ function listed({ name, title, description, input, readOnly = false }: Tool): Li
 }
 
 /** The arguments as the tool takes them. What is wrong with them is told so that the agent can mend it at once. */
-export function readArguments({ name, input }: Tool, given: unknown): Record<string, unknown> {
-  const { data, error } = z.strictObject(input).safeParse(given ?? {})
+export function readArguments(tool: Tool, given: unknown): Record<string, unknown> {
+  const { data, error } = schemaOf(tool).safeParse(given ?? {})
   if (data) return data
-  const problems = error.issues.map((issue) => problem(issue, input))
-  throw new Failure("invalid-input", `${problems.join(" ")} Call ${name} again with that mended.`)
+  const problems = error.issues.map((issue) => problem(issue, tool.input))
+  throw new Failure("invalid-input", `${problems.join(" ")} Call ${tool.name} again with that mended.`)
 }
 
 function problem(issue: z.core.$ZodIssue, input: z.ZodRawShape): string {

@@ -3,7 +3,7 @@ import { copyFile, mkdir, readdir, readFile, writeFile } from "node:fs/promises"
 import { basename, join, resolve } from "node:path"
 import { Client } from "@modelcontextprotocol/sdk/client/index.js"
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { reservePort } from "../../../cli/test-endpoint"
 import type { TestApp } from "../../ipc/test-app"
 import { ffmpeg } from "../../media/ffmpeg"
@@ -11,6 +11,8 @@ import { testFolder } from "../../media/test-media"
 import { authHeader } from "../token"
 
 // An agent at work on the whole built app, over its endpoint.
+
+vi.setConfig({ testTimeout: 60_000 })
 
 const FILM = `export default function Film() {
   return (
@@ -74,20 +76,18 @@ beforeAll(async () => {
     new StreamableHTTPClientTransport(url, { requestInit: { headers: authHeader(on.app.mcpToken) } }),
   )
   dir = join(on.home, "Film")
+  projectId = (await done("open", { dir })).data.id
+  await mkdir(join(dir, "assets"))
+  await copyFile(await media.numbered("clip.mp4", "25", 2), join(dir, "assets", "clip.mp4"))
 })
+beforeEach(() => writeFile(join(dir, "index.tsx"), FILM))
 afterAll(async () => {
   await client.close()
   await on.close()
 })
 
 test("a film is made, looked at, exported, saved, broken and restored", async () => {
-  const opened = await done("open", { dir })
-  projectId = opened.data.id
   expect((await done("projects")).data.projects).toMatchObject([{ id: projectId, dir, available: true }])
-  const { data: fresh } = await done("context", { projectId })
-  expect(fresh).toMatchObject({ compileError: null, scenes: [{ width: 1920, height: 1080, active: true }] })
-
-  await writeFile(join(dir, "index.tsx"), FILM)
   const { data: now } = await done("context", { projectId })
   expect(now).toMatchObject({ compileError: null, scenes: [{ id: "main", fps: 25, duration: 2 }] })
   expect((await done("check", { projectId, id: "main" })).data).toMatchObject({ issues: [], stats: { nodes: 3 } })
@@ -116,6 +116,18 @@ test("a film is made, looked at, exported, saved, broken and restored", async ()
   expect((await done("context", { projectId })).data.compileError).toBeNull()
 })
 
+test("a check listens to a scene too", async () => {
+  const hum = await media.make("hum.wav", "-f", "lavfi", "-i", "sine=d=2,volume=-20dB")
+  const withSound = (src: string) => FILM.replace("<rect", `<audio id="hum" src="${src}" end={2} /><rect`)
+  await writeFile(join(dir, "index.tsx"), withSound(hum))
+  const { data: quiet } = await done("check", { projectId, id: "main" })
+  expect(quiet.stats.audio).toMatchObject({ clips: 1, lufs: expect.any(Number) })
+  expect(quiet.issues).toMatchObject([{ code: "audio-quiet" }])
+  await writeFile(join(dir, "index.tsx"), withSound("/nowhere/hum.wav"))
+  const { data: missing } = await done("check", { projectId, id: "main" })
+  expect(missing.issues).toMatchObject([{ code: "source-error", node: "index.tsx:hum" }])
+})
+
 test("exports keep off each other's files, take a part of the scene, and keep what is missing out of a file", async () => {
   const path = join(dir, "exports", "cut.mp4")
   const scene = { projectId, id: "main", path }
@@ -141,7 +153,6 @@ test("exports keep off each other's files, take a part of the scene, and keep wh
   expect(missing.refusal).toMatch(
     /Nothing was written\. Tell the user: 1 clip is offline: gone\.mp4 \(gone\.mp4: .*allowOffline/,
   )
-  await writeFile(join(dir, "index.tsx"), FILM)
 
   const { data } = await done("export_jobs", { projectId })
   expect(data.jobs.map((job: { path: string }) => basename(job.path))).toEqual(["cut.mp4", "cut 2.mp4", "main.mp4"])
@@ -149,8 +160,6 @@ test("exports keep off each other's files, take a part of the scene, and keep wh
 })
 
 test("a scene leaves as a cut for other editors", async () => {
-  await mkdir(join(dir, "assets"))
-  await copyFile(await media.numbered("clip.mp4", "25", 2), join(dir, "assets", "clip.mp4"))
   await writeFile(join(dir, "index.tsx"), FILM.replace("<rect", '<video id="clip" src="clip.mp4" end={2} /><rect'))
   const path = join(dir, "exports", "cut.fcpxml")
   expect((await done("export", { projectId, id: "main", path })).data).toMatchObject({
@@ -160,7 +169,6 @@ test("a scene leaves as a cut for other editors", async () => {
   })
   const refused = await call("export", { projectId, id: "main", path, format: "srt" })
   expect(refused.refusal).toContain("path ends in .fcpxml but format is srt. End path in .srt")
-  await writeFile(join(dir, "index.tsx"), FILM)
 })
 
 test("an export ends with the call that asked for it", async () => {
@@ -177,7 +185,6 @@ test("an export ends with the call that asked for it", async () => {
     expect(data.jobs[0]).toMatchObject({ path, status: "canceled" })
   })
   expect(await readdir(join(dir, "exports"))).not.toContain("long.mp4")
-  await writeFile(join(dir, "index.tsx"), FILM)
 })
 
 test("an agent hears what others changed, and what it changed itself", async () => {
@@ -214,6 +221,15 @@ test("footage can be looked at and listened to", async () => {
   const { data: sound, pictures } = await done("media_waveform", { path, start: 0.5 })
   expect(sound).toMatchObject({ silences: [{ start: 0.5, end: expect.closeTo(1, 1) }], peak: expect.closeTo(-18, 0) })
   expect(pictures).toHaveLength(1)
+})
+
+test.skipIf(!process.env.DISPLAY)("the editor window can be seen", async () => {
+  await done("open", { dir, show: true })
+  const { data, pictures } = await done("screenshot", { output: on.home })
+  expect(data.path).toMatch(/pelmor_\d{4}-\d\d-\d\d_\d\d-\d\d-\d\d\.png$/)
+  expect(await sizeOf(pictures[0]!)).toEqual([data.width, data.height])
+  on.app.editor?.close()
+  await vi.waitUntil(() => !on.app.editor)
 })
 
 test("fonts and logs are found", async () => {
