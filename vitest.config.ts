@@ -3,6 +3,7 @@ import { defineConfig } from "vitest/config"
 export default defineConfig({
   test: {
     include: ["src/**/*.test.ts"],
+    globalSetup: "vitest.global.ts",
     setupFiles: "vitest.setup.ts",
     // These limits only end what hangs. Where a test waits, it waits for what happens, and a busy machine takes its time.
     testTimeout: 180_000,
