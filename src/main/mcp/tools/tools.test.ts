@@ -70,6 +70,8 @@ beforeAll(async () => {
   await reservePort()
   const { startTestApp } = await import("../../ipc/test-app")
   on = await startTestApp({ dialogs: {} as never, system: {} as never }, resolve("dist"))
+  // Pictures that no agent wants in a place of their own go with the app.
+  vi.stubEnv("TMPDIR", on.home)
   const url = new URL((await on.app.mcp.start())!)
   client = new Client({ name: "claude-code", version: "1" })
   await client.connect(
