@@ -239,7 +239,8 @@ export class App {
       // What agents have done is kept in a version while their projects are open.
       this.externalRuns.endAll({ quick: true }).then(() => this.projects.closeAll()),
       this.exporter.close(),
-      this.view.flush(),
+      // The last edit may still be on its way into the source, and it changes the view too.
+      this.projects.landed().then(() => this.view.flush()),
       this.probes.flush(),
     ])
     await this.mcp.stop()

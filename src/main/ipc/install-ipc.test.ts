@@ -1,4 +1,5 @@
-import { mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promises"
+import { existsSync, readFileSync } from "node:fs"
+import { mkdir, readdir, readFile, rename, symlink, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import type { EditResult } from "../../shared/edits"
@@ -209,6 +210,14 @@ test("settings of the app in package.json leave the person's keys alone", async 
   })
 })
 
+test("a project folder that was moved away is not made again", async () => {
+  const { id, dir } = await on.invoke<ProjectRecord>("project:create", "Moved")
+  await rename(dir, join(on.home, "Moved"))
+  await expect(on.invoke("project:skills-used", id, "captions")).rejects.toThrow("The folder of Moved is missing")
+  expect(await on.invoke("project:save-frame", id, "", Uint8Array.of(1))).toBeNull()
+  expect(existsSync(dir)).toBe(false)
+})
+
 test("a frame is saved where the person wants it", async () => {
   const wanted = join(on.home, "frame.png")
   dialogs.save.mockResolvedValueOnce(wanted)
@@ -234,7 +243,9 @@ test("a quit leaves the registry, the editor's view and the probes on disk", asy
   const tone = await media.make("tone.wav", "-f", "lavfi", "-i", "sine=d=1")
   await on.invoke("media:probe", film.id, tone)
   await on.invoke("project:view-set", film.id, "index.tsx:box", { clipHeight: 80 })
+  void on.app.projects.edit(film.id, [{ kind: "set", source: "index.tsx:box", props: { fill: "tomato" } }])
   await on.app.shutdown()
+  expect(readFileSync(join(film.dir, "index.tsx"), "utf8")).toContain("tomato")
   const kept = async (file: string) => JSON.parse(await readFile(join(on.home, "profile", file), "utf8"))
   expect(await kept("projects.json")).toMatchObject({
     projects: expect.arrayContaining([expect.objectContaining({ id: film.id })]),

@@ -54,7 +54,8 @@ export async function startTestApp(desktop: { dialogs: Dialogs; system: System }
       await app.shutdown()
       await real.stop()
       vi.unstubAllEnvs()
-      await rm(home, { recursive: true, force: true })
+      // A project's first version may still be on its way.
+      await rm(home, { recursive: true, force: true, maxRetries: 10 })
     },
   }
 }

@@ -32,7 +32,14 @@ export class ProjectStates {
     this.#states.delete(record)
   }
 
+  /** Ends when nobody writes the source of any project any more. */
+  async landed(): Promise<void> {
+    await Promise.all(Array.from(this.#states.values(), (state) => state.historyTurn(() => state.sourceTurn(noWork))))
+  }
+
   closeAll(): void {
     for (const state of this.#states.values()) state.close()
   }
 }
+
+const noWork = async () => {}

@@ -155,6 +155,12 @@ export class Projects extends EventEmitter<ProjectEvents> {
     this.#states.closeAll()
   }
 
+  /** Ends when all edits that were asked for until now are on disk, and the list of projects with them. */
+  async landed(): Promise<void> {
+    await this.#states.landed()
+    await this.#registry.landed()
+  }
+
   async compile(project: string, force = false): Promise<CompileResult> {
     return this.state(project).builds.compile(force)
   }

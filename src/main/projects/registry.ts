@@ -76,6 +76,11 @@ export class Registry {
     return serial(this.#file, () => writeAppState(this.#file, text))
   }
 
+  /** Ends when every save until now is on disk. */
+  landed(): Promise<void> {
+    return serial(this.#file, () => {})
+  }
+
   /** Finds a project by its id, its folder, or its folder's name when no other has that name. */
   findProject(given: string): ProjectRecord | undefined {
     const found = this.projects.find(({ id, dir }) => id === given || (isAbsolute(given) && dir === resolve(given)))

@@ -10,9 +10,10 @@ import type { Handlers } from "../handlers"
 export function packageHandlers({ projects }: App): Handlers {
   /** The package as it is, or after a change. */
   const settled = async (project: string, change?: (pkg: PackageJson) => PackageJson): Promise<PackageJson> => {
-    const { dir } = projects.get(project)
+    const { name, dir } = projects.get(project)
     if (!change) return readPackageJson(join(dir, "package.json"))
-    return (await updatePackageJson(dir, (pkg) => void Object.assign(pkg, change(pkg)))).pkg
+    const mustExist = `The folder of ${name} is missing (moved or deleted), so its settings were not changed; open the project again from where it is now.`
+    return (await updatePackageJson(dir, (pkg) => void Object.assign(pkg, change(pkg)), { mustExist })).pkg
   }
 
   return {

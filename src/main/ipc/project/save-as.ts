@@ -10,7 +10,7 @@ export function saveHandlers({ projects, shell }: App): Handlers {
   const ask = async (project: string, title: string, name: string, extension: string): Promise<string | null> => {
     const folder = join(projects.get(project).dir, "exports")
     // A dialog opens elsewhere when its folder is not there yet.
-    await mkdir(folder, { recursive: true }).catch(() => {})
+    await mkdir(folder).catch(() => {})
     const path = join(folder, safeName(`${name}.${extension}`))
     const filters = [{ name: extension.toUpperCase(), extensions: [extension] }]
     return (await shell.dialogs.save({ title, path, filters })) ?? null
