@@ -6,7 +6,7 @@ import { type Props, reshapes, type SceneNode } from "../../runtime/scene/node"
 import { World } from "../../runtime/scene/world"
 import type { MediaLookup } from "../../runtime/timing/media-lookup"
 import { resolveWorld } from "../../runtime/timing/resolve"
-import type { Spans } from "../../runtime/timing/spans"
+import { Spans } from "../../runtime/timing/spans"
 import { bridge } from "./bridge"
 import { openRealm, prepareRealm, type Realm } from "./realm"
 import { RemoteHost } from "./remote-host"
@@ -65,6 +65,8 @@ export class Mount<Media extends MountMedia = MountMedia> {
   #ended: string | undefined
   readonly #calls = new Map<number, Call>()
   #lastCall = 0
+  /** What can have moved in time since everything's times were last resolved. */
+  readonly #moved = new Set<SceneNode>()
   readonly #boxes = new Map<number, string>()
   #pendingBoxes: SurfaceBox[] = []
   #isPushing = false
@@ -80,6 +82,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
     this.media = openMedia(
       () => this.projectId,
       () => {
+        this.#spans = undefined
         this.world.invalidate()
         onChange?.()
       },
@@ -89,6 +92,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
       },
     )
     if (onChange) this.world.onChange(onChange)
+    this.world.touched = this.#moved
     this.world.surfaceBox = (node, width, height) => this.#size(node, width, height)
   }
 
@@ -133,10 +137,14 @@ export class Mount<Media extends MountMedia = MountMedia> {
   spans(): Spans {
     const { timing } = this.world
     const { version } = this.media
-    if (this.#spans?.timing !== timing || this.#spans.media !== version) {
-      this.#spans = { timing, media: version, spans: resolveWorld(this.world.stage, this.media) }
-    }
-    return this.#spans.spans
+    const last = this.#spans
+    if (last?.timing === timing && last.media === version) return last.spans
+    // A fact of a file can move anything.
+    const known = last?.media === version ? new Spans(last.spans, this.#moved) : new Spans()
+    this.#moved.clear()
+    const spans = resolveWorld(this.world.stage, this.media, known)
+    this.#spans = { timing, media: version, spans }
+    return spans
   }
 
   /** The scene with that id, else the one at work. */
@@ -229,6 +237,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
       return this.#mirror.apply(patch)
     } catch (error) {
       // Part of it may have landed, and nothing may go on showing the tree as it was.
+      this.#spans = undefined
       console.error("[mount] a patch from the composition could not be applied:", error)
       return "shape"
     }
@@ -242,6 +251,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
     for (const [node, props] of this.#overridden.nodes) {
       hasMoved ||= Object.keys(props).some((name) => reshapes(node, name) && node.props[name] !== props[name])
       Object.assign(node.props, props)
+      this.#moved.add(node)
     }
     return hasMoved
   }

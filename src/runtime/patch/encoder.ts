@@ -1,4 +1,5 @@
 import { emptyProps, type Props, type SceneNode } from "../scene/node"
+import { withAncestors } from "../scene/world"
 import type { Patch } from "./messages"
 
 /** What the host holds of one node. */
@@ -86,14 +87,6 @@ export class SceneEncoder {
 
 export function emptyPatch(patch: Patch): boolean {
   return Object.keys(patch).length === 0
-}
-
-function withAncestors(nodes: Iterable<SceneNode>): Set<SceneNode> {
-  const all = new Set<SceneNode>()
-  for (const node of nodes) {
-    for (let at: SceneNode | undefined = node; at && !all.has(at); at = at.parent) all.add(at)
-  }
-  return all
 }
 
 /** The props that the host lacks or knows with another value. A list that was changed in place is the same value. */

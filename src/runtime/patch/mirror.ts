@@ -77,7 +77,10 @@ export class Mirror {
       delete node.props[name]
       changed.push(name)
     }
-    this.hasRetimed ||= changed.some((name) => retimes(node, name))
+    if (changed.some((name) => retimes(node, name))) {
+      this.hasRetimed = true
+      node.world?.touched?.add(node)
+    }
     return changed.some((name) => reshapes(node, name)) ? "shape" : "graph"
   }
 
@@ -99,12 +102,18 @@ export class Mirror {
       settle(child, undefined)
     }
     for (const child of next) {
-      if (child.parent !== parent) detach(child)
+      if (child.parent !== parent) {
+        detach(child)
+        // Whatever it holds may have no time in its new place.
+        settle(child, undefined)
+      }
       child.parent = parent
       settle(child, parent.world)
     }
     parent.children = [...next]
-    return sameElements(before, parent.children) ? "graph" : "shape"
+    if (sameElements(before, parent.children)) return "graph"
+    parent.world?.touched?.add(parent)
+    return "shape"
   }
 
   #drop(uid: unknown): Applied | undefined {

@@ -10,7 +10,10 @@ export class World {
   shape = 0
   /** Counts changes that can move a clip or a key in time. Spans and sorted keys outlive all others. */
   timing = 0
-  /** The nodes that changed since a realm last reported them; nobody gathers them on a host. */
+  /**
+   * For whoever gathers them, the nodes that changed: in a realm all since it last reported them, on a host those that
+   * can have moved something in time since it last resolved when everything plays.
+   */
   touched: Set<SceneNode> | undefined
   /** Where a host's mirror sends the size of a surface: the realm owns the real canvas. */
   surfaceBox: ((node: SceneNode, width: number, height: number) => void) | undefined
@@ -108,6 +111,15 @@ export function tagged(scope: SceneNode, tag: string): readonly SceneNode[] {
   const { world } = scope
   if (world && under(world.root)(scope)) return only(world.byTag(tag), under(scope))
   return [...scope.walk()].filter((node) => node.tag === tag)
+}
+
+/** The nodes and all that they stand in. */
+export function withAncestors(nodes: Iterable<SceneNode>): Set<SceneNode> {
+  const all = new Set<SceneNode>()
+  for (const node of nodes) {
+    for (let at: SceneNode | undefined = node; at && !all.has(at); at = at.parent) all.add(at)
+  }
+  return all
 }
 
 /** Every list in tree order, as the tree stood at `shape`. */

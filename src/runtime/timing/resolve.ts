@@ -9,8 +9,8 @@ import type { MediaInfo, MediaLookup } from "./media-lookup"
 import { type Span, Spans, sequenceDuration } from "./spans"
 import { clipStart } from "./sync"
 
-export function resolveWorld(stage: SceneNode | undefined, media: MediaLookup): Spans {
-  const spans = new Spans()
+/** Resolves all that `spans` doesn't hold yet. */
+export function resolveWorld(stage: SceneNode | undefined, media: MediaLookup, spans = new Spans()): Spans {
   for (const child of stage?.children ?? []) {
     if (child.tag === "scene") resolveScene(child, media, spans)
     else if (!child.isText) resolveNode(child, media, spans)
@@ -18,7 +18,12 @@ export function resolveWorld(stage: SceneNode | undefined, media: MediaLookup): 
   return spans
 }
 
-export function resolveScene(scene: SceneNode, media: MediaLookup, spans: Spans): void {
+function resolveScene(scene: SceneNode, media: MediaLookup, spans: Spans): void {
+  const known = spans.get(scene)
+  if (known) {
+    spans.sceneDuration.set(scene, known.end)
+    return
+  }
   const children = scene.nodeChildren().map((child) => resolveNode(child, media, spans))
   let length = 0
   for (const child of children) if (!child.open && child.end < Infinity) length = Math.max(length, child.end)
@@ -29,8 +34,8 @@ export function resolveScene(scene: SceneNode, media: MediaLookup, spans: Spans)
 }
 
 /** Resolves a node and all below it. */
-export function resolveNode(node: SceneNode, media: MediaLookup, spans: Spans): Span {
-  // Captions have their clip resolved before its turn.
+function resolveNode(node: SceneNode, media: MediaLookup, spans: Spans): Span {
+  // Nothing in it changed, or captions had their clip resolved before its turn.
   const known = spans.get(node)
   if (known) return known
   const span = spanOf(node, media, spans)

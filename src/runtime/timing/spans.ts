@@ -2,7 +2,8 @@
 
 import { EDGE, snapTime, timeProp } from "../../shared/time"
 import type { Part } from "../scene/keep"
-import type { Props, SceneNode } from "../scene/node"
+import { CutPart, isClipPath, type Props, type SceneNode } from "../scene/node"
+import { withAncestors } from "../scene/world"
 
 /** The time of one node, in seconds on its parent's clock. */
 export type Span = {
@@ -28,7 +29,9 @@ export type Followed = { parts: readonly Part[]; rate: number; key: string }
 
 /** One resolution of a world. Drawing, sound, export and the timeline read the same one, so that they agree on cuts. */
 export class Spans {
-  readonly #spans = new Map<SceneNode, Span>()
+  readonly #spans: Map<SceneNode, Span>
+  /** Nodes whose time derives from more than themselves and what stands in them: any change can move them. */
+  readonly #tied = new Set<SceneNode>()
   /** Length of each scene in seconds. */
   readonly sceneDuration = new Map<SceneNode, number>()
   /** Clips that `syncTo` or `follow` could not place. */
@@ -37,18 +40,38 @@ export class Spans {
   readonly synced = new Map<SceneNode, { to: SceneNode; offset: number; confidence: number }>()
   readonly followed = new Map<SceneNode, Followed>()
 
+  /**
+   * Starts from the resolution before, which is used up, without what can be another time since these nodes changed: a
+   * clock step then costs what it moves, not what the world holds.
+   */
+  constructor(before?: Spans, changed: Iterable<SceneNode> = []) {
+    this.#spans = before ? before.#spans : new Map()
+    if (!before) return
+    for (const node of withAncestors([...changed, ...before.#tied])) {
+      // What stands in a rect that clips has no time.
+      if (isClipPath(node)) for (const below of node.walk()) this.#spans.delete(below)
+      this.#spans.delete(node)
+    }
+  }
+
   get(node: SceneNode): Span | undefined {
     return this.#spans.get(node)
   }
 
   set(node: SceneNode, span: Span): void {
     this.#spans.set(node, span)
+    if (isTied(node)) this.#tied.add(node)
   }
 
   /** Adds an issue, unless the node has one already: the first says what to mend. */
   report(node: SceneNode, message: string): void {
     if (!this.issues.some((issue) => issue.node === node)) this.issues.push({ node, message })
   }
+}
+
+/** A part goes by its clip, and captions and what is synced by another one. */
+function isTied(node: SceneNode): boolean {
+  return node instanceof CutPart || node.tag === "captions" || (node.props.syncTo ?? null) !== null
 }
 
 /** The time if it falls in the span, else null. One that is a hair early is moved onto the start. */
