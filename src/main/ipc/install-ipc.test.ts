@@ -90,6 +90,16 @@ test("how the editor shows an element is kept for as long as the element stands 
   })
 })
 
+test("an element that was deleted comes back as the editor showed it", async () => {
+  const shown = async () => (await on.invoke<CompileInfo>("project:compile", film.id)).view["index.tsx:box"]
+  expect(await shown()).toEqual({ expanded: true })
+  await on.invoke("project:apply-edits", film.id, [{ kind: "remove", source: "index.tsx:box" }])
+  await builtAgain()
+  await on.invoke("project:history-jump", film.id, -1)
+  await builtAgain()
+  expect(await shown()).toEqual({ expanded: true })
+})
+
 test.each([
   ["project:read-file", ["../../projects.json"], "Path leaves the project"],
   ["project:read-file", ["away/secret.txt"], "Path leaves the project"],

@@ -7,7 +7,9 @@ const WRITTEN_ID = /\bid\s*=\s*(["'])([\w-]+)\1/g
 
 /** Forgets how the editor showed elements that a good compile no longer found in their files. */
 export async function pruneView(projects: Projects, project: string, { ok, files }: CompileResult): Promise<void> {
-  if (!ok) return
+  const { canUndo, canRedo } = projects.undoState(project)
+  // An element that comes back by an undo comes back as it was shown, a scene with its lanes.
+  if (!ok || canUndo || canRedo) return
   const { id, dir } = projects.get(project)
   const idsOf = async (file: string): Promise<[string, Set<string>]> => {
     const text = await readFile(join(dir, file), "utf8").catch(() => "")
