@@ -1,7 +1,11 @@
 // An adjustment layer moves, turns and scales the clip before it, while it plays.
 
+import { computed } from "../animation/computed"
 import { CutPart, type SceneNode } from "../scene/node"
 import { tagged } from "../scene/world"
+import type { Spans } from "../timing/spans"
+import { type Box, boxOf } from "./box"
+import { clockOf } from "./clock"
 
 /** A layer, and the sequences that it lies in below the list of its target, outermost first. */
 export interface Adjustment {
@@ -29,6 +33,18 @@ export function adjustmentsOf(scene: SceneNode): AdjustmentMap {
     }
   }
   return adjustments
+}
+
+/** The layer's box, which the clip is moved with, at a time of the clip's parent; nothing while the layer doesn't play. */
+export function adjustingBox({ layer, sequences }: Adjustment, spans: Spans, time: number): Box | undefined {
+  let now = time
+  for (const sequence of sequences) {
+    const clock = clockOf(spans, sequence, now)
+    if (!clock) return undefined
+    now = clock.child
+  }
+  const clock = clockOf(spans, layer, now)
+  return clock && boxOf(layer, computed(layer, clock.local, clock).props)
 }
 
 /** The clip directly before, as all of its parts when it is cut. Layers between the two adjust the same clip. */

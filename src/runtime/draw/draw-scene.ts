@@ -6,7 +6,7 @@ import { keyframed } from "../animation/keyframes"
 import { isClipPath, type SceneNode } from "../scene/node"
 import { drawTextBackground } from "../text/background"
 import { drawText } from "../text/body"
-import { type Adjustment, adjustmentsOf } from "./adjustment-layers"
+import { adjustingBox, adjustmentsOf } from "./adjustment-layers"
 import { drawBox } from "./body/box-body"
 import { drawShadedText, isGpuPaint } from "./body/shaded"
 import { boxOf, cropRect, enterBox, traceBox } from "./box"
@@ -66,20 +66,12 @@ function drawAdjusted(drawing: Drawing, node: SceneNode, time: number): void {
   }
   scoped(drawing.ctx, () => {
     // The last layer is the outermost.
-    for (const adjustment of adjustments.toReversed()) adjust(drawing, adjustment, time)
+    for (const adjustment of adjustments.toReversed()) {
+      const box = adjustingBox(adjustment, drawing.spans, time)
+      if (box) enterBox(drawing.ctx, box)
+    }
     drawNode(drawing, node, time)
   })
-}
-
-function adjust({ ctx, spans }: Drawing, { layer, sequences }: Adjustment, time: number): void {
-  let now = time
-  for (const sequence of sequences) {
-    const clock = clockOf(spans, sequence, now)
-    if (!clock) return
-    now = clock.child
-  }
-  const clock = clockOf(spans, layer, now)
-  if (clock) enterBox(ctx, boxOf(layer, computed(layer, clock.local, clock).props))
 }
 
 /** A node that is held draws past its ends, too. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { node } from "../scene/test-tree"
+import { mount, node } from "../scene/test-tree"
 import { resolveWorld } from "../timing/resolve"
 import { drawnBox, rasterScale } from "./drawn-box"
 import { transitionReach } from "./transitions"
@@ -17,6 +17,18 @@ test("a box grows with all that holds it, for as long as it shows or is held", (
   expect(drawnBox(video, 5, spans)).toBeNull()
   expect(drawnBox(video, 5, spans, true)?.scale).toBe(3)
   expect(drawnBox(html, 1, spans)).toEqual({ width: 200, height: 100, scale: 1 })
+})
+
+test("a box grows with the adjustment layers of its clip, while they play", () => {
+  const video = node("video", { end: 4, scale: 1.5 })
+  const layers = [
+    node("adjustmentLayer", { scale: 2 }),
+    node("sequence", {}, node("adjustmentLayer", { start: 2, scale: 3 })),
+  ]
+  const scene = node("scene", {}, video, ...layers)
+  const world = mount(node("stage", {}, scene))
+  const spans = resolveWorld(world.stage, media)
+  expect([1, 3].map((time) => drawnBox(video, time, spans)?.scale)).toEqual([3, 9])
 })
 
 test.each([

@@ -1,9 +1,13 @@
 // What hosts ask ahead of a draw, to prepare pictures at the size that they will be drawn in.
 
-import { computed } from "../animation/computed"
+import { type Computed, computed } from "../animation/computed"
+import { captionBox } from "../captions/presets"
 import type { SceneNode } from "../scene/node"
+import { layoutElement } from "../text/element"
+import type { TextContext } from "../text/style"
 import type { Spans } from "../timing/spans"
-import { type Box, boxMatrix, boxOf } from "./box"
+import { adjustingBox, adjustmentsOf } from "./adjustment-layers"
+import { type Box, boxMatrix, boxOf, type Size } from "./box"
 import { clockOf } from "./clock"
 
 export interface DrawnBox {
@@ -16,20 +20,40 @@ export interface DrawnBox {
 /** The box that a node draws at a scene time; null while it doesn't. One that is held draws past its ends, too. */
 export function drawnBox(node: SceneNode, time: number, spans: Spans, isHeld = false): DrawnBox | null {
   const chain: SceneNode[] = []
-  for (let at: SceneNode | undefined = node; at && at.tag !== "scene"; at = at.parent) chain.unshift(at)
+  let above: SceneNode | undefined = node
+  for (; above && above.tag !== "scene"; above = above.parent) chain.unshift(above)
+  const adjustments = above && adjustmentsOf(above)
   let [a, b, c, d] = [1, 0, 0, 1]
+  const enter = (box: Box) => {
+    const [e, f, g, h] = boxMatrix(box)
+    ;[a, b, c, d] = [a * e + c * f, b * e + d * f, a * g + c * h, b * g + d * h]
+  }
   let box: Box | undefined
   let now = time
   for (const holder of chain) {
     const clock = holder.props.hidden ? undefined : clockOf(spans, holder, now, isHeld)
     if (!clock) return null
+    for (const adjustment of adjustments?.get(holder)?.toReversed() ?? []) {
+      const adjusting = adjustingBox(adjustment, spans, spans.get(holder)!.start + clock.u)
+      if (adjusting) enter(adjusting)
+    }
     now = clock.child
     if (holder.tag === "sequence") continue
-    box = boxOf(holder, computed(holder, clock.local, clock).props)
-    const [e, f, g, h] = boxMatrix(box)
-    ;[a, b, c, d] = [a * e + c * f, b * e + d * f, a * g + c * h, b * g + d * h]
+    const look = computed(holder, clock.local, clock)
+    box = boxOf(holder, look.props, holder === node ? sizeOfWords(node, look, clock.local) : undefined)
+    enter(box)
   }
   return box ? { width: box.width, height: box.height, scale: Math.max(Math.hypot(a, b), Math.hypot(c, d)) } : null
+}
+
+let measuring: TextContext | undefined
+
+/** Words have a box as large as they are. */
+function sizeOfWords(node: SceneNode, { props, reveal }: Computed, local: number): Size | undefined {
+  if (node.tag === "captions") return captionBox(props, 0, 0)
+  if (node.tag !== "text") return undefined
+  measuring ??= new OffscreenCanvas(1, 1).getContext("2d")!
+  return layoutElement(measuring, node, props, local, reveal?.(node.textContent()))
 }
 
 const STEPS = 8

@@ -178,6 +178,13 @@ test("words, pages, animations and shaders are there in the first frame, and wha
   await page.run("open", [["captions", { src: "words.srt", end: 2 }]], { width: 640, height: 360 })
   expect((await page.run("exactFrame", 0.5, everywhere)).some(([red]) => red > 200)).toBe(true)
 
+  // The page is laid out in the box of the words: a stripe of it is as wide there as it says.
+  const stripe: Written = ["div", { style: "width: 60px; height: 200px; background: #f00" }]
+  const text: Written = ["text", { fontSize: 100, end: 2 }, "████████", ["htmlPaint", {}, stripe]]
+  await page.run("open", [text], { width: 640, height: 360 })
+  const beside = [50, 70].map((x): [number, number] => [x / 640, 60 / 360])
+  expect((await page.run("exactFrame", 0.5, beside)).map(([, green]) => green)).toEqual([0, 255])
+
   const broken = ["shaderPaint", { __source: "index.tsx:glow", wgsl: shader("nonsense") }] as Written
   await page.run("open", [["rect", { ...box }, broken]])
   await expect(page.run("exactFrame", 0)).rejects.toThrow(/<shaderPaint> index\.tsx:glow: The shader does not compile/)
