@@ -188,6 +188,8 @@ test("a sequence shows one clip after the other, with both in a transition and t
     "sequence",
     {},
     rect(RED, { end: 2, transition: { duration: 1 } }),
+    // A sound that starts at the cut is no clip to lead over to.
+    ["audio", { src: "a.mp3", start: 2, end: 4 }],
     rect(BLUE, { start: 2, end: 4, transition: { type: "fadeToBlack" } }),
     rect(GREEN, { start: 1, end: 3, width: 10 }),
     // Starts a frame after the blue one ends, so nothing leads over to it.

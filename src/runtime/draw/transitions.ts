@@ -16,14 +16,14 @@ export interface Transition {
 /** The transition that the children of a sequence are in at a time of their clock; the first one when several are. */
 export function transitionAt(children: readonly SceneNode[], spans: Spans, time: number): Transition | undefined {
   const now = (time + EDGE) * FPS
-  for (const outgoing of children) {
+  // A sound that starts at the cut is no clip to lead over to.
+  const seen = children.filter(({ tag, props }) => !props.hidden && tag !== "audio" && tag !== "adjustmentLayer")
+  for (const outgoing of seen) {
     const seconds = transitionSeconds(outgoing)
     const cut = frameOf(spans.get(outgoing)?.end)
     const half = Math.round(seconds * FPS) / 2
     if (now < cut - half || now >= cut + half || !(half > 0)) continue
-    const incoming = children.find(
-      (child) => child !== outgoing && !child.props.hidden && frameOf(spans.get(child)?.start) === cut,
-    )
+    const incoming = seen.find((child) => child !== outgoing && frameOf(spans.get(child)?.start) === cut)
     if (!incoming) continue
     const { type } = outgoing.props.transition as { type?: unknown }
     return { outgoing, incoming, type, progress: clamp((time * FPS - cut + half) / (2 * half), 0, 1) }

@@ -80,6 +80,15 @@ test("ranges restyle their stretch, the later one winning on what it sets", () =
   ])
 })
 
+test("a range that begins or ends within an emoji leaves it whole", () => {
+  const { tokens } = layout("a😀👍b", {}, [range({ start: 2, end: 4, fill: "red" })])
+  expect(tokens.map(({ chars, style }) => [chars, style.color])).toEqual([
+    ["a", undefined],
+    ["😀", "red"],
+    ["👍b", undefined],
+  ])
+})
+
 test.each([
   ["top", "left", 1, [0, 0], [0, 10]],
   ["hanging", "justify", -3, [0, 0], [0, 10]],

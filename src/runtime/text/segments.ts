@@ -9,7 +9,11 @@ export type StyledRange = readonly [range: Pick<SceneNode, "children">, props: R
 
 export function styledSegments(content: string, base: TextStyle, ranges: readonly StyledRange[]): StyledSegment[] {
   if (ranges.length === 0) return [{ text: content, style: base }]
-  const inText = (at: number) => Math.min(Math.max(at, 0), content.length)
+  const inText = (at: number) => {
+    const unit = Math.min(Math.max(at, 0), content.length)
+    // An emoji takes two units, and half of one can't be drawn.
+    return /^[\uDC00-\uDFFF]/.test(content.charAt(unit)) ? unit - 1 : unit
+  }
   const spans = ranges.map(([range, props]) => ({
     start: inText(place(props.start, 0)),
     end: inText(place(props.end, content.length)),
