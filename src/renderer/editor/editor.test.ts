@@ -71,6 +71,19 @@ test("a new project follows its source, plays, and takes edits back", async () =
   await shows("#a03030")
 })
 
+test("the picture is drawn though there is something new on every frame", async () => {
+  await page.evaluate(() => {
+    const project = __pelmorEditor.project()!
+    const change = () => {
+      requestAnimationFrame(change)
+      project.bump()
+    }
+    change()
+  })
+  await writeFile(file, film("#706020"))
+  await shows("#706020")
+})
+
 test("a mistake in the source is shown until it is mended", async () => {
   await writeFile(file, film("#204080").replace("</scene>", ""))
   await vi.waitFor(async () => expect(await text()).toContain("index.tsx"))

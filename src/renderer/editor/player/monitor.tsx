@@ -16,16 +16,17 @@ export function Monitor(props: { project: EditorProject }) {
     observer.observe(holder)
     onCleanup(() => observer.disconnect())
   })
-  // However much changed, a frame is drawn once for each that the display shows.
+  // However much changed, a frame is drawn once for each that the display shows. The request stands through later
+  // changes: while the project plays there is always another one before its turn comes.
   createEffect(() => {
     project.tick()
     room()
-    cancelAnimationFrame(drawing)
-    drawing = requestAnimationFrame(draw)
+    drawing ||= requestAnimationFrame(draw)
   })
   onCleanup(() => cancelAnimationFrame(drawing))
 
   function draw(): void {
+    drawing = 0
     const mount = project.mount()
     const scene = project.scene()
     if (!mount || !scene) return
