@@ -24,6 +24,14 @@ test.each([
   expect(offsets.filter(({ pixels }) => pixels > 3)).toEqual([])
 })
 
+test.each([
+  ["a size below nothing", { fontSize: -3 }, "0px Inter, Inter, sans-serif"],
+  ["a weight beyond the heaviest", { fontWeight: 1004.2 }, "1000 40px Inter, Inter, sans-serif"],
+  ["a slant that there isn't", { fontStyle: "bold" }, "40px Inter, Inter, sans-serif"],
+])("%s doesn't leave a text in the font of the one before", async (_name, changes, font) => {
+  expect(await page.ask("font", changes)).toBe(font)
+})
+
 test("a text is measured anew once its font has loaded", async () => {
   const [before, after] = await page.ask("widths", "The Bold Font")
   expect(after).toBeGreaterThan(before + 10)

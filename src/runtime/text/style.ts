@@ -1,4 +1,5 @@
 // How a run of text looks, and how a canvas is made ready to measure or draw it.
+import { clamp } from "../draw/numbers"
 import type { Props, SceneNode } from "../scene/node"
 
 export type TextStyle = {
@@ -30,11 +31,15 @@ export function fontWeight(weight: unknown): string | undefined {
   return number !== "" && Number.isFinite(Number(number)) ? number : undefined
 }
 
-/** The style as a canvas font. What the family has no glyph for is drawn in Inter, then in whatever the system has. */
+/**
+ * The style as a canvas font. What the family has no glyph for is drawn in Inter, then in whatever the system has.
+ * A canvas passes over a font that can't be and keeps the one before, so a size or weight that overshoots is held.
+ */
 export function fontString({ fontFamily, fontSize, fontStyle, fontWeight: weight }: TextStyle): string {
   const family = /[,"']/.test(fontFamily) ? fontFamily : `"${fontFamily}"`
-  const slant = fontStyle && fontStyle !== "normal" ? `${fontStyle} ` : ""
-  return `${slant}${fontWeight(weight) ?? "400"} ${Math.round(fontSize)}px ${family}, "Inter", sans-serif`
+  const slant = /^(italic|oblique)\b/.test(fontStyle) ? `${fontStyle} ` : ""
+  const heaviness = clamp(Number(fontWeight(weight) ?? 400), 1, 1000)
+  return `${slant}${heaviness} ${Math.max(0, Math.round(fontSize))}px ${family}, "Inter", sans-serif`
 }
 
 export function applyCase(text: string, textCase: string): string {

@@ -1,7 +1,7 @@
 // A page that lays text out beside the browser's own layout, for the tests.
 import { loadFamily } from "../../renderer/fonts/load"
 import { layoutText } from "./layout"
-import type { TextStyle } from "./style"
+import { setFont, type TextStyle } from "./style"
 
 const context = new OffscreenCanvas(1, 1).getContext("2d")!
 
@@ -30,6 +30,13 @@ export const textPage = {
     })
     line.remove()
     return offsets
+  },
+
+  /** The font that a canvas draws with once it was given that style. */
+  font(changes: Partial<TextStyle>): string {
+    context.font = "10px serif"
+    setFont(context, { ...style("Inter"), ...changes })
+    return context.font
   },
 
   /** Width of a text before and after its font has loaded. */
