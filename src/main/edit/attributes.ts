@@ -27,7 +27,7 @@ export function propSplices(
     } else {
       const text = attributeValue(prop, value)
       const afterName = present.name.end!
-      if (text === undefined) splices.push({ start: afterName, end: present.end!, text: "" })
+      if (text === undefined) splices.push({ start: afterName, end: present.end!, text: gapNeeded(tree, present) })
       else if (present.value) splices.push({ start: present.value.start!, end: present.value.end!, text })
       else splices.push(insertion(afterName, `=${text}`))
     }
@@ -51,6 +51,11 @@ export function newAttributes(
 /** Whether a value says that the prop is not to be there. */
 export function isRemoval(value: unknown): boolean {
   return value === undefined || value === null || value === false
+}
+
+/** The next attribute may follow without a blank only where the one before ends with its value. */
+function gapNeeded(tree: SourceTree, { value, end }: t.JSXAttribute): string {
+  return value && /[^\s/>]/.test(tree.text[end!]!) ? " " : ""
 }
 
 /** Takes an attribute out, with its line when nothing else stands there. A comment beside it keeps the line. */

@@ -31,10 +31,13 @@ const cases: Record<string, [edits: Edit[], lines: string, skipped?: string[]]> 
     `,
   ],
   "values replace what stood there, expressions too": [
-    [set(`${INTERVIEW}card`, { x: 12.345, fill: "red", hidden: true, id: "no" })],
+    [set(`${INTERVIEW}card`, { x: 12.345, fill: "red", hidden: true, id: "no" }), set(`${FLAT}hello`, { x: true })],
     `
     -        <rect id="card" x={half()} width={400} height={300} fill={accent}>
     +        <rect id="card" x={12.35} width={400} height={300} fill="red" hidden>
+    @
+    -<text id="hello" x={1}y={2}>Hello</text> <text id='world' style={{ color: 'red', shadow: { x: 1 } }}>big
+    +<text id="hello" x y={2}>Hello</text> <text id='world' style={{ color: 'red', shadow: { x: 1 } }}>big
     `,
   ],
   "sets of one element add up": [

@@ -36,10 +36,14 @@ export function listChanges(file: SourceFile, list: t.ArrayExpression, wanted: r
     const changes = gaps(entries, wanted).flatMap((gap) => gapChanges(text, file.lineBreak, gap, entries[0]!))
     if (readsAs(wanted, written, changes, list.start!)) return changes
   }
-  const isLong = wanted.length > 3 || wanted.some(({ comment }) => comment)
+  const commented = wanted.map(({ range, comment }) => {
+    const same = entries.find((entry) => isSame(entry.range, range))
+    return { range, comment: comment || (same ? lineOf(text, same).comment : "") }
+  })
+  const isLong = commented.length > 3 || commented.some(({ comment }) => comment)
   const next = isLong
-    ? longList(wanted, file, indentationAt(text, list.start!))
-    : `[${wanted.map(rangeText).join(", ")}]`
+    ? longList(commented, file, indentationAt(text, list.start!))
+    : `[${commented.map(rangeText).join(", ")}]`
   return [{ start: list.start!, end: list.end!, text: next }]
 }
 

@@ -81,7 +81,7 @@ test.each([
     ],
     "[[0, 1],\n  [4, 5]]",
   ],
-  ["commas in front", "[\n    [0, 1]\n  , [2, 3]\n]", [[2, 3]], "[[2, 3]]"],
+  ["commas in front", "[\n    [0, 1]\n  , [2, 3] // b\n]", [[2, 3]], "[\n    [2, 3], // b\n]"],
   ["nothing is kept", "[\n  [0, 1],\n]", [], "[\n]"],
 ])("%s", async (_name, before, keep, after) => {
   await writeFile(file, clip(before))
