@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer"
 import { readFileSync } from "node:fs"
 import { isAbsolute, join, relative, sep } from "node:path"
 import * as esbuild from "esbuild"
@@ -156,20 +157,22 @@ class ProjectBundler {
   #script(path: string, file: string): string {
     const { files, digests, controls, view } = this.#bundle
     files.push(file)
-    const text = readFileSync(path, "utf8")
+    const bytes = readFileSync(path)
+    const text = bytes.toString("utf8")
     const digest = sha1(text)
     digests[file] = digest
     const last = this.#known.get(file)
     const isKnown = last?.digest === digest && (last.wasStamped || !this.#stamp)
-    const { module } = isKnown ? last : this.#compile(path, file, text, last?.module)
+    const { module } = isKnown ? last : this.#compile(path, file, text, isUtf8(bytes), last?.module)
     controls.push(...module.controls)
     Object.assign(view, module.views)
     return module.code
   }
 
-  #compile(path: string, file: string, text: string, last: Module | undefined): KnownModule {
+  #compile(path: string, file: string, text: string, isWhole: boolean, last: Module | undefined): KnownModule {
     const written = new SourceTree(text, path)
-    const stamped = this.#stamp && STAMPED_FILE.test(file) ? stampSource(written) : undefined
+    // Text in another encoding would lose its letters if it were written back.
+    const stamped = this.#stamp && isWhole && STAMPED_FILE.test(file) ? stampSource(written) : undefined
     if (stamped !== undefined) this.#bundle.stamped.push({ file, text: stamped, before: text })
     const tree = stamped === undefined ? written : new SourceTree(stamped, path)
     const known = { digest: sha1(tree.text), wasStamped: this.#stamp, module: transform(tree, file, path, last) }

@@ -88,6 +88,13 @@ test.each([
   expect(await text(file)).toBe("export default () => <stage><scene /></stage>")
 })
 
+test("a source in another encoding keeps its letters", async () => {
+  const source = Buffer.from(film("<text>Caf\u00e9</text>"), "latin1")
+  await write({ "index.tsx": source })
+  expect(await compileProject(folder)).toMatchObject({ ok: true, stamped: [] })
+  expect(await readFile(at("index.tsx"))).toEqual(source)
+})
+
 test("what someone saves while the project compiles stays as they saved it", async () => {
   await write({ "index.tsx": `import "./part"; ${film("<rect />")}`, "part.tsx": film("<text />") })
   const saved = film("<text>Saved</text>")
