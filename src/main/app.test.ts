@@ -1,8 +1,9 @@
-import { execFileSync } from "node:child_process"
-import { mkdtempSync, rmSync } from "node:fs"
+import { execFileSync, spawn } from "node:child_process"
+import { once } from "node:events"
+import { mkdtempSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join, resolve } from "node:path"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { createShell } from "../shell"
 import { App } from "./app"
 import { installIpc } from "./ipc/install-ipc"
@@ -44,6 +45,19 @@ test("callers share one worker, and a killed one is replaced", async () => {
 
 test("a headless run has no window to capture", async () => {
   await expect(app.screenshot()).rejects.toThrow("The editor window is not open (the app is running headless)")
+})
+
+test("the app quits though nobody reads any more what it prints", async () => {
+  const profile = join(userData, "unheard")
+  const env = { ...process.env, HOME: userData, PELMOR_USER_DATA: profile }
+  const main = spawn(process.execPath, [join(dist, "main.js"), "--hidden"], { env, stdio: ["ignore", "pipe", "pipe"] })
+  const ended = once(main, "exit", { signal: AbortSignal.timeout(60_000) })
+  await once(main.stdout, "data")
+  main.stdout.destroy()
+  main.stderr.destroy()
+  await vi.waitFor(() => expect(readFileSync(join(profile, "logs", "pelmor.log"), "utf8")).toContain("- MCP"))
+  main.kill()
+  expect(await ended.finally(() => main.kill("SIGKILL"))).toEqual([0, null])
 })
 
 /** The page processes below a process. */

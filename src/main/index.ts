@@ -63,6 +63,8 @@ async function run(): Promise<void> {
     if (visibleLeft === 0 && process.platform !== "darwin" && !app.headless) quit()
   })
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quit)
+  // Whoever reads along may leave before the app does. Each failure told to nobody would bring about the next one.
+  for (const output of [process.stdout, process.stderr]) output.on("error", () => {})
   process.on("uncaughtException", (error) => log("error", `[main] ${error?.stack ?? error}`))
   process.on("unhandledRejection", (reason) => log("error", `[main] unhandled: ${(reason as Error)?.stack ?? reason}`))
 
