@@ -1,7 +1,11 @@
+import { setTimeout as sleep } from "node:timers/promises"
 import { Client } from "@modelcontextprotocol/sdk/client/index.js"
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js"
+import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js"
 import { mcpUrl } from "../main/mcp/address"
-import { patientFetch } from "./exchange"
+import { Failure } from "../shared/failure"
+import { LOST_MID_CALL, SETTLE_MS } from "./bridge/bridge"
+import { exchange } from "./exchange"
 import { ensureApp, keyHeaders } from "./running-app"
 
 const CALL_WITHIN_MS = 3_600_000
@@ -13,13 +17,28 @@ export async function callTool(
 ): Promise<{ texts: string[]; failed: boolean }> {
   await ensureApp()
   const client = new Client({ name: "pelmor-cli", version: "0.1.0" })
+  let lose = (_why: Failure) => {}
+  const lost = new Promise<never>((_resolve, reject) => {
+    lose = reject
+  })
+  lost.catch(() => {})
+  // The client would wait for an app that has gone until the call's time is over.
+  const fetch: FetchLike = async (url, init) => {
+    const { response, ended } = await exchange(url, init)
+    if (init?.method === "POST" && JSON.parse(String(init.body)).method === "tools/call") {
+      const settled = ended.then(() => sleep(SETTLE_MS, undefined, { ref: false }))
+      void settled.then(() => lose(new Failure("unavailable", LOST_MID_CALL)))
+    }
+    return response
+  }
   const transport = new StreamableHTTPClientTransport(new URL(`${mcpUrl()}?client=cli`), {
     requestInit: { headers: keyHeaders() },
-    fetch: patientFetch,
+    fetch,
   })
   await client.connect(transport)
   try {
-    const result = await client.callTool({ name, arguments: args }, undefined, { timeout: CALL_WITHIN_MS })
+    const call = client.callTool({ name, arguments: args }, undefined, { timeout: CALL_WITHIN_MS })
+    const result = await Promise.race([call, lost])
     const parts = result.content as { type: string; text: string }[]
     return {
       texts: parts.filter(({ type }) => type === "text").map(({ text }) => text),

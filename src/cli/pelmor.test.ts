@@ -92,6 +92,25 @@ test("a person opens a folder and calls a tool", async () => {
   }
 })
 
+test("a call whose app has gone ends at once", async () => {
+  const quit = tool({
+    name: "quit",
+    title: "",
+    description: "",
+    input: {},
+    async run() {
+      // By now the answer has begun.
+      setTimeout(() => mcp.stop(), 200)
+      return new Promise<never>(() => {})
+    },
+  })
+  const mcp = await startEndpoint(ensureMcpToken(join(home, ".config/Pelmor")), [quit])
+  expect(await pelmor("call", "quit")).toMatchObject({
+    code: 1,
+    errors: expect.stringMatching(/^pelmor: Pelmor stopped before this call finished/),
+  })
+})
+
 test("a program that can't be connected fails the command, and the others are connected", async () => {
   await mkdir(join(home, ".gemini"))
   await writeFile(join(home, ".gemini/settings.json"), "{ oops")

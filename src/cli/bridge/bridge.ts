@@ -11,7 +11,7 @@ const RPC_INTERNAL_ERROR = -32603
 const RETRIES = 3
 const RETRY_DELAY_MS = 500
 /** For the parser to deliver what came before a stream ended. */
-const SETTLE_MS = 50
+export const SETTLE_MS = 50
 const REPLAY_WITHIN_MS = 5000
 const TERMINATE_WITHIN_MS = 1500
 
