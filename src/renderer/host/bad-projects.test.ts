@@ -22,6 +22,11 @@ test.each([
   ["exports a value", "export default 3", "The entry file must default-export a component."],
   ["renders no stage", "export default () => <scene />", "The project must render a <stage> as its root"],
   [
+    "shows a record",
+    `export default () => <stage><text id="name">{{ first: "Ines" }}</text></stage>`,
+    "<text> (index.tsx:name) was given a value of type object to show. Give it an element, a text or a number.",
+  ],
+  [
     "imports what the realm lacks",
     `import { Portal } from "solid-js/web"; export default () => <Portal>${STAGE}</Portal>`,
     `Cannot resolve "solid-js/web" at runtime: a project can import only solid-js, solid-js/store and @pelmor/jsx here, and static https imports are unsupported.`,

@@ -45,6 +45,7 @@ export const {
   },
 
   insertNode(parent, node, anchor) {
+    if (!(node instanceof SceneNode)) throw new Error(notContent(parent, node))
     // A swap of neighbours puts one of them before itself.
     if (anchor === node && node.parent === parent) return
     detach(node)
@@ -72,6 +73,13 @@ export const {
     return siblings?.[siblings.indexOf(node) + 1]
   },
 })
+
+/** Braces can give anything, such as a record, or the promise of a component that is async. */
+function notContent({ tag, source }: SceneNode, given: unknown): string {
+  const holder = tag === "#root" ? "The project" : `<${tag}>${source ? ` (${source})` : ""}`
+  if (given instanceof Promise) return `${holder} was given a promise to show. A component cannot be async.`
+  return `${holder} was given a value of type ${typeof given} to show. Give it an element, a text or a number.`
+}
 
 /** Text has no address: a caption that swaps its words leaves the tree's index standing. */
 function changed(parent: SceneNode, child: SceneNode): void {
