@@ -4,7 +4,7 @@ import { mkdir, mkdtemp, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { createInterface } from "node:readline"
 import { build } from "esbuild"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
 
 // A launch asks for the lock, tells how that went, and then repeats the arguments that it hears. Its own child stays
 // alive, as a browser does when its app is killed.
@@ -13,7 +13,7 @@ import { spawn } from "node:child_process"
 import { createInstance } from "./instance"
 const [profile, ...args] = process.argv.slice(2)
 const instance = createInstance(profile, args)
-instance.onSecondLaunch((heard) => console.log(JSON.stringify(heard)))
+instance.onSecondLaunch((heard) => console.log(JSON.stringify([heard, process.env.DISPLAY])))
 const isRunning = await instance.lock()
 console.log(isRunning ? "running " + spawn("sleep", ["60"], { stdio: "ignore" }).pid : "refused")
 if (isRunning) setInterval(() => {}, 1000)
@@ -37,6 +37,7 @@ beforeAll(async () => {
   })
 })
 afterEach(() => {
+  vi.unstubAllEnvs()
   for (const end of ends.splice(0)) end()
 })
 afterAll(() => rm(folder, { recursive: true }))
@@ -74,10 +75,12 @@ test("of many launches at once one runs, and the next do as soon as it is killed
   }
 })
 
-test("the running copy hears the arguments of a refused launch", async () => {
+test("the running copy hears the arguments of a refused launch, and on which display its user is", async () => {
+  vi.stubEnv("DISPLAY", undefined)
   const running = await race(1)
+  vi.stubEnv("DISPLAY", ":7")
   const later = launch("--open", "a 'file'\n.mp4", "")
   expect(await later.says()).toBe("refused")
-  expect(JSON.parse(await running.says())).toEqual(["--open", "a 'file'\n.mp4", ""])
+  expect(JSON.parse(await running.says())).toEqual([["--open", "a 'file'\n.mp4", ""], ":7"])
   expect((await stat(join(profile, "instance"))).mode & 0o777).toBe(0o700)
 })

@@ -10,6 +10,24 @@ import type { Instance } from "../shell"
 
 const HAND_OVER_WITHIN_MS = 2000
 
+/**
+ * Where programs find the user's desktop. An agent starts the app without them, and they change with each login, so
+ * the running copy takes those of the latest launch: its windows open where the user is.
+ */
+const DESKTOP = [
+  "DISPLAY",
+  "WAYLAND_DISPLAY",
+  "XAUTHORITY",
+  "XDG_RUNTIME_DIR",
+  "XDG_CURRENT_DESKTOP",
+  "DBUS_SESSION_BUS_ADDRESS",
+]
+
+interface Launch {
+  args: string[]
+  desktop: NodeJS.ProcessEnv
+}
+
 /** `args` are this launch's own, for the copy that runs already. */
 export function createInstance(profile: string, args = process.argv.slice(2)): Instance {
   const folder = join(profile, "instance")
@@ -40,10 +58,12 @@ async function takeLock(path: string): Promise<boolean> {
 async function hearLaunches(folder: string, listeners: ((args: string[]) => void)[]): Promise<void> {
   const server = createServer(async (socket) => {
     // A launch that ended before it said everything asks for nothing.
-    const args = await text(socket)
+    const launch: Launch | undefined = await text(socket)
       .then(JSON.parse)
       .catch(() => undefined)
-    if (args) for (const listener of listeners) listener(args)
+    if (!launch) return
+    Object.assign(process.env, launch.desktop)
+    for (const listener of listeners) listener(launch.args)
   })
   server.unref()
   rmSync(join(folder, "socket"), { force: true })
@@ -52,11 +72,12 @@ async function hearLaunches(folder: string, listeners: ((args: string[]) => void
 
 /** A copy that is only just starting may not listen yet; whoever must be heard asks for the lock again. */
 async function handOver(folder: string, args: string[]): Promise<void> {
+  const desktop = Object.fromEntries(DESKTOP.map((name) => [name, process.env[name]]))
   await atSocket(
     folder,
     (path) =>
       new Promise<void>((done) => {
-        const socket = connect(path, () => socket.end(JSON.stringify(args)))
+        const socket = connect(path, () => socket.end(JSON.stringify({ args, desktop } satisfies Launch)))
         socket.setTimeout(HAND_OVER_WITHIN_MS, () => socket.destroy())
         socket.on("error", () => {}).on("close", () => done())
         socket.resume()
