@@ -1,8 +1,14 @@
 import { readFile, writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { dirname, join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { ffmpeg } from "../../main/media/ffmpeg"
 import { startTestEditor, type TestEditor } from "./test-editor"
+
+declare global {
+  /** The media elements that began or ceased to play. */
+  var started: HTMLMediaElement[]
+}
 
 let editor: TestEditor
 let page: Page
@@ -22,6 +28,7 @@ const film = (color: string) => `export default () => (
   </stage>
 )
 `
+const time = () => page.evaluate(() => __pelmorEditor.project()!.time())
 const text = () => page.evaluate(() => document.body.textContent)
 /** The colour in the middle of the picture. */
 const color = () =>
@@ -82,6 +89,34 @@ test("the picture is drawn though there is something new on every frame", async 
   })
   await writeFile(file, film("#706020"))
   await shows("#706020")
+})
+
+test("sound and film play on through a change of the source", async () => {
+  const tone = ["-f", "lavfi", "-i", "sine=d=60"]
+  const picture = ["-f", "lavfi", "-i", "color=red:s=64x36:d=60"]
+  await ffmpeg([...tone, join(dirname(file), "tone.wav")])
+  await ffmpeg([...picture, "-pix_fmt", "yuv420p", join(dirname(file), "red.mp4")])
+  const clips = `<video id="red" src="red.mp4" width={64} height={36} /><audio id="tone" src="tone.wav" /></scene>`
+  await writeFile(file, film("#101010").replace("</scene>", clips))
+  await shows("#101010")
+  await page.evaluate(() => {
+    const { play } = HTMLMediaElement.prototype
+    globalThis.started = []
+    HTMLMediaElement.prototype.play = function () {
+      started.push(this)
+      this.addEventListener("pause", () => started.push(this))
+      return play.call(this)
+    }
+  })
+  const heard = () => page.evaluate(() => started.map(({ tagName, paused }) => `${tagName} ${paused}`).sort())
+  const both = ["AUDIO false", "VIDEO false"]
+  await press("Space")
+  await vi.waitFor(async () => expect(await heard()).toEqual(both))
+  await writeFile(file, film("#303030").replace("</scene>", clips))
+  await shows("#303030")
+  await page.waitForFunction((from) => __pelmorEditor.project()!.time() > from + 0.3, {}, await time())
+  expect(await heard()).toEqual(both)
+  await press("Space")
 })
 
 test("a mistake in the source is shown until it is mended", async () => {

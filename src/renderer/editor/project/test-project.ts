@@ -93,6 +93,7 @@ function testMount(tree: SceneNode, inspect: Record<string, unknown>, onChange: 
   world.onChange(onChange)
   const media = {
     info: () => undefined,
+    inherit: vi.fn(),
     pauseAll: vi.fn(),
     syncAudio: vi.fn(),
     refreshFiles: vi.fn(async () => []),

@@ -234,6 +234,11 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     this.#elements.sync(scene, time, spans, isHeard && this.playing, laneOf, loop)
   }
 
+  /** Plays on with what the build before this one has loaded. */
+  inherit(last: BrowserMedia, lastRoot: SceneNode, root: SceneNode): void {
+    this.#elements.inherit(last.#elements, lastRoot, root)
+  }
+
   pauseAll(): void {
     this.#elements.pauseAll()
   }

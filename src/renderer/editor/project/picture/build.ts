@@ -91,7 +91,9 @@ export function createBuild(parts: BuildParts) {
   function show(next: PreviewMount, build: ProjectBuild): void {
     const { world } = next
     timeline.laneMemory.mounted()
-    picture.mount()?.destroy()
+    const last = picture.mount()
+    if (last) next.media.inherit(last.media, last.world.root, world.root)
+    last?.destroy()
     batch(() => {
       setControls(build.controls ?? [])
       view.receiveView(build.view)

@@ -7,7 +7,8 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
 import type { PreviewMix } from "../../sound/preview-mix"
 import type { SourceFile } from "../sources"
-import { DRIFT_S, LiveVideo, unload } from "./live-video"
+import { heirsOf } from "./heirs"
+import { DRIFT_S, LiveVideo, type LiveVideoOwner, unload } from "./live-video"
 import { clipsAt, type PlayingClip } from "./playing-clips"
 
 interface LiveAudio {
@@ -42,6 +43,13 @@ export class LiveMedia {
   /** What each video was last asked for. */
   readonly #asked = new Map<number, { at: number; time: number; isMoving: boolean }>()
   #dropped = 0
+  readonly #videoOwner: LiveVideoOwner = {
+    onFrame: () => this.owner.onFrame(),
+    onUnload: (element) => {
+      this.#dropped += droppedBy(element)
+      this.owner.mix.release(element)
+    },
+  }
 
   constructor(private readonly owner: LiveMediaOwner) {}
 
@@ -96,6 +104,30 @@ export class LiveMedia {
     }
   }
 
+  /** Takes over the elements of the build before this one, where its clips still stand: they play on without a gap. */
+  inherit(last: LiveMedia, lastRoot: SceneNode, root: SceneNode): void {
+    const heirs = heirsOf(lastRoot, root)
+    for (const [uid, video] of last.#videos) {
+      const heir = heirs.get(uid)
+      if (heir === undefined) continue
+      last.#videos.delete(uid)
+      this.#endVideo(heir)
+      video.owner = this.#videoOwner
+      this.#videos.set(heir, video)
+    }
+    for (const [uid, audio] of last.#audios) {
+      const heir = heirs.get(uid)
+      if (heir === undefined) continue
+      last.#audios.delete(uid)
+      this.#endAudio(heir)
+      this.#audios.set(heir, audio)
+    }
+    for (const [uid, heir] of heirs) {
+      if (last.#reached.has(uid)) this.#reached.add(heir)
+      if (last.#sounding.has(uid)) this.#sounding.add(heir)
+    }
+  }
+
   pauseAll(): void {
     for (const { element } of [...this.#videos.values(), ...this.#audios.values()]) element.pause()
     this.#sounding.clear()
@@ -127,10 +159,7 @@ export class LiveMedia {
   #video({ uid }: SceneNode, { url }: SourceFile, time: number): LiveVideo {
     let video = this.#videos.get(uid)
     if (!video) {
-      video = new LiveVideo(url, this.owner.onFrame, (element) => {
-        this.#dropped += droppedBy(element)
-        this.owner.mix.release(element)
-      })
+      video = new LiveVideo(url, this.#videoOwner)
     }
     video.load(url, time)
     use(this.#videos, uid, video, (oldest) => this.#endVideo(oldest))

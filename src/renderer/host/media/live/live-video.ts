@@ -12,6 +12,12 @@ export const DRIFT_S = 0.2
 const spares: OffscreenCanvas[] = []
 const MOST_SPARES = 4
 
+export interface LiveVideoOwner {
+  /** A picture arrived. */
+  onFrame(): void
+  onUnload(element: HTMLVideoElement): void
+}
+
 export class LiveVideo {
   element: HTMLVideoElement
   usedAt = 0
@@ -26,8 +32,7 @@ export class LiveVideo {
 
   constructor(
     url: string,
-    private readonly onFrame: () => void,
-    private readonly onUnload: (element: HTMLVideoElement) => void,
+    public owner: LiveVideoOwner,
   ) {
     this.#url = url
     this.element = this.#open(url)
@@ -118,15 +123,15 @@ export class LiveVideo {
     element.muted = true
     element.src = url
     if (time > 0) element.currentTime = time + FRAME_MARGIN
-    element.addEventListener("loadeddata", this.onFrame)
-    element.addEventListener("error", this.onFrame)
+    element.addEventListener("loadeddata", () => this.owner.onFrame())
+    element.addEventListener("error", () => this.owner.onFrame())
     element.addEventListener("seeked", () => {
       if (element !== this.element) return
       const wanted = this.#wanted
       this.#landed()
       this.#wanted = undefined
       if (wanted !== undefined) this.#seek(wanted - FRAME_MARGIN)
-      this.onFrame()
+      this.owner.onFrame()
     })
     return element
   }
@@ -137,7 +142,7 @@ export class LiveVideo {
   }
 
   #unload(element: HTMLVideoElement): void {
-    this.onUnload(element)
+    this.owner.onUnload(element)
     unload(element)
   }
 }

@@ -36,6 +36,14 @@ test("a paused preview shows the frame at the playhead, and the last one until a
   }
 })
 
+test("a clip that outlasts its film holds the last frame", async () => {
+  await open(["rect", { width: 64, height: 36, end: 30 }, ["videoPaint", { src: film }]])
+  await page.run("settle")
+  await expect.poll(() => shown(20), { timeout: 10_000 }).toBe(49)
+  // It has come to rest: nothing is sought for anew.
+  for (let i = 0; i < 5; i++) expect(await shown(20)).toBe(49)
+})
+
 /** By how many seconds what a frame shows is behind the playhead. */
 const lag = ({ time, colour }: PlayedFrame, offset = 0) => {
   const behind = (((time + offset) * 25 - frameNumber(colour[0])) % 50) / 25
