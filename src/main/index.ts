@@ -30,7 +30,11 @@ const shell = createShell({
   args,
 })
 
-if (await shell.instance.lock()) await run()
+const isFirst = await shell.instance.lock().catch((error: Error) => {
+  console.error(`Pelmor cannot keep its files in ${userData}: ${error.message}`)
+  process.exit(1)
+})
+if (isFirst) await run()
 else if (args.includes("--hidden")) process.exit()
 else {
   if (appEnv("DEV_URL")) {
