@@ -78,7 +78,7 @@ build() {
 }
 
 prepare() {
-  command -v node >/dev/null || fail "Pelmor needs Node.js 20.19 or later: install it from your system's packages or from nodejs.org."
+  command -v node >/dev/null || fail "Pelmor needs Node.js 20.19 or later: install it with your system's package manager."
   node -e 'const [a, b] = process.versions.node.split(".").map(Number); process.exit(a > 20 || (a === 20 && b >= 19) ? 0 : 1)' ||
     fail "Pelmor needs Node.js 20.19 or later; this is $(node --version)."
   install_programs "$@"
