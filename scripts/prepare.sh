@@ -7,7 +7,8 @@ fail() { say "$*"; exit 1; }
 # The Debian package that brings a program.
 package_of() {
   case $1 in
-    browser) echo "chromium fonts-noto-core fonts-noto-cjk fonts-noto-color-emoji" ;;
+    browser) echo chromium ;;
+    fonts) echo "fontconfig fonts-noto-core fonts-noto-cjk fonts-noto-color-emoji" ;;
     xvfb-run) echo "xvfb xauth" ;;
     gio) echo libglib2.0-bin ;;
     xdg-open) echo xdg-utils ;;
@@ -29,6 +30,7 @@ has() {
       done
       return 1
       ;;
+    fonts) [ -n "$(fc-list :lang=zh family 2>/dev/null)" ] ;;
     ffmpeg) { command -v ffmpeg && command -v ffprobe; } >/dev/null ;;
     *) command -v "$1" >/dev/null ;;
   esac
