@@ -29,11 +29,16 @@ export function lineBreakOf(text: string): string {
   return end > 0 && text[end - 1] === "\r" ? "\r\n" : "\n"
 }
 
-/** One step of the text's indentation: how much deeper its lines most often go than the line above. */
+/** One step of the text's indentation. Elements tell it best: a shader in the text may be indented in its own way. */
 export function indentUnit(text: string): string {
+  return commonStep(text, /^([ \t]*)[<{]/gm) ?? commonStep(text, /^([ \t]*)[^\s*]/gm) ?? "  "
+}
+
+/** How much deeper the lines most often go than the line above. */
+function commonStep(text: string, lines: RegExp): string | undefined {
   const steps = new Map<string, number>()
   let above = ""
-  for (const [, indentation = ""] of text.matchAll(/^([ \t]*)[^\s*]/gm)) {
+  for (const [, indentation = ""] of text.matchAll(lines)) {
     if (indentation.length > above.length && indentation.startsWith(above)) {
       const step = indentation.slice(above.length)
       // A single blank is a slip, not a step.
@@ -42,5 +47,5 @@ export function indentUnit(text: string): string {
     above = indentation
   }
   const [most] = [...steps].sort(([, a], [, b]) => b - a)
-  return most?.[0] ?? "  "
+  return most?.[0]
 }
