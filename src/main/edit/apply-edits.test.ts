@@ -129,7 +129,7 @@ test("numbers count what was in the file before the batch", async () => {
 
 test("new elements are indented as those around them, not as a shader in the file", async () => {
   const shader = "`\nfn main() {\n    if (a) {\n        b();\n    }\n}\nfn more() {\n    c();\n}`"
-  const source = (scene: string) => `const code = ${shader}\n${film(scene)}`
+  const source = (scene: string) => `const code = ${shader};\n${film(scene)}`
   await write("index.tsx", source('<scene id="main" />'))
   await applyEdits(dir, [{ kind: "insert", parent: "index.tsx:main", tag: "rect", props: { id: "a" } }])
   expect(await read("index.tsx")).toBe(source('<scene id="main">\n    <rect id="a" />\n  </scene>'))
