@@ -47,6 +47,7 @@ test("of nested loops the outer one, and none that rendered nothing", async () =
 test("what each iteration rendered is written out, and what no iteration changes is copied", async () => {
   const loop = `<Index each={rows}>
     {(row, x) => (
+      // one for each
       <group id="row" key={x} {...row().place} y={x * 10} x={size.x} name="row">
         {/* in */}
         <animation id="in" type="fade" />
@@ -55,7 +56,8 @@ test("what each iteration rendered is written out, and what no iteration changes
   </Index>`
   const items = [{ props: { y: 0, opacity: 0.5, __loop: 1 }, source: "pending:a" }, { props: { y: 10, name: null } }]
   const { text, ids } = await unroll(loop, items, "index.tsx:row")
-  expect(text).toBe(`  <group id="row" y={0} x={size.x} name="row" opacity={0.5}>
+  expect(text).toBe(`  {/* one for each */}
+  <group id="row" y={0} x={size.x} name="row" opacity={0.5}>
     {/* in */}
     <animation id="in" type="fade" />
   </group>

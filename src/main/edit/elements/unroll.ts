@@ -47,7 +47,8 @@ export async function unroll(batch: Batch, edit: UnrollEdit): Promise<void> {
     const content = children.length > 0 ? lines + file.lineBreak + indentation : text
     return { id, source: item.source, markup: content ? `${head}>${content}</${tag}>` : `${head} />` }
   })
-  const text = copies.map(({ markup }) => markup).join(file.lineBreak + indentation)
+  const markups = copies.map(({ markup }) => markup)
+  const text = [...commentsLeft(loop, markups[0]!), ...markups].join(file.lineBreak + indentation)
   file.change([{ start: loop.site.start!, end: loop.site.end!, text }])
   for (const { id, source } of copies) if (source) batch.ids.set(source, `${file.path}:${id}`)
 }
@@ -143,6 +144,17 @@ function childrenOf({ tree, root }: Loop, used?: Set<string>): string[] {
     .filter((child) => child.type === "JSXElement" || (isComment(child) && !used))
     .map((child) => outdented(tree, child))
     .map((markup) => (used ? withFreshIds(markup, used).markup : markup))
+}
+
+/** What people noted in the loop and its first copy does not hold. */
+function commentsLeft({ tree, site }: Loop, firstCopy: string): string[] {
+  const squeezed = (text: string) => text.replace(/\s+/g, " ")
+  const copy = squeezed(firstCopy)
+  return (tree.ast.comments ?? [])
+    .filter(({ start, end }) => start! >= site.start! && end! <= site.end!)
+    .filter(({ start, end }) => !copy.includes(squeezed(tree.text.slice(start!, end!))))
+    .map(({ type, value }) => (type === "CommentLine" ? ` ${value.trim().replaceAll("*/", "* /")} ` : value))
+    .map((value) => `{/*${value}*/}`)
 }
 
 function isReferenceTo(names: ReadonlySet<string>, { node, up }: Place): boolean {
