@@ -17,7 +17,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   vi.unstubAllEnvs()
-  await rm(home, { recursive: true })
+  await rm(home, { recursive: true, maxRetries: 5 })
 })
 
 async function ask<T>(channel: string, ...values: unknown[]): Promise<T> {

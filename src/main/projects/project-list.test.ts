@@ -22,7 +22,7 @@ beforeEach(async () => {
 afterEach(async () => {
   projects.closeAll()
   vi.unstubAllEnvs()
-  await rm(home, { recursive: true })
+  await rm(home, { recursive: true, maxRetries: 5 })
 })
 
 async function start(): Promise<void> {

@@ -46,8 +46,9 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   projects.closeAll()
+  await projects.view!.flush()
   vi.unstubAllEnvs()
-  await rm(home, { recursive: true })
+  await rm(home, { recursive: true, maxRetries: 5 })
 })
 
 const at = (path: string) => join(project.dir, path)

@@ -12,7 +12,10 @@ beforeEach(async () => {
   profile = await mkdtemp(join(tmpdir(), "pelmor-view-"))
   view = new ViewState(profile)
 })
-afterEach(() => rm(profile, { recursive: true }))
+afterEach(async () => {
+  await view.flush()
+  await rm(profile, { recursive: true })
+})
 
 test("props of an element are laid over its own, follow it to a new address, and go with it", async () => {
   await view.set("p", "index.tsx:a", { zoom: 2, open: true })
