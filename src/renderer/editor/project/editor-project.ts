@@ -36,21 +36,13 @@ export function createEditorProject(id: string, main: Main, openMount: OpenMount
   const build = createBuild({ id, main, openMount, playhead, picture, selection, tools, playback, view, timeline })
   const edits = createSourceEdits({ id, main, playhead, picture, selection, view, timeline, build })
   const { refreshUndo } = edits
-  const { remount } = build
+  const { remount, refreshMedia } = build
   const disposers: (() => void)[] = []
   let hasEnded = false
 
   async function readInfo(): Promise<void> {
     const projects = await listProjects(main).catch(() => undefined)
     if (projects && !hasEnded) setInfo(projects.find((project) => project.id === id) ?? null)
-  }
-
-  /** Files were replaced, moved or removed: the mount on show reads them again. */
-  function refreshMedia(): void {
-    picture
-      .mount()
-      ?.media.refreshFiles()
-      .catch(() => {})
   }
 
   /** Opens the project. Whoever leaves it meanwhile hears no more of it, so every wait is followed by a look. */

@@ -93,7 +93,8 @@ function testMount(tree: SceneNode, inspect: Record<string, unknown>, onChange: 
   world.onChange(onChange)
   const media = {
     info: () => undefined,
-    inherit: vi.fn(),
+    follow: vi.fn(),
+    takeOver: vi.fn(),
     pauseAll: vi.fn(),
     syncAudio: vi.fn(),
     refreshFiles: vi.fn(async () => []),

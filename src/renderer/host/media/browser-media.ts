@@ -234,9 +234,14 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     this.#elements.sync(scene, time, spans, isHeard && this.playing, laneOf, loop)
   }
 
-  /** Plays on with what the build before this one has loaded. */
-  inherit(last: BrowserMedia, lastRoot: SceneNode, root: SceneNode): void {
-    this.#elements.inherit(last.#elements, lastRoot, root)
+  /** Until it takes over, this shows what the last build of the project has on screen, where that still stands. */
+  follow(last: BrowserMedia, lastRoot: SceneNode, root: SceneNode): void {
+    this.#elements.follow(last.#elements, lastRoot, root)
+  }
+
+  /** From now on this is the build on show: what played in the last one plays on here. */
+  takeOver(): void {
+    this.#elements.takeOver()
   }
 
   pauseAll(): void {

@@ -48,6 +48,8 @@ export function createBuild(parts: BuildParts) {
   /** The source files of the build, relative to the project, in the order in which they load. */
   const [files, setFiles] = createSignal<readonly string[]>([])
   let newest = 0
+  /** The newest mount: on show, or about to be. */
+  let latest: PreviewMount | undefined
   let hasEnded = false
 
   /** Builds, runs and shows the project as its source is now. Only the last of several calls shows its result. */
@@ -65,11 +67,14 @@ export function createBuild(parts: BuildParts) {
     if (build.files) setFiles(build.files)
 
     const next = parts.openMount(inspectValues(picture.mount()?.host, build.controls), playhead.bump)
+    latest = next
     // What follows the clock comes up as it is now, not as it was at 0.
     next.host.setTime(playhead.time())
     try {
       await next.run(build)
-      const scene = picture.mount() && sceneOnShow(next)
+      const last = picture.mount()
+      if (last) next.media.follow(last.media, last.world.root, next.world.root)
+      const scene = last && sceneOnShow(next)
       if (scene) await completePicture(next, scene, playhead.time)
     } catch (error) {
       next.destroy()
@@ -91,9 +96,8 @@ export function createBuild(parts: BuildParts) {
   function show(next: PreviewMount, build: ProjectBuild): void {
     const { world } = next
     timeline.laneMemory.mounted()
-    const last = picture.mount()
-    if (last) next.media.inherit(last.media, last.world.root, world.root)
-    last?.destroy()
+    next.media.takeOver()
+    picture.mount()?.destroy()
     batch(() => {
       setControls(build.controls ?? [])
       view.receiveView(build.view)
@@ -113,6 +117,10 @@ export function createBuild(parts: BuildParts) {
     controls,
     files,
     remount,
+    /** Files were replaced, moved or removed: what shows them reads them again. */
+    refreshMedia(): void {
+      for (const mount of new Set([picture.mount(), latest])) mount?.media.refreshFiles().catch(() => {})
+    },
     end(): void {
       hasEnded = true
       picture.mount()?.destroy()

@@ -7,7 +7,7 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
 import type { PreviewMix } from "../../sound/preview-mix"
 import type { SourceFile } from "../sources"
-import { heirsOf } from "./heirs"
+import { forebearsOf } from "./forebears"
 import { DRIFT_S, LiveVideo, type LiveVideoOwner, unload } from "./live-video"
 import { clipsAt, type PlayingClip } from "./playing-clips"
 
@@ -43,6 +43,8 @@ export class LiveMedia {
   /** What each video was last asked for. */
   readonly #asked = new Map<number, { at: number; time: number; isMoving: boolean }>()
   #dropped = 0
+  /** The build that is on show until this one takes over, and which of its clips go on as which clips here. */
+  #last: { media: LiveMedia; forebears: Map<number, number> } | undefined
   readonly #videoOwner: LiveVideoOwner = {
     onFrame: () => this.owner.onFrame(),
     onUnload: (element) => {
@@ -55,6 +57,8 @@ export class LiveMedia {
 
   /** The video's frame at a second of its file. */
   frame(node: SceneNode, file: SourceFile, time: number, isPlaying: boolean): CanvasImageSource | null {
+    const lent = this.#lent(node)
+    if (lent?.isNear(time)) return lent.picture()
     const video = this.#video(node, file, time)
     const now = frameTime()
     const isMoving = this.#moves(node, now, time)
@@ -104,27 +108,31 @@ export class LiveMedia {
     }
   }
 
-  /** Takes over the elements of the build before this one, where its clips still stand: they play on without a gap. */
-  inherit(last: LiveMedia, lastRoot: SceneNode, root: SceneNode): void {
-    const heirs = heirsOf(lastRoot, root)
-    for (const [uid, video] of last.#videos) {
-      const heir = heirs.get(uid)
-      if (heir === undefined) continue
-      last.#videos.delete(uid)
-      this.#endVideo(heir)
-      video.owner = this.#videoOwner
-      this.#videos.set(heir, video)
-    }
-    for (const [uid, audio] of last.#audios) {
-      const heir = heirs.get(uid)
-      if (heir === undefined) continue
-      last.#audios.delete(uid)
-      this.#endAudio(heir)
-      this.#audios.set(heir, audio)
-    }
-    for (const [uid, heir] of heirs) {
-      if (last.#reached.has(uid)) this.#reached.add(heir)
-      if (last.#sounding.has(uid)) this.#sounding.add(heir)
+  /** A new build of a project begins with the pictures of the last one, where its clips still stand. */
+  follow(last: LiveMedia, lastRoot: SceneNode, root: SceneNode): void {
+    this.#last = { media: last, forebears: forebearsOf(root, lastRoot) }
+  }
+
+  /** Takes over the elements of the build that it follows, which play on without a gap. */
+  takeOver(): void {
+    if (!this.#last) return
+    const { media: last, forebears } = this.#last
+    this.#last = undefined
+    for (const [uid, forebear] of forebears) {
+      const video = last.#videos.get(forebear)
+      // One of its own was opened where the clip has moved on to another part of its film.
+      if (video && !this.#videos.has(uid)) {
+        last.#videos.delete(forebear)
+        video.owner = this.#videoOwner
+        this.#videos.set(uid, video)
+      }
+      const audio = last.#audios.get(forebear)
+      if (audio && !this.#audios.has(uid)) {
+        last.#audios.delete(forebear)
+        this.#audios.set(uid, audio)
+      }
+      if (last.#reached.has(forebear)) this.#reached.add(uid)
+      if (last.#sounding.has(forebear)) this.#sounding.add(uid)
     }
   }
 
@@ -145,6 +153,11 @@ export class LiveMedia {
   prune(isGone: (uid: number) => boolean): void {
     for (const uid of this.#videos.keys()) if (isGone(uid)) this.#endVideo(uid)
     for (const uid of this.#audios.keys()) if (isGone(uid)) this.#endAudio(uid)
+  }
+
+  #lent({ uid }: SceneNode): LiveVideo | undefined {
+    if (!this.#last || this.#videos.has(uid)) return undefined
+    return this.#last.media.#videos.get(this.#last.forebears.get(uid)!)
   }
 
   /** A clip that is asked for the same time on each frame stands still there, as a transition holds it. */
@@ -196,7 +209,8 @@ export class LiveMedia {
     const speed = Math.min(16, Math.max(0.0625, pace))
     if (Math.abs(element.playbackRate - speed) > 0.001) element.playbackRate = speed
     if (Math.abs(element.currentTime - clock.local) > DRIFT_S) element.currentTime = clock.local
-    if (element.paused) element.play().catch(() => {})
+    // At its end it would start over.
+    if (element.paused && !element.ended) element.play().catch(() => {})
   }
 
   #route(element: HTMLMediaElement, clip: PlayingClip, level: number, laneOf: (node: SceneNode) => string): void {

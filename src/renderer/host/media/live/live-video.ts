@@ -42,6 +42,11 @@ export class LiveVideo {
     return !this.element.paused
   }
 
+  /** Whether it can go to a second of its film without going dark. */
+  isNear(time: number): boolean {
+    return Math.abs(this.element.currentTime - time) < NEAR_SEEK_S
+  }
+
   /** A replaced film has a new address. */
   load(url: string, time: number): void {
     if (url === this.#url) return
@@ -73,7 +78,8 @@ export class LiveVideo {
     const speed = Math.min(16, Math.max(0.0625, pace))
     if (Math.abs(element.playbackRate - speed) > 0.001) element.playbackRate = speed
     if (Math.abs(element.currentTime - time) > DRIFT_S) this.#seek(time)
-    if (element.paused) element.play().catch(() => {})
+    // At its film's end it would start over.
+    if (element.paused && !element.ended) element.play().catch(() => {})
   }
 
   /** Stands still on the frame at a second of the film. */
@@ -89,7 +95,8 @@ export class LiveVideo {
   }
 
   #seek(time: number): void {
-    const target = time + FRAME_MARGIN
+    // The element stops at the film's end, and would be sought beyond it for ever.
+    const target = Math.min(time + FRAME_MARGIN, this.element.duration || Infinity)
     if (this.#seeking !== undefined) {
       // One after the other: a seek that is cut off by the next never shows anything.
       this.#wanted = target

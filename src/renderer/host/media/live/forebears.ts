@@ -1,16 +1,16 @@
 import type { SceneNode } from "../../../../runtime/scene/node"
 
-/** Leads from each clip of a tree to the one in a new build that takes its place: it plays the same file there. */
-export function heirsOf(last: SceneNode, next: SceneNode): Map<number, number> {
-  const heirs = new Map<number, number>()
-  const standing = clipsByPlace(next)
-  for (const [place, clips] of clipsByPlace(last)) {
+/** Leads from each clip of a new build to the one of the last build whose place it takes: that played the same file there. */
+export function forebearsOf(root: SceneNode, lastRoot: SceneNode): Map<number, number> {
+  const forebears = new Map<number, number>()
+  const last = clipsByPlace(lastRoot)
+  for (const [place, clips] of clipsByPlace(root)) {
     for (const [i, clip] of clips.entries()) {
-      const heir = standing.get(place)?.[i]
-      if (heir !== undefined) heirs.set(clip, heir)
+      const forebear = last.get(place)?.[i]
+      if (forebear !== undefined) forebears.set(clip, forebear)
     }
   }
-  return heirs
+  return forebears
 }
 
 /** A loop renders several clips at one address. */
