@@ -51,9 +51,9 @@ function audioClip(
     volumeTrack: volumeTrack(clip, sceneDb),
     pan: clampPan(node.props.pan),
     panTrack: panTrack(clip),
-    // A fade that the window cuts off is not made up for inside it.
-    fadeIn: from === clip.start ? fadeIn : 0,
-    fadeOut: to === clip.end ? fadeOut : 0,
+    // Fades run on the file's clock, as they do on screen. One that the window cuts off is not made up for inside it.
+    fadeIn: from === clip.start ? fadeIn / rate : 0,
+    fadeOut: to === clip.end ? fadeOut / rate : 0,
     channels: info.audioChannels,
   }
 }

@@ -45,7 +45,7 @@ test.each<[what: string, element: SceneNode, plan: Record<string, number>]>([
   [
     "one that began earlier",
     clip("audio", { end: 6, sourceIn: 1, playbackRate: 2 }),
-    { at: 0, sourceStart: 3, duration: 5, rate: 2, fadeIn: 0, fadeOut: 0.5 },
+    { at: 0, sourceStart: 3, duration: 5, rate: 2, fadeIn: 0, fadeOut: 0.25 },
   ],
   ["one that goes on", clip("video", { start: 3, end: 20 }), { at: 2, duration: 7, fadeIn: 0.5, fadeOut: 0 }],
   [

@@ -113,9 +113,12 @@ function fades({ duration, fadeIn, fadeOut }: AudioClip, join: { start: boolean;
   const declick = Math.min(DECLICK_S, duration / 2)
   const up = round(Math.max(fadeIn, join.start ? declick : 0), 6)
   const down = round(Math.max(fadeOut, join.end ? declick : 0), 6)
+  const heard = round(Math.min(down, duration), 6)
   return [
     ...(up > 0 ? [`afade=t=in:st=0:d=${up}`] : []),
-    ...(down > 0 ? [`afade=t=out:st=${Math.max(0, duration - down).toFixed(6)}:d=${down}`] : []),
+    // A fade that is longer than the clip is under way when the clip starts, and still ends in silence.
+    ...(down > heard ? [`volume=${(heard / down).toFixed(6)}`] : []),
+    ...(heard > 0 ? [`afade=t=out:st=${(duration - heard).toFixed(6)}:d=${heard}`] : []),
   ]
 }
 

@@ -55,12 +55,14 @@ test("each clip plays as its props say", async () => {
     [{ rate: 8 }, [0.5, 0.5, 0.5], [0.9, 0.5, 0.5]],
     // Every cut gets a fade of 5 ms, and an authored one is longer.
     [{ fadeIn: 0.5 }, [0.25, 0.25, 0.25], [0.9975, 0.25, 0.25]],
+    // One that is longer than its clip ends with it all the same.
+    [{ fadeOut: 2 }, [0.01, 0.2475, 0.2475], [0.5, 0.125, 0.125], [0.99, 0.0025, 0.0025]],
     // Where the second half of a clip carries on from the first there is no cut.
     [{ duration: 0.4, sourceStart: 2 }, [0.0025, 0.25, 0.25], [0.4, 0.5, 0.5]],
-    [{ duration: 0.6, sourceStart: 2.4, at: 9.4 }, [-0.5999, 0.5, 0.5], [0.5975, 0.25, 0.25]],
+    [{ duration: 0.6, sourceStart: 2.4, at: 10.4 }, [0.0001, 0.5, 0.5], [0.5975, 0.25, 0.25]],
   ]
   const clips = cases.map(([clip], i) => clipOf(stereo, { at: i, ...clip }))
-  const at = await mixed(clips, 11)
+  const at = await mixed(clips, 12)
   for (const [i, [, ...heard]] of cases.entries()) {
     for (const [time, left, right] of heard) {
       const samples = at(clips[i]!.at + time)
