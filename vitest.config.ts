@@ -6,8 +6,8 @@ export default defineConfig({
     globalSetup: "vitest.global.ts",
     setupFiles: "vitest.setup.ts",
     // These limits only end what hangs. Where a test waits, it waits for what happens, and a busy machine takes its time.
-    testTimeout: 180_000,
-    hookTimeout: 180_000,
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },
     // One line for each file that passes.
     slowTestThreshold: 60_000,

@@ -71,7 +71,7 @@ test.each([
   ["its errors when there is nothing else", "echo err >&2", "err"],
   ["its output though it failed", "echo both; echo e >&2; exit 1", "both"],
   ["nothing when it fails in silence", "exit 2", undefined],
-  ["nothing when it takes too long", "sleep 100", undefined, 200],
+  ["nothing when it takes too long", "exec sleep 100", undefined, 200],
 ])("a program run once gives %s", async (_name, lines, printed, ms = 60_000) => {
   expect(await runOnce("/bin/sh", sh(lines), quickEnv(), ms)).toBe(printed)
 })
@@ -79,7 +79,7 @@ test.each([
 test("a program run to its end gives its code and all it printed", async () => {
   const run = (lines: string, ms = 60_000) => runToEnd("/bin/sh", sh(lines), quickEnv(), ms)
   expect(await run("echo a; echo b >&2; exit 4")).toEqual({ code: 4, output: "a\nb\n" })
-  expect(await run("echo a; sleep 100", 2000)).toEqual({ output: "a\n" })
+  expect(await run("echo a; exec sleep 100", 2000)).toEqual({ output: "a\n" })
   const missing = await runToEnd(at("missing"), [], quickEnv(), 1000)
   expect(missing).toEqual({ output: expect.stringContaining("ENOENT") })
 })

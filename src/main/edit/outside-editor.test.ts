@@ -19,7 +19,7 @@ const SOURCE = `export default () => (
 )
 `
 
-test("nothing that another editor saves while a batch is under way is lost", { timeout: 300_000 }, async () => {
+test("nothing that another editor saves while a batch is under way is lost", async () => {
   const seeds = Array.from({ length: ROUNDS }, (_, seed) => seed).values()
   const folders = Array.from({ length: FOLDERS }, async () => {
     const dir = await mkdtemp(join(tmpdir(), "pelmor-race-"))

@@ -29,7 +29,7 @@ beforeEach(async () => {
 afterEach(async () => {
   projects.closeAll()
   vi.unstubAllEnvs()
-  await rm(home, { recursive: true })
+  await rm(home, { recursive: true, maxRetries: 5 })
 })
 
 const at = (path: string) => join(project.dir, path)

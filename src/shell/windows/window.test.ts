@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterAll, describe, expect, test, vi } from "vitest"
+import { afterAll, describe, expect, onTestFinished, test, vi } from "vitest"
 import { Browser } from "../browser/browser"
 import { installedBrowser } from "../browser/installed"
 import { WindowPage } from "./page"
@@ -23,6 +23,7 @@ async function open(size: { width: number; height: number; minWidth?: number; mi
   const options = { address: "data:text/html,<title>Window</title>", title: "Window", background: "#1e1e1e", ...size }
   const opening = browser.open(options)
   const window = new PageWindow(new WindowPage({ address: options.address }, opening, addresses), opening, options)
+  onTestFinished(() => window.close())
   const tab = await opening
   const around = async () => (await tab.browser.ask("Browser.getWindowForTarget", { targetId: tab.id })).bounds
   const resize = async (bounds: { width: number; height: number }) => {

@@ -61,7 +61,7 @@ export class PageWindow implements AppWindow {
     const { windowId, bounds } = await boundsOf(tab)
     if (bounds.width !== width || bounds.height !== height) await place(tab, windowId, { width, height })
     let rest: NodeJS.Timeout
-    tab.page.on("Page.frameResized", () => {
+    const checkSoon = () => {
       clearTimeout(rest)
       rest = setTimeout(() => {
         this.#do(async () => {
@@ -71,7 +71,11 @@ export class PageWindow implements AppWindow {
           if (bounds.windowState === "normal" && isTooSmall) await place(tab, windowId, { width, height })
         })
       }, DRAG_RESTS_MS)
-    })
+    }
+    tab.page.on("Page.frameResized", checkSoon)
+    // Nothing tells of a size that changes while one document gives way to another.
+    this.page.on("loaded", checkSoon)
+    checkSoon()
   }
 
   /** A window that is gone needs nothing more done to it. */
