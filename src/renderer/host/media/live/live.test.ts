@@ -37,11 +37,15 @@ test("a paused preview shows the frame at the playhead, and the last one until a
 })
 
 test("a clip that outlasts its film holds the last frame", async () => {
-  await open(["rect", { width: 64, height: 36, end: 30 }, ["videoPaint", { src: film }]])
+  await open(["rect", { width: 64, height: 36 }, ["videoPaint", { src: film }]])
   await page.run("settle")
-  await expect.poll(() => shown(20), { timeout: 10_000 }).toBe(49)
+  await expect.poll(() => shown(15)).toBe(49)
   // It has come to rest: nothing is sought for anew.
-  for (let i = 0; i < 5; i++) expect(await shown(20)).toBe(49)
+  for (let i = 0; i < 5; i++) expect(await shown(15)).toBe(49)
+
+  const frames = await page.run("play", 7.5, 10)
+  const behind = frames.filter(({ time }) => time > 8.5).map(({ colour }) => frameNumber(colour[0]))
+  expect([...new Set(behind)]).toEqual([49])
 })
 
 /** By how many seconds what a frame shows is behind the playhead. */
