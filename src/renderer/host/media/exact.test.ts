@@ -158,6 +158,13 @@ test("pictures, numbered pictures and masks show as they are at that time", asyn
     [250, 250, 180],
     [250, 250, 0],
   ])
+
+  const hole = "nullsrc=s=64x36,format=rgba,geq=r=0:g=0:b=0:a='255*lt(X,32)'"
+  const mask = await folder.make("hole.png", "-f", "lavfi", "-i", hole, "-frames:v", "1")
+  const black: Written = ["effect", { type: "brightness", value: 0 }, ["mask", { src: mask }]]
+  await page.run("open", [black, ["rect", { width: 64, height: 36, fill: "#0f0" }]])
+  const halves = [0.25, 0.75].map((x): [number, number] => [x, 0.5])
+  expect((await page.run("exactFrame", 0, halves)).map(([, green]) => green)).toEqual([0, 255])
 })
 
 test("words, pages, animations and shaders are there in the first frame, and what can't be is said", async () => {

@@ -48,7 +48,7 @@ export async function prepareFrame(parts: ExactParts, frame: ExactFrame): Promis
   const clips = clipsAround(frame.scene, frame.time, frame.spans, frame.fps ? IN_EXPORT : OTHERWISE)
   parts.videos.keep(new Set(clips.map(({ node }) => node.uid)))
   const work = clips.flatMap((clip) => (clip.is === "behind" ? [] : prepareClip(parts, frame, clip)))
-  await Promise.all(work)
+  await Promise.all([...work, ...prepareMasks(parts, { node: frame.scene, clock: { local: frame.time } })])
   await document.fonts.ready
 }
 
@@ -137,7 +137,10 @@ function boxSize({ scene, time, spans }: ExactFrame, { holder }: NearClip): Draw
 
 const sideOr = (side: unknown, usual: number) => (typeof side === "number" && side > 0 ? side : usual)
 
-function prepareMasks({ sources, masks, pictures }: ExactParts, { node, clock }: NearClip): Promise<unknown>[] {
+function prepareMasks(
+  { sources, masks, pictures }: ExactParts,
+  { node, clock }: { node: SceneNode; clock: { local: number } },
+): Promise<unknown>[] {
   return masksOf(node).flatMap((mask): Promise<unknown>[] => {
     const { src, sourceIn, frameRate } = mask.props
     const file = typeof src === "string" && src ? sources.file(src) : undefined
