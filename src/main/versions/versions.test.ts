@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { readLogs } from "../log"
 import { Projects } from "../projects/projects"
 import type { ProjectRecord } from "../projects/registry"
+import { Repo } from "./history/repo"
 import { Versions } from "./versions"
 
 // Whole projects in real folders, as the app, agents and people leave them.
@@ -224,6 +225,25 @@ test("when a file changes while a version is written, nothing does", async () =>
   )
   expect(await read("a.md")).toBe("mine")
   expect((await read("assets/talk.json")).length).toBeGreaterThan(5_000_000)
+})
+
+test("what is written right after the version before going back is in no version, so it stays", async () => {
+  await write("a.md", "old")
+  const old = await save("Old")
+  await write("a.md", "new")
+  const { save: record } = Repo.prototype
+  const writeNext = (path: string) =>
+    vi.spyOn(Repo.prototype, "save").mockImplementationOnce(async function (this: Repo, ...args) {
+      const saved = await record.apply(this, args)
+      await write(path, "mine")
+      return saved
+    })
+  writeNext("a.md")
+  await expect(versions.restore(project.id, old!.id)).rejects.toThrow("a.md changed on disk")
+  expect(await read("a.md")).toBe("mine")
+  writeNext("b.md")
+  await versions.restore(project.id, old!.id)
+  expect([await read("a.md"), await read("b.md")]).toEqual(["old", "mine"])
 })
 
 test("a project that is renamed meanwhile takes its versions along", async () => {

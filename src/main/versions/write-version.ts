@@ -17,7 +17,10 @@ export interface VersionWritten extends Relinked {
   written: string[]
 }
 
-/** Makes the project what it was in a version: its texts, all or none, and then the footage that they play. */
+/**
+ * Makes the project what it was in a version: its texts, all or none, and then the footage that they play. Whatever the
+ * current version does not hold, since it was written after that was saved, stays.
+ */
 export async function writeVersion(
   projects: Projects,
   project: string,
@@ -25,7 +28,7 @@ export async function writeVersion(
   version: string,
 ): Promise<VersionWritten> {
   const { dir } = repo
-  const { files: now } = await readTracked(dir)
+  const now = await repo.filesOf(await repo.head(), (await readTracked(dir)).files)
   const then = await spelledAsNow(dir, await repo.filesOf(version, now), now)
   const rewrites = planRewrites(now, then)
   const links = await linksInTheWay(dir, rewrites)
