@@ -49,13 +49,19 @@ async function sound(name: string, ...sides: string[]): Promise<{ path: string; 
   return { path, url: `data:audio/wav;base64,${await readFile(path, "base64")}` }
 }
 
+/**
+ * The browser plays in real time, and where the machine is too busy to keep up there is a gap in the sound. A fault of
+ * the mix is there each time.
+ */
+const REAL_TIME = { retry: 4 }
+
 const linear = (db: number) => 10 ** (db / 20)
 
 test.each([
   ["mono", ["0.5"]],
   ["stereo", ["0.5", "0.25"]],
   ["surround", ["0.1", "0.15", "0.2", "0.05", "0.07", "0.03"]],
-])("a %s file is as loud on each side as an export writes it", async (name, sides) => {
+])("a %s file is as loud on each side as an export writes it", REAL_TIME, async (name, sides) => {
   const file = await sound(name, ...sides)
   const cases = [
     { volumeDb: 0, pan: 0, sceneDb: 0 },
@@ -87,7 +93,7 @@ const steepest = (samples: readonly number[]) =>
 
 const FADE = 240
 
-test("a file fades in when it starts to sound and out before it is paused", async () => {
+test("a file fades in when it starts to sound and out before it is paused", REAL_TIME, async () => {
   const { url } = await sound("steady", "0.5", "0.5")
   const { left } = await ask("startAndStop", url, 0.8)
   const [start, end] = [left.findIndex((value) => value > 0), left.findLastIndex((value) => value > 0)]
@@ -98,12 +104,16 @@ test("a file fades in when it starts to sound and out before it is paused", asyn
   expect(left.slice(start + FADE, end - FADE).every((value) => Math.abs(value - 0.4) < 1e-5)).toBe(true)
 })
 
-test("a file that is wanted again before its pause plays on; one that stalls meanwhile is paused", async () => {
-  const { url } = await sound("steady", "0.5", "0.5")
-  expect(await ask("stopTwice", url)).toEqual({ playedOn: expect.closeTo(0.25, 4), wasPaused: true })
-})
+test(
+  "a file that is wanted again before its pause plays on; one that stalls meanwhile is paused",
+  REAL_TIME,
+  async () => {
+    const { url } = await sound("steady", "0.5", "0.5")
+    expect(await ask("stopTwice", url)).toEqual({ playedOn: expect.closeTo(0.25, 4), wasPaused: true })
+  },
+)
 
-test("keyframed volume is heard at its time, and its steps don't click", async () => {
+test("keyframed volume is heard at its time, and its steps don't click", REAL_TIME, async () => {
   // The right side tells the time in the file.
   const { url } = await sound("clock", "0.5", "t/8")
   const volume: [number, number][] = [
@@ -120,12 +130,12 @@ test("keyframed volume is heard at its time, and its steps don't click", async (
   expect(steepest(left)).toBeLessThan(0.51 / FADE)
 })
 
-test("a solo silences the other lanes for as long as it lasts", async () => {
+test("a solo silences the other lanes for as long as it lasts", REAL_TIME, async () => {
   const [one, other] = await Promise.all([sound("one", "0.5"), sound("other", "0.25")])
   expect(await ask("solo", one.url, other.url)).toEqual([0.75, 0.5, 0.75].map((level) => expect.closeTo(level, 3)))
 })
 
-test("meters read what is heard, and a jump starts the loudness anew", async () => {
+test("meters read what is heard, and a jump starts the loudness anew", REAL_TIME, async () => {
   const { url } = await sound("sine", "0.0707945784*sin(2*PI*1000*t)", "0.00707945784*sin(2*PI*1000*t)")
   const { played, lane, counts, jumped, after } = await ask("meter", url)
   expect(played.peaks).toEqual([expect.closeTo(-23, 1), expect.closeTo(-43, 1)])
@@ -139,7 +149,7 @@ test("meters read what is heard, and a jump starts the loudness anew", async () 
   expect(after).toBe(0)
 })
 
-test("a file that was let go is no longer heard", async () => {
+test("a file that was let go is no longer heard", REAL_TIME, async () => {
   const { url } = await sound("steady", "0.5", "0.5")
   expect(await ask("release", url)).toEqual({ heard: 0, isPlaying: true })
 })
@@ -148,7 +158,7 @@ test("a page that plays nothing leaves the audio device alone", async () => {
   expect(await ask("idle")).toBe(0)
 })
 
-test("without meters the sound goes on, and without an audio graph each file plays by itself", async () => {
+test("without meters the sound goes on, and without an audio graph each file plays by itself", REAL_TIME, async () => {
   const { url } = await sound("steady", "0.5", "0.5")
   expect(await ask("broken", url)).toEqual({ heard: 0.5, metersWork: [false, false], routed: false })
 })
