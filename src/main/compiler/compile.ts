@@ -5,15 +5,23 @@ import { exists, sha1 } from "../util/files"
 import { readJson } from "../util/json"
 import { replaceFile } from "../util/replace-file"
 import { serial } from "../util/serial"
-import type { StampedFile } from "./bundle"
+import type { Bundle, StampedFile } from "./bundle"
 import type { ElementViews } from "./source/mark-elements"
 import { bundleInThread } from "./thread-calls"
 
 const ENTRIES = ["index.tsx", "index.ts", "index.jsx", "index.js"]
 
+/** A project as it was read and bundled. Its folder is as it was: new ids are still to be written. */
+export interface ProjectBundle extends Bundle {
+  entry: string
+  ms: number
+}
+
 export interface CompileOptions {
   /** Whether elements without an id get one in their source. */
   stamp?: boolean
+  /** Its bundle, where one was begun before. */
+  ahead?: Promise<ProjectBundle>
   /** Hears of each file that gets ids, just before they land. */
   onWrite?(path: string, text: string, before: string): void
 }
@@ -38,7 +46,7 @@ export interface CompileResult {
 
 /** Turns a project folder into one script. What is wrong with the project is in the result; the call never fails. */
 export async function compileProject(folder: string, options: CompileOptions = {}): Promise<CompileResult> {
-  const started = performance.now()
+  let started = performance.now()
   const result: CompileResult = {
     ok: false,
     files: [],
@@ -49,15 +57,10 @@ export async function compileProject(folder: string, options: CompileOptions = {
     warnings: [],
     ms: 0,
   }
-  // The bundler names files by where they really are.
-  const root = await realpath(folder).catch(() => folder)
+  const root = await realRoot(folder)
   try {
-    result.entry = await resolveEntry(root)
-    const { code, error, stamped, ...read } = await bundleInThread({
-      root,
-      entry: result.entry,
-      stamp: options.stamp !== false,
-    })
+    const { code, error, stamped, ms, ...read } = await (options.ahead ?? bundleProject(folder, options.stamp))
+    started = performance.now() - ms
     Object.assign(result, read)
     for (const change of stamped) {
       if (!(await writeIds(folder, change, options.onWrite))) continue
@@ -72,6 +75,19 @@ export async function compileProject(folder: string, options: CompileOptions = {
   }
   result.ms = Math.round(performance.now() - started)
   return result
+}
+
+export async function bundleProject(folder: string, stamp = true): Promise<ProjectBundle> {
+  const started = performance.now()
+  const root = await realRoot(folder)
+  const entry = await resolveEntry(root)
+  const bundle = await bundleInThread({ root, entry, stamp })
+  return { ...bundle, entry, ms: performance.now() - started }
+}
+
+/** The bundler names files by where they really are. */
+function realRoot(folder: string): Promise<string> {
+  return realpath(folder).catch(() => folder)
 }
 
 /** The file that a project starts from, relative to its folder. */

@@ -1,7 +1,8 @@
-import { readFile } from "node:fs/promises"
+import { readFile } from "node:fs"
 import { join, relative } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
-import { type CompileResult, compileProject } from "../compiler/compile"
+import { promisify } from "node:util"
+import { bundleProject, type CompileResult, compileProject, type ProjectBundle } from "../compiler/compile"
 import { log } from "../log"
 import { removeStaleTemps, sha1 } from "../util/files"
 import { serial } from "../util/serial"
@@ -17,6 +18,9 @@ import { Notices } from "./source/notices"
 import { type EditSource, type OutsideWriter, UserEditLog } from "./source/user-edits"
 
 const LAND_MS = 150
+
+/** Takes half as long as the one of `node:fs/promises`, and every window and agent that asks for a build waits for it. */
+const readBytes = promisify(readFile)
 
 export interface ProjectSurroundings {
   emit: Emit
@@ -52,7 +56,8 @@ export class ProjectState {
     this.dir = record.dir
     this.#notices = new Notices((event) => surroundings.emit(event, record.id))
     this.builds = new Builds({
-      build: () => this.#build(),
+      bundle: () => bundleProject(this.dir),
+      build: (bundle) => this.#build(bundle),
       catchUp: (latest) => this.#catchUp(latest),
       announce: (result) => {
         if (!this.hasEnded) surroundings.emit("compiled", record.id, result)
@@ -177,8 +182,9 @@ export class ProjectState {
     this.userEdits.record({ file: relative(this.dir, path), before, after, source, ...(by && { by }) })
   }
 
-  async #build(): Promise<CompileResult> {
+  async #build(ahead?: Promise<ProjectBundle>): Promise<CompileResult> {
     const result = await compileProject(this.dir, {
+      ahead,
       onWrite: (path, text, before) => {
         this.noteOutside(path, before)
         this.noteContent(path, text)
@@ -218,6 +224,6 @@ export class ProjectState {
 
 /** A digest is of the bytes, or of the text that was read from them. */
 async function isChanged(path: string, digest: string): Promise<boolean> {
-  const bytes = await readFile(path).catch(() => undefined)
+  const bytes = await readBytes(path).catch(() => undefined)
   return !bytes || (sha1(bytes) !== digest && sha1(bytes.toString()) !== digest)
 }

@@ -66,7 +66,7 @@ export class SceneEncoder {
     const set = newProps(node.props, sent.props)
     const unset = goneProps(node.props, sent.props)
     if (set || unset) {
-      sent.props = newProps(node.props, NO_PROPS) ?? NO_PROPS
+      sent.props = sent.props === NO_PROPS ? set! : (newProps(node.props, NO_PROPS) ?? NO_PROPS)
       patch.props ??= []
       patch.props.push([uid, set, unset])
     }

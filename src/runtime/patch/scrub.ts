@@ -1,4 +1,5 @@
 import { unwrap } from "solid-js/store"
+import { copyProps } from "../scene/node"
 import type { Patch } from "./messages"
 
 /**
@@ -8,9 +9,12 @@ import type { Patch } from "./messages"
 export function scrubPatch(patch: Patch): string[] {
   const left: string[] = []
   for (const entry of patch.props ?? []) {
-    const [, set, unset] = entry
-    const refused = Object.keys(set ?? {}).filter((name) => !makeCopyable(set!, name))
-    for (const name of refused) delete set![name]
+    const [, given, unset] = entry
+    // The encoder keeps the record itself, to know the value by.
+    const set = copyProps(given ?? {})
+    const refused = Object.keys(set).filter((name) => !makeCopyable(set, name))
+    for (const name of refused) delete set[name]
+    if (given) entry[1] = set
     if (refused.length > 0) entry[2] = [...(unset ?? []), ...refused]
     left.push(...refused)
   }

@@ -6,6 +6,7 @@ const sleep = (ms: number) => new Promise((passed) => setTimeout(passed, ms))
 /** A build of whatever the source is when it starts. */
 let source: string
 let started: string[]
+let bundled: string[]
 let announced: string[]
 let missed: boolean
 let builds: Builds
@@ -15,12 +16,17 @@ beforeEach(() => {
   vi.useFakeTimers({ shouldAdvanceTime: true })
   source = "a"
   started = []
+  bundled = []
   announced = []
   missed = false
   const codeOf = (result: { code?: string }) => result.code!
   builds = new Builds({
-    async build() {
-      const code = source
+    async bundle() {
+      bundled.push(source)
+      return { code: source } as never
+    },
+    async build(bundle) {
+      const code = bundle ? (await bundle).code! : source
       started.push(code)
       await sleep(30)
       return { ok: code !== "broken", code } as never
@@ -57,6 +63,27 @@ test("whoever asks while a change waits gets it at once, and nobody builds it tw
   expect(await compile()).toBe("b")
   await sleep(150)
   expect([started, announced]).toEqual([["a", "b"], ["b"]])
+})
+
+test("a change is bundled while it is seen whether more follow, and anew if they do", async () => {
+  await compile()
+  const change = (next: string, tell: () => void) => {
+    source = next
+    tell()
+  }
+  change("b", () => builds.schedule())
+  expect(bundled).toEqual(["b"])
+  // No event has told of it yet: the next one will.
+  source = "c"
+  await vi.waitFor(() => expect(announced).toEqual(["b"]))
+
+  change("d", () => builds.schedule())
+  change("e", () => builds.schedule())
+  await vi.waitFor(() => expect(announced).toEqual(["b", "e"]))
+  change("f", () => builds.schedule())
+  change("g", () => builds.markStale())
+  await vi.waitFor(() => expect(announced).toEqual(["b", "e", "g"]))
+  expect(bundled).toEqual(["b", "d", "f"])
 })
 
 test("one build waits behind a running one, for all who need it", async () => {

@@ -1,4 +1,4 @@
-import type { CompileResult } from "../../compiler/compile"
+import type { CompileResult, ProjectBundle } from "../../compiler/compile"
 
 // When a project is built. One build runs at a time, at most one waits behind it, and what has not changed since is
 // never built again.
@@ -7,7 +7,10 @@ import type { CompileResult } from "../../compiler/compile"
 const SETTLE_MS = 80
 
 export interface BuildTools {
-  build(): Promise<CompileResult>
+  /** Reads and bundles the source, and changes nothing. */
+  bundle(): Promise<ProjectBundle>
+  /** Builds the source, from its bundle where there is one. */
+  build(bundle?: Promise<ProjectBundle>): Promise<CompileResult>
   /** Whether files that a build read are others on disk by now, though nothing told of it. */
   catchUp(latest: CompileResult): Promise<boolean>
   /** Hears of each build that changes on disk brought about. */
@@ -38,10 +41,16 @@ export class Builds {
     return this.#stale || this.#timer !== undefined || this.#running !== undefined || !this.latest
   }
 
-  /** Builds soon, once no more changes come. */
+  /** Builds soon, once no more changes come. Mostly none do, so the source is bundled as it is after the first. */
   schedule(): void {
-    clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => void this.compile().catch(this.tools.failed), SETTLE_MS)
+    const isFirst = this.#timer === undefined && this.#running === undefined
+    this.cancel()
+    const ahead = isFirst ? this.tools.bundle() : undefined
+    ahead?.catch(() => {})
+    this.#timer = setTimeout(() => {
+      this.#timer = undefined
+      this.#build(this.#stale ? undefined : ahead).then((result) => this.#announce(result), this.tools.failed)
+    }, SETTLE_MS)
   }
 
   cancel(): void {
@@ -64,14 +73,18 @@ export class Builds {
       if (known) return known
     }
     const result = await this.#build()
-    if (isAnnounced && result !== this.#announced) {
-      this.#announced = result
-      this.tools.announce(result)
-    }
+    if (isAnnounced) this.#announce(result)
     return result
   }
 
-  #build(): Promise<CompileResult> {
+  /** Several may have waited for one build. */
+  #announce(result: CompileResult): void {
+    if (result === this.#announced) return
+    this.#announced = result
+    this.tools.announce(result)
+  }
+
+  #build(bundle?: Promise<ProjectBundle>): Promise<CompileResult> {
     if (this.#running) {
       this.#next ??= this.#running
         .catch(() => {})
@@ -82,14 +95,14 @@ export class Builds {
       return this.#next
     }
     this.#stale = false
-    this.#running = this.#keep().finally(() => {
+    this.#running = this.#keep(bundle).finally(() => {
       this.#running = undefined
     })
     return this.#running
   }
 
-  async #keep(): Promise<CompileResult> {
-    const result = await this.tools.build()
+  async #keep(bundle?: Promise<ProjectBundle>): Promise<CompileResult> {
+    const result = await this.tools.build(bundle)
     if (result.ok) {
       this.compiled = result
       this.failed = undefined
