@@ -2,6 +2,7 @@ import { type LottieClip, openLottie } from "../lottie/clip"
 import type { SourceFile, Sources } from "./sources"
 
 interface Opened {
+  file: SourceFile
   clip?: LottieClip
   opening: Promise<void>
 }
@@ -35,12 +36,13 @@ export class Lotties {
     const known = this.#files.get(file.url)
     if (known) return known
     // What the file was before it was replaced.
-    for (const [url, { clip }] of this.#files) {
-      if (new URL(url).pathname !== new URL(file.url).pathname) continue
+    for (const [url, { file: other, clip }] of this.#files) {
+      if (other.abs !== file.abs) continue
       clip?.close()
       this.#files.delete(url)
     }
     const opened: Opened = {
+      file,
       opening: openLottie(file)
         .then(
           (clip) => {
