@@ -7,11 +7,13 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { build } from "esbuild"
 import { afterAll, beforeAll, expect, test } from "vitest"
 
-// A plain process opens the project, tells whether it compiles, and then changes it as fast as it can.
+// A plain process opens the project, tells whether it compiles, and then changes it as fast as it can. It ends with the
+// test run, also where that is stopped.
 const WORK = `
 import { Projects } from "./projects"
 import { ViewState } from "./view-state"
 const [home, folder] = process.argv.slice(2)
+process.stdin.on("end", () => process.exit()).resume()
 const projects = new Projects({ userData: home, docsDir: "/docs", jsxTypesDir: "/types", trash: async () => {} })
 projects.view = new ViewState(home)
 await projects.load()
@@ -55,7 +57,7 @@ test("a process that is stopped at any moment leaves every file whole", async ()
   for (let round = 0; round < 6; round++) {
     const child = spawn(process.execPath, [join(built, "work.js"), home, folder], {
       env: { ...process.env, HOME: home },
-      stdio: ["ignore", "pipe", "inherit"],
+      stdio: ["pipe", "pipe", "inherit"],
     })
     const [said] = await once(child.stdout, "data")
     expect(`${said}`).toContain("true")

@@ -10,7 +10,8 @@ import { ingest } from "./footage/ingest"
 import { storedFiles } from "./footage/store"
 import { Repo } from "./history/repo"
 
-// A plain process keeps clips and saves versions, while new bytes come to the same paths all the time.
+// A plain process keeps clips and saves versions, while new bytes come to the same paths all the time. It ends with the
+// test run, also where that is stopped.
 const WORK = `
 import { renameSync, writeFileSync } from "node:fs"
 import { ingest } from "./footage/ingest"
@@ -34,6 +35,7 @@ async function saveVersions() {
     await repo.save(await readTracked(dir), { title: "Take " + take, kind: "auto" })
   }
 }
+process.stdin.on("end", () => process.exit()).resume()
 console.log("ready")
 await Promise.all([keepClips(), saveVersions()])
 `
@@ -52,7 +54,7 @@ test("clips are online, stored bytes untouched and versions whole at whatever mo
   const seen = new Map<string, string>()
   let saved = 0
   for (let round = 0; round < 15 || saved < 3 || seen.size < 15; round++) {
-    const child = spawn(process.execPath, [work, dir, `${round}`], { stdio: ["ignore", "pipe", "inherit"] })
+    const child = spawn(process.execPath, [work, dir, `${round}`], { stdio: ["pipe", "pipe", "inherit"] })
     await once(child.stdout, "data")
     // Later with every round, so that a busy machine gets to its first versions, too.
     await sleep(Math.random() * (200 + 20 * round))
