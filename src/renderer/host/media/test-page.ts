@@ -128,14 +128,15 @@ export interface PlayedFrame {
   elements: ReturnType<typeof loaded>
 }
 
-/** Plays the scene as the editor does, and tells what was on each frame. */
+/** Plays the scene as the editor does, again and again with a loop, and tells what was on each frame. */
 export async function play(from: number, to: number, loop?: [number, number]): Promise<PlayedFrame[]> {
   await media.settle(world.root)
   previewMix.resume()
   media.playing = true
   const frames: PlayedFrame[] = []
   const start = performance.now()
-  for (let time = from; time < to; time = from + (performance.now() - start) / 1000) {
+  for (let played = from; played < to; played = from + (performance.now() - start) / 1000) {
+    const time = loop ? loop[0] + ((played - loop[0]) % (loop[1] - loop[0])) : played
     media.syncAudio(scene(), time, spans(), true, () => "A1", loop)
     frames.push({ time, colour: draw(time)[0]!, elements: loaded() })
     await new Promise(requestAnimationFrame)

@@ -110,7 +110,10 @@ export class LiveVideo {
       element.currentTime = target
       return
     }
-    if (distance < NEAR_SEEK_S && element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA) this.#held = copyOf(element)
+    // One that plays goes on showing something: each turn of a loop would blink.
+    const isPlaying = !element.paused || element.ended
+    if ((isPlaying || distance < NEAR_SEEK_S) && element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA)
+      this.#held = copyOf(element)
     this.#seeking = target
     element.currentTime = target
   }

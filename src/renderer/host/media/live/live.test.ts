@@ -83,6 +83,15 @@ test("playback keeps step with the playhead, also behind a cut", async () => {
   expect((await page.run("loaded")).every(({ paused }) => paused)).toBe(true)
 })
 
+test("a film that plays in a loop never goes dark", async () => {
+  const red = await folder.make("red.mp4", "-f", "lavfi", "-i", "color=red:s=1280x720:d=8")
+  await open(["video", { src: red }])
+  await page.run("settle")
+  await expect.poll(async () => (await page.run("draw", 1))[0]![0]).toBeGreaterThan(200)
+  const frames = await page.run("play", 1, 6, [1, 2])
+  expect(frames.filter(({ colour }) => colour[0] < 200)).toEqual([])
+})
+
 test("a film that is replaced shows its old picture until the new one is there", async () => {
   const make = (colour: string, name: string) => folder.make(name, "-f", "lavfi", "-i", `color=${colour}:s=64x36:d=2`)
   const [shown, next] = [await make("red", "shown.mp4"), await make("blue", "next.mp4")]
