@@ -44,6 +44,11 @@ test("of nested loops the outer one, and none that rendered nothing", async () =
   expect((await unroll("{xs.map((x) => <rect />)}", [])).reason).toBe("no iterations reported")
 })
 
+test("a list that may be missing is looped over like any other", async () => {
+  const { text } = await unroll("{xs?.map((x) => <rect x={x} />)}", [{ props: { x: 1 } }])
+  expect(text).toBe(`  <rect id="new" x={1} />`)
+})
+
 test("what each iteration rendered is written out, and what no iteration changes is copied", async () => {
   const loop = `<Index each={rows}>
     {(row, x) => (

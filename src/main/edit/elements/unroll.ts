@@ -80,7 +80,7 @@ function resultOf({ body }: LoopPlace["node"]): t.Node | null | undefined {
 
 /** What the copies take the place of: the braces around a `.map`, or the element that loops. */
 function siteOf({ up: holder }: LoopPlace): t.Node {
-  const isMap = holder?.node.type === "CallExpression"
+  const isMap = holder?.node.type !== "JSXExpressionContainer"
   const site = holder?.up
   const isChild = site?.up?.node.type === "JSXElement" || site?.up?.node.type === "JSXFragment"
   if (isMap && (!isChild || site.node.type !== "JSXExpressionContainer")) {

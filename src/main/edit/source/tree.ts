@@ -147,11 +147,12 @@ function isLoop(place: Place): place is LoopPlace {
   const { node, up } = place
   if (node.type !== "ArrowFunctionExpression" && node.type !== "FunctionExpression") return false
   const holder = up?.node
-  if (holder?.type === "CallExpression") {
+  // `list?.map()` loops as well.
+  if (holder?.type === "CallExpression" || holder?.type === "OptionalCallExpression") {
     const { callee } = holder
     return (
       callee !== node &&
-      callee.type === "MemberExpression" &&
+      (callee.type === "MemberExpression" || callee.type === "OptionalMemberExpression") &&
       callee.property.type === "Identifier" &&
       !callee.computed &&
       /^(flatMap|map)$/.test(callee.property.name)
