@@ -28,7 +28,7 @@ export async function writeVersion(
   version: string,
 ): Promise<VersionWritten> {
   const { dir } = repo
-  const now = await repo.filesOf(await repo.head(), (await readTracked(dir)).files)
+  const now = await repo.filesOf((await repo.head())!, (await readTracked(dir)).files)
   const then = await spelledAsNow(dir, await repo.filesOf(version, now), now)
   const rewrites = planRewrites(now, then)
   const links = await linksInTheWay(dir, rewrites)
