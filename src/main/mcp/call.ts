@@ -7,7 +7,7 @@ import { log } from "../log"
 import { mcpUrl } from "./address"
 import { REVIEW_TOOLS } from "./catalog"
 import { type Offer, readArguments } from "./offer"
-import type { SessionProfile } from "./profile"
+import { isOutsideAgent, type SessionProfile } from "./profile"
 import { workOnProject } from "./project-work"
 import type { Tool, ToolContext, ToolImage, ToolResult } from "./tool"
 
@@ -44,8 +44,9 @@ export async function callTool(
   const { app, profile, createdInReview } = session
   const { client, chatId, review, reviewPass } = profile
   const startedMs = performance.now()
-  // In-app chats show their own activity.
-  if (!chatId) app.agentActivity(1)
+  // In-app chats and reviews show their own activity.
+  const isShown = isOutsideAgent(profile)
+  if (isShown) app.agentActivity(1)
   try {
     const tool = toolNamed(session, name)
     const args = readArguments(tool, given)
@@ -59,7 +60,7 @@ export async function callTool(
     log("warn", `[mcp] ${client} ${name} failed: ${message}`)
     return { content: [{ type: "text", text: withAdvice(message.replace(IPC_ERROR_PREFIX, "")) }], isError: true }
   } finally {
-    if (!chatId) app.agentActivity(-1)
+    if (isShown) app.agentActivity(-1)
   }
 }
 

@@ -3,7 +3,7 @@
 import { z } from "zod"
 
 export const projectIdField = z.string().trim().min(1).describe("The project's id, from projects or open.")
-export const optionalProjectId = projectIdField.optional()
+export const optionalProjectId = projectIdField.optional().describe(projectIdField.description!)
 
 export const timeField = z.union([z.number(), z.string()])
 

@@ -195,6 +195,8 @@ test("an agent hears what others changed, and what it changed itself", async () 
   await writeFile(join(dir, "index.tsx"), FILM.replace("Hi", "Ho"))
   const { data: own } = await done("user_edits", { projectId, since: first.seq })
   expect(own.changes).toMatchObject([{ file: "index.tsx", source: "yours", agent: "Claude Code" }])
+  const { data: sinceLastRun } = await done("user_edits", { projectId, since: first.seq - 60_000 })
+  expect(sinceLastRun).toMatchObject({ changes: [{ file: "index.tsx" }], complete: false })
   const edits = [{ kind: "set" as const, source: "index.tsx:box", props: { x: 40 } }]
   await on.app.projects.edit(projectId, edits)
   const { data: theirs } = await done("user_edits", { projectId, since: own.seq })
