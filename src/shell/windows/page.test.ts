@@ -144,8 +144,10 @@ test("nothing leaves a page for an address that its guards refuse, and the page 
   expect(strays).toEqual([])
   expect(seen()).toEqual(Object.values(guarded))
   expect([page.address, page.isLoaded, await act(tab, "document.title")]).toEqual([home, true, "Page"])
-  const { targetInfos } = await (await tab).browser.ask("Target.getTargets", { filter: [{ type: "page" }] })
-  expect(targetInfos).toHaveLength(1)
+  // A window that appears all the same closes again.
+  const { browser } = await tab
+  const windows = async () => (await browser.ask("Target.getTargets", { filter: [{ type: "page" }] })).targetInfos
+  await expect.poll(windows).toHaveLength(1)
 })
 
 test("a document window runs no scripts", async () => {
