@@ -119,6 +119,11 @@ test("sound and film play on through a change of the source", async () => {
   await press("Space")
 })
 
+test("what the list shows of a project follows its changes, whenever the window is closed", async () => {
+  await writeFile(file, film("#101010").replace("end={4}", "end={7}"))
+  await expect.poll(() => editor.projects.records[0]!.summary?.duration).toBe(7)
+})
+
 test("a mistake in the source is shown until it is mended", async () => {
   await writeFile(file, film("#204080").replace("</scene>", ""))
   await vi.waitFor(async () => expect(await text()).toContain("index.tsx"))

@@ -39,6 +39,7 @@ export function createEditorProject(id: string, main: Main, openMount: OpenMount
   const { remount, refreshMedia } = build
   const disposers: (() => void)[] = []
   let hasEnded = false
+  let reporting: ReturnType<typeof setTimeout> | undefined
 
   async function readInfo(): Promise<void> {
     const projects = await listProjects(main).catch(() => undefined)
@@ -54,7 +55,7 @@ export function createEditorProject(id: string, main: Main, openMount: OpenMount
       disposers.push(stop)
     }
     on("project:changed", () => {
-      void remount()
+      void remount().then(reportSoon)
       void refreshUndo()
     })
     on("project:assets-changed", () => {
@@ -71,14 +72,20 @@ export function createEditorProject(id: string, main: Main, openMount: OpenMount
     await remount()
     if (hasEnded) return
     void refreshUndo()
-    const reporting = setTimeout(report, REPORT_AFTER_MS)
-    disposers.push(() => clearTimeout(reporting))
+    reportSoon()
   }
 
   const report = () => void reportProject(main, { id, ...playhead, ...picture })
 
+  /** A window that is closed has no time left to report what changed. */
+  function reportSoon(): void {
+    clearTimeout(reporting)
+    if (!hasEnded) reporting = setTimeout(report, REPORT_AFTER_MS)
+  }
+
   function dispose(): void {
     hasEnded = true
+    clearTimeout(reporting)
     playback.pause()
     build.end()
     for (const end of disposers.splice(0)) end()
