@@ -214,7 +214,7 @@ test("footage can be looked at and listened to", async () => {
   const separate = await done("media_grab", { path, times: [-0.5], separate: true, output: join(on.home, "frames") })
   expect(separate.data.images).toEqual([{ timecode: "01s05f", path: join(on.home, "frames", "01s05f.png") }])
   expect(await sizeOf(separate.pictures[0]!)).toEqual([512, 288])
-  const large = await done("media_grab", { path, separate: true, quality: "fullres" })
+  const large = await done("media_grab", { path, times: [], separate: true, quality: "fullres" })
   expect(await sizeOf(large.pictures[0]!)).toEqual([1920, 1080])
   const sheet = await done("media_grab", { path, count: 2 })
   expect(sheet.data.images).toMatchObject([{ timecode: "0f-01s" }])

@@ -42,7 +42,7 @@ This folder is a video project for Pelmor, the editor running on this machine. T
 - Media that is used again and again (a logo, an intro, a music bed) lives in asset libraries: \`src="workspace:<path>"\` for this workspace's, \`src="shared:<path>"\` for every workspace's. The \`workspace\` tool's \`assets\` action lists them.
 - Pelmor saves a version before and after each of your turns. To go back, name a version or try a branch, use the \`versions\` tool and never raw git: the history is in \`.pelmor/versions\`, not \`.git\`.
 - Footage is kept once, read-only, in \`.pelmor/media/\` and linked from \`assets/\`. Write media that you make again under a new name, and delete or change nothing in \`.pelmor/media/\`. Text files in \`assets/\` (Lottie JSON, SVG, captions) are ordinary files: edit them in place. Only \`.pelmor/cache/\` is disposable.
-- If you have no \`pelmor\` tools, ask the user to connect you in Pelmor (Settings > Agents, or the Agent dock's Terminal tab) and to start you again.
+- If you have no \`pelmor\` tools, ask the user to connect you, in Pelmor (Settings > Agents, or the Agent dock's Terminal tab) or with \`pelmor install\` in a terminal, and to start you again.
 
 ${MARK}
 `

@@ -125,8 +125,9 @@ function refuseContradictions({ times, count, auto, start, end }: Asked): void {
 }
 
 async function momentsOf(asked: Asked, { file, duration }: OpenedMedia, signal: AbortSignal): Promise<number[]> {
-  const { times = [0], count, auto } = asked
-  if (count === undefined && !auto) return times.map((time, i) => insideFile(`times[${i}]`, time, duration))
+  const { times, count, auto } = asked
+  if (count === undefined && !auto)
+    return (times?.length ? times : [0]).map((time, i) => insideFile(`times[${i}]`, time, duration))
   const [start, end] = clampedWindow(asked, duration)
   if (!auto) return Array.from({ length: count! }, (_, i) => start + (i * (end - start)) / count!)
   const found = pickAutoFrames(await fingerprints(file, start, end, signal), count ?? AUTO.defaultMax)
