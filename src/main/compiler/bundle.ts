@@ -108,6 +108,8 @@ class ProjectBundler {
       platform: "browser",
       target: "chrome130",
       jsx: "preserve",
+      // Each change sends all of it from process to process, where it is parsed anew.
+      minifyWhitespace: true,
       logLevel: "silent",
       external: EXTERNAL,
       loader: {

@@ -1,13 +1,15 @@
 import { MessageChannel, type MessagePort, Worker } from "node:worker_threads"
 import { log } from "../log"
 import type { Bundle, BundleJob } from "./bundle"
+import type { DigestJob } from "./changed-files"
 
 // Compiling takes the processor for hundreds of milliseconds at a time, so it has a thread of its own, which starts
-// with the first compile.
+// with the first compile. Whoever looks through all files of a project does so there, too: a thread that may wait for
+// the disk reads them in a fifth of the time.
 
-/** One bundle to make, and where to send it. */
+/** One bundle to make or project to look through, and where to send what comes of it. */
 export interface ThreadCall {
-  job: BundleJob
+  job: BundleJob | DigestJob
   reply: MessagePort
 }
 
@@ -17,14 +19,21 @@ const isBuilt = !import.meta.url.endsWith(".ts")
 let thread: Worker | undefined
 
 export async function bundleInThread(job: BundleJob): Promise<Bundle> {
-  if (!isBuilt) return (await import("./bundle")).bundle(job)
-  // A thread that ends while it works, for want of memory or of the bundler's own process, is replaced once.
-  const made = (await ask(job)) ?? (await ask(job))
-  if (!made) throw new Error("The compiler ended while it worked. Save a file to compile again.")
-  return made
+  return isBuilt ? inThread(job) : (await import("./bundle")).bundle(job)
 }
 
-function ask(job: BundleJob): Promise<Bundle | undefined> {
+export async function changedInThread(job: DigestJob): Promise<string[]> {
+  return isBuilt ? inThread(job) : (await import("./changed-files")).changedFiles(job)
+}
+
+async function inThread<Answer>(job: ThreadCall["job"]): Promise<Answer> {
+  // A thread that ends while it works, for want of memory or of the bundler's own process, is replaced once.
+  const answer = (await ask<Answer>(job)) ?? (await ask<Answer>(job))
+  if (!answer) throw new Error("The compiler ended while it worked. Save a file to compile again.")
+  return answer
+}
+
+function ask<Answer>(job: ThreadCall["job"]): Promise<Answer | undefined> {
   thread ??= start()
   const asked = thread
   const { port1: port, port2: reply } = new MessageChannel()
@@ -35,7 +44,7 @@ function ask(job: BundleJob): Promise<Bundle | undefined> {
       answer(undefined)
     }
     port.once("close", ended)
-    port.once("message", (made: Bundle) => {
+    port.once("message", (made: Answer) => {
       port.off("close", ended)
       port.close()
       answer(made)

@@ -5,6 +5,7 @@ import { join, resolve } from "node:path"
 import { pathToFileURL } from "node:url"
 import * as esbuild from "esbuild"
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { compileProject } from "./compile"
 
 let built: string
 let project: string
@@ -14,7 +15,11 @@ beforeAll(async () => {
   project = await mkdtemp(join(tmpdir(), "pelmor-thread-"))
   await writeFile(join(project, "index.tsx"), `export default () => <stage id="a" />`)
   await esbuild.build({
-    entryPoints: { compile: "src/main/compiler/compile.ts", "compiler-thread": "src/main/compiler/thread.ts" },
+    entryPoints: {
+      compile: "src/main/compiler/compile.ts",
+      calls: "src/main/compiler/thread-calls.ts",
+      "compiler-thread": "src/main/compiler/thread.ts",
+    },
     outdir: built,
     bundle: true,
     platform: "node",
@@ -26,11 +31,19 @@ beforeAll(async () => {
 afterAll(() => Promise.all([built, project].map((folder) => rm(folder, { recursive: true }))))
 
 test("the app compiles in a thread of its own, and a bundler that ended is replaced", async () => {
-  const { compileProject }: typeof import("./compile") = await import(pathToFileURL(join(built, "compile.js")).href)
-  const results = [await compileProject(project), await compileProject(project)]
+  const inApp: typeof import("./compile") = await import(pathToFileURL(join(built, "compile.js")).href)
+  const results = [await inApp.compileProject(project), await inApp.compileProject(project)]
   for (const pid of bundlers()) process.kill(pid, "SIGKILL")
-  results.push(await compileProject(project), await compileProject(project))
+  results.push(await inApp.compileProject(project), await inApp.compileProject(project))
   for (const { error, code } of results) expect([error, code]).toEqual([undefined, results[0]!.code])
+})
+
+test("the thread finds the files that changed since a build", async () => {
+  const { changedInThread }: typeof import("./thread-calls") = await import(pathToFileURL(join(built, "calls.js")).href)
+  const { digests } = await compileProject(project, { stamp: false })
+  expect(await changedInThread({ folder: project, digests })).toEqual([])
+  await writeFile(join(project, "index.tsx"), `export default () => <stage id="b" />`)
+  expect(await changedInThread({ folder: project, digests: { ...digests, gone: "" } })).toEqual(["index.tsx", "gone"])
 })
 
 /** The bundler's processes below this one. */

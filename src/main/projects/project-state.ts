@@ -1,8 +1,7 @@
-import { readFile } from "node:fs"
 import { join, relative } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
-import { promisify } from "node:util"
 import { bundleProject, type CompileResult, compileProject, type ProjectBundle } from "../compiler/compile"
+import { changedInThread } from "../compiler/thread-calls"
 import { log } from "../log"
 import { removeStaleTemps, sha1 } from "../util/files"
 import { serial } from "../util/serial"
@@ -18,9 +17,6 @@ import { Notices } from "./source/notices"
 import { type EditSource, type OutsideWriter, UserEditLog } from "./source/user-edits"
 
 const LAND_MS = 150
-
-/** Takes half as long as the one of `node:fs/promises`, and every window and agent that asks for a build waits for it. */
-const readBytes = promisify(readFile)
 
 export interface ProjectSurroundings {
   emit: Emit
@@ -206,9 +202,7 @@ export class ProjectState {
 
   /** Looks at the disk itself: a folder that is not watched tells nothing, and events can be missed. */
   async #catchUp(latest: CompileResult): Promise<boolean> {
-    const files = Object.entries(latest.digests)
-    const changes = await Promise.all(files.map(([file, digest]) => isChanged(join(this.dir, file), digest)))
-    const changed = files.filter((_, index) => changes[index]).map(([file]) => file)
+    const changed = await changedInThread({ folder: this.dir, digests: latest.digests })
     if (changed.length === 0) {
       // What the failed build could not find may be there by now.
       if (!latest.ok && !this.isWatched) this.builds.markStale()
@@ -220,10 +214,4 @@ export class ProjectState {
     for (const file of changed) await this.onFileChange(join(this.dir, file))
     return true
   }
-}
-
-/** A digest is of the bytes, or of the text that was read from them. */
-async function isChanged(path: string, digest: string): Promise<boolean> {
-  const bytes = await readBytes(path).catch(() => undefined)
-  return !bytes || (sha1(bytes) !== digest && sha1(bytes.toString()) !== digest)
 }

@@ -220,7 +220,7 @@ test("a chat's turn goes back as the person's own edit", async () => {
     { path: "index.tsx", expect: SOURCE, text: SOURCE.replace("x={10}", "x={5}") },
     { path: "scenes/new.tsx", expect: "export const a = 1", text: null },
   ])
-  await builtWith(`"x", 5`)
+  await builtWith(`"x",5`)
   expect(projects.userEditsSince(project.id, 0).changes).toMatchObject([
     { file: "index.tsx", source: "editor" },
     { file: "scenes/new.tsx", source: "editor", patch: expect.stringContaining("-export const a = 1") },

@@ -49,7 +49,9 @@ export class Builds {
     ahead?.catch(() => {})
     this.#timer = setTimeout(() => {
       this.#timer = undefined
-      this.#build(this.#stale ? undefined : ahead).then((result) => this.#announce(result), this.tools.failed)
+      this.#build(this.#stale ? undefined : ahead)
+        .then((result) => this.#announce(result))
+        .catch(this.tools.failed)
     }, SETTLE_MS)
   }
 

@@ -1,0 +1,24 @@
+import { readFileSync } from "node:fs"
+import { join } from "node:path"
+import { sha1 } from "../util/files"
+
+export interface DigestJob {
+  folder: string
+  /** By path relative to the folder. */
+  digests: Record<string, string>
+}
+
+/** The files that are others on disk by now, or gone. */
+export function changedFiles({ folder, digests }: DigestJob): string[] {
+  return Object.keys(digests).filter((file) => isChanged(join(folder, file), digests[file]!))
+}
+
+/** A digest is of the bytes, or of the text that was read from them. */
+function isChanged(path: string, digest: string): boolean {
+  try {
+    const bytes = readFileSync(path)
+    return sha1(bytes) !== digest && sha1(bytes.toString()) !== digest
+  } catch {
+    return true
+  }
+}
