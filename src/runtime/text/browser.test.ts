@@ -28,6 +28,8 @@ test.each([
   ["a size below nothing", { fontSize: -3 }, "0px Inter, Inter, sans-serif"],
   ["a weight beyond the heaviest", { fontWeight: 1004.2 }, "1000 40px Inter, Inter, sans-serif"],
   ["a slant that there isn't", { fontStyle: "bold" }, "40px Inter, Inter, sans-serif"],
+  ["an apostrophe", { fontFamily: "Rock 'n Roll" }, `40px "Rock 'n Roll", Inter, sans-serif`],
+  ["a list", { fontFamily: "'Two Words', 8bit, monospace" }, `40px "Two Words", "8bit", monospace, Inter, sans-serif`],
 ])("%s doesn't leave a text in the font of the one before", async (_name, changes, font) => {
   expect(await page.ask("font", changes)).toBe(font)
 })

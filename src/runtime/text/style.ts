@@ -36,10 +36,18 @@ export function fontWeight(weight: unknown): string | undefined {
  * A canvas passes over a font that can't be and keeps the one before, so a size or weight that overshoots is held.
  */
 export function fontString({ fontFamily, fontSize, fontStyle, fontWeight: weight }: TextStyle): string {
-  const family = /[,"']/.test(fontFamily) ? fontFamily : `"${fontFamily}"`
+  const family = /[,"']/.test(fontFamily) ? familyList(fontFamily) : `"${fontFamily}"`
   const slant = /^(italic|oblique)\b/.test(fontStyle) ? `${fontStyle} ` : ""
   const heaviness = clamp(Number(fontWeight(weight) ?? 400), 1, 1000)
   return `${slant}${heaviness} ${Math.max(0, Math.round(fontSize))}px ${family}, "Inter", sans-serif`
+}
+
+const GENERIC = /^(serif|sans-serif|monospace|cursive|fantasy|system-ui|ui-[a-z-]+|math|emoji)$/i
+
+/** The families of a list, each in quotes of its own: a name may hold an apostrophe or begin with a digit. */
+function familyList(fontFamily: string): string {
+  const names = fontFamily.split(",").map((name) => name.trim().replace(/^(["'])(.*)\1$/, "$2"))
+  return names.map((name) => (GENERIC.test(name) ? name : `"${name.replaceAll('"', "")}"`)).join(", ")
 }
 
 export function applyCase(text: string, textCase: string): string {
