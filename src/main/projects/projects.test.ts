@@ -204,6 +204,8 @@ test("a whole file is saved only over what its writer saw, and only in the proje
   await expect(save("index.tsx", "mine", null)).rejects.toMatchObject({ code: "conflict" })
   await expect(save("../x.md", "mine")).rejects.toThrow("../x.md is outside the project")
   await expect(save(".", "mine")).rejects.toThrow(". is outside the project")
+  await writeFile(at("latin1.md"), Buffer.from([0x66, 0xfc, 0x72]))
+  await expect(save("latin1.md", "für")).rejects.toThrow("latin1.md is in another encoding")
   expect(await save("notes/script.md", "Once", null)).toEqual({ before: null, text: "Once" })
   expect(projects.undoState(project.id).canUndo).toBe(true)
   await projects.writeText(project.id, "index.tsx", (text) => `// mine\n${text}`)

@@ -1,5 +1,6 @@
+import { isUtf8 } from "node:buffer"
 import { mkdir, readFile } from "node:fs/promises"
-import { dirname, relative, resolve } from "node:path"
+import { basename, dirname, relative, resolve } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { applyRewrites, type Rewrite } from "../../agent/rewrites"
 import { insideRoot } from "../../util/files"
@@ -88,10 +89,13 @@ export function rewrite(state: ProjectState, rewrites: readonly Rewrite[]): Prom
 }
 
 async function textOrNone(file: string): Promise<string | null> {
-  try {
-    return await readFile(file, "utf8")
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return null
+  const bytes = await readFile(file).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return null
     throw error
+  })
+  if (bytes && !isUtf8(bytes)) {
+    const why = "is in another encoding, and letters would be lost. Save it as UTF-8 in the program that wrote it."
+    throw new Failure("unsupported", `${basename(file)} ${why}`)
   }
+  return bytes && bytes.toString("utf8")
 }
