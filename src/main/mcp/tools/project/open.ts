@@ -20,7 +20,7 @@ export const open = tool({
     projects.watch(project.id)
     if (show) app.showProject(project.id)
     const plan = await projects.plan(project.id)
-    const warning = projects.cloudSyncWarning(project.dir)
+    const warning = [projects.cloudSyncWarning(project.dir), show && noDisplay()].filter(Boolean).join(" ")
     return {
       id: project.id,
       name: project.name,
@@ -32,3 +32,10 @@ export const open = tool({
     }
   },
 })
+
+/** Apps that an agent started may have none, as over ssh: their window ends as it opens. */
+function noDisplay(): string | undefined {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env
+  if (process.platform !== "linux" || DISPLAY || WAYLAND_DISPLAY) return
+  return "Pelmor has no display here, so no window opens. Tell the user, and use capture to see the video."
+}
