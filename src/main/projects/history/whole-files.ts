@@ -97,5 +97,5 @@ async function textOrNone(file: string): Promise<string | null> {
     const why = "is in another encoding, and letters would be lost. Save it as UTF-8 in the program that wrote it."
     throw new Failure("unsupported", `${basename(file)} ${why}`)
   }
-  return bytes && bytes.toString("utf8")
+  return bytes ? bytes.toString("utf8") : null
 }
