@@ -23,6 +23,8 @@ import { type Transition, transitionAt } from "./transitions"
  * Never waits, and runs to its end: a media provider has its pictures ready.
  */
 export function drawScene(ctx: Canvas2D, scene: SceneNode, time: number, options: DrawOptions): void {
+  // A preview may be folded away, and layers without pixels can't be put together.
+  if (ctx.canvas.width === 0 || ctx.canvas.height === 0) return
   const props = keyframed(scene, time)
   const width = numberOr(props.width, 1920)
   const height = numberOr(props.height, 1080)
