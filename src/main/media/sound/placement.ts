@@ -38,6 +38,13 @@ const EXACT = [
 /** A decoder needs this long to settle after a seek. */
 const PREROLL_S = 1
 
+/**
+ * Each opening of a long recording takes a tenth of a second and tens of megabytes, so the parts of a cut clip share one:
+ * to decode a short gap between them costs less. Every part is handed all that is decoded, which limits their number.
+ */
+const SHORT_GAP_S = 10
+const MOST_SHARING = 8
+
 /** Cuts a window on the file's own timeline, so that sound which begins late keeps its silence. */
 export function audioWindow(start: number, seconds: number): string {
   const from = start.toFixed(6)
@@ -53,7 +60,9 @@ export function clipSamples(at: number, duration: number, rate: number): { first
 interface Run {
   path: string
   seek: number
+  /** Where in the file its last clip starts and ends. */
   last: number
+  end: number
   members: number[]
 }
 
@@ -61,15 +70,20 @@ interface Run {
 export function audioSources(clips: readonly SourcedClip[], firstInput: number): PlacedSources {
   const runs: Run[] = []
   for (const i of inOrder(clips, ({ at }) => at)) {
-    const { path, sourceStart } = clips[i]!
+    const { path, sourceStart, duration, rate } = clips[i]!
     const isExact = EXACT.includes(extname(path).toLowerCase())
-    const run = isExact ? undefined : runs.findLast((run) => run.path === path && run.last <= sourceStart)
+    const goesOn = ({ last, end, members }: Run) =>
+      isExact
+        ? sourceStart >= end && sourceStart - end <= SHORT_GAP_S && members.length < MOST_SHARING
+        : sourceStart >= last
+    const run = runs.findLast((run) => run.path === path && goesOn(run))
+    const span = { last: sourceStart, end: sourceStart + duration * rate }
     if (run) {
-      run.last = sourceStart
+      Object.assign(run, span)
       run.members.push(i)
     } else {
       const seek = isExact ? Math.max(0, Math.floor(sourceStart - PREROLL_S)) : 0
-      runs.push({ path, seek, last: sourceStart, members: [i] })
+      runs.push({ path, seek, ...span, members: [i] })
     }
   }
 

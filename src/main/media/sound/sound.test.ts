@@ -94,6 +94,13 @@ describe("clips on a mix's timeline", () => {
     })
   })
 
+  test("the parts of a cut clip share an opening of their file, eight at a time", () => {
+    const parts = Array.from({ length: 10 }, (_, i) => clip("talk.mp4", i, 100 + 3 * i))
+    const { args, starts } = audioSources([...parts, clip("talk.mp4", 10, 200)], 0)
+    expect(args.filter((arg) => arg !== "-i" && arg !== "talk.mp4")).toEqual(["-ss", "99", "-ss", "123", "-ss", "199"])
+    expect(starts).toEqual([1, 4, 7, 10, 13, 16, 19, 22, 1, 4, 1])
+  })
+
   test("butted clips meet on one sample and share a lane, overlapping ones don't, and none is lost", () => {
     expect(clipSamples(53.867, 0.767, 48_000).length + clipSamples(54.634, 1, 48_000).length).toBe(
       clipSamples(53.867, 1.767, 48_000).length,
