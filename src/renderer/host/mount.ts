@@ -13,6 +13,8 @@ import { RemoteHost } from "./remote-host"
 
 const INIT_MS = 60_000
 const SYNC_MS = 30_000
+/** By then what has just run is on screen, and the start of the next realm holds nothing up. */
+const SHOWN_MS = 50
 /** Held work is bounded at 30 s in the realm, for up to three rounds. */
 const HOLDS_MS = 100_000
 
@@ -114,7 +116,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
     try {
       await this.#call({ type: "init", code, state: this.host.snapshot(), holding }, INIT_MS)
     } finally {
-      prepareRealm()
+      setTimeout(prepareRealm, SHOWN_MS)
     }
   }
 

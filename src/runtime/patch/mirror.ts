@@ -66,12 +66,9 @@ export class Mirror {
   #set(uid: unknown, set: unknown, unset: unknown): Applied | undefined {
     const node = this.#nodes.get(uid as number)
     if (!node) return undefined
-    const changed: string[] = []
-    for (const [name, value] of Object.entries(isRecord(set) ? set : {})) {
-      if (name === "__proto__") continue
-      node.props[name] = value
-      changed.push(name)
-    }
+    const given = isRecord(set) ? set : {}
+    const changed = Object.keys(given).filter((name) => name !== "__proto__")
+    for (const name of changed) node.props[name] = given[name]
     for (const name of list(unset)) {
       if (typeof name !== "string") continue
       delete node.props[name]
