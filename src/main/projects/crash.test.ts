@@ -3,6 +3,7 @@ import { once } from "node:events"
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { text } from "node:stream/consumers"
 import { setTimeout as sleep } from "node:timers/promises"
 import { build } from "esbuild"
 import { afterAll, beforeAll, expect, test } from "vitest"
@@ -57,9 +58,12 @@ test("a process that is stopped at any moment leaves every file whole", async ()
   for (let round = 0; round < 6; round++) {
     const child = spawn(process.execPath, [join(built, "work.js"), home, folder], {
       env: { ...process.env, HOME: home },
-      stdio: ["pipe", "pipe", "inherit"],
+      stdio: ["pipe", "pipe", "pipe"],
     })
-    const [said] = await once(child.stdout, "data")
+    // Its compiler complains about every kill, so what it prints counts only where it fails by itself.
+    const complaints = text(child.stderr)
+    const failed = once(child, "exit").then(async () => Promise.reject(new Error(await complaints)))
+    const [said] = await Promise.race([once(child.stdout, "data"), failed])
     expect(`${said}`).toContain("true")
     await sleep(Math.random() * 150)
     child.kill("SIGKILL")
