@@ -1,4 +1,4 @@
-import { dirname } from "node:path"
+import { dirname, resolve } from "node:path"
 import type { ExportRange } from "../../../shared/export/plan"
 import type { HandoffFormat, HandoffResult } from "../../../shared/handoff/format"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
@@ -34,7 +34,7 @@ export async function exportHandoff(
 ): Promise<HandoffResult> {
   await host.ensureCompiles(projectId)
   const { id, dir } = host.projects.get(projectId)
-  const asked = path || defaultTarget(dir, sceneId, format)
+  const asked = path ? resolve(dir, "exports", path) : defaultTarget(dir, sceneId, format)
   // Not pooled: exports hold the pool's places for as long as they run.
   const plan = await host.worker.call<HandoffPlan>("handoff", { projectId: id, id: sceneId, range })
   // Two at once must not find the same name free.
