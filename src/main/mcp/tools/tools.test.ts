@@ -12,7 +12,6 @@ import { authHeader } from "../token"
 
 // An agent at work on the whole built app, over its endpoint.
 
-vi.setConfig({ testTimeout: 60_000 })
 
 const FILM = `export default function Film() {
   return (
