@@ -12,7 +12,6 @@ import { authHeader } from "../token"
 
 // An agent at work on the whole built app, over its endpoint.
 
-
 const FILM = `export default function Film() {
   return (
     <stage id="stage">
