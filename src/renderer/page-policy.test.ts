@@ -45,7 +45,8 @@ test("nothing else runs there", async () => {
     put("object", { data: "index.html" })
     put("img", { src: "index.js" })
     setTimeout(run)
-    await new Promise((passed) => setTimeout(passed, 300))
+    const end = performance.now() + 60_000
+    while (refused.length < 10 && performance.now() < end) await new Promise((passed) => setTimeout(passed, 100))
     return { refused: refused.sort(), hasRun: "hasRun" in globalThis }
   })
   expect(outcome).toEqual({

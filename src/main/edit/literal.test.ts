@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
-import { unescapeText } from "../../runtime/host/unescape-text"
-import type { Props } from "../../shared/edits"
+import * as host from "../../runtime/host/renderer"
+import type { SceneNode } from "../../runtime/scene/node"
 import { transform } from "../compiler/source/transform"
 import { EXACT, literalText } from "./literal"
 import { elementText } from "./markup"
@@ -40,16 +40,9 @@ test.each([
 /** Compiles one element as the app does, and runs it. */
 function rendered(markup: string) {
   const { code } = transform(new SourceTree(`const made = ${markup}`, "text.tsx"), "text.tsx", "text.tsx")
-  const made = { props: {} as Props, text: "" }
-  const host = {
-    createElement: () => made,
-    setProp: (_made: unknown, name: string, value: unknown) => {
-      if (!name.startsWith("__")) made.props[name] = value
-    },
-    insert: (_made: unknown, texts: string[]) => {
-      made.text = texts.map(unescapeText).join("")
-    },
+  const { props, children }: SceneNode = new Function("require", `${code}; return made`)(() => host)
+  return {
+    props: Object.fromEntries(Object.entries(props).filter(([name]) => !name.startsWith("__"))),
+    text: children.map(({ text }) => text).join(""),
   }
-  new Function("require", code)(() => host)
-  return made
 }

@@ -4,6 +4,7 @@ import { createRenderer } from "solid-js/universal"
 import { detach, settle } from "../scene/attach"
 import { reshapes, SceneNode, type SurfaceCanvas } from "../scene/node"
 import { recordSurfaceBox } from "../scene/surface"
+import { WRITTEN_PROPS } from "../scene/tags"
 import { unescapeText } from "./unescape-text"
 
 export const {
@@ -36,12 +37,9 @@ export const {
   },
 
   setProperty(node, name, value) {
-    if (name === "ref") return
-    if (value === undefined) delete node.props[name]
-    else node.props[name] = value
-    if (name === "width" || name === "height") sizeSurfaces(node)
-    if (reshapes(node, name)) node.reshape()
-    else node.touch(name)
+    if (name !== WRITTEN_PROPS) return setOne(node, name, value)
+    const props = value as readonly unknown[]
+    for (let i = 0; i < props.length; i += 2) setOne(node, props[i] as string, props[i + 1])
   },
 
   insertNode(parent, node, anchor) {
@@ -101,4 +99,13 @@ function size(canvas: SurfaceCanvas | undefined, props: SceneNode["props"]): voi
     if (canvas[side] !== Math.round(length)) canvas[side] = Math.round(length)
   }
   recordSurfaceBox(canvas)
+}
+
+function setOne(node: SceneNode, name: string, value: unknown): void {
+  if (name === "ref") return
+  if (value === undefined) delete node.props[name]
+  else node.props[name] = value
+  if (name === "width" || name === "height") sizeSurfaces(node)
+  if (reshapes(node, name)) node.reshape()
+  else node.touch(name)
 }

@@ -1,4 +1,5 @@
 import type { SceneNode } from "../scene/node"
+import { WRITTEN_PROPS } from "../scene/tags"
 import { createElement, createTextNode, insertNode, setProp } from "./renderer"
 
 /**
@@ -7,7 +8,7 @@ import { createElement, createTextNode, insertNode, setProp } from "./renderer"
  */
 export function still(tag: string, props: readonly unknown[], children: readonly (SceneNode | string)[] = []) {
   const node = createElement(tag)
-  for (let i = 0; i < props.length; i += 2) setProp(node, props[i] as string, props[i + 1])
+  setProp(node, WRITTEN_PROPS, props)
   for (const child of children) insertNode(node, typeof child === "string" ? createTextNode(child) : child)
   return node
 }

@@ -99,6 +99,9 @@ export const SVG_CONTAINERS: ReadonlySet<string> = new Set([
 /** Modules that the app provides at run time: bundles import them and never contain them. */
 export const HOST_MODULES = ["@pelmor/jsx"] as const
 
+/** The one prop in which compiled code gives an element all props that its source writes out: names and values in turn. */
+export const WRITTEN_PROPS = "$"
+
 /** How the editor shows an element. These attributes move to the view state and never reach the tree. */
 export const VIEW_STATE_ATTRS: ReadonlySet<string> = new Set([
   "selected",

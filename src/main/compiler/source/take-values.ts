@@ -1,4 +1,5 @@
 import { types as t } from "@babel/core"
+import { WRITTEN_PROPS } from "../../../runtime/scene/tags"
 import { plainValue } from "../../edit/plain-value"
 import { type ElementPlace, nameOf, type SourceTree, tagOf } from "../../edit/source/tree"
 import { STILL } from "./host-import"
@@ -21,7 +22,7 @@ export function takeValues(tree: SourceTree, values: Values): void {
     if (taken.has(node) || (up && taken.has(up.node))) taken.add(node)
     else {
       takeChildren(node, stills, taken, values)
-      for (const given of node.openingElement.attributes) takeAttribute(given, values)
+      takeProps(node.openingElement, values)
     }
   }
 }
@@ -40,14 +41,14 @@ function stillCode(
   const inside = children.map((child) => childCode(child, stills))
   if (props.includes(undefined) || inside.includes(undefined)) return undefined
   const tag = JSON.stringify((openingElement.name as t.JSXIdentifier).name)
-  const content = inside.filter(Boolean).join(", ")
-  return `${STILL}(${tag}, [${props.join(", ")}]${content && `, [${content}]`})`
+  const content = inside.filter(Boolean).join(",")
+  return `${STILL}(${tag},[${props.join(",")}]${content && `,[${content}]`})`
 }
 
 function propCode(given: t.JSXAttribute | t.JSXSpreadAttribute): string | undefined {
   if (given.type === "JSXSpreadAttribute") return undefined
   const value = valueCode(given)
-  return value && `${JSON.stringify(nameOf(given))}, ${value}`
+  return value && `${JSON.stringify(nameOf(given))},${value}`
 }
 
 /** The value of a prop that the source writes out. */
@@ -92,7 +93,7 @@ function takeChildren(
   let run: { child: t.Node; code: string }[] = []
   const endRun = () => {
     if (run.length === 0) return
-    const code = `[${run.map((still) => still.code).join(", ")}]`
+    const code = `[${run.map((still) => still.code).join(",")}]`
     kept.push(t.jsxExpressionContainer(values.take(code, run[0]!.child, run.at(-1)!.child)))
     for (const { child } of run) taken.add(child)
     run = []
@@ -107,6 +108,29 @@ function takeChildren(
   }
   endRun()
   element.children = kept
+}
+
+/** Puts all props that the source writes out into one: the code is a good deal shorter. */
+function takeProps(element: t.JSXOpeningElement, values: Values): void {
+  const { attributes } = element
+  // Behind a spread, a prop wins over it: there each stays in its place.
+  if (attributes.some(({ type }) => type === "JSXSpreadAttribute")) {
+    for (const given of attributes) takeAttribute(given, values)
+    return
+  }
+  const [written, others]: [string[], typeof attributes] = [[], []]
+  for (const given of attributes) {
+    const code = propCode(given)
+    if (!code) others.push(given)
+    else {
+      written.push(code)
+      values.hide((given as t.JSXAttribute).value)
+    }
+  }
+  if (written.length === 0) return
+  const all = t.jsxAttribute(t.jsxIdentifier(WRITTEN_PROPS))
+  all.value = values.take(`[${written.join(",")}]`) as unknown as t.StringLiteral
+  element.attributes = [all, ...others]
 }
 
 function takeAttribute(given: t.JSXAttribute | t.JSXSpreadAttribute, values: Values): void {

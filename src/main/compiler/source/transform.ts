@@ -61,6 +61,8 @@ export function transform(tree: SourceTree, file: string, path: string, before?:
     filename: path,
     cloneInputAst: false,
     highlightCode: false,
+    // Each change sends the code of all files to the bundler.
+    compact: true,
     sourceMaps: true,
     plugins: [sourcePlugin(state), inspectPlugin(state), hostImportPlugin],
     presets: PRESETS,

@@ -18,8 +18,13 @@ export class Values {
    * a node that the printer writes as a mark for it.
    */
   take(code: string, from?: t.Node | null, to = from): t.Identifier {
-    if (from?.start != null) this.#places.push({ start: from.start, end: to!.end!, text: MARK })
+    this.hide(from, to)
     return { type: "Identifier", name: MARK + (this.#codes.push(code) - 1) + MARK } as t.Identifier
+  }
+
+  /** Leaves a part of the source out of its shape: the code of a value holds it. */
+  hide(from?: t.Node | null, to = from): void {
+    if (from?.start != null) this.#places.push({ start: from.start, end: to!.end!, text: MARK })
   }
 
   /** The source without its values. */

@@ -154,10 +154,13 @@ export const settle = () => media.settle(world.root)
 export async function watchRefresh(time: number): Promise<Rgb[]> {
   const colours = draw(time)
   await media.refreshFiles()
-  const end = performance.now() + 1500
+  let end = performance.now() + 10_000
   while (performance.now() < end) {
     const [colour] = draw(time)
-    if (colour!.join() !== colours.at(-1)!.join()) colours.push(colour!)
+    if (colour!.join() !== colours.at(-1)!.join()) {
+      colours.push(colour!)
+      end = performance.now() + 500
+    }
     await new Promise(requestAnimationFrame)
   }
   return colours

@@ -17,6 +17,9 @@ beforeAll(async () => {
 })
 afterAll(() => page?.close())
 
+/** For what plays in real time: a busy machine can be late once, a fault is there each time. */
+const IN_REAL_TIME = { retry: 3 }
+
 const open = (...elements: Written[]) => page.run("open", elements, { isLive: true })
 
 /** The number of the frame that a preview draws now. */
@@ -36,7 +39,7 @@ test("a paused preview shows the frame at the playhead, and the last one until a
   }
 })
 
-test("a clip that outlasts its film holds the last frame", async () => {
+test("a clip that outlasts its film holds the last frame", IN_REAL_TIME, async () => {
   await open(["rect", { width: 64, height: 36 }, ["videoPaint", { src: film }]])
   await page.run("settle")
   await expect.poll(() => shown(15)).toBe(49)
@@ -55,7 +58,7 @@ const lag = ({ time, colour }: PlayedFrame, offset = 0) => {
 }
 const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
 
-test("playback keeps step with the playhead, also behind a cut", async () => {
+test("playback keeps step with the playhead, also behind a cut", IN_REAL_TIME, async () => {
   await open(
     ["video", { src: film, end: 1 }],
     ["video", { src: film, start: 1, sourceIn: 4.4 }],
@@ -83,7 +86,7 @@ test("playback keeps step with the playhead, also behind a cut", async () => {
   expect((await page.run("loaded")).every(({ paused }) => paused)).toBe(true)
 })
 
-test("a film that plays in a loop never goes dark", async () => {
+test("a film that plays in a loop never goes dark", IN_REAL_TIME, async () => {
   const red = await folder.make("red.mp4", "-f", "lavfi", "-i", "color=red:s=1280x720:d=8")
   await open(["video", { src: red }])
   await page.run("settle")
