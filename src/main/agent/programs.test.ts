@@ -76,6 +76,16 @@ test.each([
   expect(await runOnce("/bin/sh", sh(lines), quickEnv(), ms)).toBe(printed)
 })
 
+test.each([
+  ["takes too long", "sleep 100 & echo $!; wait", 1000],
+  ["prints without end", "sleep 100 & echo $!; yes", 60_000],
+])("a program that %s ends with all that it started", async (_name, lines, ms) => {
+  const printed = await runOnce("/bin/sh", sh(lines), quickEnv(), ms)
+  const inner = Number.parseInt(printed!, 10)
+  expect(inner).toBeGreaterThan(0)
+  await vi.waitFor(() => expect(isRunning(inner)).toBe(false))
+})
+
 test("a program run to its end gives its code and all it printed", async () => {
   const run = (lines: string, ms = 60_000) => runToEnd("/bin/sh", sh(lines), quickEnv(), ms)
   expect(await run("echo a; echo b >&2; exit 4")).toEqual({ code: 4, output: "a\nb\n" })

@@ -19,7 +19,7 @@ export function spawnCli(
 }
 
 /** What to start: a Windows shim goes through the command interpreter, everything else starts as it is. */
-export function commandLine(bin: string, args: readonly string[]): { command: string; args: string[]; shell: boolean } {
+function commandLine(bin: string, args: readonly string[]): { command: string; args: string[]; shell: boolean } {
   const shell = needsShell(bin)
   return shell ? { command: `"${bin}"`, args: args.map(quoteArg), shell } : { command: bin, args: [...args], shell }
 }

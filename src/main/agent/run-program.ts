@@ -1,53 +1,66 @@
-import { execFile } from "node:child_process"
 import type { HostEnv } from "./host-env"
-import { commandLine, killTree, spawnCli } from "./programs"
+import { killTree, spawnCli } from "./programs"
 
 // Runs a program for what it prints. A failure is part of the answer, never an error.
 
 const ONCE_MS = 10_000
-const ONCE_BYTES = 4 * 1024 * 1024
+const ONCE_MAX_LENGTH = 4 * 1024 * 1024
 
 /** What a program printed, from its errors when there is nothing else; none when it failed in silence. */
-export function runOnce(
+export async function runOnce(
   bin: string,
   args: readonly string[],
-  { env }: HostEnv,
+  host: HostEnv,
   timeoutMs = ONCE_MS,
 ): Promise<string | undefined> {
-  const { command, args: given, shell } = commandLine(bin, args)
-  const options = { env, shell, timeout: timeoutMs, maxBuffer: ONCE_BYTES, windowsHide: true }
-  return new Promise((resolve) => {
-    execFile(command, given, options, (error, printed, complaints) => {
-      const text = printed.trim() || complaints.trim()
-      resolve(error && !text ? undefined : text)
-    })
+  const printed = { stdout: "", stderr: "" }
+  const { code } = await run(bin, args, host, timeoutMs, (text, stream) => {
+    printed[stream] += text
+    return printed[stream].length <= ONCE_MAX_LENGTH
   })
+  const text = printed.stdout.trim() || printed.stderr.trim()
+  return code === 0 || text ? text : undefined
 }
 
 /** Waits for a program's end; gives its exit code, if it had one, and all that it printed in the order it came. */
-export function runToEnd(
+export async function runToEnd(
+  bin: string,
+  args: readonly string[],
+  host: HostEnv,
+  timeoutMs: number,
+): Promise<{ code?: number; output: string }> {
+  let output = ""
+  const { code, failure = "" } = await run(bin, args, host, timeoutMs, (text) => {
+    output += text
+    return true
+  })
+  return { code, output: output + failure }
+}
+
+/** Once its time is up, or `hear` has had enough, a program ends with all that it started. */
+function run(
   bin: string,
   args: readonly string[],
   { env }: HostEnv,
   timeoutMs: number,
-): Promise<{ code?: number; output: string }> {
+  hear: (text: string, stream: "stdout" | "stderr") => boolean,
+): Promise<{ code?: number; failure?: string }> {
   const child = spawnCli(bin, args, { env, stdio: ["ignore", "pipe", "pipe"] })
-  let output = ""
-  for (const stream of [child.stdout, child.stderr]) {
-    stream?.setEncoding("utf8").on("data", (text) => {
-      output += text
-    })
-  }
   return new Promise((resolve) => {
-    const finish = (code?: number | null) => {
+    const finish = (code?: number | null, failure?: string) => {
       clearTimeout(limit)
-      resolve({ code: code ?? undefined, output })
+      resolve({ code: code ?? undefined, failure })
     }
-    const limit = setTimeout(() => killTree(child).then(() => finish(child.exitCode)), timeoutMs)
-    child.on("close", finish).on("error", (error) => {
-      output += error.message
-      finish()
-    })
+    const stop = () => void killTree(child).then(() => finish(child.exitCode))
+    const limit = setTimeout(stop, timeoutMs)
+    for (const stream of ["stdout", "stderr"] as const) {
+      child[stream]?.setEncoding("utf8").on("data", (text) => {
+        if (hear(text, stream)) return
+        child[stream]?.destroy()
+        stop()
+      })
+    }
+    child.on("close", (code) => finish(code)).on("error", ({ message }) => finish(undefined, message))
   })
 }
 
