@@ -91,6 +91,29 @@ test("hand edits and batches are built, told apart, undone and redone", async ()
   await vi.waitFor(() => expect(projects.undoState(project.id)).toMatchObject({ canUndo: false, trimmed: true }))
 })
 
+test("a batch with an edit of another form is refused whole, in words", async () => {
+  const fit = { kind: "set", source: "index.tsx:box", props: { x: 20 } }
+  const cases: [batch: unknown, why: string][] = [
+    [undefined, "the edits must come as a list."],
+    [[fit, null], "edit 2 does not fit: expected object, received null."],
+    [
+      [fit, { kind: "wrap", tag: "group" }],
+      "`sources` of edit 2 (wrap) does not fit: expected array, received undefined.",
+    ],
+    [[{ kind: "keep", source: "index.tsx:box" }], "`keep` of edit 1 (keep) does not fit"],
+    [[fit, { kind: "unroll", source: "index.tsx:box", items: [null] }], "`items.0` of edit 2 (unroll) does not fit"],
+    [[fit, { kind: "insert", parent: "index.tsx:main", tag: "text", text: {} }], "`text` of edit 2 (insert)"],
+  ]
+  for (const [batch, why] of cases) {
+    await expect(projects.edit(project.id, batch as never)).rejects.toThrow(`Nothing was changed: ${why}`)
+  }
+  expect(await read()).toBe(SOURCE)
+  const unknown = { kind: "constructor", source: "index.tsx:box" }
+  expect(await projects.edit(project.id, [unknown as never])).toMatchObject({
+    skipped: ["index.tsx:box (unknown edit)"],
+  })
+})
+
 test("a burst of batches is the app's own work, however its events arrive", async () => {
   for (let x = 0; x < 40; x++) await setX(x, { coalesce: "drag" })
   await vi.waitFor(() => expect(builds.length).toBeGreaterThan(0))

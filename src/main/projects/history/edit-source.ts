@@ -26,13 +26,17 @@ export async function editSource(
   batch: readonly Edit[],
   { coalesce, label, agent }: EditOptions,
 ): Promise<EditResult> {
+  // Loaded with the first edit: the parser behind it would hold up the app's start.
+  const [{ applyEdits }, { requireWellFormed }] = await Promise.all([
+    import("../../edit/apply-edits"),
+    import("../../edit/well-formed"),
+  ])
+  requireWellFormed(batch)
   const { edits, local } = splitLocalProps(batch)
   const silent = edits.every(({ kind }) => kind === "variable")
   const placements = await placementChanges(local, state, view)
 
   const changes: TextChange[] = []
-  // Loaded with the first edit: the parser behind it would hold up the app's start.
-  const { applyEdits } = await import("../../edit/apply-edits")
   const result = await applyEdits(
     state.dir,
     edits,
@@ -44,7 +48,7 @@ export async function editSource(
     state.expectWrite,
   )
 
-  const addressOf = (source: string) => result.ids[source] ?? source
+  const addressOf = (source: string) => (Object.hasOwn(result.ids, source) ? result.ids[source]! : source)
   if (changes.length > 0 || placements.length > 0) {
     state.history.add({
       changes,

@@ -34,6 +34,7 @@ test("several steps go over at once and come back one by one", () => {
     redoSteps: ["a to b", "b to c", "c to d"],
   })
   expect(history.ahead(-1)).toBeUndefined()
+  expect(history.ahead(Number.NaN)).toBeUndefined()
   history.moved(1)
   expect(history.state()).toMatchObject({ undoLabel: "a to b", redoLabel: "b to c", last: { kind: "redo" } })
   history.push(step("b", "x"))

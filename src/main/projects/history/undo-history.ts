@@ -74,7 +74,7 @@ export class UndoHistory {
   ahead(count: number): UndoStep[] | undefined {
     const stack = count < 0 ? this.#undo : this.#redo
     const size = Math.abs(count)
-    return size === 0 || size > stack.length ? undefined : stack.slice(-size).reverse()
+    return size > 0 && size <= stack.length ? stack.slice(-size).reverse() : undefined
   }
 
   /** Notes that those steps were undone or redone. */
