@@ -1,5 +1,7 @@
 // Colours as a composition writes them: hex, and whatever a 2D canvas understands.
 
+import { clamp } from "../shared/numbers"
+
 /** Red, green and blue up to 255, not rounded, and alpha up to 1. */
 export type RGBA = readonly [red: number, green: number, blue: number, alpha: number]
 
@@ -37,7 +39,7 @@ export function isColor(value: string): boolean {
 /** The colour as CSS, with `alpha` in place of its own. */
 export function cssColor(color: unknown, alpha = 1): string {
   const [red, green, blue] = parseColor(color)
-  return `rgba(${Math.round(red)},${Math.round(green)},${Math.round(blue)},${Math.min(1, Math.max(0, alpha))})`
+  return `rgba(${Math.round(red)},${Math.round(green)},${Math.round(blue)},${clamp(alpha, 0, 1)})`
 }
 
 /** The colour on the way from one to another. `progress` may overshoot, as a spring does. */

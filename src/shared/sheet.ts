@@ -1,5 +1,7 @@
 // The geometry of the pictures through which agents look at media. One process samples by it and another draws by it.
 
+import { clamp } from "./numbers"
+
 /** The largest contact sheet, in pixels. */
 export const SHEET_W = 2576
 export const SHEET_H = 1456
@@ -139,5 +141,3 @@ export function silentRuns(
   }
   return runs
 }
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))

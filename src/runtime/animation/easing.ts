@@ -1,5 +1,7 @@
 // The curves that every animated value goes through.
 
+import { clamp } from "../../shared/numbers"
+
 /** From progress in time to progress in value: 0 stays 0 and 1 stays 1, but a spring passes 1 on its way. */
 export type Easing = (progress: number) => number
 
@@ -108,5 +110,4 @@ function settlingTime(position: (seconds: number) => number): number {
   return sample * 0.02
 }
 
-const clamp = (n: number, low: number, high: number) => Math.min(high, Math.max(low, n))
 const toThousandths = (n: number) => Math.round(n * 1000) / 1000

@@ -1,5 +1,6 @@
 // Preset animations: how an `<animation>` brings its element in or takes it out.
 
+import { clamp } from "../../shared/numbers"
 import { FPS, timeProp } from "../../shared/time"
 import type { Props, SceneNode } from "../scene/node"
 import { bezier, type Easing, linear } from "./easing"
@@ -76,7 +77,7 @@ export function activeAnimations(node: SceneNode, { u, rate, duration }: ClipTim
     // Before a late entrance its first state holds, and after an early exit its last one.
     if (length <= 0 || (out ? frame < first : frame >= first + length)) continue
     active ??= []
-    active.push({ type: props.type, out, x: clamp((frame - first) / Math.max(1, length - 1)) })
+    active.push({ type: props.type, out, x: clamp((frame - first) / Math.max(1, length - 1), 0, 1) })
   }
   return active ?? NONE
 }
@@ -105,11 +106,9 @@ export function animatedGainDb(animation: ActiveAnimation): number {
 
 /** The share of the full level that a fade of sound has reached. */
 export function gainCurve(progress: number): number {
-  return clamp(EASE_GAIN(clamp(progress)))
+  return clamp(EASE_GAIN(clamp(progress, 0, 1)), 0, 1)
 }
 
 function away({ curve, curveOut = curve }: Preset, { out, x }: ActiveAnimation): number {
   return out ? curveOut(x) : 1 - curve(x)
 }
-
-const clamp = (n: number) => Math.min(1, Math.max(0, n))

@@ -1,7 +1,8 @@
 // What captions show at a moment: the words, their style, and the stretch that moves with the speech.
+
+import { writtenNumber } from "../prop-numbers"
 import { fontWeight, type TextStyle } from "../text/style"
 import { joinWords } from "../text/words"
-import { finite } from "./finite"
 import { groupWords, splitLines } from "./groups"
 import {
   CAPTION_PRESETS,
@@ -70,7 +71,7 @@ function styleOf({ font, textCase }: CaptionPreset, props: Props): TextStyle {
     fontSize: fontSize === undefined ? font.fontSize : Math.round(fontSize),
     fontStyle: text(props.fontStyle) ?? "normal",
     textCase: text(props.textCase) ?? textCase,
-    letterSpacing: finite(props.letterSpacing) ?? 0,
+    letterSpacing: writtenNumber(props.letterSpacing) ?? 0,
   }
 }
 

@@ -1,7 +1,8 @@
 // Reads a transcript from a file: the app's own JSON, a bare list of segments, or SubRip and WebVTT captions.
 // A broken piece is left out and the rest still shows; only JSON that does not parse is an error.
+
+import { writtenNumber } from "../prop-numbers"
 import { joinWords } from "../text/words"
-import { finite } from "./finite"
 import type { Segment, Transcript, Word } from "./transcript"
 
 /** The file's name only tells JSON by its ending. */
@@ -28,7 +29,7 @@ function jsonWord(word: Fields): Word[] {
 
 /** A time that is no number would make every time after it none either. */
 function jsonSpan({ start, end }: Fields): { start: number; end: number } | undefined {
-  const [from, to] = [finite(start), finite(end)]
+  const [from, to] = [writtenNumber(start), writtenNumber(end)]
   return from === undefined || to === undefined ? undefined : { start: from, end: to }
 }
 

@@ -1,5 +1,5 @@
 // The looks a `<captions>` element can have. Each puts a few words at a time into a box of fixed size.
-import { finite } from "./finite"
+import { writtenNumber } from "../prop-numbers"
 import type { GroupRule } from "./groups"
 
 export type CaptionPreset = {
@@ -109,8 +109,13 @@ export function captionBox(props: Record<string, unknown>, parentWidth: number, 
   const width = positive(props.width) ?? preset.width
   const height = positive(props.height) ?? preset.height
   const middle = (parentWidth - width) / 2
-  const x = finite(props.x) ?? (finite(props.width) === undefined ? (preset.x ?? middle) : middle)
-  return { x, y: finite(props.y) ?? top(props.verticalAlign || preset.valign, parentHeight, height), width, height }
+  const x = writtenNumber(props.x) ?? (writtenNumber(props.width) === undefined ? (preset.x ?? middle) : middle)
+  return {
+    x,
+    y: writtenNumber(props.y) ?? top(props.verticalAlign || preset.valign, parentHeight, height),
+    width,
+    height,
+  }
 }
 
 function top(place: unknown, parentHeight: number, height: number): number {
@@ -119,6 +124,6 @@ function top(place: unknown, parentHeight: number, height: number): number {
 }
 
 export function positive(value: unknown): number | undefined {
-  const number = finite(value)
+  const number = writtenNumber(value)
   return number !== undefined && number > 0 ? number : undefined
 }

@@ -1,8 +1,8 @@
 // The box of a node: where it stands in its parent, how large it is and how it is turned.
 
+import { numberOr, shareOr } from "../prop-numbers"
 import { isClipPath, type Props, type SceneNode } from "../scene/node"
 import type { Canvas2D } from "./drawing"
-import { numberOr, shareOr } from "./numbers"
 
 export interface Rect {
   x: number

@@ -1,6 +1,6 @@
+import { clamp } from "../../shared/numbers"
 import type { SceneNode } from "../scene/node"
 import { clocks, inSpan, type Spans } from "../timing/spans"
-import { clamp } from "./numbers"
 
 /** The times inside a node at one moment, and how fast they run. */
 export type Clock = ReturnType<typeof clocks> & { rate: number }

@@ -3,6 +3,7 @@
 
 import { computed } from "../animation/computed"
 import { keyframed } from "../animation/keyframes"
+import { numberOr } from "../prop-numbers"
 import { isClipPath, type SceneNode } from "../scene/node"
 import { drawTextBackground } from "../text/background"
 import { drawText } from "../text/body"
@@ -15,7 +16,6 @@ import { type Canvas2D, type Drawing, type DrawOptions, scoped } from "./drawing
 import { setMix } from "./layer/blend"
 import { drawWithEffects } from "./layer/effects"
 import { type NodeState, stateOf } from "./node-state"
-import { numberOr } from "./numbers"
 import { type Transition, transitionAt } from "./transitions"
 
 /**

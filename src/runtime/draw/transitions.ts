@@ -1,9 +1,9 @@
 // Transitions between the clips of a sequence.
 
+import { clamp } from "../../shared/numbers"
 import { EDGE, FPS, timeProp } from "../../shared/time"
 import type { SceneNode } from "../scene/node"
 import type { Spans } from "../timing/spans"
-import { clamp } from "./numbers"
 
 export interface Transition {
   outgoing: SceneNode

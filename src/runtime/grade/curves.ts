@@ -1,6 +1,6 @@
 // The curves of a colour grade, each a prop with a list of points.
 
-import { clamp } from "../draw/numbers"
+import { clamp } from "../../shared/numbers"
 import type { Props } from "../scene/node"
 
 /** Pairs of x and y, both from 0 to 1. */

@@ -1,6 +1,6 @@
 // The numbers of a colour grade, as people set them.
 
-import { clamp } from "../draw/numbers"
+import { clamp } from "../../shared/numbers"
 import type { Props } from "../scene/node"
 import type { GradeSectionId } from "./sections"
 

@@ -1,4 +1,4 @@
-import { clamp } from "../draw/numbers"
+import { clamp } from "../../shared/numbers"
 import type { Props } from "../scene/node"
 import { LOOKS, MASK_VIEWS } from "./choices"
 import { HUE_CURVES, isPoint, TONE_CURVES } from "./curves"

@@ -1,6 +1,6 @@
 // Arithmetic on colours whose channels are sRGB-encoded, from 0 to 1.
 
-import { clamp } from "../draw/numbers"
+import { clamp } from "../../shared/numbers"
 
 export type Rgb = readonly [red: number, green: number, blue: number]
 

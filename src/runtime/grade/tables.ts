@@ -1,6 +1,6 @@
 // Curves as tables of their heights, which a shader reads faster than it could follow a curve.
 
-import { clamp } from "../draw/numbers"
+import { clamp } from "../../shared/numbers"
 import type { CurvePoints } from "./curves"
 
 /** Heights at evenly spaced places from 0 to 1. */

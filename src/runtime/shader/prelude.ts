@@ -1,5 +1,7 @@
 // What stands in front of every shader: the facts of the frame, the pixels beneath, and one triangle over them all.
 
+import { clamp } from "../../shared/numbers"
+
 /** A shader's first line comes right behind this. */
 export const SHADER_PRELUDE = `\
 struct PelmorInput { size: vec2f, time: f32, sourceTime: f32, duration: f32, progress: f32 }
@@ -41,7 +43,7 @@ export interface ShaderInput {
 export const INPUT_BYTES = 24
 
 export function packInput({ width, height, time, sourceTime, duration }: ShaderInput): ArrayBuffer {
-  const progress = duration > 0 ? Math.min(1, Math.max(0, time / duration)) : 0
+  const progress = duration > 0 ? clamp(time / duration, 0, 1) : 0
   const bytes = new DataView(new ArrayBuffer(INPUT_BYTES))
   for (const [i, value] of [width, height, time, sourceTime, duration, progress].entries()) {
     bytes.setFloat32(4 * i, value, true)

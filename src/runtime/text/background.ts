@@ -1,8 +1,9 @@
 // The coloured box behind a text, as large as its words.
+import { clamp } from "../../shared/numbers"
 import { cssColor } from "../color"
 import type { Rect } from "../draw/box"
 import type { Canvas2D } from "../draw/drawing"
-import { clamp, numberOr, shareOr } from "../draw/numbers"
+import { numberOr, shareOr } from "../prop-numbers"
 import type { Props } from "../scene/node"
 import type { TextLayout } from "./layout"
 import { setFont, type TextContext } from "./style"

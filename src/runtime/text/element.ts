@@ -1,7 +1,7 @@
 // The words of a `<text>` or `<captions>` element, laid out as its props say.
 import { keyframed } from "../animation/keyframes"
 import type { CaptionFrame } from "../captions/frame"
-import { numberOr } from "../draw/numbers"
+import { numberOr } from "../prop-numbers"
 import type { Props, SceneNode } from "../scene/node"
 import { layoutText, type TextLayout } from "./layout"
 import type { TextContext, TextStyle } from "./style"

@@ -1,4 +1,5 @@
 // Cuts a text where its look changes: each range may restyle a stretch, and where ranges overlap the later one wins.
+import { clamp } from "../../shared/numbers"
 import type { Props, SceneNode } from "../scene/node"
 import type { TextStyle } from "./style"
 
@@ -10,7 +11,7 @@ export type StyledRange = readonly [range: Pick<SceneNode, "children">, props: R
 export function styledSegments(content: string, base: TextStyle, ranges: readonly StyledRange[]): StyledSegment[] {
   if (ranges.length === 0) return [{ text: content, style: base }]
   const inText = (at: number) => {
-    const unit = Math.min(Math.max(at, 0), content.length)
+    const unit = clamp(at, 0, content.length)
     // An emoji takes two units, and half of one can't be drawn.
     return /^[\uDC00-\uDFFF]/.test(content.charAt(unit)) ? unit - 1 : unit
   }

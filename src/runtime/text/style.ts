@@ -1,5 +1,5 @@
 // How a run of text looks, and how a canvas is made ready to measure or draw it.
-import { clamp } from "../draw/numbers"
+import { clamp } from "../../shared/numbers"
 import type { Props, SceneNode } from "../scene/node"
 
 export type TextStyle = {

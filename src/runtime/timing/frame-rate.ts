@@ -1,7 +1,7 @@
 // The frame rate of a scene: its own, or that of the footage that it is cut from, so that no frame is repeated or lost.
 
 import { exactRate, fpsLabel } from "../../shared/frame-rate"
-import { finite } from "../captions/finite"
+import { writtenNumber } from "../prop-numbers"
 import type { SceneNode } from "../scene/node"
 import { CONTAINER_TAGS } from "../scene/tags"
 import type { MediaLookup } from "./media-lookup"
@@ -29,7 +29,7 @@ export function sceneRate(scene: SceneNode, spans?: Spans, media?: MediaLookup):
 }
 
 export function statedRate({ props }: SceneNode): number | undefined {
-  const stated = finite(props.fps ?? props.frameRate)
+  const stated = writtenNumber(props.fps ?? props.frameRate)
   return stated !== undefined && stated > 0 && stated <= 240 ? stated : undefined
 }
 

@@ -1,4 +1,5 @@
 import { Failure } from "../failure"
+import { clamp } from "../numbers"
 import type { JobState } from "./job"
 
 // Frames go to the encoder while the next ones are drawn; only a few may be on their way at once.
@@ -9,7 +10,7 @@ export type FrameReply = true | { canceled: true } | { error: string }
 export const FRAMES_IN_FLIGHT_BYTES = 96 * 1024 * 1024
 
 export function framesInFlight(frameBytes: number): number {
-  return Math.max(2, Math.min(4, Math.floor(FRAMES_IN_FLIGHT_BYTES / Math.max(1, frameBytes))))
+  return clamp(Math.floor(FRAMES_IN_FLIGHT_BYTES / Math.max(1, frameBytes)), 2, 4)
 }
 
 /** The answer for a job that takes no frames, or for one that is not there. */

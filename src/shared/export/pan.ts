@@ -1,10 +1,12 @@
 // The preview and the export place sound between left and right by one law.
 
+import { clamp } from "../numbers"
+
 export const PAN_MIN = -100
 export const PAN_MAX = 100
 
 export function clampPan(value: unknown): number {
-  return Number.isFinite(value) ? Math.min(PAN_MAX, Math.max(PAN_MIN, value as number)) : 0
+  return Number.isFinite(value) ? clamp(value as number, PAN_MIN, PAN_MAX) : 0
 }
 
 /** Full level on both sides in the middle; towards one side only the other gets quieter. */

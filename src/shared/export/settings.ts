@@ -1,6 +1,8 @@
 // What an export's settings may hold, and how they are filled. Whoever reads a scene's settings reads them through
 // `normalizeExport`, so the page shows exactly what the encoder will be told.
 
+import { clamp } from "../numbers"
+
 export const FORMAT_IDS = ["mp4", "mov", "webm", "ogg", "wav", "mp3", "m4a"] as const
 export const PRORES_PROFILES = ["422", "422hq", "4444"] as const
 export const RATE_CONTROLS = ["vbr", "cbr", "quality"] as const
@@ -125,8 +127,8 @@ function normalAudio(format: ExportFormat, video: ExportVideo, given?: ExportAud
   if (!isNumber(target)) return { ...audio, loudness: null }
   return {
     ...audio,
-    loudness: clamp(target, LOUDNESS_RANGE),
-    truePeak: isNumber(truePeak) ? clamp(truePeak, TRUE_PEAK_RANGE) : DEFAULT_TRUE_PEAK,
+    loudness: clamp(target, ...LOUDNESS_RANGE),
+    truePeak: isNumber(truePeak) ? clamp(truePeak, ...TRUE_PEAK_RANGE) : DEFAULT_TRUE_PEAK,
   }
 }
 
@@ -136,4 +138,3 @@ function oneOf<T>(list: readonly T[], value: unknown): T | undefined {
 }
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value)
-const clamp = (value: number, [low, high]: readonly [number, number]) => Math.min(high, Math.max(low, value))

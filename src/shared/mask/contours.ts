@@ -5,6 +5,7 @@
 // which is where it enters the next. A side is known by its first sample: twice the sample's place when it runs to the
 // right, one more when it runs down.
 
+import { clamp } from "../numbers"
 import { FULL } from "./field"
 
 export interface Vertex {
@@ -56,7 +57,7 @@ function ringedDouble(grid: Float32Array, width: number, height: number): Float3
 /** For each sample of the doubled grid, the cell that it lies toward from within its own. */
 function neighbours(size: number): Uint32Array {
   const cells = new Uint32Array(2 * size)
-  for (let i = 0; i < 2 * size; i++) cells[i] = Math.min(size - 1, Math.max(0, (i >> 1) + (i % 2 === 0 ? -1 : 1)))
+  for (let i = 0; i < 2 * size; i++) cells[i] = clamp((i >> 1) + (i % 2 === 0 ? -1 : 1), 0, size - 1)
   return cells
 }
 

@@ -1,5 +1,7 @@
 // A field says for each cell of a grid how surely it is inside the object, in one signed byte: inside when above 0.
 
+import { clamp } from "../numbers"
+
 /** Certainly outside, and certainly inside. */
 export const OUTSIDE = -127
 export const INSIDE = 127
@@ -20,7 +22,7 @@ export function dequantize(cell: number): number {
 }
 
 const LOGITS = Float32Array.from({ length: 255 }, (_, i) => {
-  const share = Math.min(0.9999, Math.max(-0.9999, (i - 127) / 127))
+  const share = clamp((i - 127) / 127, -0.9999, 0.9999)
   return share === 0 ? -0.004 : Math.log((1 + share) / (1 - share))
 })
 

@@ -1,5 +1,5 @@
 import { sampleTracks } from "../../../runtime/animation/keyframes"
-import { numberOr } from "../../../runtime/draw/numbers"
+import { numberOr } from "../../../runtime/prop-numbers"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { clampPan } from "../../../shared/export/pan"
 import type { SampledTrack } from "../../../shared/export/plan"

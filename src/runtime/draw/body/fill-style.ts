@@ -2,9 +2,9 @@
 
 import { keyframed } from "../../animation/keyframes"
 import { cssColor } from "../../color"
+import { numberOr, shareOr } from "../../prop-numbers"
 import type { Props, SceneNode } from "../../scene/node"
 import type { Canvas2D } from "../drawing"
-import { numberOr, shareOr } from "../numbers"
 
 /**
  * What a solid or gradient paint fills a box of that size with, or the glyphs in it; nothing for other paints and

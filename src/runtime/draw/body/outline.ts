@@ -2,10 +2,10 @@
 
 import { keyframed } from "../../animation/keyframes"
 import { cssColor } from "../../color"
+import { numberOr, shareOr } from "../../prop-numbers"
 import type { Props, SceneNode } from "../../scene/node"
 import type { Canvas2D, Drawing } from "../drawing"
 import { setMix } from "../layer/blend"
-import { numberOr, shareOr } from "../numbers"
 
 /** The props of the holder's visible strokes or shadows at a time on its source clock. One without a colour is none. */
 export function outlinesOf(holder: SceneNode, tag: "stroke" | "shadow", local: number): Props[] {

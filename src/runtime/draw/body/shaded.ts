@@ -1,7 +1,9 @@
 // Shader paints and colour grades work on the pixels that their holder has drawn so far. The holder is therefore drawn
 // on a layer of its own, upright however the box is turned, and put in place when they are done.
 
+import { clamp } from "../../../shared/numbers"
 import { keyframed } from "../../animation/keyframes"
+import { numberOr } from "../../prop-numbers"
 import type { Props, SceneNode } from "../../scene/node"
 import { GPU_PAINT_TAGS, gpuUniforms } from "../../shader/gpu-paints"
 import { type Rect, type Shape, traceBox } from "../box"
@@ -10,7 +12,6 @@ import { type Canvas2D, type Drawing, scoped } from "../drawing"
 import { setMix } from "../layer/blend"
 import { drawInto, type Layer, releaseLayer, takeLayer } from "../layer/layers"
 import type { NodeState } from "../node-state"
-import { clamp, numberOr } from "../numbers"
 import { outlinesOf, setShadow } from "./outline"
 import { FAILED } from "./placeholder"
 

@@ -1,5 +1,5 @@
+import { shareOr } from "../../prop-numbers"
 import type { Canvas2D } from "../drawing"
-import { shareOr } from "../numbers"
 
 /** The canvas knows every blend mode that nodes, paints and strokes have. */
 export const BLEND_MODES: ReadonlyMap<unknown, GlobalCompositeOperation> = new Map([

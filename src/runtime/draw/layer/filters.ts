@@ -1,8 +1,8 @@
 // Effects are filters that the canvas has by itself, applied to a node's picture as a whole.
 
 import { keyframed } from "../../animation/keyframes"
+import { numberOr, shareOr } from "../../prop-numbers"
 import type { Props, SceneNode } from "../../scene/node"
-import { numberOr, shareOr } from "../numbers"
 
 /** Below this a filter changes nothing that anyone sees. */
 export const LEAST = 0.0001

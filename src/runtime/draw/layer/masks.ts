@@ -2,12 +2,12 @@
 
 import { timeProp } from "../../../shared/time"
 import { keyframed } from "../../animation/keyframes"
+import { shareOr } from "../../prop-numbers"
 import type { SceneNode } from "../../scene/node"
 import { drawFit, fitted } from "../body/picture"
 import { type Box, traceBox } from "../box"
 import type { Drawing } from "../drawing"
 import type { MaskOutline } from "../media-provider"
-import { shareOr } from "../numbers"
 import { blurFilter, LEAST } from "./filters"
 import { composite, type Layer, releaseLayer, takeLayer } from "./layers"
 
