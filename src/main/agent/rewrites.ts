@@ -1,8 +1,8 @@
-import { mkdir, readFile, rm } from "node:fs/promises"
+import { mkdir, readFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { Failure } from "../../shared/failure"
 import { insideRoot } from "../util/files"
-import { replaceFile } from "../util/replace-file"
+import { removeFile, replaceFile } from "../util/replace-file"
 
 // Puts whole files back to how somebody left them, all or none, and never over work that came in since.
 
@@ -59,8 +59,7 @@ export async function applyRewrites(
 async function put(folder: string, { path, expect, text }: Rewrite, hooks: RewriteHooks): Promise<void> {
   const file = join(folder, path)
   if (text === null) {
-    if ((await exactText(file)) !== expect) throw new ConflictError(path)
-    await rm(file, { force: true })
+    if (expect !== null && !removeFile(file, expect)) throw new ConflictError(path)
     tell(folder, path, text, hooks)
   } else {
     tell(folder, path, text, hooks)

@@ -3,10 +3,11 @@ import { chmodSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, 
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { replaceFile } from "./replace-file"
+import { removeFile, replaceFile } from "./replace-file"
 
 /** What a person does right after each look that is taken at a file, which no timing could hit. */
 const meanwhile = vi.hoisted(() => [] as (() => void)[])
+const disk = vi.hoisted(() => ({ knowsLinks: true }))
 
 vi.mock("node:fs", async (original) => {
   const real = await original<typeof fs>()
@@ -15,7 +16,11 @@ vi.mock("node:fs", async (original) => {
     meanwhile.shift()?.()
     return text
   }
-  return { ...real, readFileSync }
+  const linkSync: typeof real.linkSync = (...args) => {
+    if (!disk.knowsLinks) throw Object.assign(new Error("not permitted"), { code: "EPERM" })
+    real.linkSync(...args)
+  }
+  return { ...real, readFileSync, linkSync }
 })
 
 let folder: string
@@ -49,12 +54,28 @@ test.each([
   if (replaced) expect(statSync(file).mode & 0o777).toBe(0o640)
 })
 
-test("a file that was not there is made, but never over one that has come since", async () => {
-  const fresh = join(folder, "overrides.json")
-  expect(await replaceFile(fresh, "{}", null)).toBe(true)
-  expect(await replaceFile(fresh, "[]", null)).toBe(false)
-  rmSync(file)
-  expect(await replaceFile(file, "edited", "as read")).toBe(false)
-  expect(readdirSync(folder)).toEqual(["overrides.json"])
-  expect(readFileSync(fresh, "utf8")).toBe("{}")
+test.each([
+  ["nobody", [], undefined],
+  ["someone saves in place", [save("theirs")], "theirs"],
+  ["someone saves over the file", [saveOver("theirs")], "theirs"],
+  ["someone saves twice", [saveOver("theirs"), save("theirs, later")], "theirs, later"],
+])("between the look and the removal: %s", (_name, saves, after) => {
+  meanwhile.push(...saves)
+  expect(removeFile(file, "as read")).toBe(after === undefined)
+  expect(readdirSync(folder)).toEqual(after === undefined ? [] : ["index.tsx"])
+  if (after) expect(readFileSync(file, "utf8")).toBe(after)
 })
+
+test.each([true, false])(
+  "a new file never takes the place of one that has come since; links: %s",
+  async (knowsLinks) => {
+    disk.knowsLinks = knowsLinks
+    const fresh = join(folder, "overrides.json")
+    expect(await replaceFile(fresh, "{}", null)).toBe(true)
+    expect(await replaceFile(fresh, "[]", null)).toBe(false)
+    rmSync(file)
+    expect(await replaceFile(file, "edited", "as read")).toBe(false)
+    expect(readdirSync(folder)).toEqual(["overrides.json"])
+    expect(readFileSync(fresh, "utf8")).toBe("{}")
+  },
+)

@@ -1,4 +1,4 @@
-import { chmodSync, linkSync, readFileSync, statSync, unlinkSync } from "node:fs"
+import { chmodSync, linkSync, lstatSync, readFileSync, renameSync, statSync, unlinkSync } from "node:fs"
 import { writeFile } from "node:fs/promises"
 import { moveOver, tempPath } from "./files"
 
@@ -34,6 +34,22 @@ export async function replaceFile(path: string, text: string, before: string | n
   }
 }
 
+/** Removes a file that still holds this text. False when it no longer does: then it stays, as theirs. */
+export function removeFile(path: string, text: string): boolean {
+  const taken = tempPath(path)
+  try {
+    if (readFileSync(path, "utf8") !== text) return false
+    renameSync(path, taken)
+  } catch (error) {
+    if (codeOf(error) === "ENOENT") return false
+    throw error
+  }
+  const isSame = readFileSync(taken, "utf8") === text
+  if (!isSame) putIfFree(taken, path)
+  discard(taken)
+  return isSame
+}
+
 /** What file systems say that know no exchange. */
 const CANNOT_SWAP: ReadonlySet<string | undefined> = new Set(["EINVAL", "ENOSYS", "ENOTSUP", "EOPNOTSUPP"])
 
@@ -67,9 +83,11 @@ function putIfFree(temp: string, path: string): boolean {
   try {
     linkSync(temp, path)
     return true
-  } catch (error) {
-    if (codeOf(error) === "EEXIST") return false
-    throw error
+  } catch {
+    if (lstatSync(path, { throwIfNoEntry: false })) return false
+    // Memory cards and many outer drives know no links.
+    renameSync(temp, path)
+    return true
   }
 }
 
