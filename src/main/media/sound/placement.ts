@@ -1,4 +1,5 @@
 import { extname } from "node:path"
+import { spanArgs } from "./samples"
 
 // Puts clips of files' sound on a mix's timeline, to the sample: pieces of an ffmpeg filter graph.
 
@@ -99,7 +100,7 @@ export function audioSources(clips: readonly SourcedClip[], firstInput: number):
     if (members.length > 1) filters.push(`${stream}asplit=${members.length}${members.map((i) => `[src${i}]`).join("")}`)
   }
   return {
-    args: runs.flatMap(({ path, seek }) => [...(seek > 0 ? ["-ss", String(seek)] : []), "-i", path]),
+    args: runs.flatMap(({ path, seek }) => spanArgs(path, { start: seek })),
     filters,
     labels,
     starts,

@@ -6,9 +6,16 @@ export interface Span {
   end?: number
 }
 
+/**
+ * ffmpeg counts these files from where their sound begins when it reads only that, and the sound would run ahead of the
+ * picture. With any offset of their own it lets them be: a microsecond is none that is heard.
+ */
+const UNINDEXED = /\.(m?ts|m2ts|mpe?g|vob)$/i
+
 /** A file, or a span of it, as it stands among ffmpeg's arguments. */
 export function spanArgs(path: string, { start = 0, end }: Span): string[] {
   return [
+    ...(UNINDEXED.test(path) ? ["-itsoffset", "0.000001"] : []),
     ...(start > 0 ? ["-ss", String(start)] : []),
     ...["-i", path],
     ...(end === undefined ? [] : ["-t", String(Math.max(0, end - start))]),

@@ -21,18 +21,15 @@ const firstLoud = (samples: Int16Array) => samples.findIndex((sample) => Math.ab
 
 test("samples lie where they are heard, also when the sound begins after the picture", async () => {
   const sound = await files.make("clicks.wav", ...clicks(3, 1, 2))
-  const late = await files.make(
-    "late.mkv",
-    ...source("color=s=64x36:d=3"),
-    "-itsoffset",
-    "0.7",
-    "-i",
-    sound,
-    "-c:a",
-    "flac",
-  )
+  const late = ["-itsoffset", "0.7", "-i", sound, ...source("color=s=64x36:d=3")]
   expect(firstLoud(await decodePcm(sound)) / 16_000).toBeCloseTo(1, 3)
-  expect(firstLoud(await decodePcm(late)) / 16_000).toBeCloseTo(1.7, 2)
+  for (const [name, codec] of [
+    ["late.mkv", "flac"],
+    ["late.ts", "ac3"],
+  ] as const) {
+    const film = await files.make(name, ...late, "-c:a", codec)
+    expect(firstLoud(await decodePcm(film)) / 16_000, name).toBeCloseTo(1.7, 1)
+  }
   const part = await decodePcm(sound, { rate: 8000, start: 1.5, end: 2.5 })
   expect([part.length, firstLoud(part)]).toEqual([8000, 4000])
 

@@ -2,7 +2,7 @@ import { basename } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { lastLines } from "../ffmpeg"
 import { probe } from "../probe"
-import { streamSamples } from "../sound/samples"
+import { spanArgs, streamSamples } from "../sound/samples"
 
 // How loud a recording is over time: what two recordings of one event share, whatever their microphones and levels.
 
@@ -71,7 +71,7 @@ export async function envelopeOf(path: string): Promise<Float32Array> {
   }
   try {
     // The same filling of gaps as in an export, so that what was measured is what is heard.
-    const args = ["-i", path, "-map", "0:a:0", "-af", `aresample=${DECODE_RATE}:async=1:first_pts=0`]
+    const args = [...spanArgs(path, {}), "-map", "0:a:0", "-af", `aresample=${DECODE_RATE}:async=1:first_pts=0`]
     const { code, stderr } = await streamSamples("f32", 1, args, take, late.signal)
     if (code === 0) return envelope.finish()
     throw new Failure("failed", `ffmpeg could not read the audio of ${name}: ${lastLines(stderr, 1)}`)
