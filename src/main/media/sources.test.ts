@@ -51,6 +51,8 @@ test.each([
 
 test.each([
   ["../secret.txt", "invalid-input", "Path leaves the project: ../secret.txt."],
+  ["file://clips/a.mp4", "invalid-input", "file://clips/a.mp4 is no file address."],
+  ["file:///100%.mp4", "invalid-input", "file:///100%.mp4 is no file address."],
   ["gone.mp4", "not-found", 'No asset "gone.mp4" in film/assets.'],
   ["shared:gone.opus", "not-found", "shared:gone.opus is offline: there is no such file in the shared assets"],
   ["shared:d.mp4", "not-found", "is a link whose file has gone"],

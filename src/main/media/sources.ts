@@ -8,7 +8,7 @@ import { isWebAddress, type LibraryAddress, parseAddress } from "../../shared/sr
 import { exists } from "../util/files"
 import { sharedPaths, workspacePaths } from "../workspaces/workspace-files"
 import { LibraryMedia } from "./library/known-media"
-import { libraryFile } from "./library/library-file"
+import { libraryFile, OfflineSource } from "./library/library-file"
 
 /** What finding media asks of the projects. */
 export interface SourceProjects {
@@ -34,17 +34,6 @@ export interface OfflineAsset {
   probed?: AssetProbe
 }
 
-/** A library's file that is not there now. */
-export class OfflineSource extends Failure {
-  constructor(
-    message: string,
-    /** Where it would be. */
-    readonly path: string,
-  ) {
-    super("not-found", message)
-  }
-}
-
 /** The one way from a composition's `src` to a file: what plays in one place plays everywhere. */
 export class Sources {
   /** Set by the app. */
@@ -59,7 +48,7 @@ export class Sources {
     if (isWebAddress(src)) return src
     const address = parseAddress(src)
     if (address) return this.#resolveAddress(project, address)
-    if (src.startsWith("file://")) return fileURLToPath(src)
+    if (src.startsWith("file://")) return filePath(src)
     if (isAbsolute(src)) return src
     if (src.startsWith("~/")) return join(homedir(), src.slice(2))
     if (!project) {
@@ -93,6 +82,17 @@ export class Sources {
     const workspace = this.projects.workspaceOf(project)
     if (!workspace) throw new Failure("not-found", "There is no workspace yet, so it has no assets.")
     return { root: workspacePaths(workspace.dir).assets, label: `the ${workspace.name} workspace's assets` }
+  }
+}
+
+function filePath(address: string): string {
+  try {
+    return fileURLToPath(address)
+  } catch {
+    throw new Failure(
+      "invalid-input",
+      `${address} is no file address. Write it as file:///folder/clip.mp4, with %25 for a "%", or pass the path.`,
+    )
   }
 }
 

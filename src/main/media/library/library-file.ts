@@ -6,6 +6,17 @@ import { insideRoot } from "../../util/files"
 
 // Nothing that a library's address names may lie outside the library's folder, neither by ".." nor by a link.
 
+/** A library's file that is not there now. */
+export class OfflineSource extends Failure {
+  constructor(
+    message: string,
+    /** Where it would be. */
+    readonly path: string,
+  ) {
+    super("not-found", message)
+  }
+}
+
 /** Checks the path of an address. One file has exactly one, so a search of the sources for it finds every use. */
 export function libraryPath(scope: LibraryScope, path: string): string {
   const address = `${scope}:${path}`
@@ -33,7 +44,7 @@ export async function libraryFile(root: string, scope: LibraryScope, path: strin
   const real = await realpath(nearest).catch(() => undefined)
   if (!real) {
     if (nearest === root) return file
-    throw new Failure("not-found", `${address} is a link whose file has gone. Import the file again.`)
+    throw new OfflineSource(`${address} is a link whose file has gone. Import the file again.`, file)
   }
   if (await insideRoot(root, real)) return file
   throw new Failure(

@@ -6,8 +6,9 @@ import type { ProbeResult } from "../../../shared/probe"
 import type { ResolvedInfo, ResolvedMedia } from "../../../shared/resolved-media"
 import { isWebAddress, parseAddress } from "../../../shared/src-name"
 import { fileStamp, type Stamp } from "../../../shared/stamp"
+import { OfflineSource } from "../library/library-file"
 import { probe } from "../probe"
-import { type OfflineAsset, OfflineSource, type Sources } from "../sources"
+import type { OfflineAsset, Sources } from "../sources"
 
 const MOST_STAMPS = 5000
 

@@ -170,6 +170,11 @@ test("media that went away keeps its length and sound for the project that used 
   expect(info).toMatchObject({ type: "video", width: 64, height: 36, hasAudio: true, hasVideo: true })
   expect(info.duration).toBeCloseTo(1, 1)
   await expect(resolveMedia(newSources(), "p", "workspace:other.mp4")).rejects.toThrow("Put the file back")
+  await symlink("/unplugged/intro.mp4", abs)
+  expect(await resolveMedia(newSources(), "p", address)).toMatchObject({
+    offline: "workspace:intro.mp4 is a link whose file has gone. Import the file again.",
+    info,
+  })
 
   const sources = newSources()
   await symlink("/unplugged/cut.wav", inFiles("project/assets/cut.wav"))

@@ -19,6 +19,8 @@ export function masterNotes({ issues, peakDb, lufs }: MixReading, master: Master
       `Before levelling, the mix peaks at +${round(peakDb, 1)} dBFS${where}, which check reports as audio-clipping. The limiter kept the file under ${master.ceilingDb} dBTP, but a peak over full scale is usually a pop or two clips summing, and limiting flattens it without removing it. Run check, fix it there, and export again.`,
     )
   }
+  const silent = lufs === null && issues.find(({ code }) => code === "audio-silent")
+  if (silent) notes.push(silent.message)
   if (lufs !== null && target - lufs > MAX_LOUDNESS_GAIN_DB) {
     notes.push(
       `The mix is ${round(lufs, 1)} LUFS, so reaching ${target} LUFS would take +${round(target - lufs, 1)} dB, which would lift its noise as far: it was raised by ${MAX_LOUDNESS_GAIN_DB} dB at most. Check for a muted or very quiet voice clip, raise the quiet clips' volume or audio_enhance the voice, then export again.`,

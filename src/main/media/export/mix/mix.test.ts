@@ -91,6 +91,8 @@ test("a mix is brought to its loudness, and what can't be cured is told", async 
 
   const quiet = await levelling([clipOf(faint, { duration: 2 })], 2, -14, -1)
   expect(quiet).toMatchObject({ master: { gainDb: 20 }, notes: [expect.stringContaining("raised by 20 dB at most")] })
+  const silent = await levelling([clipOf(faint, { duration: 2, volumeDb: Number.NEGATIVE_INFINITY })], 2, -14, -1)
+  expect(silent).toMatchObject({ master: { gainDb: 0 }, notes: [expect.stringContaining("the mix is silent")] })
   const gone = await levelling([clipOf("/gone.wav")], 1, -14, -1)
   expect(gone).toEqual({ target: null, notes: [expect.stringContaining("so the file keeps the mix's own level")] })
   const { lufs, truePeak } = await mixLoudness([clipOf(faint, { duration: 2 })], 2)
