@@ -39,7 +39,8 @@ async function measureOnce(reference: string, clip: string, cached: string): Pro
   const kept = await readJson<unknown>(cached, null)
   if (isMeasure(kept)) return kept
   const measure = await decodingSlot(() => measureFiles(reference, clip))
-  await writeFileAtomic(cached, JSON.stringify(measure))
+  // A folder that can't be written to costs time, not the answer.
+  await writeFileAtomic(cached, JSON.stringify(measure)).catch(() => {})
   return measure
 }
 

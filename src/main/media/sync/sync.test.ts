@@ -94,6 +94,8 @@ test("two recordings are measured once and remembered, until one is replaced", a
   expect(await syncMeasure(reference, clip, cache)).toEqual({ offset: 7, confidence: 0.5 })
   await writeFile(join(cache, kept), '{"offset":null,"confidence":null}')
   expect(await syncMeasure(reference, clip, cache)).toEqual(one)
+  const unwritable = join(clip, "cache")
+  expect(await syncMeasure(reference, clip, unwritable)).toEqual(one)
 
   await files.make("lavalier.m4a", "-f", "lavfi", "-i", "sine=d=24")
   await expect(syncOffset(reference, clip, cache)).rejects.toThrow(

@@ -37,7 +37,7 @@ export function frameClock(fps: number): FrameClock {
 
 export function addTimes(a: Rational, b: Rational): Rational {
   const den = (a.den / greatestDivisor(a.den, b.den)) * b.den
-  return { num: (a.num * den) / a.den + (b.num * den) / b.den, den }
+  return { num: a.num * (den / a.den) + b.num * (den / b.den), den }
 }
 
 export function timeText({ num, den }: Rational): string {

@@ -95,6 +95,15 @@ test("a file's own timecode counts", () => {
   )
 })
 
+test("times stay whole where clocks have little in common", () => {
+  const plan = planOf([clipOf("/a.mov", 0, 2), clipOf("/b.mov", 1, 2)], { fps: 239.76 })
+  const first = 4_803_845
+  const facts = factsOf("/a.mov", { duration: 9, fps: 59.94, timecode: (first * 1001) / 60_000 })
+  const [, over] = readFcpxml(toFcpxml(plan, facts))("//asset-clip")
+  // A frame of the file is 1001 / 60000 s, one of the scene 1000 / 239760 s.
+  expect(over!.offset).toBe(`${first * 1001 * 999 + 240 * 1000 * 250}/59940000s`)
+})
+
 test("stills have no length of their own", () => {
   const plan = planOf([clipOf("/logo.png", 0, 2, { kind: "image" })], { duration: 2 })
   const facts = factsOf("/logo.png", { width: 800, height: 600 })
