@@ -18,6 +18,9 @@ import { type EditSource, type OutsideWriter, UserEditLog } from "./source/user-
 
 const LAND_MS = 150
 
+/** Whoever asks right after a save overtakes its event. */
+const EVENT_MS = 1000
+
 export interface ProjectSurroundings {
   emit: Emit
   outsideWriter(project: string): OutsideWriter | undefined
@@ -44,6 +47,8 @@ export class ProjectState {
   /** Changed files that wait for their turn to be looked at. */
   readonly #arriving = new Map<string, Promise<void>>()
   #watches: { close(): void }[] = []
+  /** When the watcher last told of a change of the source. */
+  #toldAt = Number.NEGATIVE_INFINITY
 
   constructor(
     readonly record: ProjectRecord,
@@ -117,7 +122,10 @@ export class ProjectState {
     const part = changedPart(path)
     if (part === "skills" || part === "assets" || part === "script") this.#notices.tell(part)
     if (part === "plan") this.surroundings.planChanged(this.dir)
-    if ((part === "plan" || part === "other") && this.isSource(path)) void this.onFileChange(join(this.dir, path))
+    if ((part === "plan" || part === "other") && this.isSource(path)) {
+      this.#toldAt = performance.now()
+      void this.onFileChange(join(this.dir, path))
+    }
   }
 
   /** Whether a change of the file changes the build: source, and whatever else the latest build read. */
@@ -208,10 +216,12 @@ export class ProjectState {
       if (!latest.ok && !this.isWatched) this.builds.markStale()
       return false
     }
-    const event = this.isWatched ? "event" : "event (the folder was not watched)"
-    const missed = `${changed.join(", ")} changed on disk with no file ${event}`
-    log("warn", `[watch] ${this.record.name}: ${missed}; building it now`)
     for (const file of changed) await this.onFileChange(join(this.dir, file))
+    if (!this.isWatched || performance.now() - this.#toldAt > EVENT_MS) {
+      const event = this.isWatched ? "event" : "event (the folder was not watched)"
+      const missed = `${changed.join(", ")} changed on disk with no file ${event}`
+      log("warn", `[watch] ${this.record.name}: ${missed}; building it now`)
+    }
     return true
   }
 }

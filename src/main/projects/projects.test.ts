@@ -198,6 +198,15 @@ test("a change that no event told of is built for the next one who asks", async 
   expect((await projects.compile(project.id)).ok).toBe(true)
 })
 
+test("whoever asks right after a save gets its build, and nobody is told of a missed event", async () => {
+  for (let x = 100; x < 120; x++) {
+    await write("index.tsx", SOURCE.replace("x={10}", `x={${x}}`))
+    expect((await projects.compile(project.id)).code).toContain(`"x",${x}`)
+    await sleep(Math.random() * 20)
+  }
+  expect(readLogs({ grep: "with no file event;" })).toEqual([])
+})
+
 test("an imported text that is no source is watched like source", async () => {
   await write("look.glsl", "one")
   await write("index.tsx", `import look from "./look.glsl"\nconsole.log(look)\n${SOURCE}`)
