@@ -48,12 +48,13 @@ async function weigh(clips: readonly AudioClip[], duration: number, signal?: Abo
 
 /** The clips that may be music under something else: those that the most clips play over, then the longest. */
 export function bedCandidates(clips: readonly AudioClip[]): number[] {
-  return clips
-    .map((clip, i) => {
+  return [...clips.entries()]
+    .filter(([, { duration }]) => duration >= BED_MIN_S)
+    .map(([i, clip]) => {
       const overlaps = clips.map((other) => (other === clip ? 0 : overlap(clip, other))).filter((length) => length > 0)
       return { i, clip, count: overlaps.length, covered: overlaps.reduce((sum, length) => sum + length, 0) }
     })
-    .filter(({ clip, covered }) => clip.duration >= BED_MIN_S && covered >= clip.duration / 2)
+    .filter(({ clip, covered }) => covered >= clip.duration / 2)
     .sort((a, b) => b.count - a.count || b.clip.duration - a.clip.duration)
     .slice(0, MAX_BEDS)
     .map(({ i }) => i)
