@@ -1,8 +1,8 @@
 import { frameSize } from "../../../runtime/scene/frame-size"
 import { Failure } from "../../../shared/failure"
 import { sheetPlan, splitSheets } from "../../../shared/sheet"
-import { frameTime, parseTimeFromEnd, timecode } from "../../../shared/time"
-import { drawExactly, rateOf, settleCaptions, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
+import { EDGE, frameTime, parseTimeFromEnd, round, timecode } from "../../../shared/time"
+import { drawExactly, lengthOf, rateOf, settleCaptions, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
 import { newPicture, type Picture, scaledTo, toPng } from "../picture"
 import { composeSheets, GREY } from "../sheets/contact-sheet"
 
@@ -42,7 +42,10 @@ export function capture(order: CaptureOrder, signal: AbortSignal): Promise<{ ima
       const [start, end] = workAreaOf(scene, mount.spans())
       const { width, height } = frameSize(scene)
       const fps = Math.round(rateOf(mount, scene, mount.spans()))
-      const times = (order.times?.length ? order.times : [0]).map((time) => parseTimeFromEnd(time, end - start) ?? 0)
+      const length = lengthOf(scene, mount.spans())
+      const times = (order.times?.length ? order.times : [0]).map((time, i) =>
+        momentAt(parseTimeFromEnd(time, end - start) ?? 0, i, start, length, fps),
+      )
       const scale = (separate ? SEPARATE_HEIGHT : Math.max(height, SHEET_HEIGHT)) / height
       const picture = newPicture(width * scale, height * scale)
       const draw: Draw = async (time) => {
@@ -59,6 +62,21 @@ export function capture(order: CaptureOrder, signal: AbortSignal): Promise<{ ima
     },
     inspect,
   )
+}
+
+/**
+ * The moment that a time asked for means, both from the work area's start. Nothing shows from the scene's end on, and a
+ * black picture would look like a fault of the film: its end is its last frame, and there is nothing behind it.
+ */
+function momentAt(time: number, i: number, start: number, length: number, fps: number): number {
+  const left = length - start
+  if (time > left + EDGE) {
+    const place = start > 0 ? `ends ${round(left)} s after the start of its work area` : `lasts ${round(length)} s`
+    throw refusal(
+      `times[${i}] (${round(time)} s) is behind the end of the scene, which ${place}. Use an earlier time, or a negative one to count back from the end.`,
+    )
+  }
+  return time < left - EDGE ? time : Math.max(0, (Math.ceil(left * fps - EDGE) - 1) / fps)
 }
 
 /** Gives the one picture that all times are drawn on. */
