@@ -135,6 +135,11 @@ export class Mount<Media extends MountMedia = MountMedia> {
     return Boolean(pending)
   }
 
+  /** Whether the last draw gave surfaces a size that the composition has yet to hear of, and to draw in. */
+  get hasSizedSurfaces(): boolean {
+    return this.#pendingBoxes.length > 0
+  }
+
   /** When everything plays. The same object for as long as nothing moves in time. */
   spans(): Spans {
     const { timing } = this.world

@@ -94,11 +94,27 @@ export async function drawExactly(
   mount: ExactMount,
   scene: SceneNode,
   time: number,
-  { scale, x = 0, y = 0, backdrop }: Placing,
+  placing: Placing,
 ): Promise<void> {
-  mount.host.setResolution(scale)
-  mount.media.exportScale = scale
+  mount.host.setResolution(placing.scale)
+  mount.media.exportScale = placing.scale
   await settleFrame(mount, scene, time)
+  draw(picture, mount, scene, time, placing)
+  if (mount.hasSizedSurfaces) {
+    // Only the draw could tell how large they are, and the project has yet to draw into them at that size.
+    await settleFrame(mount, scene, time)
+    draw(picture, mount, scene, time, placing)
+  }
+  await mount.media.shadersFinished()
+}
+
+function draw(
+  picture: Picture,
+  mount: ExactMount,
+  scene: SceneNode,
+  time: number,
+  { scale, x = 0, y = 0, backdrop }: Placing,
+): void {
   const { width, height } = picture.canvas
   if (backdrop) {
     picture.fillStyle = backdrop
@@ -113,7 +129,6 @@ export async function drawExactly(
   } finally {
     picture.restore()
   }
-  await mount.media.shadersFinished()
 }
 
 export function stopIfCanceled(signal: AbortSignal): void {

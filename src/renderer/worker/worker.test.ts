@@ -187,6 +187,38 @@ test("agents learn what a project holds, how it moves and that nothing is wrong 
   await expect(ask("capture", { id: "moving" })).rejects.toThrow(`"moving" is a <rect>, not a scene`)
 })
 
+test("a capture shows the last frame at the scene's end, and tells that there is nothing behind it", async () => {
+  const { images } = await ask("capture", { id: "main", times: [1.5, 44 / FPS], separate: true })
+  expect(images.map(({ timecode }) => timecode)).toEqual(["01s14f", "01s14f"])
+  expect(images[0]!.png).toEqual(images[1]!.png)
+  await expect(ask("capture", { id: "main", times: [0, 1.6] })).rejects.toThrow(
+    "times[1] (1.6 s) is behind the end of the scene, which lasts 1.5 s.",
+  )
+})
+
+test("the project draws at the size of its canvas from the first frame on", async () => {
+  const place = join(on.home, "drawn")
+  await mkdir(place)
+  await writeFile(
+    join(place, "index.tsx"),
+    `import { useTicker } from "@pelmor/jsx"
+    import { createEffect } from "solid-js"
+    export default () => {
+      const { time } = useTicker()
+      const draw = ({ element }) => createEffect(() => {
+        const context = element.getContext("2d")
+        context.fillStyle = time() < 1 ? "#ff0000" : "#0000ff"
+        context.fillRect(0, 0, 960, 540)
+      })
+      return <stage><scene id="main"><rect end={1} /><surfacePaint ref={draw} /></scene></stage>
+    }`,
+  )
+  const { id } = await on.app.projects.open(place)
+  const { images } = await ask("capture", { projectId: id, id: "main", separate: true })
+  const color = await colorsOf(images[0]!.png)
+  expect([color(630, 350), color(650, 350), color(630, 370)]).toEqual([[255, 0, 0], [0, 0, 0], [0, 0, 0]]) // biome-ignore format: a list
+})
+
 test("a check names what is wrong with a scene, the picture as a whole first", async () => {
   const place = join(on.home, "faulty")
   await mkdir(place)
