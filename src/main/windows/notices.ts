@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises"
+import { escapeMarkup } from "../../shared/escape-markup"
 import type { WindowOptions } from "../../shell/shell"
 
 const TITLE = "Third-Party Notices"
@@ -19,8 +20,7 @@ export async function noticesWindow(file: string): Promise<WindowOptions> {
 }
 
 function noticesPage(text: string): string {
-  const escaped = text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;")
   return `<!doctype html><meta charset="utf-8"><title>${TITLE}</title>
 <body style="margin: 0; background: #1e1e1e; color: #e6e6e6">
-<pre style="margin: 24px; font: 12px/1.5 ui-monospace, monospace; white-space: pre-wrap">${escaped}</pre>`
+<pre style="margin: 24px; font: 12px/1.5 ui-monospace, monospace; white-space: pre-wrap">${escapeMarkup(text)}</pre>`
 }

@@ -1,8 +1,14 @@
-// Fades of sound, for the live mix and for exports.
+// How loud an element is, for the live mix and for exports.
 
 import { writtenTime } from "../../shared/time"
+import { numberOr } from "../prop-numbers"
 import type { SceneNode } from "../scene/node"
 import { activeAnimations, animatedGainDb, type ClipTime } from "./presets"
+
+/** A volume as written, in dB; minus infinity is silence. */
+export function decibels(volume: unknown): number {
+  return volume === Number.NEGATIVE_INFINITY ? volume : numberOr(volume, 0)
+}
 
 /** What the node's fades add to its volume now, in dB; minus infinity is silence. */
 export function gainDb(node: SceneNode, clip: ClipTime): number {

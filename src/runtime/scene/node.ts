@@ -1,6 +1,7 @@
 // One element or run of text of a mounted composition, the same on both sides of the realm.
 
 import { timeProp } from "../../shared/time"
+import { type ClipSnapshot, isUnchanged, snapshotOf } from "./clip-snapshot"
 import { cutLayout, isCutList, type Part } from "./keep"
 import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS } from "./tags"
 import type { World } from "./world"
@@ -144,6 +145,13 @@ export class CutPart extends SceneNode {
   }
 }
 
+/** The nearest scene at or above the node. */
+export function sceneOf(node: SceneNode): SceneNode | undefined {
+  let at: SceneNode | undefined = node
+  while (at && at.tag !== "scene") at = at.parent
+  return at
+}
+
 /** Whether the node is a clip that plays a list of ranges, be they valid or not. */
 export function isCut(node: SceneNode): boolean {
   return MEDIA_TAGS.has(node.tag) && isCutList(node.props.keep)
@@ -218,7 +226,7 @@ export function playbackRate({ props: { playbackRate: rate } }: SceneNode): numb
  */
 export function cutParts(clip: SceneNode): readonly CutPart[] {
   const last = cuts.get(clip)
-  if (last && holds(last, clip)) return last.parts
+  if (last && isUnchanged(clip, last.snapshot) && isInPlace(last.parts, clip)) return last.parts
   const windows = cutWindows(clip)
   const parts = windows.map((window, i) => {
     const part = last?.parts[i] ?? new CutPart(clip)
@@ -235,60 +243,17 @@ export function cutParts(clip: SceneNode): readonly CutPart[] {
     return part
   })
   for (const left of last?.parts.slice(parts.length) ?? []) left.parent = undefined
-  cuts.set(clip, {
-    props: clip.props,
-    keys: Object.keys(clip.props),
-    values: Object.values(clip.props),
-    keep: copyList(clip.props.keep, 2),
-    children: [...clip.children],
-    phases: clip.children.map(phaseOf),
-    parts,
-  })
+  cuts.set(clip, { snapshot: snapshotOf(clip), parts })
   return parts
 }
 
-/** The parts made last, and what they were made from. */
-type Cut = {
-  props: Props
-  keys: string[]
-  values: unknown[]
-  keep: unknown
-  children: SceneNode[]
-  phases: unknown[]
-  parts: CutPart[]
-}
-
-const cuts = new WeakMap<SceneNode, Cut>()
-
-/** Whether the parts still stand. Runs on every walk of every frame, so it allocates nothing. */
-function holds(cut: Cut, clip: SceneNode): boolean {
-  if (cut.props !== clip.props || cut.children.length !== clip.children.length) return false
-  for (let i = 0; i < cut.children.length; i++) {
-    const child = clip.children[i]!
-    if (child !== cut.children[i] || phaseOf(child) !== cut.phases[i]) return false
-  }
-  for (const part of cut.parts) if (part.parent !== clip.parent || part.world !== clip.world) return false
-  let seen = 0
-  for (const key in clip.props) {
-    if (key !== cut.keys[seen] || !Object.is(clip.props[key], cut.values[seen])) return false
-    seen++
-  }
-  return seen === cut.keys.length && sameList(clip.props.keep, cut.keep, 2)
-}
-
-/** Whether two values are equal, lists compared item by item `levels` deep: a list can change in place. */
-function sameList(a: unknown, b: unknown, levels: number): boolean {
-  if (levels === 0 || !Array.isArray(a) || !Array.isArray(b)) return Object.is(a, b)
-  if (a.length !== b.length) return false
-  for (let i = 0; i < a.length; i++) if (!sameList(a[i], b[i], levels - 1)) return false
+function isInPlace(parts: readonly CutPart[], { parent, world }: SceneNode): boolean {
+  for (const part of parts) if (part.parent !== parent || part.world !== world) return false
   return true
 }
 
-function copyList(value: unknown, levels: number): unknown {
-  return levels > 0 && Array.isArray(value) ? value.map((item) => copyList(item, levels - 1)) : value
-}
-
-const phaseOf = (child: SceneNode) => (child.tag === "animation" ? child.props.phase : undefined)
+/** The parts made last for each clip, and what they were made from. */
+const cuts = new WeakMap<SceneNode, { snapshot: ClipSnapshot; parts: CutPart[] }>()
 
 /** What a part does not take over from its clip. */
 const CLIP_ONLY: ReadonlySet<string> = new Set([

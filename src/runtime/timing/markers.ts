@@ -1,7 +1,7 @@
 // Markers: notes on a scene's timeline. They live in the source, because they travel with it and agents read them.
 
 import { round, writtenTime } from "../../shared/time"
-import type { SceneNode } from "../scene/node"
+import { type SceneNode, sceneOf } from "../scene/node"
 import { tagged } from "../scene/world"
 
 export type Marker = {
@@ -120,13 +120,8 @@ export function strayMarkers(stage: SceneNode | undefined): MarkerProblem[] {
   if (!stage) return []
   const message = "<marker> sits outside every <scene>, so no timeline shows it. Move it into the scene it marks."
   return tagged(stage, "marker")
-    .filter((marker) => !isInScene(marker))
+    .filter((marker) => !sceneOf(marker))
     .map((marker) => ({ node: marker.source, message }))
-}
-
-function isInScene(node: SceneNode): boolean {
-  for (let at = node.parent; at; at = at.parent) if (at.tag === "scene") return true
-  return false
 }
 
 const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ""

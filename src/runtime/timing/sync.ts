@@ -1,9 +1,10 @@
 // `syncTo`: a clip lies where its recording lines up with another one.
 
 import { FPS, round, timeProp } from "../../shared/time"
-import { isCut, playbackRate, type SceneNode } from "../scene/node"
+import { isCut, playbackRate, type SceneNode, sceneOf } from "../scene/node"
 import { MEDIA_TAGS } from "../scene/tags"
 import type { MediaLookup } from "./media-lookup"
+import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "./scene-clock"
 import type { Spans } from "./spans"
 
 /**
@@ -20,7 +21,8 @@ export function syncTarget(node: SceneNode): SceneNode | string {
   if (typeof syncTo !== "string" || !syncTo) {
     return "syncTo must be the id of a <video> or <audio> in the same scene."
   }
-  const target = named(sceneOf(node), syncTo)
+  const scene = sceneOf(node)
+  const target = scene && named(scene, syncTo)
   if (!target) return `syncTo names "${syncTo}", but no element in this scene has that id.`
   if (target === node) return `syncTo names "${syncTo}", which is this element. Name the clip to line up with.`
   if (!MEDIA_TAGS.has(target.tag)) {
@@ -71,30 +73,16 @@ function place(clip: SceneNode, media: MediaLookup, spans: Spans, placing: reado
   const { offset, confidence } = measured
   spans.synced.set(clip, { to: target, offset, confidence })
   const sourceGap = offset - sourceIn(target) + sourceIn(clip)
-  const sceneTime = targetClock.offset + targetStart * targetClock.scale + sourceGap / speed
-  return (sceneTime - clock.offset) / clock.scale
+  return (sceneTime(targetClock, targetStart) + sourceGap / speed - clock.offset) / clock.scale
 }
 
 const ownStart = (clip: SceneNode) => timeProp(clip.props.start) ?? 0
 const sourceIn = (clip: SceneNode) => timeProp(clip.props.sourceIn) ?? 0
 
-/** How a time on the clock of the node's parent becomes scene time: offset + time * scale. */
-function parentClock(node: SceneNode): { offset: number; scale: number } {
-  const holders: SceneNode[] = []
-  for (let at = node.parent; at && at.tag !== "scene" && at.tag !== "stage"; at = at.parent) holders.push(at)
-  let offset = 0
-  let scale = 1
-  for (const holder of holders.reverse()) {
-    offset += ownStart(holder) * scale
-    scale /= playbackRate(holder)
-  }
-  return { offset, scale }
-}
-
-function sceneOf(node: SceneNode): SceneNode {
-  let top = node
-  while (top.tag !== "scene" && top.parent) top = top.parent
-  return top
+/** By the props of what holds the node: its spans may not be known yet. */
+function parentClock({ parent }: SceneNode): SceneClock {
+  if (!parent || parent.tag === "scene" || parent.tag === "stage") return SCENE_CLOCK
+  return clockInside(parentClock(parent), { origin: ownStart(parent), rate: playbackRate(parent) })
 }
 
 /** The elements of each scene by id and by address, as of a shape of its world. */

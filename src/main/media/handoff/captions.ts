@@ -1,6 +1,7 @@
 // Caption files: words gathered into cues that read well on any player.
 
 import { joinWords } from "../../../runtime/text/words"
+import { escapeMarkup } from "../../../shared/escape-markup"
 import type { HandoffWord } from "../../../shared/handoff/plan"
 
 export interface Cue {
@@ -48,8 +49,7 @@ export function toSrt(cues: readonly Cue[]): string {
 
 export function toVtt(cues: readonly Cue[]): string {
   const blocks = cues.map(({ start, end, lines }) => {
-    const text = lines.join("\n").replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;")
-    return `${timestamp(start, ".")} --> ${timestamp(end, ".")}\n${text}\n`
+    return `${timestamp(start, ".")} --> ${timestamp(end, ".")}\n${escapeMarkup(lines.join("\n"))}\n`
   })
   return `WEBVTT\n\n${blocks.join("\n")}`
 }

@@ -1,6 +1,7 @@
 // Writes the elements below an `html` element or an `htmlPaint` as markup.
 
 import type { Props, SceneNode } from "../../../runtime/scene/node"
+import { escapeMarkup } from "../../../shared/escape-markup"
 
 /** What a composition hangs on any element; SVG has masks of its own. */
 const DECORATIONS = new Set(["keyframeTrack", "animation", "effect", "shadow", "stroke", "solidPaint", "mask"])
@@ -38,7 +39,7 @@ const UNITLESS = new Set([
 export function serializeHtml(node: SceneNode, isInSvg = false): string {
   return node.children
     .filter(({ tag }) => isInSvg || !DECORATIONS.has(tag))
-    .map((child) => (child.isText ? escaped(child.text) : element(child, isInSvg)))
+    .map((child) => (child.isText ? escapeMarkup(child.text) : element(child, isInSvg)))
     .join("")
 }
 
@@ -50,7 +51,7 @@ function element(node: SceneNode, isInSvg: boolean): string {
     props.innerHTML !== undefined
       ? String(props.innerHTML ?? "")
       : props.textContent !== undefined
-        ? escaped(String(props.textContent ?? ""))
+        ? escapeMarkup(String(props.textContent ?? ""))
         : serializeHtml(node, (isInSvg || tag === "svg") && tag !== "foreignObject")
   return `${start}>${content}</${tag}>`
 }
@@ -59,7 +60,7 @@ function attributes({ innerHTML, textContent, class: own, className, classList, 
   const written = { class: classNames(own, className, classList), style: styleText(style), ...others }
   return Object.entries(written)
     .filter(([name, value]) => !name.startsWith("__") && isSet(value) && typeof value !== "function")
-    .map(([name, value]) => ` ${name}="${escaped(String(value)).replaceAll('"', "&quot;")}"`)
+    .map(([name, value]) => ` ${name}="${escapeMarkup(String(value)).replaceAll('"', "&quot;")}"`)
     .join("")
 }
 
@@ -88,5 +89,3 @@ function styleText(style: unknown): unknown {
 
 const isSet = (value: unknown): value is NonNullable<unknown> =>
   value !== undefined && value !== null && value !== false
-
-const escaped = (text: string) => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;")

@@ -2,7 +2,7 @@
 
 import { parseTranscript } from "../../../runtime/captions/parse-transcript"
 import type { Transcript } from "../../../runtime/captions/transcript"
-import type { SceneNode } from "../../../runtime/scene/node"
+import { type SceneNode, sceneOf } from "../../../runtime/scene/node"
 import { bridge } from "../bridge"
 import type { SourceFile, Sources } from "./sources"
 
@@ -52,7 +52,7 @@ export class Transcripts {
       const file = this.sources.file(src)
       return file && (this.#transcripts.get(file.url) ?? this.#load(file.url, () => this.#read(src, file)))
     }
-    const scene = sceneIdOf(captions)
+    const scene = sceneOf(captions)?.id
     if (scene === undefined) return undefined
     const key = `${scene}\n${seed}`
     const known = this.#transcripts.get(key)
@@ -102,9 +102,3 @@ export class Transcripts {
 }
 
 const isFile = (src: unknown): src is string => typeof src === "string" && src !== ""
-
-function sceneIdOf(node: SceneNode): string | undefined {
-  let at: SceneNode | undefined = node
-  while (at && at.tag !== "scene") at = at.parent
-  return at?.id
-}

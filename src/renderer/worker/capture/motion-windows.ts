@@ -1,11 +1,11 @@
 // When an element moves, in seconds of its scene.
 
 import { cutWindows, isCut, type SceneNode } from "../../../runtime/scene/node"
+import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
 import { Failure } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { timeProp } from "../../../shared/time"
-import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "../scene-clock"
 
 export interface MotionWindow {
   /** What moves it: "fade in". */

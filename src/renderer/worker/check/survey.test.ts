@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { mount, node } from "../../../runtime/scene/test-tree"
 import { resolveWorld } from "../../../runtime/timing/resolve"
-import { SCENE_CLOCK } from "../scene-clock"
+import { SCENE_CLOCK } from "../../../runtime/timing/scene-clock"
 import { gapsIn } from "./coverage"
 import { survey } from "./survey"
 

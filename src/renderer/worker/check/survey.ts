@@ -5,9 +5,9 @@ import type { SceneNode } from "../../../runtime/scene/node"
 import { MEDIA_TAGS, VISUAL_TAGS } from "../../../runtime/scene/tags"
 import { GPU_PAINT_TAGS } from "../../../runtime/shader/gpu-paints"
 import { clipTimeKeyframes, defaultLength, strayDuration } from "../../../runtime/timing/findings"
+import { clockInside, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
 import { EDGE, FPS } from "../../../shared/time"
-import { clockInside, type SceneClock, sceneTime } from "../scene-clock"
 import { error, type Finding, type Range, rounded, warning } from "./finding"
 
 const FRAME = 1 / FPS

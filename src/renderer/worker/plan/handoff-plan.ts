@@ -1,5 +1,6 @@
 // A scene as other programs can take it over: its files, its spoken words, and how much has to stay behind.
 
+import { decibels } from "../../../runtime/animation/gain"
 import { paddedSegments } from "../../../runtime/captions/groups"
 import type { Transcript } from "../../../runtime/captions/transcript"
 import type { SceneNode } from "../../../runtime/scene/node"
@@ -9,7 +10,6 @@ import type { HandoffClip, HandoffPlan, HandoffWord } from "../../../shared/hand
 import type { ResolvedMedia } from "../../../shared/resolved-media"
 import { EDGE } from "../../../shared/time"
 import type { Files } from "./audio-plan"
-import { decibels } from "./sampled-track"
 import { type SceneClip, sceneClips, sourceTime, type Window } from "./scene-clips"
 import { isStyled } from "./styled"
 

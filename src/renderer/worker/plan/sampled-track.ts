@@ -1,5 +1,5 @@
+import { decibels } from "../../../runtime/animation/gain"
 import { sampleTracks } from "../../../runtime/animation/keyframes"
-import { numberOr } from "../../../runtime/prop-numbers"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { clampPan } from "../../../shared/export/pan"
 import type { SampledTrack } from "../../../shared/export/plan"
@@ -15,11 +15,6 @@ export function volumeTrack(clip: SceneClip, sceneDb: number): SampledTrack | un
 
 export function panTrack(clip: SceneClip): SampledTrack | undefined {
   return sampledTrack(clip, "pan", clampPan)
-}
-
-/** A volume as written; minus infinity is silence. */
-export function decibels(volume: unknown): number {
-  return volume === Number.NEGATIVE_INFINITY ? volume : numberOr(volume, 0)
 }
 
 export function trackOf(node: SceneNode, property: string): SceneNode | undefined {

@@ -2,9 +2,9 @@
 
 import type { SceneNode } from "../../../runtime/scene/node"
 import { CONTAINER_TAGS } from "../../../runtime/scene/tags"
+import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
 import { EDGE } from "../../../shared/time"
-import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "../scene-clock"
 
 /** A stretch of time, in seconds of the scene. */
 export type Window = readonly [start: number, end: number]

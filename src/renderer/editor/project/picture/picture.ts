@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js"
-import type { SceneNode } from "../../../../runtime/scene/node"
+import { type SceneNode, sceneOf } from "../../../../runtime/scene/node"
 import { type SceneRate, sceneRate } from "../../../../runtime/timing/frame-rate"
 import { exactRate } from "../../../../shared/frame-rate"
 import { workArea } from "../../../../shared/work-area"
@@ -79,11 +79,4 @@ export function createPicture({ time, tick }: Pick<Playhead, "time" | "tick">) {
       return known && sceneTime.sceneSpan(known, node)
     },
   }
-}
-
-/** The scene that a node is in, or is. */
-function sceneOf(node: SceneNode): SceneNode | undefined {
-  let at: SceneNode | undefined = node
-  while (at && at.tag !== "scene") at = at.parent
-  return at
 }

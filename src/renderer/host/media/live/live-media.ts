@@ -1,7 +1,7 @@
 // The media elements behind a preview: one for each clip, kept in step with the playhead. What they sound like goes
 // through the preview's mix.
 
-import { gainDb } from "../../../../runtime/animation/gain"
+import { decibels, gainDb } from "../../../../runtime/animation/gain"
 import { keyframed } from "../../../../runtime/animation/keyframes"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
@@ -288,5 +288,4 @@ function levelOf({ node, clock }: PlayingClip): number {
   return decibels(keyframed(node, clock.local).volume) + gainDb(node, clock)
 }
 
-const decibels = (volume: unknown) => (typeof volume === "number" && !Number.isNaN(volume) ? volume : 0)
 const gainOf = (level: number) => 10 ** (level / 20)

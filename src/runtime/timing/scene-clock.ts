@@ -1,6 +1,6 @@
 // How the clocks of containers run against that of their scene.
 
-import type { Span } from "../../runtime/timing/spans"
+import type { Span } from "./spans"
 
 /** A time of this clock is `offset + time * scale` seconds of the scene. */
 export interface SceneClock {
@@ -13,6 +13,6 @@ export const SCENE_CLOCK: SceneClock = { offset: 0, scale: 1 }
 export const sceneTime = ({ offset, scale }: SceneClock, time: number) => offset + time * scale
 
 /** The clock of a container's children, given the one that the container's own span is on. */
-export function clockInside(clock: SceneClock, { origin, rate }: Span): SceneClock {
+export function clockInside(clock: SceneClock, { origin, rate }: Pick<Span, "origin" | "rate">): SceneClock {
   return { offset: sceneTime(clock, origin), scale: clock.scale / rate }
 }
