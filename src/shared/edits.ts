@@ -108,14 +108,15 @@ export interface EditResult {
   files: string[]
 }
 
-/** Props that say how the editor shows an element: they live beside the project, never in its source. */
-export const LOCAL_STATE_ATTRS: readonly string[] = [
+/** How the editor shows an element. Where source holds such an attribute, it moves to the view state. */
+export const VIEW_STATE_ATTRS: readonly string[] = [
   "selected",
   "camera",
   "expanded",
   "clipHeight",
   "timeline",
   "playhead",
-  "tracks",
-  "active",
 ]
+
+/** All props that an edit keeps beside the project, never in its source. */
+export const LOCAL_STATE_ATTRS: readonly string[] = [...VIEW_STATE_ATTRS, "tracks", "active"]

@@ -2,6 +2,9 @@
 
 import { round } from "./time"
 
+/** The rates that cameras and editors use. */
+export const STANDARD_RATES = [23.976, 24, 25, 29.97, 30, 48, 50, 59.94, 60, 100, 119.88, 120, 239.76, 240]
+
 export type ExactRate = {
   num: number
   den: number
@@ -25,4 +28,11 @@ export function exactRate(fps: number): ExactRate {
 /** "29.97", "23.976", "24". */
 export function fpsLabel(fps: number): string {
   return String(round(exactRate(fps).value))
+}
+
+/** The standard rate that a probed one stands for: files state averages, and some their clock instead of a rate. */
+export function standardRate(fps: number | undefined): number | undefined {
+  if (!fps || !(fps > 0 && fps <= 250)) return undefined
+  const nearest = STANDARD_RATES.reduce((a, b) => (Math.abs(b - fps) < Math.abs(a - fps) ? b : a))
+  return Math.abs(nearest - fps) / nearest <= 0.01 ? nearest : undefined
 }

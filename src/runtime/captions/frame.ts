@@ -1,8 +1,8 @@
 // What captions show at a moment: the words, their style, and the stretch that moves with the speech.
 
+import { joinWords } from "../../shared/words"
 import { writtenNumber } from "../prop-numbers"
 import { fontWeight, type TextStyle } from "../text/style"
-import { joinWords } from "../text/words"
 import { groupWords, splitLines } from "./groups"
 import {
   CAPTION_PRESETS,

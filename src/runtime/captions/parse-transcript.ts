@@ -1,8 +1,8 @@
 // Reads a transcript from a file: the app's own JSON, a bare list of segments, or SubRip and WebVTT captions.
 // A broken piece is left out and the rest still shows; only JSON that does not parse is an error.
 
+import { joinWords } from "../../shared/words"
 import { writtenNumber } from "../prop-numbers"
-import { joinWords } from "../text/words"
 import type { Segment, Transcript, Word } from "./transcript"
 
 /** The file's name only tells JSON by its ending. */

@@ -1,5 +1,5 @@
+import { WRITTEN_PROPS } from "../../shared/tags"
 import type { SceneNode } from "../scene/node"
-import { WRITTEN_PROPS } from "../scene/tags"
 import { createElement, createTextNode, insertNode, setProp } from "./renderer"
 
 /**

@@ -1,9 +1,9 @@
 // One element or run of text of a mounted composition, the same on both sides of the realm.
 
+import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS } from "../../shared/tags"
 import { timeProp } from "../../shared/time"
 import { type ClipSnapshot, isUnchanged, snapshotOf } from "./clip-snapshot"
 import { cutLayout, isCutList, type Part } from "./keep"
-import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS } from "./tags"
 import type { World } from "./world"
 
 /**

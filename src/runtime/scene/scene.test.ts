@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
+import { COMPOSITION_TAGS, PASCAL_TO_TAG } from "../../shared/tags"
 import { cutParts, isCut, partAddress, type SceneNode } from "./node"
 import { syncSurfaceSize } from "./surface"
-import { COMPOSITION_TAGS, PASCAL_TO_TAG } from "./tags"
 import { append, mount, node } from "./test-tree"
 import { tagged } from "./world"
 

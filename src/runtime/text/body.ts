@@ -1,4 +1,6 @@
 // Paints the laid-out words of a text or of captions, from their shadows up.
+
+import { PAINT_TAGS } from "../../shared/tags"
 import { keyframed } from "../animation/keyframes"
 import { cssColor } from "../color"
 import { fillStyleOf } from "../draw/body/fill-style"
@@ -11,7 +13,6 @@ import { setMix } from "../draw/layer/blend"
 import { drawAsOne } from "../draw/layer/layers"
 import { numberOr } from "../prop-numbers"
 import { type Props, SceneNode } from "../scene/node"
-import { PAINT_TAGS } from "../scene/tags"
 import type { TextLayout, Token } from "./layout"
 import { runSetter } from "./style"
 

@@ -1,11 +1,11 @@
 // Turns a string and its styled ranges into runs of glyphs with places. Wrapping looks at width alone, and the
 // context is only measured with.
 
+import { UNSPACED, unspacedWords } from "../../shared/words"
 import { measureWith } from "./measure"
 import { type StyledRange, type StyledSegment, styledSegments } from "./segments"
 import { applyCase, type Baseline, canvasBaseline, type TextContext, type TextStyle } from "./style"
 import { type Run, visualOrder } from "./visual-order"
-import { UNSPACED, unspacedWords } from "./words"
 
 /** One run as it is drawn, from its left edge. Places are whole pixels, which keeps still text still. */
 export type Token = Run & {

@@ -1,9 +1,9 @@
 // `follow`: captions show the words that a clip beside them plays.
 
+import { MEDIA_TAGS } from "../../shared/tags"
 import type { Transcript } from "../captions/transcript"
 import { followTranscript } from "../scene/keep"
 import { cutWindows, isCut, playbackRate, type SceneNode } from "../scene/node"
-import { MEDIA_TAGS } from "../scene/tags"
 import type { Followed, Span, Spans } from "./spans"
 
 /** The clip that `follow` names, or a sentence that says why it can't be one. */

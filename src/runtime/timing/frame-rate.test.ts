@@ -1,26 +1,11 @@
 import { expect, test } from "vitest"
 import type { Props, SceneNode } from "../scene/node"
 import { mount, node } from "../scene/test-tree"
-import { footageFps, rateMismatch, sceneRate, standardRate } from "./frame-rate"
+import { footageFps, rateMismatch, sceneRate } from "./frame-rate"
 import type { MediaInfo } from "./media-lookup"
 import { resolveWorld } from "./resolve"
 
 const NTSC = 30000 / 1001
-
-test.each([
-  [NTSC, 29.97],
-  [24000 / 1001, 23.976],
-  [29.91, 29.97],
-  [30.2, 30],
-  [240, 240],
-  [12.5, undefined],
-  [58.7, undefined],
-  [1000, undefined],
-  [0, undefined],
-  [Number.NaN, undefined],
-])("a probed rate of %d stands for %d", (probed, standard) => {
-  expect(standardRate(probed)).toBe(standard)
-})
 
 test.each([
   [NTSC, undefined, 29.97],

@@ -1,16 +1,13 @@
 // The frame rate of a scene: its own, or that of the footage that it is cut from, so that no frame is repeated or lost.
 
-import { exactRate, fpsLabel } from "../../shared/frame-rate"
+import { exactRate, fpsLabel, standardRate } from "../../shared/frame-rate"
+import { CONTAINER_TAGS } from "../../shared/tags"
 import { writtenNumber } from "../prop-numbers"
 import type { SceneNode } from "../scene/node"
-import { CONTAINER_TAGS } from "../scene/tags"
 import type { MediaLookup } from "./media-lookup"
 import type { Spans } from "./spans"
 
 export const DEFAULT_FPS = 30
-
-/** The rates that cameras and editors use. */
-export const STANDARD_RATES = [23.976, 24, 25, 29.97, 30, 48, 50, 59.94, 60, 100, 119.88, 120, 239.76, 240]
 
 /** The fastest rate that a scene follows: more frames cost time and memory, and platforms take no more. */
 export const MAX_FOLLOW = 60
@@ -102,11 +99,4 @@ export function footageFps(average?: number, nominal?: number): number | undefin
   // Every second or fourth frame of fast footage is enough.
   while (fps && fps > MAX_FOLLOW) fps = standardRate(fps / 2) ?? DEFAULT_FPS
   return fps ?? ((average ?? 0) > 0 || (nominal ?? 0) > 0 ? DEFAULT_FPS : undefined)
-}
-
-/** The standard rate that a probed one stands for: files state averages, and some their clock instead of a rate. */
-export function standardRate(fps: number | undefined): number | undefined {
-  if (!fps || !(fps > 0 && fps <= 250)) return undefined
-  const nearest = STANDARD_RATES.reduce((a, b) => (Math.abs(b - fps) < Math.abs(a - fps) ? b : a))
-  return Math.abs(nearest - fps) / nearest <= 0.01 ? nearest : undefined
 }

@@ -1,9 +1,9 @@
 // Resolves when everything in a composition plays, from its props and the facts of its media.
 
+import { CONTAINER_TAGS } from "../../shared/tags"
 import { DEFAULT_DURATION, snapTime, timeProp } from "../../shared/time"
 import { transcriptEnd } from "../captions/transcript"
 import { cutParts, isClipPath, isCut, playbackRate, type SceneNode } from "../scene/node"
-import { CONTAINER_TAGS } from "../scene/tags"
 import { followedParts, followTarget } from "./follow"
 import type { MediaInfo, MediaLookup } from "./media-lookup"
 import { type Span, Spans, sequenceDuration } from "./spans"

@@ -1,8 +1,8 @@
 // `syncTo`: a clip lies where its recording lines up with another one.
 
+import { MEDIA_TAGS } from "../../shared/tags"
 import { FPS, round, timeProp } from "../../shared/time"
 import { isCut, playbackRate, type SceneNode, sceneOf } from "../scene/node"
-import { MEDIA_TAGS } from "../scene/tags"
 import type { MediaLookup } from "./media-lookup"
 import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "./scene-clock"
 import type { Spans } from "./spans"

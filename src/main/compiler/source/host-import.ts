@@ -1,5 +1,5 @@
 import { type PluginObj, types as t } from "@babel/core"
-import { HOST_MODULES } from "../../../runtime/scene/tags"
+import { HOST_MODULES } from "../../../shared/tags"
 
 const [HOST] = HOST_MODULES
 

@@ -1,5 +1,5 @@
 import { types as t } from "@babel/core"
-import { VIEW_STATE_ATTRS } from "../../../runtime/scene/tags"
+import { VIEW_STATE_ATTRS } from "../../../shared/edits"
 import { attribute, isComposition, literalId, loopOf, nameOf, type SourceTree, tagOf } from "../../edit/source/tree"
 import { type Literal, literalOf } from "./literal-of"
 
@@ -47,7 +47,7 @@ export function markElements(tree: SourceTree, file: string, views: ElementViews
 
 function takeViewState(opening: t.JSXOpeningElement): Record<string, Literal> | undefined {
   const isViewState = (given: t.Node): given is t.JSXAttribute =>
-    given.type === "JSXAttribute" && VIEW_STATE_ATTRS.has(nameOf(given))
+    given.type === "JSXAttribute" && VIEW_STATE_ATTRS.includes(nameOf(given))
   const found = opening.attributes.filter(isViewState)
   if (found.length === 0) return undefined
   opening.attributes = opening.attributes.filter((given) => !isViewState(given))

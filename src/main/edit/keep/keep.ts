@@ -1,5 +1,5 @@
-import { MEDIA_TAGS } from "../../../runtime/scene/tags"
 import type { KeepEdit } from "../../../shared/edits"
+import { MEDIA_TAGS } from "../../../shared/tags"
 import { round } from "../../../shared/time"
 import { newAttributes, propSplices } from "../attributes"
 import type { Batch } from "../batch"

@@ -1,8 +1,8 @@
 // Caption files: words gathered into cues that read well on any player.
 
-import { joinWords } from "../../../runtime/text/words"
 import { escapeMarkup } from "../../../shared/escape-markup"
 import type { HandoffWord } from "../../../shared/handoff/plan"
+import { joinWords } from "../../../shared/words"
 
 export interface Cue {
   /** Seconds. */

@@ -1,4 +1,4 @@
-import { standardRate } from "../../../runtime/timing/frame-rate"
+import { standardRate } from "../../../shared/frame-rate"
 import { probe } from "../probe"
 import { dropFrameLabel, isDropFrameRate, timecodeSeconds } from "./timecode"
 import type { FactsByPath, SourceFacts } from "./timeline/source"

@@ -2,11 +2,11 @@
 
 import { gradeProblems } from "../../../runtime/grade/problems"
 import type { SceneNode } from "../../../runtime/scene/node"
-import { MEDIA_TAGS, VISUAL_TAGS } from "../../../runtime/scene/tags"
 import { GPU_PAINT_TAGS } from "../../../runtime/shader/gpu-paints"
 import { clipTimeKeyframes, defaultLength, strayDuration } from "../../../runtime/timing/findings"
 import { clockInside, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
+import { MEDIA_TAGS, VISUAL_TAGS } from "../../../shared/tags"
 import { EDGE, FPS } from "../../../shared/time"
 import { error, type Finding, type Range, rounded, warning } from "./finding"
 

@@ -2,11 +2,11 @@
 
 import { decibels, gainFades } from "../../../runtime/animation/gain"
 import { CutPart, type SceneNode } from "../../../runtime/scene/node"
-import { MEDIA_TAGS } from "../../../runtime/scene/tags"
 import type { Spans } from "../../../runtime/timing/spans"
 import { clampPan } from "../../../shared/export/pan"
 import type { AudioClip } from "../../../shared/export/plan"
 import type { ResolvedMedia } from "../../../shared/resolved-media"
+import { MEDIA_TAGS } from "../../../shared/tags"
 import { panTrack, trackOf, volumeTrack } from "./sampled-track"
 import { type SceneClip, sceneClips, sourceTime, type Window } from "./scene-clips"
 

@@ -1,8 +1,8 @@
 // What fills a box, from the bottom up.
 
+import { PAINT_TAGS } from "../../../shared/tags"
 import { keyframed } from "../../animation/keyframes"
 import type { SceneNode } from "../../scene/node"
-import { PAINT_TAGS } from "../../scene/tags"
 import type { Shape } from "../box"
 import type { Clock } from "../clock"
 import { type Drawing, scoped } from "../drawing"

@@ -3,8 +3,8 @@
 import { type Clock, clockOf } from "../../../../runtime/draw/clock"
 import { transitionReach } from "../../../../runtime/draw/transitions"
 import type { SceneNode } from "../../../../runtime/scene/node"
-import { PAINT_TAGS } from "../../../../runtime/scene/tags"
 import type { Spans } from "../../../../runtime/timing/spans"
+import { PAINT_TAGS } from "../../../../shared/tags"
 import { EDGE, FPS } from "../../../../shared/time"
 
 /** How many seconds before its start and after its end a clip counts as near. */

@@ -1,8 +1,8 @@
 // What plays at a moment, and what is about to.
 
 import type { SceneNode } from "../../../../runtime/scene/node"
-import { CONTAINER_TAGS, MEDIA_TAGS } from "../../../../runtime/scene/tags"
 import { clocks, type Span, type Spans } from "../../../../runtime/timing/spans"
+import { CONTAINER_TAGS, MEDIA_TAGS } from "../../../../shared/tags"
 import { EDGE } from "../../../../shared/time"
 import { lineUpOf } from "./line-up"
 

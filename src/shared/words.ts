@@ -1,5 +1,5 @@
-// Words of scripts that are written without spaces between them. Captions, layout and transcription all cut
-// and join words by these rules, so a transcript reads the same wherever it goes.
+// Words of scripts that are written without spaces between them. All that cuts or joins words does so by these rules, so
+// a transcript reads the same wherever it goes.
 
 /** A character of a script written without spaces, or of the punctuation that goes with one. */
 export const UNSPACED =

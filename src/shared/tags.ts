@@ -102,16 +102,6 @@ export const HOST_MODULES = ["@pelmor/jsx"] as const
 /** The one prop in which compiled code gives an element all props that its source writes out: names and values in turn. */
 export const WRITTEN_PROPS = "$"
 
-/** How the editor shows an element. These attributes move to the view state and never reach the tree. */
-export const VIEW_STATE_ATTRS: ReadonlySet<string> = new Set([
-  "selected",
-  "camera",
-  "expanded",
-  "clipHeight",
-  "timeline",
-  "playhead",
-])
-
 /** Components of the reactive framework that do nothing without their import. */
 export const CONTROL_FLOW: ReadonlySet<string> = new Set([
   "For",
