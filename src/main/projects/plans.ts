@@ -4,6 +4,7 @@ import { isRecord } from "../../shared/is-record"
 import type { Label } from "../../shared/plan/labels"
 import { applyPlanPatch, PLAN_KEYS, type Plan, type PlanPatch, readPlan } from "../../shared/plan/plan"
 import { readPackageJson, updatePackageJson } from "../util/package-json"
+import { missingFolder } from "./missing-folder"
 import type { ProjectRecord } from "./registry"
 
 // Each project's plan, read from its package.json: a list of projects costs one look at each file.
@@ -49,7 +50,7 @@ export class Plans {
     { name, dir }: ProjectRecord,
     change: (plan: Record<string, unknown>) => Plan | undefined,
   ): Promise<{ plan: Plan | undefined; isWritten: boolean }> {
-    const mustExist = `The folder of ${name} is missing (moved or deleted), so its plan was not changed; open the project again from where it is now.`
+    const mustExist = missingFolder(name, "its plan was not changed")
     const { pkg, text } = await updatePackageJson(
       dir,
       (pkg) => {

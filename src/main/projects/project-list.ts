@@ -5,6 +5,7 @@ import type { Plan } from "../../shared/plan/plan"
 import { exists, sameFile } from "../util/files"
 import { updatePackageJson } from "../util/package-json"
 import type { Emit } from "./events"
+import { missingFolder } from "./missing-folder"
 import { type AppFolders, adoptFolder } from "./new/adopt-folder"
 import { createFolder } from "./new/create-folder"
 import { folderName } from "./new/folder-name"
@@ -111,7 +112,7 @@ export class ProjectList {
   async rename(record: ProjectRecord, given: string): Promise<FolderRenamed & { record: ProjectRecord }> {
     const name = given.trim()
     if (!name) throw new Failure("invalid-input", "A project needs a name.")
-    const mustExist = `The folder of ${record.name} is missing (moved or deleted), so it was not renamed; open the project again from where it is now.`
+    const mustExist = missingFolder(record.name, "it was not renamed")
     await updatePackageJson(record.dir, (pkg) => Object.assign(pkg, { displayName: name }), { mustExist })
     record.name = name
 

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs"
 import { join, relative } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { bundleProject, type CompileResult, compileProject, type ProjectBundle } from "../compiler/compile"
@@ -11,6 +12,7 @@ import { UndoHistory } from "./history/undo-history"
 import type { ProjectRecord } from "./registry"
 import { Builds } from "./source/builds"
 import { changedPart, SOURCE_FILE, USER_EDIT_FILE } from "./source/file-kinds"
+import { awaitReturn } from "./source/folder-return"
 import { findFile, KnownFiles, readText } from "./source/known-files"
 import { skippedPath } from "./source/listing"
 import { Notices } from "./source/notices"
@@ -47,6 +49,8 @@ export class ProjectState {
   /** Changed files that wait for their turn to be looked at. */
   readonly #arriving = new Map<string, Promise<void>>()
   #watches: { close(): void }[] = []
+  /** Waits for the folder while it is away. */
+  #absence: { close(): void } | undefined
   /** When the watcher last told of a change of the source. */
   #toldAt = Number.NEGATIVE_INFINITY
 
@@ -83,6 +87,7 @@ export class ProjectState {
 
   watch(): void {
     if (this.isWatched || this.hasEnded) return
+    this.#absence?.close()
     void removeStaleTemps(this.dir)
     const tree: TreeWatch = watchTree(
       this.dir,
@@ -90,6 +95,7 @@ export class ProjectState {
       (error) => {
         log("warn", `[watch] ${this.dir}: ${error.message}; watching stopped`)
         this.close()
+        if (!existsSync(this.dir)) this.#absence = awaitReturn(this.dir, () => this.#follow())
       },
     )
     const links = this.surroundings.library()?.watch(this.record.id, () => this.#notices.tell("assets"))
@@ -100,6 +106,7 @@ export class ProjectState {
   close(): void {
     for (const watch of this.#watches) watch.close()
     this.#watches = []
+    this.#absence?.close()
     this.#notices.cancel()
     this.builds.cancel()
   }
@@ -179,6 +186,12 @@ export class ProjectState {
 
   scheduleCompile(): void {
     if (!this.hasEnded) this.builds.schedule()
+  }
+
+  /** Goes on with a project whose folder was away: nobody knows what happened to it there. */
+  #follow(): void {
+    this.watch()
+    this.scheduleCompile()
   }
 
   #tellAgents(path: string, before: string, after: string, source: EditSource, by?: OutsideWriter): void {

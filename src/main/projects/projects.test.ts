@@ -1,5 +1,5 @@
 import { readFileSync, writeFileSync } from "node:fs"
-import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
+import { mkdir, mkdtemp, readFile, rename, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
@@ -205,6 +205,18 @@ test("whoever asks right after a save gets its build, and nobody is told of a mi
     await sleep(Math.random() * 20)
   }
   expect(readLogs({ grep: "with no file event;" })).toEqual([])
+})
+
+test("a project whose folder was away for a while is followed again", async () => {
+  await rename(project.dir, `${project.dir} away`)
+  await vi.waitFor(() => expect(projects.state(project.id).isWatched).toBe(false))
+  expect((await projects.compile(project.id)).ok).toBe(false)
+  await expect(projects.writeText(project.id, "script.md", "Once")).rejects.toThrow("The folder of Trip is missing")
+  await writeFile(join(`${project.dir} away`, "index.tsx"), SOURCE.replace("x={10}", "x={77}"))
+  await rename(`${project.dir} away`, project.dir)
+  await builtWith(`"x",77`)
+  await write("index.tsx", SOURCE.replace("x={10}", "x={78}"))
+  await builtWith(`"x",78`)
 })
 
 test("an imported text that is no source is watched like source", async () => {

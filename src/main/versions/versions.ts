@@ -1,6 +1,7 @@
 import { EventEmitter } from "node:events"
 import { Failure } from "../../shared/failure"
 import { log } from "../log"
+import { requireFolder } from "../projects/missing-folder"
 import type { Projects } from "../projects/projects"
 import { serial } from "../util/serial"
 import { ingest } from "./footage/ingest"
@@ -203,6 +204,7 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
     return serial(`${dir}#versions`, async () => {
       // Its folder was renamed while this waited.
       if (this.projects.get(id).dir !== dir) return this.#turn(id, work, { quick })
+      await requireFolder(this.projects.get(id), "its versions can't be reached")
       const { Repo } = await import("./history/repo")
       const repo = new Repo(dir)
       const aside = await repo.ensure()

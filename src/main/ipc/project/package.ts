@@ -2,6 +2,7 @@ import { join } from "node:path"
 import type { ExportConfig } from "../../../shared/export/settings"
 import type { App } from "../../app"
 import { exportSettings, withExportSettings } from "../../export-settings"
+import { missingFolder } from "../../projects/missing-folder"
 import { usedSkills, withUsedSkill } from "../../projects/settings"
 import { type PackageJson, readPackageJson, updatePackageJson } from "../../util/package-json"
 import type { Handlers } from "../handlers"
@@ -12,7 +13,7 @@ export function packageHandlers({ projects }: App): Handlers {
   const settled = async (project: string, change?: (pkg: PackageJson) => PackageJson): Promise<PackageJson> => {
     const { name, dir } = projects.get(project)
     if (!change) return readPackageJson(join(dir, "package.json"))
-    const mustExist = `The folder of ${name} is missing (moved or deleted), so its settings were not changed; open the project again from where it is now.`
+    const mustExist = missingFolder(name, "its settings were not changed")
     return (await updatePackageJson(dir, (pkg) => void Object.assign(pkg, change(pkg)), { mustExist })).pkg
   }
 

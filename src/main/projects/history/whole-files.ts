@@ -5,6 +5,7 @@ import { Failure } from "../../../shared/failure"
 import { applyRewrites, type Rewrite } from "../../agent/rewrites"
 import { insideRoot } from "../../util/files"
 import { replaceFile } from "../../util/replace-file"
+import { requireFolder } from "../missing-folder"
 import type { ProjectState } from "../project-state"
 import { SOURCE_FILE } from "../source/file-kinds"
 
@@ -37,6 +38,7 @@ export async function writeText(
     throw new Failure("invalid-input", `${path} is outside the project`)
   }
   const name = relative(state.dir, file)
+  await requireFolder(state.record, `${basename(file)} was not saved`)
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
     const before = await textOrNone(file)
     if (expect !== undefined && expect !== before) break
