@@ -11,9 +11,9 @@ import { healAtStart } from "./integrations/integrations"
 import { installIpc } from "./ipc/install-ipc"
 import { log, readLogTail } from "./log"
 import { startLogFile, stopLogFile } from "./log-file"
-import { userDataDir } from "./mcp/token"
 import { markQuit, markRunning, unfinishedRunLine } from "./run-marker"
 import { askRunningCopy } from "./second-launch"
+import { userDataDir } from "./user-data"
 import { guardFrames, installSandboxProtocol } from "./windows/sandbox"
 
 const QUIT_WITHIN_MS = 3000

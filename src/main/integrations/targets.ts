@@ -3,7 +3,7 @@
 import { existsSync } from "node:fs"
 import { homedir } from "node:os"
 import { join } from "node:path"
-import { settingsDir } from "../mcp/token"
+import { settingsDir } from "../user-data"
 import type { ConfigEntry } from "./config/format"
 
 export interface Target {

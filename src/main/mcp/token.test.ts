@@ -1,16 +1,13 @@
 import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterEach, expect, test, vi } from "vitest"
-import { defaultUserDataDir, ensureMcpToken, isAuthorized, mcpTokenPath, readMcpToken, userDataDir } from "./token"
+import { afterEach, expect, test } from "vitest"
+import { ensureMcpToken, isAuthorized, mcpTokenPath, readMcpToken } from "./token"
 
 const folder = mkdtempSync(join(tmpdir(), "pelmor-token-"))
 const modeOf = (path: string) => statSync(path).mode & 0o777
 
-afterEach(() => {
-  vi.unstubAllEnvs()
-  rmSync(folder, { recursive: true, force: true })
-})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
 test("a profile gets one private key on first use", () => {
   const profile = join(folder, "new", "profile")
@@ -38,14 +35,6 @@ test("without a place for the key the failure names it", () => {
   ensureMcpToken(folder)
   const profile = join(mcpTokenPath(folder), "not-a-folder")
   expect(() => ensureMcpToken(profile)).toThrow(`Could not create the MCP key at ${join(profile, "mcp-token")}`)
-})
-
-test("the profile folder is the one asked for, else the system's place for settings", () => {
-  vi.stubEnv("PELMOR_USER_DATA", "")
-  expect(userDataDir()).toBe(defaultUserDataDir())
-  expect(userDataDir()).toMatch(/Pelmor$/)
-  vi.stubEnv("PELMOR_USER_DATA", "/elsewhere")
-  expect(userDataDir()).toBe("/elsewhere")
 })
 
 test("only the exact header opens the endpoint", () => {

@@ -3,29 +3,13 @@
 
 import { randomBytes, timingSafeEqual } from "node:crypto"
 import { chmodSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
-import { homedir } from "node:os"
 import { join } from "node:path"
-import { appEnv } from "../../shared/env"
+import { userDataDir } from "../user-data"
 
 const MCP_TOKEN_FILE = "mcp-token"
 const MCP_TOKEN_ENV = "PELMOR_MCP_TOKEN"
 const TOKEN_BYTES = 32
 const TOKEN_SHAPE = /^[\w-]{32,}$/
-
-export function userDataDir(): string {
-  return appEnv("USER_DATA") ?? defaultUserDataDir()
-}
-
-export function defaultUserDataDir(): string {
-  return join(settingsDir(), "Pelmor")
-}
-
-/** Where programs of this user keep their settings. */
-export function settingsDir(): string {
-  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support")
-  if (process.platform === "win32") return process.env.APPDATA || join(homedir(), "AppData", "Roaming")
-  return process.env.XDG_CONFIG_HOME || join(homedir(), ".config")
-}
 
 export function mcpTokenPath(userData: string): string {
   return join(userData, MCP_TOKEN_FILE)
