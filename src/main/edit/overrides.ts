@@ -1,12 +1,11 @@
 // The props of keyed elements. Source writes such an element once for many renderings, so what one of them has for
 // itself is kept in a file beside it. People write in that file too: whatever else it holds stays.
 
-import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { Edit, SetEdit } from "../../shared/edits"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
-import type { FileWrite } from "../util/files"
+import { type FileWrite, readForWriting } from "../util/files"
 import { parseJsonStrict, readJson } from "../util/json"
 import { splitAddress } from "./batch"
 
@@ -41,10 +40,7 @@ export async function overridesWrite(
   edits: readonly SetEdit[],
 ): Promise<{ skipped: string[]; write?: FileWrite }> {
   const path = pathIn(dir)
-  const before = await readFile(path, "utf8").catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return null
-    throw error
-  })
+  const before = await readForWriting(path)
   const data = parseJsonStrict<unknown>(before ?? "", path, {})
   if (!isRecord(data)) {
     throw new Failure(

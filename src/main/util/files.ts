@@ -1,7 +1,9 @@
+import { isUtf8 } from "node:buffer"
 import { createHash } from "node:crypto"
-import { chmod, lstat, mkdir, readdir, realpath, rename, rm, stat, writeFile } from "node:fs/promises"
+import { chmod, lstat, mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
+import { Failure } from "../../shared/failure"
 
 // A reader sees the whole old file or the whole new one, never half of either: all that the app writes is written
 // beside its place first and then moved there.
@@ -32,6 +34,19 @@ export async function writeFileAtomic(path: string, data: string | Uint8Array): 
     await rm(temp, { force: true })
     throw error
   }
+}
+
+/** Reads a text that will be written back; null for no file. */
+export async function readForWriting(path: string): Promise<string | null> {
+  const bytes = await readFile(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return null
+    throw error
+  })
+  if (bytes && !isUtf8(bytes)) {
+    const why = "is in another encoding, and letters would be lost. Save it as UTF-8 in the program that wrote it."
+    throw new Failure("unsupported", `${basename(path)} ${why}`)
+  }
+  return bytes ? bytes.toString("utf8") : null
 }
 
 /** A name beside a file for its next text, which nothing else takes. */

@@ -1,11 +1,12 @@
 import { readFile } from "node:fs/promises"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
+import { readForWriting } from "./files"
 
 /** Reads a file that is never written back from what was read: whatever is wrong with it, the fallback serves. */
 export async function readJson<T>(path: string, fallback: T): Promise<T> {
   try {
-    return JSON.parse(await readFile(path, "utf8"))
+    return parse(await readFile(path, "utf8"))
   } catch {
     return fallback
   }
@@ -13,19 +14,14 @@ export async function readJson<T>(path: string, fallback: T): Promise<T> {
 
 /** Reads a file that will be written back: only a missing or blank one gives the fallback. */
 export async function readJsonStrict<T>(path: string, fallback: T): Promise<T> {
-  const text = await readFile(path, "utf8").catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return ""
-    throw error
-  })
-  return parseJsonStrict(text, path, fallback)
+  return parseJsonStrict((await readForWriting(path)) ?? "", path, fallback)
 }
 
 /** Parses what a person may have edited: a slip of theirs is named, never replaced by the fallback. */
 export function parseJsonStrict<T>(text: string, path: string, fallback: T): T {
   if (!text.trim()) return fallback
   try {
-    // Some Windows programs begin a file with a byte order mark.
-    return JSON.parse(text.replace(/^\uFEFF/, ""))
+    return parse(text)
   } catch (error) {
     const { line, detail } = fault(text, (error as Error).message)
     const place = line ? ` at line ${line}` : ""
@@ -34,6 +30,11 @@ export function parseJsonStrict<T>(text: string, path: string, fallback: T): T {
       `${path} has a syntax error${place} (${detail}); fix it and try again. Pelmor did not change it.`,
     )
   }
+}
+
+/** Some Windows programs begin a file with a byte order mark. */
+function parse(text: string) {
+  return JSON.parse(text.replace(/^\uFEFF/, ""))
 }
 
 /** What was parsed, if it has named fields. */

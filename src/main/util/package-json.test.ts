@@ -1,3 +1,4 @@
+import { writeFileSync } from "node:fs"
 import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -30,6 +31,17 @@ test("a package.json takes every change made at once, and keeps the order of its
   expect(told).toHaveLength(3)
   expect(told[2]).toEqual([file, text])
   expect(idle).toEqual({ pkg: JSON.parse(text) })
+})
+
+test("what a package manager saves meanwhile stays", async () => {
+  await writeFile(file, '{"name":"trip"}')
+  let isInstalled = false
+  await updatePackageJson(folder, (pkg) => {
+    if (!isInstalled) writeFileSync(file, '{"name":"trip","dependencies":{"three":"1"}}')
+    isInstalled = true
+    pkg.displayName = "Trip"
+  })
+  expect(await readPackageJson(file)).toEqual({ name: "trip", dependencies: { three: "1" }, displayName: "Trip" })
 })
 
 test.each(["[1]", "null", "7", '{"a": 1,}'])("one that holds %s is refused and left as it is", async (text) => {

@@ -1,7 +1,8 @@
 import { join, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
-import { exists, writeFileAtomic } from "./files"
-import { jsonText, readJsonStrict, requireObject } from "./json"
+import { readForWriting } from "./files"
+import { jsonText, parseJsonStrict, readJsonStrict, requireObject } from "./json"
+import { replaceFile } from "./replace-file"
 import { serial } from "./serial"
 
 // A project's package.json belongs to its people as much as to the app: keys that the app does not know, and their
@@ -10,6 +11,8 @@ import { serial } from "./serial"
 export type PackageJson = Record<string, unknown>
 
 type WriteListener = (path: string, text: string) => void
+
+const ATTEMPTS = 10
 
 const listeners = new Set<WriteListener>()
 
@@ -25,7 +28,8 @@ export async function readPackageJson(path: string): Promise<PackageJson> {
 
 /**
  * Reads, changes and writes a project's package.json, one change at a time. `change` edits the object; if it answers
- * false, nothing is written and there is no `text`. With `mustExist` a missing file fails with that sentence.
+ * false, nothing is written and there is no `text`. It is called again when somebody saves the file meanwhile, such as a
+ * package manager. With `mustExist` a missing file fails with that sentence.
  */
 export function updatePackageJson(
   folder: string,
@@ -34,12 +38,15 @@ export function updatePackageJson(
 ): Promise<{ pkg: PackageJson; text?: string }> {
   return serial(`pkg#${resolve(folder)}`, async () => {
     const path = join(folder, "package.json")
-    if (mustExist && !(await exists(path))) throw new Failure("not-found", mustExist)
-    const pkg = await readPackageJson(path)
-    if ((await change(pkg)) === false) return { pkg }
-    const text = jsonText(pkg)
-    for (const tell of listeners) tell(path, text)
-    await writeFileAtomic(path, text)
-    return { pkg, text }
+    for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
+      const before = await readForWriting(path)
+      if (mustExist && before === null) throw new Failure("not-found", mustExist)
+      const pkg = requireObject(parseJsonStrict<unknown>(before ?? "", path, {}), path)
+      if ((await change(pkg)) === false) return { pkg }
+      const text = jsonText(pkg)
+      for (const tell of listeners) tell(path, text)
+      if (await replaceFile(path, text, before)) return { pkg, text }
+    }
+    throw new Failure("conflict", `${path} changes all the time. Nothing was written; try again.`)
   })
 }

@@ -1,9 +1,8 @@
-import { isUtf8 } from "node:buffer"
-import { mkdir, readFile } from "node:fs/promises"
+import { mkdir } from "node:fs/promises"
 import { basename, dirname, relative, resolve } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { applyRewrites, type Rewrite } from "../../agent/rewrites"
-import { insideRoot } from "../../util/files"
+import { insideRoot, readForWriting } from "../../util/files"
 import { replaceFile } from "../../util/replace-file"
 import { requireFolder } from "../missing-folder"
 import type { ProjectState } from "../project-state"
@@ -40,7 +39,7 @@ export async function writeText(
   const name = relative(state.dir, file)
   await requireFolder(state.record, `${basename(file)} was not saved`)
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
-    const before = await textOrNone(file)
+    const before = await readForWriting(file)
     if (expect !== undefined && expect !== before) break
     const text = typeof next === "function" ? next(before) : next
     if (text === before) return { before, text }
@@ -88,16 +87,4 @@ export function rewrite(state: ProjectState, rewrites: readonly Rewrite[]): Prom
       },
     }),
   )
-}
-
-async function textOrNone(file: string): Promise<string | null> {
-  const bytes = await readFile(file).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return null
-    throw error
-  })
-  if (bytes && !isUtf8(bytes)) {
-    const why = "is in another encoding, and letters would be lost. Save it as UTF-8 in the program that wrote it."
-    throw new Failure("unsupported", `${basename(file)} ${why}`)
-  }
-  return bytes ? bytes.toString("utf8") : null
 }
