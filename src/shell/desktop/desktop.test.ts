@@ -50,6 +50,16 @@ test.each([
   await expect(dialogs.open(question)).rejects.toThrow("The file dialog could not be shown: cannot open display")
 })
 
+test("a second question takes the place of the first, which may lie behind the window", async () => {
+  vi.stubEnv("PATH", `${programs}:/usr/bin:/bin`)
+  const asked = await install("zenity", `case "$*" in *first*) exec sleep 60;; esac; echo /clips`)
+  const dialogs = createDialogs("linux")
+  const first = dialogs.open({ pick: "folder", title: "first" })
+  await vi.waitFor(asked)
+  expect(await dialogs.open({ pick: "folder", title: "second" })).toEqual(["/clips"])
+  expect(await first).toEqual([])
+})
+
 test("without a dialog program the user learns what to install", async () => {
   await expect(createDialogs("linux").open({ pick: "folder" })).rejects.toThrow("install the package zenity")
 })

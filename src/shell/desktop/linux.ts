@@ -9,15 +9,21 @@ import { missing, type ProgramError, printedPaths, run } from "./programs"
 
 const OPENED_AFTER_MS = 2000
 
+/** The dialog on screen. Nothing ties it to the window: once it lies behind, whoever asks again needs a new one. */
+let asking: AbortController | undefined
+
 export const linux: Desktop = {
   async pick(question) {
+    asking?.abort()
+    asking = new AbortController()
+    const { signal } = asking
     const isKde = process.env.XDG_CURRENT_DESKTOP?.includes("KDE")
     for (const dialog of isKde ? [kdialog, zenity] : [zenity, kdialog]) {
       try {
-        return printedPaths(await run(dialog.program, dialog.args(question), dialog.env))
+        return printedPaths(await run(dialog.program, dialog.args(question), dialog.env, signal))
       } catch (error) {
         const { code, message } = error as ProgramError
-        if (code === dialog.cancelled) return []
+        if (signal.aborted || code === dialog.cancelled) return []
         if (code !== "ENOENT") throw new Error(`The file dialog could not be shown: ${message}`)
       }
     }

@@ -10,11 +10,16 @@ export interface ProgramError extends Error {
 
 /**
  * Runs a program to its end and gives what it printed. Its arguments reach it as they are: no shell reads them.
- * Fails with its last complaint.
+ * Fails with its last complaint, and when the signal ends it.
  */
-export function run(program: string, args: string[], env: NodeJS.ProcessEnv = {}): Promise<string> {
+export function run(
+  program: string,
+  args: string[],
+  env: NodeJS.ProcessEnv = {},
+  signal?: AbortSignal,
+): Promise<string> {
   return new Promise((resolve, reject) => {
-    const options = { env: { ...process.env, ...env }, maxBuffer: 64 * 1024 * 1024, windowsHide: true }
+    const options = { signal, env: { ...process.env, ...env }, maxBuffer: 64 * 1024 * 1024, windowsHide: true }
     const child = execFile(program, args, options, (error, printed, complaints) => {
       process.off("exit", end)
       if (!error) return resolve(printed)

@@ -28,7 +28,8 @@ export function listHandlers({ projects, versions, exporter, shell, userData }: 
     projects.watch(record.id)
     return record
   }
-  const pickFolder = async (): Promise<string | undefined> => (await shell.dialogs.open({ pick: "folder" }))[0]
+  const pickFolder = async (title: string, startIn: string): Promise<string | undefined> =>
+    (await shell.dialogs.open({ pick: "folder", title, startIn }))[0]
 
   return {
     "project:list": async () => {
@@ -58,11 +59,11 @@ export function listHandlers({ projects, versions, exporter, shell, userData }: 
     },
     "project:open": openWatched,
     "project:pick-folder": async () => {
-      const folder = await pickFolder()
+      const folder = await pickFolder("Open a project's folder", projects.newProjectDir())
       return folder ? openWatched(folder) : null
     },
     "project:set-root": async () => {
-      const folder = await pickFolder()
+      const folder = await pickFolder("Choose where projects go", projects.rootDir)
       if (folder) await projects.setRoot(folder)
       return projects.rootDir
     },
