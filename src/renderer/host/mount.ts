@@ -100,7 +100,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
 
   /** Runs the project and resolves once its tree stands here; fails with the sentence that says why it can't. */
   async run({ code, error, overrides = {} }: CompileInfo): Promise<void> {
-    if (!code) throw new Error(error ?? "There is no compiled code to run.")
+    if (code === undefined) throw new Error(error ?? "There is no compiled code to run.")
     if (this.#hasRun || this.#ended) throw new Error("This mount has already run.")
     this.#hasRun = true
     this.overrides = overrides

@@ -29,7 +29,11 @@ export function Monitor(props: { project: EditorProject }) {
     drawing = 0
     const mount = project.mount()
     const scene = project.scene()
-    if (!mount || !scene) return
+    if (!mount || !scene) {
+      // Nothing stands there, not the last scene either.
+      canvas.width = 0
+      return
+    }
     const { width, height } = frameSize(scene)
     const fit = Math.min(room().width / width, room().height / height)
     const scale = fit * devicePixelRatio
@@ -45,7 +49,7 @@ export function Monitor(props: { project: EditorProject }) {
 
   return (
     <div class="monitor" ref={holder}>
-      <canvas ref={canvas} />
+      <canvas ref={canvas} width={0} height={0} />
     </div>
   )
 }

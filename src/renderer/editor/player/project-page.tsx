@@ -38,25 +38,36 @@ export function ProjectPage(props: { project: EditorProject }) {
         <Monitor project={project} />
         <Switch>
           <Match when={project.compileError()}>
-            {(error) => (
-              <div class="message" role="alert">
-                <h2>The source doesn't compile</h2>
-                <pre>{error()}</pre>
-              </div>
-            )}
+            {(error) => <Mistake title="The source doesn't compile" error={error()} />}
+          </Match>
+          <Match when={project.renderError()}>
+            {(error) => <Mistake title="The project stops with an error" error={error()} />}
+          </Match>
+          <Match when={!project.mount()}>
+            <div class="message opening">
+              <p>Opening …</p>
+            </div>
           </Match>
           <Match when={isEmpty(project)}>
             <div class="message">
-              <p>
-                This scene is empty. Write into <code>{project.info()?.dir}</code> with any editor: the picture follows
-                each save.
-              </p>
+              <p>{project.scene() ? "This scene is empty." : "This project has no scene."} Write into</p>
+              <code>{project.info()?.dir}</code>
+              <p>with any editor: the picture follows each save.</p>
             </div>
           </Match>
         </Switch>
       </section>
       <Transport project={project} />
     </main>
+  )
+}
+
+function Mistake(props: { title: string; error: string }) {
+  return (
+    <div class="message" role="alert">
+      <h2>{props.title}</h2>
+      <pre>{props.error}</pre>
+    </div>
   )
 }
 
@@ -83,5 +94,5 @@ function HistoryButton(props: { project: EditorProject; redo?: boolean }) {
 
 function isEmpty({ calm, scene }: EditorProject): boolean {
   calm()
-  return scene()?.nodeChildren().length === 0
+  return !scene()?.nodeChildren().length
 }

@@ -3,7 +3,7 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import type { InspectControl } from "../../../../shared/inspect-control"
 import type { CompileInfo } from "../../../host/mount"
 import type { RemoteHost } from "../../../host/remote-host"
-import { errText, notify } from "../../toast"
+import { errText, notify, setToast } from "../../toast"
 import type { Main } from "../main"
 import type { Selection } from "../panels/selection"
 import type { TimelineLink } from "../panels/timeline-link"
@@ -43,6 +43,8 @@ export type Build = ReturnType<typeof createBuild>
 export function createBuild(parts: BuildParts) {
   const { id, main, picture, playhead, view, timeline } = parts
   const [compileError, setCompileError] = createSignal<string | null>(null)
+  /** What the newest build failed with as it ran. */
+  const [renderError, setRenderError] = createSignal<string | null>(null)
   /** The constants of the source that the inspector can change. */
   const [controls, setControls] = createSignal<readonly InspectControl[]>([])
   /** The source files of the build, relative to the project, in the order in which they load. */
@@ -63,7 +65,7 @@ export function createBuild(parts: BuildParts) {
     })
     if (!build || !isCurrent()) return
     setCompileError(build.ok ? null : (build.error ?? "Compile failed"))
-    if (!build.code) return
+    if (build.code === undefined) return
     if (build.files) setFiles(build.files)
 
     const next = parts.openMount(inspectValues(picture.mount()?.host, build.controls), playhead.bump)
@@ -79,6 +81,7 @@ export function createBuild(parts: BuildParts) {
     } catch (error) {
       next.destroy()
       if (!isCurrent()) return
+      setRenderError(errText(error))
       notify(`Project failed to render: ${errText(error)}`, "error")
       main.invoke("app:log", "error", `[render] ${errText(error)}`, "editor").catch(() => {})
       return
@@ -98,7 +101,10 @@ export function createBuild(parts: BuildParts) {
     timeline.laneMemory.mounted()
     next.media.takeOver()
     picture.mount()?.destroy()
+    // The mistake is mended: nobody should go looking for it.
+    if (renderError()) setToast(null)
     batch(() => {
+      setRenderError(null)
       setControls(build.controls ?? [])
       view.receiveView(build.view)
       for (const scene of world.scenes()) applyActive(scene, view.view())
@@ -114,6 +120,7 @@ export function createBuild(parts: BuildParts) {
 
   return {
     compileError,
+    renderError,
     controls,
     files,
     remount,
