@@ -87,7 +87,9 @@ export class ProjectState {
 
   watch(): void {
     if (this.isWatched || this.hasEnded) return
-    this.#absence?.close()
+    const wasAway = this.#absence !== undefined
+    if (wasAway && !existsSync(this.dir)) return
+    this.#endAbsence()
     void removeStaleTemps(this.dir)
     const tree: TreeWatch = watchTree(
       this.dir,
@@ -95,18 +97,20 @@ export class ProjectState {
       (error) => {
         log("warn", `[watch] ${this.dir}: ${error.message}; watching stopped`)
         this.close()
-        if (!existsSync(this.dir)) this.#absence = awaitReturn(this.dir, () => this.#follow())
+        if (!existsSync(this.dir)) this.#absence = awaitReturn(this.dir, () => this.watch())
       },
     )
     const links = this.surroundings.library()?.watch(this.record.id, () => this.#notices.tell("assets"))
     this.#watches = links ? [tree, links] : [tree]
+    // Nobody told what happened to it there.
+    if (wasAway) this.scheduleCompile()
   }
 
   /** Stops watching. What is known of the project stays, and the next build catches up with the disk. */
   close(): void {
     for (const watch of this.#watches) watch.close()
     this.#watches = []
-    this.#absence?.close()
+    this.#endAbsence()
     this.#notices.cancel()
     this.builds.cancel()
   }
@@ -188,10 +192,9 @@ export class ProjectState {
     if (!this.hasEnded) this.builds.schedule()
   }
 
-  /** Goes on with a project whose folder was away: nobody knows what happened to it there. */
-  #follow(): void {
-    this.watch()
-    this.scheduleCompile()
+  #endAbsence(): void {
+    this.#absence?.close()
+    this.#absence = undefined
   }
 
   #tellAgents(path: string, before: string, after: string, source: EditSource, by?: OutsideWriter): void {

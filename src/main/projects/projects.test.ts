@@ -207,17 +207,25 @@ test("whoever asks right after a save gets its build, and nobody is told of a mi
   expect(readLogs({ grep: "with no file event;" })).toEqual([])
 })
 
-test("a project whose folder was away for a while is followed again", async () => {
-  await rename(project.dir, `${project.dir} away`)
-  await vi.waitFor(() => expect(projects.state(project.id).isWatched).toBe(false))
-  expect((await projects.compile(project.id)).ok).toBe(false)
-  await expect(projects.writeText(project.id, "script.md", "Once")).rejects.toThrow("The folder of Trip is missing")
-  await writeFile(join(`${project.dir} away`, "index.tsx"), SOURCE.replace("x={10}", "x={77}"))
-  await rename(`${project.dir} away`, project.dir)
-  await builtWith(`"x",77`)
-  await write("index.tsx", SOURCE.replace("x={10}", "x={78}"))
-  await builtWith(`"x",78`)
-})
+test.each([true, false])(
+  "a project whose folder was away is followed again; asked for at once: %s",
+  async (isAsked) => {
+    await rename(project.dir, `${project.dir} away`)
+    await vi.waitFor(() => expect(projects.state(project.id).isWatched).toBe(false))
+    projects.watch(project.id)
+    expect((await projects.compile(project.id)).ok).toBe(false)
+    await expect(projects.writeText(project.id, "script.md", "Once")).rejects.toThrow("The folder of Trip is missing")
+    await writeFile(join(`${project.dir} away`, "index.tsx"), SOURCE.replace("x={10}", "x={77}"))
+    await rename(`${project.dir} away`, project.dir)
+    if (isAsked) {
+      projects.watch(project.id)
+      expect((await projects.compile(project.id)).ok).toBe(true)
+    }
+    await builtWith(`"x",77`)
+    await write("index.tsx", SOURCE.replace("x={10}", "x={78}"))
+    await builtWith(`"x",78`)
+  },
+)
 
 test("an imported text that is no source is watched like source", async () => {
   await write("look.glsl", "one")
