@@ -1,7 +1,9 @@
 import { randomUUID } from "node:crypto"
-import pLimit, { type LimitFunction } from "p-limit"
+import pLimit from "p-limit"
 import { Failure, type FailureCode } from "../../shared/failure"
 import type { Caller, Calls, Page } from "../../shell/shell"
+
+const POOLED_AT_ONCE = 3
 
 export interface CallOptions {
   signal?: AbortSignal
@@ -16,15 +18,13 @@ type Reply = (caller: Caller, ok: boolean, value: unknown) => void
 /** Calls a page's methods by name. Whatever becomes of the page, every call ends and gives its place back. */
 export class RendererCalls {
   readonly #replies = new Map<string, Reply>()
-  readonly #pool: LimitFunction
+  readonly #pool = pLimit(POOLED_AT_ONCE)
 
   /** `target` gives the page to call, once it is ready for calls. */
   constructor(
     calls: Calls,
     private readonly target: () => Promise<Page>,
-    limit = 3,
   ) {
-    this.#pool = pLimit(limit)
     calls.handle("rpc:reply", (caller: Caller, id: string, ok: boolean, value: unknown) =>
       this.#replies.get(id)?.(caller, ok, value),
     )

@@ -1,4 +1,4 @@
 /** A name that every file system accepts: what a person or a project calls a scene may hold any character. */
-export function safeName(name: string, fallback = "export"): string {
-  return name.replace(/[/\\:*?"<>|]+/g, "-") || fallback
+export function safeName(name: string): string {
+  return name.replace(/[/\\:*?"<>|]+/g, "-") || "export"
 }
