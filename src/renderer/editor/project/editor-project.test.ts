@@ -14,15 +14,18 @@ const box = () => node("rect", { __source: "index.tsx:box", start: 2, end: 4 })
 /** What the scene holds in its next build. */
 let elements: () => SceneNode[]
 let build: Partial<ProjectBuild>
+let run: () => Promise<void>
 let opened: TestProject
 let project: TestProject["project"]
 
 beforeEach(async () => {
   elements = () => [title(), box()]
   build = {}
+  run = async () => {}
   opened = testProject(
     () => scene({}, ...elements()),
     () => build,
+    () => run(),
   )
   project = opened.project
   await project.load()
@@ -64,6 +67,20 @@ test("a source that doesn't compile says why, over the picture that stood", asyn
   build = {}
   await opened.tell("project:changed", "film")
   expect([project.compileError(), opened.mounts.length]).toEqual([null, 2])
+})
+
+test("a project that stops with an error says so until it is mended, one that never ends gives way to the next", async () => {
+  run = async () => {
+    throw new Error("No budget left")
+  }
+  await opened.tell("project:changed", "film")
+  expect([project.renderError(), toast()?.text]).toEqual(["No budget left", "Project failed to render: No budget left"])
+  run = () => new Promise(() => {})
+  await opened.tell("project:changed", "film")
+  run = async () => {}
+  await opened.tell("project:changed", "film")
+  expect([project.renderError(), toast(), project.mount() === opened.mounts[3]]).toEqual([null, null, true])
+  expect(opened.mounts[2]!.destroy).toHaveBeenCalled()
 })
 
 test("the selection outlasts a change of the source, without what is gone", async () => {

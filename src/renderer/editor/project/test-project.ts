@@ -20,8 +20,15 @@ export interface TestProject {
   mounts: PreviewMount[]
 }
 
-/** An open project without a window: `build` says what it compiles to each time, `tree` what that renders. */
-export function testProject(tree: () => SceneNode, build: () => Partial<ProjectBuild> = () => ({})): TestProject {
+/**
+ * An open project without a window: `build` says what it compiles to each time, `tree` what that renders, `run` how its
+ * code does.
+ */
+export function testProject(
+  tree: () => SceneNode,
+  build: () => Partial<ProjectBuild> = () => ({}),
+  run = async () => {},
+): TestProject {
   const listeners = new Map<string, Set<(...values: never[]) => void>>()
   const mounts: PreviewMount[] = []
   const written: EditResult = { skipped: [], inserted: [], ids: {}, files: ["index.tsx"] }
@@ -44,7 +51,7 @@ export function testProject(tree: () => SceneNode, build: () => Partial<ProjectB
     },
   }
   const openMount: OpenMount = (inspect, onChange) => {
-    const mount = testMount(tree(), inspect, onChange)
+    const mount = testMount(tree(), run, inspect, onChange)
     mounts.push(mount)
     return mount
   }
@@ -88,7 +95,12 @@ export function testDisplay(): (ms?: number) => void {
 /** Lets everything happen that waits for nothing but its turn. */
 export const settled = () => new Promise<void>((end) => setImmediate(end))
 
-function testMount(tree: SceneNode, inspect: Record<string, unknown>, onChange: () => void): PreviewMount {
+function testMount(
+  tree: SceneNode,
+  run: () => Promise<void>,
+  inspect: Record<string, unknown>,
+  onChange: () => void,
+): PreviewMount {
   const world = mountTree(tree)
   world.onChange(onChange)
   const media = {
@@ -105,7 +117,7 @@ function testMount(tree: SceneNode, inspect: Record<string, unknown>, onChange: 
     media,
     host: new RemoteHost(inspect, () => {}),
     spans: () => resolveWorld(world.stage, media),
-    run: vi.fn(async () => {}),
+    run,
     setPlayback: vi.fn(),
     destroy: vi.fn(),
   }

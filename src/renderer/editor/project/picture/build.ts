@@ -69,6 +69,8 @@ export function createBuild(parts: BuildParts) {
     if (build.files) setFiles(build.files)
 
     const next = parts.openMount(inspectValues(picture.mount()?.host, build.controls), playhead.bump)
+    // One that is not on show by now never will be: its code may run without end.
+    if (latest !== picture.mount()) latest?.destroy()
     latest = next
     // What follows the clock comes up as it is now, not as it was at 0.
     next.host.setTime(playhead.time())
@@ -130,7 +132,7 @@ export function createBuild(parts: BuildParts) {
     },
     end(): void {
       hasEnded = true
-      picture.mount()?.destroy()
+      for (const mount of new Set([picture.mount(), latest])) mount?.destroy()
     },
   }
 }
