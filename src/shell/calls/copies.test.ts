@@ -10,6 +10,7 @@ test("a copy holds every kind of value that a call may carry", () => {
     part: new Uint16Array([1, 2, 3]).subarray(1),
     dates: [new Date(5), new Date(Number.NaN)],
     map: new Map<unknown, unknown>([[{ key: 1 }, new Set([undefined, new Map()])]]),
+    long: ['\ufeffÄ\0"'.repeat(20_000), `\ud800${" ".repeat(70_000)}`],
     looksLikeAMark: { $: ["Map", [[undefined, { $: 1 }]]] },
     error: Object.assign(new TypeError("Too late."), { code: "busy" }),
   }

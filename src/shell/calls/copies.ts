@@ -8,6 +8,9 @@ export interface Copy {
 
 type Mark = { $: [kind: string, content?: unknown] }
 
+/** JSON would escape a longer text and carry it on the socket, which takes several times as long. */
+const LONG_TEXT = 64 << 10
+
 /** Takes a copy as the value is now; its arrays still are the value's own memory. Cycles have no copy. */
 export function copyOut(value: unknown): Copy {
   const arrays: Uint8Array[] = []
@@ -26,6 +29,7 @@ export function copyIn({ text, arrays }: Copy): unknown {
 function toPlain(value: unknown, arrays: Uint8Array[]): unknown {
   switch (typeof value) {
     case "string":
+      return value.length >= LONG_TEXT && value.isWellFormed() ? markText(value, arrays) : value
     case "boolean":
       return value
     case "number":
@@ -93,6 +97,10 @@ function markSpecial(object: object, arrays: Uint8Array[]): Mark | undefined {
   }
 }
 
+function markText(text: string, arrays: Uint8Array[]): Mark {
+  return mark("text", arrays.push(new TextEncoder().encode(text)) - 1)
+}
+
 function mark(kind: string, content?: unknown): Mark {
   return { $: content === undefined ? [kind] : [kind, content] }
 }
@@ -120,6 +128,8 @@ function unmark({ $: [kind, content] }: Mark, arrays: Uint8Array[]): unknown {
       return Number(content)
     case "bigint":
       return BigInt(content as string)
+    case "text":
+      return new TextDecoder("utf-8", { ignoreBOM: true }).decode(arrays[content as number])
     case "fields":
       return Object.fromEntries((content as [string, unknown][]).map(([key, value]) => [key, fromPlain(value, arrays)]))
     case "Date":
