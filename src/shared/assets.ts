@@ -1,4 +1,5 @@
 import type { ProbeResult } from "./probe"
+import { round } from "./time"
 
 // The files of an asset library, by what they can be used as.
 
@@ -45,7 +46,7 @@ export function assetProbe(kind: AssetKind, { duration, width, height, tracks }:
     width,
     height,
     hasAudio: audio && true,
-    fps: video?.fps && Math.round(video.fps * 1000) / 1000,
+    fps: video?.fps && round(video.fps),
     codec: video?.codec,
     audioCodec: audio?.codec,
     sampleRate: audio?.sampleRate,

@@ -1,6 +1,7 @@
 // The curves that every animated value goes through.
 
 import { clamp } from "../../shared/numbers"
+import { round } from "../../shared/time"
 
 /** From progress in time to progress in value: 0 stays 0 and 1 stays 1, but a spring passes 1 on its way. */
 export type Easing = (progress: number) => number
@@ -82,8 +83,8 @@ export function spring(bounce: number, durationMs: number): Easing {
   const b = clamp(bounce, -1, 1)
   const turn = (2 * Math.PI) / (clamp(durationMs, 10, 10_000) / 1000)
   const damp = b >= 0 ? (1 - b) * 2 * turn : (2 * turn) / (1 + b)
-  const stiffness = toThousandths(clamp(turn ** 2, 1e-11, 10_000))
-  const damping = toThousandths(clamp(damp, 1e-11, 300))
+  const stiffness = round(clamp(turn ** 2, 1e-11, 10_000))
+  const damping = round(clamp(damp, 1e-11, 300))
   const position = springPosition(stiffness, damping)
   const settled = settlingTime(position)
   return (progress) => (progress === 0 || progress === 1 ? progress : position(progress * settled))
@@ -109,5 +110,3 @@ function settlingTime(position: (seconds: number) => number): number {
   }
   return sample * 0.02
 }
-
-const toThousandths = (n: number) => Math.round(n * 1000) / 1000

@@ -3,7 +3,7 @@
 
 import { computed } from "../animation/computed"
 import { keyframed } from "../animation/keyframes"
-import { numberOr } from "../prop-numbers"
+import { frameSize } from "../scene/frame-size"
 import { isClipPath, type SceneNode } from "../scene/node"
 import { drawTextBackground } from "../text/background"
 import { drawText } from "../text/body"
@@ -26,8 +26,7 @@ export function drawScene(ctx: Canvas2D, scene: SceneNode, time: number, options
   // A preview may be folded away, and layers without pixels can't be put together.
   if (ctx.canvas.width === 0 || ctx.canvas.height === 0) return
   const props = keyframed(scene, time)
-  const width = numberOr(props.width, 1920)
-  const height = numberOr(props.height, 1080)
+  const { width, height } = frameSize({ props })
   const drawing: Drawing = {
     ...options,
     ctx,

@@ -1,3 +1,4 @@
+import type { ResolvedInfo } from "../../shared/resolved-media"
 import type { Transcript } from "../captions/transcript"
 import type { SceneNode } from "../scene/node"
 
@@ -11,22 +12,8 @@ export interface MediaLookup {
   sync?(reference: string, clip: string): SyncResult | null
 }
 
-/** The probed facts of a file. */
-export type MediaInfo = {
-  /** Seconds. */
-  duration?: number
-  width?: number
-  height?: number
-  hasAudio?: boolean
-  /** Channels of the first audio stream. */
-  audioChannels?: number
-  hasVideo?: boolean
-  /** How many pictures an image sequence has. */
-  frames?: number
-  /** The average rate of the first video stream. */
-  fps?: number
-  /** The rate that a file of varying rate states beside its average. */
-  nominalFps?: number
+/** The facts of a file. */
+export type MediaInfo = Omit<ResolvedInfo, "type" | "frameFiles"> & {
   error?: string
   /** The file is in the library but can't be reached; the other facts are what it was. */
   offline?: boolean

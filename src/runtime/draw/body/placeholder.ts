@@ -1,5 +1,6 @@
 // What stands in for media that can't be shown, so that no export quietly ships a wrong frame.
 
+import { srcFileName } from "../../../shared/src-name"
 import type { Props, SceneNode } from "../../scene/node"
 import type { Canvas2D, Drawing } from "../drawing"
 
@@ -38,6 +39,6 @@ function drawOffline(ctx: Canvas2D, src: string, width: number, height: number):
     ctx.fillText(text, width / 2, y, width * 0.92)
   }
   write("Media Offline", 700, size, height / 2 - 0.3 * size)
-  write(src.split(/[/\\]/).at(-1)!, 500, 0.4 * size, height / 2 + 0.55 * size)
+  write(srcFileName(src), 500, 0.4 * size, height / 2 + 0.55 * size)
   ctx.restore()
 }

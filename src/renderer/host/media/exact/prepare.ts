@@ -3,6 +3,7 @@
 import { fitted } from "../../../../runtime/draw/body/picture"
 import type { Size } from "../../../../runtime/draw/box"
 import { drawnBox } from "../../../../runtime/draw/drawn-box"
+import { frameSize } from "../../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
 import { timeProp } from "../../../../shared/time"
@@ -128,14 +129,9 @@ interface DrawnSize extends Size {
 
 /** The box that the clip or the paint's holder draws now. */
 function boxSize({ scene, time, spans }: ExactFrame, { holder }: NearClip): DrawnSize {
-  if (holder === scene) {
-    const { width, height } = scene.props
-    return { width: sideOr(width, 1920), height: sideOr(height, 1080), scale: 1 }
-  }
+  if (holder === scene) return { ...frameSize(scene), scale: 1 }
   return drawnBox(holder, time, spans, true) ?? { width: 100, height: 100, scale: 1 }
 }
-
-const sideOr = (side: unknown, usual: number) => (typeof side === "number" && side > 0 ? side : usual)
 
 function prepareMasks(
   { sources, masks, pictures }: ExactParts,
