@@ -109,6 +109,8 @@ test("after a quit or a crash in the middle the queue says so, and a retry makes
   expect(plan.path).toBe(join(place, "film 2.mp4"))
   await next.export(plan.path, {}, plan.config, plan).finished
   expect(await readdir(place)).toEqual(["film 2.mp4", "film.mp4"])
+  // Or it would save its queue while the folder is removed.
+  await next.exporter.close()
   await rm(file)
 })
 
