@@ -98,7 +98,8 @@ test("a film is made, looked at, exported, saved, broken and restored", async ()
   expect(await colorAt(pictures[1]!, 10, 10)).toEqual([0, 0, 255])
 
   const told: unknown[] = []
-  const exported = await done("export", { projectId, id: "main" }, ({ message }) => told.push(message))
+  // Agents fill in what they could leave out.
+  const exported = await done("export", { projectId, id: "main", path: "" }, ({ message }) => told.push(message))
   expect(exported.data).toMatchObject({ path: join(dir, "exports", "main.mp4"), width: 320, height: 180, duration: 2 })
   expect(told).toContain("frame 16 of 50")
   const { data: probed } = await done("media_probe", { path: exported.data.path })

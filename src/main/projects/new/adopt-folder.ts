@@ -3,9 +3,9 @@ import { basename, join } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { resolveEntry } from "../../compiler/compile"
 import { log } from "../../log"
-import { writeFileAtomic } from "../../util/files"
 import { readPackageJson, updatePackageJson } from "../../util/package-json"
 import { newRecordId } from "../../util/record-id"
+import { replaceFile } from "../../util/replace-file"
 import { ensureAgentGuide } from "./agents-guide"
 import { ensureTypes } from "./element-types"
 import { packageName } from "./folder-name"
@@ -54,7 +54,8 @@ async function entryOf(dir: string): Promise<string> {
   try {
     return await resolveEntry(dir)
   } catch {
-    await writeFileAtomic(join(dir, "index.tsx"), STARTER)
+    // Agents open a new folder and write its first file at the same time.
+    await replaceFile(join(dir, "index.tsx"), STARTER, null)
     return resolveEntry(dir)
   }
 }

@@ -1,26 +1,28 @@
 import { join } from "node:path"
-import { exists, writeFileAtomic } from "../../util/files"
-import { readText } from "../source/known-files"
+import { exists, readForWriting } from "../../util/files"
+import { replaceFile } from "../../util/replace-file"
 
 // Each project tells the coding agents that open it what it is. The person's own notes stand below the mark.
 
 export const MARK = "<!-- Pelmor writes everything above this line. Notes of your own below it are kept. -->"
 
-/** Writes or refreshes the app's part of `AGENTS.md`; a file without the mark is not the app's. */
+/**
+ * Writes or refreshes the app's part of `AGENTS.md`; a file without the mark is not the app's. One that somebody saves
+ * meanwhile is refreshed when the project is opened next.
+ */
 export async function ensureAgentGuide(folder: string, name: string, docsDir: string): Promise<void> {
   const guide = agentsGuide(name, folder, docsDir)
   const path = join(folder, "AGENTS.md")
-  if (!(await exists(path))) await writeFileAtomic(path, guide)
-  else {
-    const text = await readText(path)
-    const mark = text?.indexOf(MARK) ?? -1
-    if (mark >= 0) {
-      const refreshed = guide + text!.slice(mark + MARK.length + 1)
-      if (refreshed !== text) await writeFileAtomic(path, refreshed)
-    }
-  }
+  const text = await readForWriting(path)
+  const refreshed = text === null ? guide : withNotes(guide, text)
+  if (refreshed !== text) await replaceFile(path, refreshed, text)
   const pointer = join(folder, "CLAUDE.md")
-  if (!(await exists(pointer))) await writeFileAtomic(pointer, "@AGENTS.md\n")
+  if (!(await exists(pointer))) await replaceFile(pointer, "@AGENTS.md\n", null)
+}
+
+function withNotes(guide: string, text: string): string {
+  const mark = text.indexOf(MARK)
+  return mark < 0 ? text : guide + text.slice(mark + MARK.length + 1)
 }
 
 export function agentsGuide(name: string, folder: string, docsDir: string): string {

@@ -89,7 +89,7 @@ async function render(project: ProjectRecord, asked: Asked, context: ToolContext
   const { scene, path, range, overwrite, allowOffline } = asked
   await app.ensureCompiles(project.id)
   const config = normalizeConfig(await settingsFor(project, asked, context), path)
-  const wanted = path ?? defaultTarget(project.dir, scene, config.format)
+  const wanted = path || defaultTarget(project.dir, scene, config.format)
   // From here to the job's start nothing waits, so no other export can take the name.
   const free = overwrite ? wanted : freePath(wanted, app.exporter.queue.pathTaken)
   const request = { projectId: project.id, sceneId: scene, path: free, config, range, allowOffline }
