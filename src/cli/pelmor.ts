@@ -5,7 +5,7 @@ import { installed } from "../main/integrations/integrations"
 import { appCommand } from "../main/integrations/launch"
 import { targets } from "../main/integrations/targets"
 import { mcpUrl } from "../main/mcp/address"
-import { Failure } from "../shared/failure"
+import { invalidInput } from "../shared/failure"
 import { isRecord } from "../shared/is-record"
 import { serveAgent } from "./bridge/serve-agent"
 import { callTool } from "./call-tool"
@@ -43,7 +43,7 @@ const commands: Record<string, (args: string[]) => Promise<boolean>> = {
   },
 
   async call([tool, json = "{}"]) {
-    if (!tool) throw new Failure("invalid-input", "Name the tool to call, e.g. pelmor call projects")
+    if (!tool) throw invalidInput("Name the tool to call, e.g. pelmor call projects")
     const { texts, failed } = await callTool(tool, argumentsFrom(json))
     for (const text of texts) console.log(text)
     return !failed
@@ -67,7 +67,7 @@ function argumentsFrom(json: string): Record<string, unknown> {
     const args = JSON.parse(json)
     if (isRecord(args)) return args
   } catch {}
-  throw new Failure("invalid-input", `The tool's arguments must be one JSON object, e.g. '{"name":"value"}'`)
+  throw invalidInput(`The tool's arguments must be one JSON object, e.g. '{"name":"value"}'`)
 }
 
 const [name = "", ...args] = process.argv.slice(2)

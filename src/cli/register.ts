@@ -1,7 +1,7 @@
 import { install, installed, uninstall } from "../main/integrations/integrations"
 import { selfLaunch } from "../main/integrations/launch"
 import { targets } from "../main/integrations/targets"
-import { Failure } from "../shared/failure"
+import { invalidInput } from "../shared/failure"
 import { dist } from "./running-app"
 
 export const connect = (args: string[]) => forTargets(args, (name) => install(name, selfLaunch(dist)))
@@ -32,7 +32,7 @@ async function forTargets(args: string[], act: (name: string) => Promise<string>
 async function targetsNamed(name: string): Promise<string[]> {
   const all = Object.keys(targets())
   if (all.includes(name)) return [name]
-  if (name !== "all") throw new Failure("invalid-input", `Unknown target ${name}; one of ${all.join(", ")}, all`)
+  if (name !== "all") throw invalidInput(`Unknown target ${name}; one of ${all.join(", ")}, all`)
   const states = await installed()
   return all.filter((target) => states[target]!.detected)
 }

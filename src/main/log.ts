@@ -1,4 +1,4 @@
-import { Failure } from "../shared/failure"
+import { invalidInput } from "../shared/failure"
 import { appendToLogFile, logFileTail } from "./log-file"
 
 // One log for the whole app. The newest lines stay in memory for agents and reports; all of them go to the log file.
@@ -98,7 +98,7 @@ function expression(source: string): RegExp {
   try {
     return new RegExp(source, "i")
   } catch {
-    throw new Failure("invalid-input", "grep is not a valid regular expression")
+    throw invalidInput("grep is not a valid regular expression")
   }
 }
 

@@ -24,3 +24,8 @@ export class Failure extends Error {
     super(message)
   }
 }
+
+/** What a caller gave can't be used; the sentence says what to give instead. */
+export function invalidInput(sentence: string): Failure {
+  return new Failure("invalid-input", sentence)
+}

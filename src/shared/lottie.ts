@@ -1,6 +1,6 @@
 // What a Lottie animation is and needs, read from its file without drawing it.
 
-import { Failure } from "./failure"
+import { invalidInput } from "./failure"
 import { isRecord } from "./is-record"
 
 export interface LottieFacts {
@@ -57,17 +57,17 @@ export function looksLikeLottie(json: unknown): json is Lottie {
 export function readLottie(text: string): LottieFacts {
   const json = parse(text.replace(/^\uFEFF/, ""))
   if (!looksLikeLottie(json)) {
-    throw refusal(
+    throw invalidInput(
       "This JSON is not a Lottie animation: it needs numeric fr, w and h and a layers array at the top level.",
     )
   }
   const { fr, w, h, op } = json
   const ip = isNumber(json.ip) ? json.ip : 0
   const frames = isNumber(op) ? op - ip : Number.NaN
-  if (!isSize(fr)) throw refusal(`The animation's frame rate fr is ${fr}; it must be above 0.`)
-  if (!isSize(w) || !isSize(h)) throw refusal(`The animation's size is ${w}×${h}; w and h must be above 0.`)
+  if (!isSize(fr)) throw invalidInput(`The animation's frame rate fr is ${fr}; it must be above 0.`)
+  if (!isSize(w) || !isSize(h)) throw invalidInput(`The animation's size is ${w}×${h}; w and h must be above 0.`)
   if (!isSize(frames)) {
-    throw refusal(
+    throw invalidInput(
       `The animation's op must be greater than its ip (they are ${op} and ${ip}), or it has no frames to play.`,
     )
   }
@@ -100,12 +100,14 @@ export function lottieFrame(time: number, { fps, frames }: Pick<LottieFacts, "fp
 
 function parse(text: string): unknown {
   if (text.startsWith("PK")) {
-    throw refusal("This is a .lottie archive. Unzip it and point src at the animation .json inside.")
+    throw invalidInput("This is a .lottie archive. Unzip it and point src at the animation .json inside.")
   }
   try {
     return JSON.parse(text)
   } catch (error) {
-    throw refusal(`The file is not valid JSON (${(error as Error).message}). Fix it or export the animation again.`)
+    throw invalidInput(
+      `The file is not valid JSON (${(error as Error).message}). Fix it or export the animation again.`,
+    )
   }
 }
 
@@ -171,4 +173,3 @@ const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord
 const isText = (value: unknown): value is string => typeof value === "string" && value !== ""
 const isNumber = (value: unknown): value is number => typeof value === "number"
 const isSize = (value: number) => Number.isFinite(value) && value > 0
-const refusal = (sentence: string) => new Failure("invalid-input", sentence)

@@ -1,6 +1,6 @@
 // Times as people and agents write them, the composition's frame grid, and the labels made from them.
 
-import { Failure } from "./failure"
+import { type Failure, invalidInput } from "./failure"
 
 /** The rate of the composition's frame grid, and of frames written without a rate ("45f"). */
 export const FPS = 30
@@ -39,7 +39,7 @@ export function nonNegativeTime(value: unknown, fps = FPS): number | undefined {
 
 export function checkWindow(start: number | undefined, end: number | undefined): void {
   if (start === undefined || end === undefined || start < end) return
-  throw new Failure("invalid-input", `start (${round(start)}s) must be less than end (${round(end)}s)`)
+  throw invalidInput(`start (${round(start)}s) must be less than end (${round(end)}s)`)
 }
 
 /** A time prop of a composition element as it is written; one that can't be read counts as absent. */
@@ -139,5 +139,5 @@ const twoDigits = (n: number) => String(n).padStart(2, "0")
 const part = (n: number, unit: string) => (n === 0 ? "" : twoDigits(n) + unit)
 
 function expected(what: string, value: unknown): Failure {
-  return new Failure("invalid-input", `expected ${what} (got ${JSON.stringify(value)})`)
+  return invalidInput(`expected ${what} (got ${JSON.stringify(value)})`)
 }

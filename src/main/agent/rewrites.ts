@@ -1,6 +1,6 @@
 import { mkdir, readFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { Failure } from "../../shared/failure"
+import { invalidInput } from "../../shared/failure"
 import { insideRoot } from "../util/files"
 import { removeFile, replaceFile } from "../util/replace-file"
 
@@ -37,7 +37,7 @@ export async function applyRewrites(
 ): Promise<void> {
   for (const { path, expect } of rewrites) {
     if (!(await insideRoot(folder, join(folder, path)))) {
-      throw new Failure("invalid-input", `${path} is outside the project`)
+      throw invalidInput(`${path} is outside the project`)
     }
     if ((await exactText(join(folder, path))) !== expect) throw new ConflictError(path)
   }

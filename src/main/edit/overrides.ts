@@ -3,7 +3,7 @@
 
 import { join } from "node:path"
 import type { Edit, SetEdit } from "../../shared/edits"
-import { Failure } from "../../shared/failure"
+import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { type FileWrite, readForWriting } from "../util/files"
 import { parseJsonStrict, readJson } from "../util/json"
@@ -43,10 +43,7 @@ export async function overridesWrite(
   const before = await readForWriting(path)
   const data = parseJsonStrict<unknown>(before ?? "", path, {})
   if (!isRecord(data)) {
-    throw new Failure(
-      "invalid-input",
-      `${path} must hold a JSON object; fix it and try again. Pelmor did not change it.`,
-    )
+    throw invalidInput(`${path} must hold a JSON object; fix it and try again. Pelmor did not change it.`)
   }
   const unchanged = JSON.stringify(data)
   const files = mapFields(data, (keys) => (isRecord(keys) ? mapFields(keys, (props) => props) : keys))

@@ -1,6 +1,6 @@
 import { z } from "zod"
 import type { Edit } from "../../shared/edits"
-import { Failure } from "../../shared/failure"
+import { invalidInput } from "../../shared/failure"
 
 // Edits come from pages and other programs. The engine relies on their form, so a batch that lacks it is refused as a
 // whole, before anything is done with it.
@@ -29,7 +29,7 @@ const FORMS: { [Kind in Edit["kind"]]: z.ZodType } = {
 const UNKNOWN = z.object({ kind: z.string(), source: address })
 
 export function requireWellFormed(batch: unknown): void {
-  if (!Array.isArray(batch)) throw new Failure("invalid-input", "Nothing was changed: the edits must come as a list.")
+  if (!Array.isArray(batch)) throw invalidInput("Nothing was changed: the edits must come as a list.")
   for (const [index, edit] of batch.entries()) {
     const kind: unknown = edit?.kind
     const form = typeof kind === "string" && Object.hasOwn(FORMS, kind) ? FORMS[kind as Edit["kind"]] : UNKNOWN
@@ -38,6 +38,6 @@ export function requireWellFormed(batch: unknown): void {
     const place = issue.path.length > 0 ? `\`${issue.path.join(".")}\` of edit ${index + 1}` : `edit ${index + 1}`
     const name = typeof kind === "string" ? ` (${kind})` : ""
     const why = issue.message.replace(/^Invalid input: /, "")
-    throw new Failure("invalid-input", `Nothing was changed: ${place}${name} does not fit: ${why}.`)
+    throw invalidInput(`Nothing was changed: ${place}${name} does not fit: ${why}.`)
   }
 }

@@ -3,7 +3,7 @@
 
 import { realpath } from "node:fs/promises"
 import { homedir, userInfo } from "node:os"
-import { Failure } from "../../shared/failure"
+import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { log } from "../log"
 import { exists } from "../util/files"
@@ -88,5 +88,5 @@ const entryOf = (target: Target) => readEntry(target.file, pathIn(target))
 function targetNamed(name: string): Target {
   const all = targets()
   if (Object.hasOwn(all, name)) return all[name]!
-  throw new Failure("invalid-input", `Unknown target ${name}; one of ${Object.keys(all).join(", ")}`)
+  throw invalidInput(`Unknown target ${name}; one of ${Object.keys(all).join(", ")}`)
 }

@@ -2,7 +2,7 @@
 
 import type { Tool as ListedTool } from "@modelcontextprotocol/sdk/types.js"
 import { z } from "zod"
-import { Failure } from "../../shared/failure"
+import { invalidInput } from "../../shared/failure"
 import { PASS_TOOLS } from "./catalog"
 import type { Tool } from "./tool"
 
@@ -64,7 +64,7 @@ export function readArguments(tool: Tool, given: unknown): Record<string, unknow
   const { data, error } = schemaOf(tool).safeParse(given ?? {})
   if (data) return data
   const problems = error.issues.map((issue) => problem(issue, tool.input))
-  throw new Failure("invalid-input", `${problems.join(" ")} Call ${tool.name} again with that mended.`)
+  throw invalidInput(`${problems.join(" ")} Call ${tool.name} again with that mended.`)
 }
 
 function problem(issue: z.core.$ZodIssue, input: z.ZodRawShape): string {

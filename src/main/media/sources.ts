@@ -3,7 +3,7 @@ import { homedir } from "node:os"
 import { basename, isAbsolute, join, relative, sep } from "node:path"
 import { fileURLToPath } from "node:url"
 import type { AssetKind, AssetProbe } from "../../shared/assets"
-import { Failure } from "../../shared/failure"
+import { Failure, invalidInput } from "../../shared/failure"
 import { isWebAddress, type LibraryAddress, parseAddress } from "../../shared/src-name"
 import { exists } from "../util/files"
 import { sharedPaths, workspacePaths } from "../workspaces/workspace-files"
@@ -89,8 +89,7 @@ function filePath(address: string): string {
   try {
     return fileURLToPath(address)
   } catch {
-    throw new Failure(
-      "invalid-input",
+    throw invalidInput(
       `${address} is no file address. Write it as file:///folder/clip.mp4, with %25 for a "%", or pass the path.`,
     )
   }
@@ -100,10 +99,7 @@ async function inProject(dir: string, src: string): Promise<string | undefined> 
   for (const file of [join(dir, "assets", src), join(dir, src)]) {
     const way = relative(dir, file)
     if (way === ".." || way.startsWith(`..${sep}`) || isAbsolute(way)) {
-      throw new Failure(
-        "invalid-input",
-        `Path leaves the project: ${src}. Pass a path inside the project, or an absolute path.`,
-      )
+      throw invalidInput(`Path leaves the project: ${src}. Pass a path inside the project, or an absolute path.`)
     }
     // A link whose file has gone is still the library's: whoever reads it says that it is offline.
     const isThere = await lstat(file).then(

@@ -1,6 +1,6 @@
 import { rename as moveFolder, realpath } from "node:fs/promises"
 import { isAbsolute, join, resolve } from "node:path"
-import { Failure } from "../../shared/failure"
+import { invalidInput } from "../../shared/failure"
 import type { Plan } from "../../shared/plan/plan"
 import { exists, sameFile } from "../util/files"
 import { updatePackageJson } from "../util/package-json"
@@ -62,7 +62,7 @@ export class ProjectList {
     frame: Partial<Frame>,
   ): Promise<ProjectRecord> {
     if (parent !== undefined && !isAbsolute(parent)) {
-      throw new Failure("invalid-input", "The location must be an absolute folder path.")
+      throw invalidInput("The location must be an absolute folder path.")
     }
     const home = resolve(parent ?? workspace?.dir ?? this.registry.root)
     const folder = await createFolder(home, name, frame, this.place.docsDir)
@@ -71,7 +71,7 @@ export class ProjectList {
 
   /** Registers any folder as a project, and gives it what it lacks of one. */
   async open(folder: string, { touch = true, workspace }: OpenOptions): Promise<ProjectRecord> {
-    if (!isAbsolute(folder)) throw new Failure("invalid-input", "The project folder must be an absolute path")
+    if (!isAbsolute(folder)) throw invalidInput("The project folder must be an absolute path")
     const here = await this.#recordAt(resolve(folder))
     const dir = here?.dir ?? resolve(folder)
     const { id, name } = await adoptFolder(dir, this.place, (id) => this.#isOfAnother(dir, id))
@@ -111,7 +111,7 @@ export class ProjectList {
   /** Renames a project, and its folder too where the app chose the place. */
   async rename(record: ProjectRecord, given: string): Promise<FolderRenamed & { record: ProjectRecord }> {
     const name = given.trim()
-    if (!name) throw new Failure("invalid-input", "A project needs a name.")
+    if (!name) throw invalidInput("A project needs a name.")
     const mustExist = missingFolder(record.name, "it was not renamed")
     await updatePackageJson(record.dir, (pkg) => Object.assign(pkg, { displayName: name }), { mustExist })
     record.name = name

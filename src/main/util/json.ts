@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises"
-import { Failure } from "../../shared/failure"
+import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { readForWriting } from "./files"
 
@@ -25,8 +25,7 @@ export function parseJsonStrict<T>(text: string, path: string, fallback: T): T {
   } catch (error) {
     const { line, detail } = fault(text, (error as Error).message)
     const place = line ? ` at line ${line}` : ""
-    throw new Failure(
-      "invalid-input",
+    throw invalidInput(
       `${path} has a syntax error${place} (${detail}); fix it and try again. Pelmor did not change it.`,
     )
   }
@@ -40,7 +39,7 @@ function parse(text: string) {
 /** What was parsed, if it has named fields. */
 export function requireObject(value: unknown, path: string): Record<string, unknown> {
   if (isRecord(value)) return value
-  throw new Failure("invalid-input", `${path} must hold a JSON object; fix it and try again. Pelmor did not change it.`)
+  throw invalidInput(`${path} must hold a JSON object; fix it and try again. Pelmor did not change it.`)
 }
 
 /** How the app writes JSON that people read. */

@@ -1,5 +1,5 @@
 import { EventEmitter } from "node:events"
-import { Failure } from "../../shared/failure"
+import { Failure, invalidInput } from "../../shared/failure"
 import { log } from "../log"
 import { requireFolder } from "../projects/missing-folder"
 import type { Projects } from "../projects/projects"
@@ -136,16 +136,13 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
   /** Starts a branch at the project as it is now, and goes on there. */
   async branch(project: string, name: string, { author }: Asker = {}): Promise<{ branch: string }> {
     const refusal = branchNameError(name)
-    if (refusal) throw new Failure("invalid-input", refusal)
+    if (refusal) throw invalidInput(refusal)
     const branch = refName(name)
     const { id } = this.projects.get(project)
     await this.#turn(id, async (repo) => {
       const taken = branchNamed(branch, await repo.branches())
       if (taken) {
-        throw new Failure(
-          "invalid-input",
-          `There is a branch named ${taken} already. Switch to it, or pick another name.`,
-        )
+        throw invalidInput(`There is a branch named ${taken} already. Switch to it, or pick another name.`)
       }
       await this.#record(repo, id, { title: `Before starting branch ${branch}`, kind: "auto", author })
       await repo.createBranch(branch, (await repo.head())!)

@@ -1,4 +1,4 @@
-import { Failure } from "../../shared/failure"
+import { invalidInput } from "../../shared/failure"
 
 // The public pages that a workspace posts to. Agents read them; the app never signs in to them.
 
@@ -44,7 +44,7 @@ const SITES: Record<Exclude<Platform, "other">, Site> = {
 export function parseAccount(input: unknown, platform?: Platform): LinkedAccount {
   const text = String(input ?? "").trim()
   if (!text) {
-    throw new Failure("invalid-input", `Pass the account's URL, such as ${SITES.youtube.profile("name")}.`)
+    throw invalidInput(`Pass the account's URL, such as ${SITES.youtube.profile("name")}.`)
   }
   if (platform && platform !== "other" && /^@?[A-Za-z0-9_.-]+$/.test(text)) {
     const handle = text.replace(/^@/, "")
@@ -52,7 +52,7 @@ export function parseAccount(input: unknown, platform?: Platform): LinkedAccount
   }
   const address = /^https?:\/\//i.test(text) ? text : `https://${text}`
   if (!URL.canParse(address)) {
-    throw new Failure("invalid-input", `"${text}" is not a URL. Pass the account's profile URL.`)
+    throw invalidInput(`"${text}" is not a URL. Pass the account's profile URL.`)
   }
   const url = new URL(address)
   url.hash = ""

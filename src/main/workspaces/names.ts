@@ -1,4 +1,4 @@
-import { Failure } from "../../shared/failure"
+import { invalidInput } from "../../shared/failure"
 
 const NAME_MAX = 60
 
@@ -8,7 +8,7 @@ export function cleanName(value: unknown): string {
     .trim()
     .slice(0, NAME_MAX)
     .trimEnd()
-  if (!name) throw new Failure("invalid-input", "A workspace needs a name; pass one.")
+  if (!name) throw invalidInput("A workspace needs a name; pass one.")
   return name
 }
 

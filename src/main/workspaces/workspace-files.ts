@@ -1,6 +1,6 @@
 import { copyFile, mkdir, readdir, readFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
-import { Failure } from "../../shared/failure"
+import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { type Label, readLabels } from "../../shared/plan/labels"
 import { validTime } from "../../shared/plan/publish-date"
@@ -113,11 +113,10 @@ export function readIdentityFile(dir: string): Promise<string> {
 
 export async function writeIdentity(dir: string, content: unknown): Promise<void> {
   if (typeof content !== "string" || !content.trim()) {
-    throw new Failure("invalid-input", "Pass content: the whole workspace.md, in markdown.")
+    throw invalidInput("Pass content: the whole workspace.md, in markdown.")
   }
   if (content.length > IDENTITY_FILE_MAX) {
-    throw new Failure(
-      "invalid-input",
+    throw invalidInput(
       `content is ${content.length} characters; keep workspace.md under ${IDENTITY_FILE_MAX}. Keep the facts and cut the rest.`,
     )
   }

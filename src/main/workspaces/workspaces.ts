@@ -1,6 +1,6 @@
 import { mkdir } from "node:fs/promises"
 import { isAbsolute, join, resolve } from "node:path"
-import { Failure } from "../../shared/failure"
+import { Failure, invalidInput } from "../../shared/failure"
 import {
   type Label,
   type LabelChange,
@@ -150,7 +150,7 @@ export class Workspaces {
     const { registry } = this
     const { id } = registry.workspace(given)
     const refusal = this.removeRefusal(given)
-    if (refusal) throw new Failure("invalid-input", refusal)
+    if (refusal) throw invalidInput(refusal)
     registry.workspaces = registry.workspaces.filter((workspace) => workspace.id !== id)
     if (registry.activeWorkspace === id) registry.activeWorkspace = registry.workspaces[0]!.id
     await this.#saved("workspaces", "list")
@@ -201,7 +201,7 @@ export class Workspaces {
 
   async setPublishTime(given: string, time: string): Promise<void> {
     if (!validTime(time)) {
-      throw new Failure("invalid-input", `"${time}" is not a time of day; pass one such as ${DEFAULT_PUBLISH_TIME}.`)
+      throw invalidInput(`"${time}" is not a time of day; pass one such as ${DEFAULT_PUBLISH_TIME}.`)
     }
     await updateMeta(this.registry.workspace(given), () => ({ set: { publishTime: time }, result: undefined }))
   }
@@ -276,9 +276,9 @@ export class Workspaces {
   }
 
   #checkFolder(dir: string): void {
-    if (!isAbsolute(dir)) throw new Failure("invalid-input", "Pass the workspace folder as an absolute path.")
+    if (!isAbsolute(dir)) throw invalidInput("Pass the workspace folder as an absolute path.")
     if (this.registry.workspaces.some((workspace) => workspace.dir === resolve(dir))) {
-      throw new Failure("invalid-input", `${dir} is already a workspace; switch to it, or pick another folder.`)
+      throw invalidInput(`${dir} is already a workspace; switch to it, or pick another folder.`)
     }
   }
 

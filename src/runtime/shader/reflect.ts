@@ -1,6 +1,6 @@
 // Reads from a shader's source which uniforms it wants, so that authors give them by name.
 
-import { Failure } from "../../shared/failure"
+import { invalidInput } from "../../shared/failure"
 import { type Layout, layoutOf } from "./layout"
 
 /** One buffer of a shader. */
@@ -34,17 +34,17 @@ const SUPPORTED = "f32, i32, u32, a vector of those, a square f32 matrix, or an 
 /** The uniforms that a shader paint's source declares, by binding. Throws a sentence for a source that can't run. */
 export function reflectShader(wgsl: unknown): UniformBinding[] {
   if (typeof wgsl !== "string" || !wgsl.trim()) {
-    throw refusal(NO_SOURCE)
+    throw invalidInput(NO_SOURCE)
   }
   const source = withoutComments(wgsl)
   if (!ENTRY.test(source)) {
-    throw refusal(
+    throw invalidInput(
       "The shader has no fragment entry point: declare `@fragment fn main(@location(0) uv: vec2f) -> @location(0) vec4f`.",
     )
   }
   const [, directive] = DIRECTIVE.exec(source) ?? []
   if (directive) {
-    throw refusal(
+    throw invalidInput(
       `A shader cannot use the \`${directive}\` directive, because Pelmor's declarations come first. For diagnostics, put @diagnostic on the function.`,
     )
   }
@@ -67,15 +67,15 @@ export function reflectShader(wgsl: unknown): UniformBinding[] {
 function checkPlace(name: string, group: string, space: string | undefined): void {
   const number = Number.parseInt(group, 10)
   if (number === 0) {
-    throw refusal(
+    throw invalidInput(
       `The shader declares "${name}" in bind group 0, which Pelmor reserves for the frame; move it to @group(1).`,
     )
   }
   if (number !== 1) {
-    throw refusal(`The shader declares "${name}" in bind group ${group}; uniforms belong in @group(1).`)
+    throw invalidInput(`The shader declares "${name}" in bind group ${group}; uniforms belong in @group(1).`)
   }
   if (space?.trim() !== "uniform") {
-    throw refusal(`The shader declares "${name}" without var<uniform>; bind group 1 holds only uniforms.`)
+    throw invalidInput(`The shader declares "${name}" without var<uniform>; bind group 1 holds only uniforms.`)
   }
 }
 
@@ -87,13 +87,13 @@ function laidOut(members: string): Omit<UniformBinding, "binding"> {
   for (const piece of members.split(/,(?![^<]*>)/)) {
     if (!piece.trim()) continue
     const [, attributes = "", name, declared] = MEMBER.exec(piece.trim()) ?? []
-    if (!name || !declared) throw refusal(`Cannot read the struct member "${piece.trim()}" in this shader.`)
+    if (!name || !declared) throw invalidInput(`Cannot read the struct member "${piece.trim()}" in this shader.`)
     // Attributes would move the member: they stay with its type, which then is none that a uniform may have.
     const written = `${attributes}${declared.trim()}`
     const type = written.replace(/\s/g, "")
     const layout = layoutOf(type)
     if (!layout) {
-      throw refusal(
+      throw invalidInput(
         `The uniform "${name}" is declared as ${written}; a shaderPaint uniform must be ${SUPPORTED}, with no attributes.`,
       )
     }
@@ -128,5 +128,3 @@ function withoutComments(source: string): string {
   }
   return text
 }
-
-const refusal = (sentence: string) => new Failure("invalid-input", sentence)

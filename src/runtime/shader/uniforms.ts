@@ -1,6 +1,6 @@
 // The values of a shader's uniforms, from the paint's props to the bytes that the GPU reads.
 
-import { Failure } from "../../shared/failure"
+import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { isColor, parseColor } from "../color"
 import type { Props } from "../scene/node"
@@ -25,7 +25,7 @@ export function packUniforms(bindings: readonly UniformBinding[], values: Unifor
   const strays = Object.keys(values).filter((name) => !declared.includes(name))
   if (strays.length > 0) {
     const list = declared.length > 0 ? declared.join(", ") : "none in @group(1)"
-    throw refusal(`The shader has no uniform named ${strays.map(quoted).join(", ")}; it declares ${list}.`)
+    throw invalidInput(`The shader has no uniform named ${strays.map(quoted).join(", ")}; it declares ${list}.`)
   }
   return bindings.map(({ size, fields }) => {
     const bytes = new DataView(new ArrayBuffer(size))
@@ -47,22 +47,23 @@ function write(bytes: DataView, { offset, layout }: UniformField, numbers: reado
 function numbersOf({ name, type, layout }: UniformField, value: unknown): readonly number[] {
   const { scalar, count } = layout
   if (value === undefined) {
-    throw refusal(`The shader needs a value for the uniform "${name}"; add it to the uniforms prop.`)
+    throw invalidInput(`The shader needs a value for the uniform "${name}"; add it to the uniforms prop.`)
   }
   const takesColor = scalar === "f32" && count >= 3 && type.startsWith("vec")
   if (typeof value === "string") {
-    if (!takesColor) throw refusal(`The uniform "${name}" is a ${type}, so it cannot take the colour "${value}".`)
-    if (!isColor(value)) throw refusal(`The uniform "${name}" got "${value}", which is not a colour.`)
+    if (!takesColor) throw invalidInput(`The uniform "${name}" is a ${type}, so it cannot take the colour "${value}".`)
+    if (!isColor(value)) throw invalidInput(`The uniform "${name}" got "${value}", which is not a colour.`)
     const [red, green, blue] = parseColor(value)
     return [red / 255, green / 255, blue / 255, 1].slice(0, count)
   }
   const numbers = Array.isArray(value) ? value : [value]
   if (numbers.length !== count || !numbers.every(Number.isFinite)) {
     const wanted = count === 1 ? "a finite number" : `${count} finite numbers`
-    throw refusal(`The uniform "${name}" is a ${type}, so pass ${wanted}${takesColor ? " or a colour string" : ""}.`)
+    throw invalidInput(
+      `The uniform "${name}" is a ${type}, so pass ${wanted}${takesColor ? " or a colour string" : ""}.`,
+    )
   }
   return numbers
 }
 
 const quoted = (name: string) => `"${name}"`
-const refusal = (sentence: string) => new Failure("invalid-input", sentence)

@@ -1,4 +1,4 @@
-import { Failure } from "../failure"
+import { invalidInput } from "../failure"
 import { FPS, parseTime, round } from "../time"
 import type { OfflineMedia } from "./offline"
 import type { Normalized } from "./settings"
@@ -78,12 +78,12 @@ export function exportSpan(
   const given = parseTime(range[1], fps) ?? duration
   const end = Math.min(duration, given < 0 ? duration + given : given)
   if (start >= duration) {
-    throw refusal(
+    throw invalidInput(
       `The range starts at ${round(start)} s, but the scene lasts only ${round(duration)} s. Pass a start inside it.`,
     )
   }
   if (end <= start) {
-    throw refusal(
+    throw invalidInput(
       `The range from ${round(start)} s to ${round(end)} s is empty in a scene of ${round(duration)} s. Pass an end after the start.`,
     )
   }
@@ -94,5 +94,3 @@ export function exportSpan(
 export function rangeRefusal(message: string): boolean {
   return /^(Error: )?The range (starts at|from) /.test(message)
 }
-
-const refusal = (sentence: string) => new Failure("invalid-input", sentence)

@@ -1,6 +1,6 @@
 // Mask files hold one object's mask for every frame of a tracked stretch of video. Any frame can be read by itself.
 
-import { Failure } from "../failure"
+import { invalidInput } from "../failure"
 import { isRecord } from "../is-record"
 import { FRAME_MARGIN } from "../time"
 import { ByteList, readField, writeField } from "./stream"
@@ -174,4 +174,4 @@ function parse(text: string): unknown {
   }
 }
 
-const refusal = (what: string) => new Failure("invalid-input", `${what}; regenerate it with media_segment.`)
+const refusal = (what: string) => invalidInput(`${what}; regenerate it with media_segment.`)

@@ -1,4 +1,4 @@
-import { Failure } from "../failure"
+import { invalidInput } from "../failure"
 
 // A workspace names the labels that its projects' plans may carry. Names are compared without regard to case.
 
@@ -58,16 +58,16 @@ export function findLabel(labels: readonly Label[], name: string): Label | undef
 
 export function cleanLabelName(value: unknown): string {
   const name = oneLine(value)
-  if (!name) throw invalid("A label needs a name; pass one.")
+  if (!name) throw invalidInput("A label needs a name; pass one.")
   if (name.length > LABEL_NAME_MAX) {
-    throw invalid(`"${name}" is ${name.length} characters; keep a label's name to ${LABEL_NAME_MAX}.`)
+    throw invalidInput(`"${name}" is ${name.length} characters; keep a label's name to ${LABEL_NAME_MAX}.`)
   }
   return name
 }
 
 export function checkColor(value: unknown): LabelColor {
   if (isColor(value)) return value
-  throw invalid(`"${value}" is not a label colour; use one of ${LABEL_COLORS.join(", ")}.`)
+  throw invalidInput(`"${value}" is not a label colour; use one of ${LABEL_COLORS.join(", ")}.`)
 }
 
 /** The first colour that no label has yet; gray is left to those who choose it. */
@@ -79,18 +79,18 @@ export function nextColor(labels: readonly Label[]): LabelColor {
 
 /** What a whole new label list makes of the old one, for the projects that carry its labels. */
 export function planLabels(old: readonly Label[], entries: readonly LabelEntry[]): LabelChange {
-  if (!Array.isArray(entries)) throw invalid("Pass labels as a list of { name, color }.")
+  if (!Array.isArray(entries)) throw invalidInput("Pass labels as a list of { name, color }.")
   if (entries.length > LABELS_MAX) {
-    throw invalid(`That is ${entries.length} labels; a workspace keeps at most ${LABELS_MAX}. Merge some first.`)
+    throw invalidInput(`That is ${entries.length} labels; a workspace keeps at most ${LABELS_MAX}. Merge some first.`)
   }
   const labels: Label[] = []
   const renamed = new Map<string, string>()
   for (const entry of entries as LabelEntry[]) {
     const name = cleanLabelName(entry?.name)
-    if (findLabel(labels, name)) throw invalid(`"${name}" is in the list twice; label names must differ.`)
+    if (findLabel(labels, name)) throw invalidInput(`"${name}" is in the list twice; label names must differ.`)
     const before = findLabel(old, String(entry.from ?? name))
     if (entry.from != null && !before) {
-      throw invalid(
+      throw invalidInput(
         `There is no label "${entry.from}" to rename; drop from, or pass the name of one this workspace has.`,
       )
     }
@@ -116,8 +116,4 @@ function oneLine(value: unknown): string {
   return String(value ?? "")
     .replace(/\s+/g, " ")
     .trim()
-}
-
-function invalid(sentence: string): Failure {
-  return new Failure("invalid-input", sentence)
 }

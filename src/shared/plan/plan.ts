@@ -1,4 +1,4 @@
-import { Failure } from "../failure"
+import { invalidInput } from "../failure"
 import { isRecord } from "../is-record"
 import { findLabel, type Label } from "./labels"
 import { validPublishAt } from "./publish-date"
@@ -55,11 +55,11 @@ export function readPlan(raw: unknown): Plan | undefined {
 }
 
 export function applyPlanPatch(plan: Plan | undefined, patch: PlanPatch, labels: readonly Label[]): Plan {
-  if (!isRecord(patch)) throw invalid("Pass plan as an object with stage, publishAt or labels.")
+  if (!isRecord(patch)) throw invalidInput("Pass plan as an object with stage, publishAt or labels.")
   const unknown = Object.keys(patch).filter((key) => !(PLAN_KEYS as readonly string[]).includes(key))
   if (unknown.length > 0) {
     const named = unknown.map((key) => `"${key}"`).join(", ")
-    throw invalid(`A plan has stage, publishAt and labels; ${named} is not one of them.`)
+    throw invalidInput(`A plan has stage, publishAt and labels; ${named} is not one of them.`)
   }
   const next: Plan = {
     stage: patch.stage === undefined ? plan?.stage : checkStage(patch.stage),
@@ -73,13 +73,13 @@ export function applyPlanPatch(plan: Plan | undefined, patch: PlanPatch, labels:
 function checkStage(value: unknown): Stage | undefined {
   if (value === null || value === "") return undefined
   if (isStage(value)) return value
-  throw invalid(`"${value}" is not a stage; use one of ${STAGES.join(", ")}.`)
+  throw invalidInput(`"${value}" is not a stage; use one of ${STAGES.join(", ")}.`)
 }
 
 function checkPublishAt(value: unknown): string | undefined {
   if (value === null || value === "") return undefined
   if (validPublishAt(value)) return value
-  throw invalid(
+  throw invalidInput(
     `"${value}" is not a publish date; pass a date such as 2026-11-12, or a date and time with its offset such as 2026-11-12T18:00:00+05:30.`,
   )
 }
@@ -87,12 +87,12 @@ function checkPublishAt(value: unknown): string | undefined {
 /** A label that the project carries already may stay, though its workspace has none of that name. */
 function checkLabels(value: unknown, labels: readonly Label[], carried: readonly string[]): string[] | undefined {
   if (value === null) return undefined
-  if (!Array.isArray(value)) throw invalid("Pass labels as a list of label names.")
+  if (!Array.isArray(value)) throw invalidInput("Pass labels as a list of label names.")
   const names = value.map((entry) => {
     const given = String(entry ?? "").trim()
     const name = findLabel(labels, given)?.name ?? carried.find((own) => own.toLowerCase() === given.toLowerCase())
     if (name) return name
-    throw invalid(
+    throw invalidInput(
       labels.length > 0
         ? `This workspace has no label "${given}"; use one of ${labels.map((label) => label.name).join(", ")}, or add it to the workspace first.`
         : `This workspace has no labels yet; add "${given}" to the workspace first.`,
@@ -103,8 +103,4 @@ function checkLabels(value: unknown, labels: readonly Label[], carried: readonly
 
 function isStage(value: unknown): value is Stage {
   return (STAGES as readonly unknown[]).includes(value)
-}
-
-function invalid(sentence: string): Failure {
-  return new Failure("invalid-input", sentence)
 }

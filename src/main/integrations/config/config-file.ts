@@ -1,5 +1,5 @@
 import { readFile, realpath } from "node:fs/promises"
-import { Failure } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { writeFileAtomic } from "../../util/files"
 import type { ConfigFormat } from "./format"
 import { json } from "./json"
@@ -25,7 +25,7 @@ export async function editConfig(
     throw error
   })
   const edited = await edit(formats[formatOf(file)], text).catch((error: Error) => {
-    throw new Failure("invalid-input", `${file} ${error.message}; fix or remove it, then connect again`)
+    throw invalidInput(`${file} ${error.message}; fix or remove it, then connect again`)
   })
   // A configuration that is kept among someone's dotfiles stays a link to there.
   if (edited !== text) await writeFileAtomic(await realpath(file).catch(() => file), edited)

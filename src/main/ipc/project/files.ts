@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { resolve } from "node:path"
-import { Failure } from "../../../shared/failure"
+import { Failure, invalidInput } from "../../../shared/failure"
 import type { App } from "../../app"
 import { fileInfo, listProjectFiles } from "../../projects/source/listing"
 import { insideRoot } from "../../util/files"
@@ -13,7 +13,7 @@ export function fileHandlers({ projects }: App): Handlers {
     const { dir } = projects.get(project)
     const file = resolve(dir, path)
     if (await insideRoot(dir, file)) return file
-    throw new Failure("invalid-input", "Path leaves the project")
+    throw invalidInput("Path leaves the project")
   }
 
   return {

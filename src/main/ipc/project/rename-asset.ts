@@ -1,6 +1,6 @@
 import { lstat, mkdir, rename } from "node:fs/promises"
 import { dirname, extname, join, resolve } from "node:path"
-import { Failure } from "../../../shared/failure"
+import { Failure, invalidInput } from "../../../shared/failure"
 import type { Projects } from "../../projects/projects"
 import { insideRoot, sameFile } from "../../util/files"
 import { serial } from "../../util/serial"
@@ -12,12 +12,12 @@ export async function renameAsset(projects: Projects, project: string, from: str
   const assets = join(dir, "assets")
   const path = wanted.replace(/^\/+|\/+$/g, "")
   if (path === "" || path.split("/").some((part) => part === "." || part === "..")) {
-    throw new Failure("invalid-input", "Not a library path")
+    throw invalidInput("Not a library path")
   }
   const to = extname(path) ? path : path + extname(from)
   const [old, next] = [resolve(assets, from), resolve(assets, to)]
   if (old === assets || !(await insideRoot(assets, old)) || !(await insideRoot(assets, next))) {
-    throw new Failure("invalid-input", "Path leaves the library")
+    throw invalidInput("Path leaves the library")
   }
 
   await serial(`${dir}#link`, async () => {

@@ -1,7 +1,7 @@
 // The media file that an agent names.
 
 import { basename } from "node:path"
-import { Failure } from "../../../shared/failure"
+import { Failure, invalidInput } from "../../../shared/failure"
 import type { ProbeResult, ProbeTrack } from "../../../shared/probe"
 import { probe } from "../../media/probe"
 import { assetOfflineSentence } from "../../media/serve/resolve-media"
@@ -27,8 +27,7 @@ export async function localMedia({ app }: ToolContext, { path, projectId }: Medi
   const project = projectId && requireProject(app, projectId).id
   const file = await app.sources.resolveSrc(project, path)
   if (/^https?:/i.test(file)) {
-    throw new Failure(
-      "invalid-input",
+    throw invalidInput(
       `${path} is a URL, and this tool reads local files. Fetch it with media_download first, then pass the path it returns.`,
     )
   }
@@ -45,7 +44,7 @@ export async function localMedia({ app }: ToolContext, { path, projectId }: Medi
 export async function openVideo(context: ToolContext, given: MediaArguments): Promise<OpenedMedia & { rate: number }> {
   const opened = await open(context, given, "video")
   if (opened?.probed.type !== "video") {
-    throw new Failure("invalid-input", `${basename(given.path)} has no video. Use media_waveform for its sound.`)
+    throw invalidInput(`${basename(given.path)} has no video. Use media_waveform for its sound.`)
   }
   return { ...opened, rate: opened.track.fps || 30 }
 }
@@ -53,10 +52,7 @@ export async function openVideo(context: ToolContext, given: MediaArguments): Pr
 export async function openAudio(context: ToolContext, given: MediaArguments): Promise<OpenedMedia> {
   const opened = await open(context, given, "audio")
   if (!opened) {
-    throw new Failure(
-      "invalid-input",
-      `${basename(given.path)} has no audio track. Use media_probe to see what it holds.`,
-    )
+    throw invalidInput(`${basename(given.path)} has no audio track. Use media_probe to see what it holds.`)
   }
   return opened
 }

@@ -4,7 +4,7 @@ import { randomBytes } from "node:crypto"
 import { mkdir, mkdtemp, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { isAbsolute, join } from "node:path"
-import { Failure } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { writeFileAtomic } from "../../util/files"
 import type { ToolImage } from "../tool"
 
@@ -15,7 +15,7 @@ export interface NamedImage {
 
 export function requireAbsolute(path: string, field = "output"): void {
   if (isAbsolute(path)) return
-  throw new Failure("invalid-input", `${field} must be an absolute path, and "${path}" is not. Pass the full path.`)
+  throw invalidInput(`${field} must be an absolute path, and "${path}" is not. Pass the full path.`)
 }
 
 /** The folder asked for, which is made if need be, or a new temporary one. */
@@ -27,10 +27,7 @@ export async function outputFolder(output: string | undefined, prefix: string): 
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException
     const why = code ?? message
-    throw new Failure(
-      "invalid-input",
-      `output must be a folder, and ${output} could not be used as one (${why}). Pass another folder.`,
-    )
+    throw invalidInput(`output must be a folder, and ${output} could not be used as one (${why}). Pass another folder.`)
   }
   return output
 }
@@ -65,8 +62,5 @@ export async function saveImages(
 
 export function refuseSheetsWithSeparate(separate?: boolean, perSheet?: number): void {
   if (!separate || perSheet === undefined) return
-  throw new Failure(
-    "invalid-input",
-    "perSheet arranges contact sheets, and separate turns them off. Pass only one of them.",
-  )
+  throw invalidInput("perSheet arranges contact sheets, and separate turns them off. Pass only one of them.")
 }

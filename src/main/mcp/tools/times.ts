@@ -1,6 +1,6 @@
 // Times as agents give them.
 
-import { Failure } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { nonNegativeTime, parseTime, round } from "../../../shared/time"
 
 export type TimeInput = number | string | undefined
@@ -14,7 +14,7 @@ function reading(field: string, read: () => number | undefined): number | undefi
   try {
     return read()
   } catch (error) {
-    throw new Failure("invalid-input", `${field}: ${(error as Error).message}. Fix it and call again.`)
+    throw invalidInput(`${field}: ${(error as Error).message}. Fix it and call again.`)
   }
 }
 
@@ -23,8 +23,7 @@ export function clampedWindow(given: { start?: TimeInput; end?: TimeInput }, len
   const start = Math.min(readPositiveTime("start", given.start) ?? 0, length)
   const end = Math.max(start, Math.min(readPositiveTime("end", given.end) ?? length, length))
   if (end > start) return [start, end]
-  throw new Failure(
-    "invalid-input",
+  throw invalidInput(
     `That window is empty: start is ${round(start)} s and end is ${round(end)} s in a file of ${round(length)} s. Pass a span inside the file.`,
   )
 }

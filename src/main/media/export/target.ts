@@ -8,7 +8,7 @@ import {
   type Normalized,
   normalizeExport,
 } from "../../../shared/export/settings"
-import { Failure } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 
 /** Where a scene's file goes unless someone says otherwise. A scene's id may be any text, also one that climbs out. */
 export function defaultTarget(projectFolder: string, sceneId: string, extension: string): string {
@@ -25,14 +25,13 @@ export function normalizeConfig(config?: ExportConfig | null, path = ""): Normal
   const extension = extname(path).slice(1).toLowerCase()
   if (extension && !isFormat(extension)) {
     const known = FORMAT_IDS.map((id) => `.${id}`).join(", ")
-    throw new Failure(
-      "invalid-input",
+    throw invalidInput(
       `"${path}" needs a container extension: ${known}; or .srt, .vtt, .fcpxml or .xml for captions or the cut`,
     )
   }
   const format = extension || config?.format || undefined
   if (format !== undefined && !isFormat(format)) {
-    throw new Failure("invalid-input", `Unknown export format "${format}": use one of ${FORMAT_IDS.join(", ")}`)
+    throw invalidInput(`Unknown export format "${format}": use one of ${FORMAT_IDS.join(", ")}`)
   }
   return normalizeExport({ ...config, format })
 }

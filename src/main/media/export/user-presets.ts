@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import { readFile } from "node:fs/promises"
 import { type ExportPreset, PRESET_NAME_MAX } from "../../../shared/export/presets"
 import { type ExportConfig, normalizeExport } from "../../../shared/export/settings"
-import { Failure } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { readAppState, writeAppState } from "../../util/app-state"
 import { serial } from "../../util/serial"
@@ -19,7 +19,7 @@ export class UserPresets {
   save(name: string, settings: ExportConfig): Promise<ExportPreset> {
     return serial(this.file, async () => {
       const clean = name.trim().replace(/\s+/g, " ").slice(0, PRESET_NAME_MAX)
-      if (!clean) throw new Failure("invalid-input", "Give the preset a name.")
+      if (!clean) throw invalidInput("Give the preset a name.")
       const presets = await this.#read()
       const isSame = (preset: ExportPreset) => preset.name.toLowerCase() === clean.toLowerCase()
       const at = presets.findIndex(isSame)

@@ -1,6 +1,6 @@
 import { lstat, realpath } from "node:fs/promises"
 import { dirname, isAbsolute, join } from "node:path"
-import { Failure } from "../../../shared/failure"
+import { Failure, invalidInput } from "../../../shared/failure"
 import type { LibraryScope } from "../../../shared/src-name"
 import { insideRoot } from "../../util/files"
 
@@ -21,8 +21,7 @@ export class OfflineSource extends Failure {
 export function libraryPath(scope: LibraryScope, path: string): string {
   const address = `${scope}:${path}`
   const refuse = (why: string) =>
-    new Failure(
-      "invalid-input",
+    invalidInput(
       `${why}. Pass a path inside the library with "/" between folders, such as ${scope}:logos/mark.png; the workspace tool's assets action lists the files.`,
     )
   if (path === "") throw refuse(`"${address}" names no file`)
@@ -47,8 +46,7 @@ export async function libraryFile(root: string, scope: LibraryScope, path: strin
     throw new OfflineSource(`${address} is a link whose file has gone. Import the file again.`, file)
   }
   if (await insideRoot(root, real)) return file
-  throw new Failure(
-    "invalid-input",
+  throw invalidInput(
     `${address} is a link to a file outside the library, which an address may not reach. Import the file instead, so the library keeps a copy.`,
   )
 }

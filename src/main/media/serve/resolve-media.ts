@@ -1,7 +1,7 @@
 import { readdir, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { type AssetKind, type AssetProbe, assetProbe } from "../../../shared/assets"
-import { Failure } from "../../../shared/failure"
+import { Failure, invalidInput } from "../../../shared/failure"
 import type { ProbeResult } from "../../../shared/probe"
 import type { ResolvedInfo, ResolvedMedia } from "../../../shared/resolved-media"
 import { isWebAddress, parseAddress } from "../../../shared/src-name"
@@ -66,7 +66,7 @@ function infoOf({ type, duration, width, height, fps, tracks }: ProbeResult): Re
 async function sequenceInfo(folder: string): Promise<ResolvedInfo> {
   const byNumber = new Intl.Collator("en", { numeric: true })
   const names = (await readdir(folder)).filter((name) => /\.(png|jpe?g|webp)$/i.test(name)).sort(byNumber.compare)
-  if (names.length === 0) throw new Failure("invalid-input", `${basename(folder)} is a folder with no numbered frames`)
+  if (names.length === 0) throw invalidInput(`${basename(folder)} is a folder with no numbered frames`)
   return { type: "sequence", frames: names.length, frameFiles: names.map((name) => join(folder, name)) }
 }
 

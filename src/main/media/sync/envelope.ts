@@ -1,5 +1,5 @@
 import { basename } from "node:path"
-import { Failure } from "../../../shared/failure"
+import { Failure, invalidInput } from "../../../shared/failure"
 import { lastLines } from "../ffmpeg"
 import { probe } from "../probe"
 import { spanArgs, streamSamples } from "../sound/samples"
@@ -52,7 +52,7 @@ export async function envelopeOf(path: string): Promise<Float32Array> {
   const name = basename(path)
   const { tracks, duration = 0 } = await probe(path)
   if (!tracks.some(({ type }) => type === "audio")) {
-    throw new Failure("invalid-input", `${name} has no audio track, so syncTo has nothing to compare.`)
+    throw invalidInput(`${name} has no audio track, so syncTo has nothing to compare.`)
   }
   const limitMs = Math.max(120_000, duration * 250)
   const late = new AbortController()
@@ -64,10 +64,7 @@ export async function envelopeOf(path: string): Promise<Float32Array> {
   const take = (samples: Float32Array) => {
     envelope.push(samples)
     if (envelope.length <= LONGEST) return
-    throw new Failure(
-      "invalid-input",
-      `${name} is too long for syncTo, which compares about 4.6 hours at most. Trim the file first.`,
-    )
+    throw invalidInput(`${name} is too long for syncTo, which compares about 4.6 hours at most. Trim the file first.`)
   }
   try {
     // The same filling of gaps as in an export, so that what was measured is what is heard.

@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises"
 import { basename, join } from "node:path"
-import { Failure } from "../../../shared/failure"
+import { Failure, invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { sha1, writeFileAtomic } from "../../util/files"
 import { readJson } from "../../util/json"
@@ -53,7 +53,7 @@ export async function measureFiles(reference: string, clip: string): Promise<Syn
 async function identity(path: string): Promise<string> {
   const file = await stat(path).catch(() => undefined)
   if (file?.isFile()) return `${path}:${file.size}:${file.mtimeMs}`
-  throw new Failure("invalid-input", `syncTo needs a local audio or video file, and ${path} is not one.`)
+  throw invalidInput(`syncTo needs a local audio or video file, and ${path} is not one.`)
 }
 
 function isMeasure(value: unknown): value is SyncMeasure {

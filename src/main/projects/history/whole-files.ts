@@ -1,6 +1,6 @@
 import { mkdir } from "node:fs/promises"
 import { basename, dirname, relative, resolve } from "node:path"
-import { Failure } from "../../../shared/failure"
+import { Failure, invalidInput } from "../../../shared/failure"
 import { applyRewrites, type Rewrite } from "../../agent/rewrites"
 import { insideRoot, readForWriting } from "../../util/files"
 import { replaceFile } from "../../util/replace-file"
@@ -34,7 +34,7 @@ export async function writeText(
 ): Promise<TextWritten> {
   const file = resolve(state.dir, path)
   if (file === resolve(state.dir) || !(await insideRoot(state.dir, file))) {
-    throw new Failure("invalid-input", `${path} is outside the project`)
+    throw invalidInput(`${path} is outside the project`)
   }
   const name = relative(state.dir, file)
   await requireFolder(state.record, `${basename(file)} was not saved`)

@@ -1,6 +1,6 @@
 import { mkdir, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
-import { Failure } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { resolveEntry } from "../../compiler/compile"
 import { log } from "../../log"
 import { readPackageJson, updatePackageJson } from "../../util/package-json"
@@ -27,7 +27,7 @@ export async function adoptFolder(
   isTaken: (id: string) => Promise<boolean>,
 ): Promise<{ id: string; name: string }> {
   const found = await stat(dir).catch(() => undefined)
-  if (found && !found.isDirectory()) throw new Failure("invalid-input", `${dir} is not a folder`)
+  if (found && !found.isDirectory()) throw invalidInput(`${dir} is not a folder`)
   await mkdir(dir, { recursive: true })
   // A package.json with a mistake stops here, before anything is written beside it.
   await readPackageJson(join(dir, "package.json"))

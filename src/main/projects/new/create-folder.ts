@@ -1,6 +1,6 @@
 import { mkdir } from "node:fs/promises"
 import { basename, join } from "node:path"
-import { Failure } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { writeFileAtomic } from "../../util/files"
 import { jsonText } from "../../util/json"
 import { newRecordId } from "../../util/record-id"
@@ -56,5 +56,5 @@ function pixels(value: unknown, fallback: number): number {
 
 function checkRate(fps: unknown): number | undefined {
   if (fps == null || (typeof fps === "number" && fps > 0 && fps <= RATE_MAX)) return fps ?? undefined
-  throw new Failure("invalid-input", `${fps} is not a frame rate; use one of ${PROJECT_RATES.join(", ")}.`)
+  throw invalidInput(`${fps} is not a frame rate; use one of ${PROJECT_RATES.join(", ")}.`)
 }

@@ -2,7 +2,7 @@
 
 import { authorLine, FRAGMENT_ENTRY, SHADER_PRELUDE, VERTEX_ENTRY } from "../../../runtime/shader/prelude"
 import { reflectShader, type UniformBinding } from "../../../runtime/shader/reflect"
-import { Failure } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { type Gpu, Retryable, within } from "./gpu"
 
 const COMPILE_TIMEOUT_MS = 30_000
@@ -24,7 +24,7 @@ export async function compileShader(source: string, open: () => Promise<Gpu>): P
   const { device } = gpu
   const room = device.limits.maxUniformBuffersPerShaderStage - 1
   if (bindings.length > room) {
-    throw refusal(
+    throw invalidInput(
       `The shader declares ${bindings.length} uniform bindings, and this GPU holds ${room}; put them in one struct.`,
     )
   }
@@ -38,7 +38,7 @@ export async function compileShader(source: string, open: () => Promise<Gpu>): P
     "The shader took too long to compile; simplify it or try again.",
   )
   const errors = messages.filter(({ type }) => type === "error").slice(0, SHOWN_ERRORS)
-  if (errors.length > 0) throw refusal(`The shader does not compile: ${errors.map(located).join("; ")}.`)
+  if (errors.length > 0) throw invalidInput(`The shader does not compile: ${errors.map(located).join("; ")}.`)
 
   const pipeline = await link(gpu, module, bindings)
   const buffers = bindings.map(({ size }) =>
@@ -82,10 +82,8 @@ async function link(
   } catch (error) {
     if (error instanceof Retryable) throw error
     const why = (error as Error).message.split("\n")[0]!.replace(/\.$/, "")
-    throw refusal(
+    throw invalidInput(
       `The shader does not link: ${why}. Its main must take @location(0) uv: vec2f and return @location(0) vec4f.`,
     )
   }
 }
-
-const refusal = (sentence: string) => new Failure("invalid-input", sentence)

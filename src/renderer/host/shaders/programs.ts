@@ -1,7 +1,7 @@
 // The page's compiled shaders. They belong to its one GPU device, and go with it when it is lost.
 
 import { NO_SOURCE } from "../../../runtime/shader/reflect"
-import { Failure } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { compileShader, type Program } from "./compile"
 import { type Gpu, openGpu, Retryable } from "./gpu"
 
@@ -33,7 +33,7 @@ let loss: string | undefined
 
 /** The program of a WGSL source, compiled once. Rejects with a sentence for the author. */
 export async function shaderProgram(source: unknown): Promise<Program> {
-  if (typeof source !== "string") throw new Failure("invalid-input", NO_SOURCE)
+  if (typeof source !== "string") throw invalidInput(NO_SOURCE)
   return compilationOf(source).program
 }
 

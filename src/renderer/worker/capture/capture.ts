@@ -1,5 +1,5 @@
 import { frameSize } from "../../../runtime/scene/frame-size"
-import { Failure } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { sheetPlan, splitSheets } from "../../../shared/sheet"
 import { EDGE, frameTime, parseTimeFromEnd, round, timecode } from "../../../shared/time"
 import { drawExactly, lengthOf, rateOf, settleCaptions, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
@@ -32,8 +32,9 @@ const SHEET_HEIGHT = 1080
 /** Draws a scene at the times asked for, exactly as an export would. */
 export function capture(order: CaptureOrder, signal: AbortSignal): Promise<{ images: CapturedImage[] }> {
   const { projectId, id, separate, perSheet, inspect } = order
-  if (perSheet !== undefined && separate) throw refusal("perSheet does not combine with separate")
-  if (perSheet !== undefined && !(perSheet >= 1 && perSheet <= 12)) throw refusal("perSheet must be between 1 and 12")
+  if (perSheet !== undefined && separate) throw invalidInput("perSheet does not combine with separate")
+  if (perSheet !== undefined && !(perSheet >= 1 && perSheet <= 12))
+    throw invalidInput("perSheet must be between 1 and 12")
   return withMount(
     projectId,
     async (mount) => {
@@ -72,7 +73,7 @@ function momentAt(time: number, i: number, start: number, length: number, fps: n
   const left = length - start
   if (time > left + EDGE) {
     const place = start > 0 ? `ends ${round(left)} s after the start of its work area` : `lasts ${round(length)} s`
-    throw refusal(
+    throw invalidInput(
       `times[${i}] (${round(time)} s) is behind the end of the scene, which ${place}. Use an earlier time, or a negative one to count back from the end.`,
     )
   }
@@ -118,5 +119,3 @@ function spanOf(times: readonly number[], fps: number): string {
   const ends = [Math.min(...times), Math.max(...times)].map((time) => timecode(time, fps))
   return [...new Set(ends)].join("-")
 }
-
-const refusal = (sentence: string) => new Failure("invalid-input", sentence)

@@ -3,7 +3,7 @@
 import { cutWindows, isCut, type SceneNode } from "../../../runtime/scene/node"
 import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
-import { Failure } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { timeProp } from "../../../shared/time"
 
@@ -41,11 +41,11 @@ function place(node: SceneNode, spans: Spans): Placed {
   let clock = SCENE_CLOCK
   for (const holder of holders) {
     const span = spans.get(holder)
-    if (!span) throw refusal(`"${name}" is inside a <${holder.tag}> that is not on a timeline`)
+    if (!span) throw invalidInput(`"${name}" is inside a <${holder.tag}> that is not on a timeline`)
     clock = clockInside(clock, span)
   }
   const span = spans.get(node)
-  if (!span) throw refusal(`"${name}" is not on a timeline`)
+  if (!span) throw invalidInput(`"${name}" is not on a timeline`)
   return { node, span, clock, start: sceneTime(clock, span.start), end: sceneTime(clock, span.end) }
 }
 
@@ -81,5 +81,3 @@ function sceneTimeOfKey({ node, span, clock }: Placed, time: number): number {
   if (!part) return sceneTime(clock, span.start)
   return sceneTime(clock, Math.min(part.end, part.start + Math.max(0, time - part.sourceIn) / span.rate))
 }
-
-const refusal = (sentence: string) => new Failure("invalid-input", sentence)

@@ -1,4 +1,4 @@
-import { Failure } from "../../../shared/failure"
+import { Failure, invalidInput } from "../../../shared/failure"
 import { EDGE, round } from "../../../shared/time"
 import { enclosingScene } from "../../host/mount"
 import { type ExactMount, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
@@ -27,7 +27,7 @@ export async function motion(order: { projectId: string; id: string }, signal: A
   const { projectId, id } = order
   const { times, address, ...found } = await withMount(projectId, async (mount) => findMotion(mount, id))
   if (times.length === 0) {
-    throw refusal(`"${id}" moves outside the scene's work area, so there is nothing to render`)
+    throw invalidInput(`"${id}" moves outside the scene's work area, so there is nothing to render`)
   }
   stopIfCanceled(signal)
   const { images } = await capture({ projectId, id: address, times, perSheet: PER_SHEET }, signal)
@@ -38,11 +38,11 @@ function findMotion(mount: ExactMount, id: string) {
   const node = mount.world.find(id)
   if (typeof node === "string") throw new Failure("not-found", node)
   const scene = enclosingScene(node)
-  if (!scene) throw refusal(`"${id}" is not an element inside a scene. Pass the id of the element that moves.`)
+  if (!scene) throw invalidInput(`"${id}" is not an element inside a scene. Pass the id of the element that moves.`)
   const spans = mount.spans()
   const { start, end, windows } = motionOf(node, spans)
   const name = scene.id ?? scene.source
-  if (!name) throw refusal(`The scene holding "${id}" has no id, so it cannot be rendered`)
+  if (!name) throw invalidInput(`The scene holding "${id}" has no id, so it cannot be rendered`)
   return {
     source: node.source ?? null,
     scene: name,
@@ -69,5 +69,3 @@ function timesIn(windows: readonly MotionWindow[], [first, last]: readonly [numb
   }
   return [...times].sort((a, b) => a - b)
 }
-
-const refusal = (sentence: string) => new Failure("invalid-input", sentence)

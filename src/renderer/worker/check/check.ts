@@ -7,7 +7,7 @@ import { strayDuration } from "../../../runtime/timing/findings"
 import { rateMismatch, sceneRate } from "../../../runtime/timing/frame-rate"
 import { markerProblems, strayMarkers } from "../../../runtime/timing/markers"
 import type { Spans } from "../../../runtime/timing/spans"
-import { Failure } from "../../../shared/failure"
+import { Failure, invalidInput } from "../../../shared/failure"
 import { exactRate } from "../../../shared/frame-rate"
 import { round } from "../../../shared/time"
 import { enclosingScene } from "../../host/mount"
@@ -25,7 +25,7 @@ export function check({ projectId, id }: { projectId: string; id: string }) {
     await settleCaptions(mount, root.tag === "scene" ? root : (enclosingScene(root) ?? root), false)
     const spans = mount.spans()
     const span = spans.get(root)
-    if (!span) throw new Failure("invalid-input", `"${id}" is not on a timeline`)
+    if (!span) throw invalidInput(`"${id}" is not on a timeline`)
     const isScene = root.tag === "scene"
     const [start, end] = isScene ? workAreaOf(root, spans) : [span.start, span.end]
     // Times count from the scene's start, or from that of the element.

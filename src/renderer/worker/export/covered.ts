@@ -1,6 +1,6 @@
 import type { SceneNode } from "../../../runtime/scene/node"
 import { type ExportRange, exportSpan } from "../../../shared/export/plan"
-import { Failure } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { type ExactMount, lengthOf, rateOf, requireSynced, workAreaOf } from "../exact-frame"
 import type { Window } from "../plan/scene-clips"
 
@@ -15,8 +15,7 @@ export function requiredSpan(mount: ExactMount, scene: SceneNode, id: string, ra
   requireSynced(scene, mount.spans())
   const span = coveredSpan(mount, scene, range)
   if (span[1] > span[0]) return span
-  throw new Failure(
-    "invalid-input",
+  throw invalidInput(
     `Scene ${id} has no length: nothing in it has a duration yet. Add a clip, or give its children an end, then export.`,
   )
 }

@@ -1,5 +1,5 @@
 import { z } from "zod"
-import { Failure } from "../../../../shared/failure"
+import { invalidInput } from "../../../../shared/failure"
 import { readLogs } from "../../../log"
 import { tool } from "../../tool"
 
@@ -38,7 +38,7 @@ export const logs = tool({
     try {
       return { entries: readLogs(filter) }
     } catch (error) {
-      throw new Failure("invalid-input", `${(error as Error).message}. Fix the filter and call again.`)
+      throw invalidInput(`${(error as Error).message}. Fix the filter and call again.`)
     }
   },
 })

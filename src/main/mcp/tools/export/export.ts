@@ -2,7 +2,7 @@ import { extname, join } from "node:path"
 import { z } from "zod"
 import type { ExportRange } from "../../../../shared/export/plan"
 import { BUILTIN_PRESETS } from "../../../../shared/export/presets"
-import { Failure } from "../../../../shared/failure"
+import { invalidInput } from "../../../../shared/failure"
 import { HANDOFF_FORMATS, type HandoffFormat, handoffFormat } from "../../../../shared/handoff/format"
 import { exportSettings } from "../../../export-settings"
 import { defaultTarget, freePath, normalizeConfig } from "../../../media/export/target"
@@ -107,8 +107,7 @@ async function settingsFor({ dir }: ProjectRecord, { scene, preset, loudness }: 
 function handOff(project: ProjectRecord, format: HandoffFormat, asked: Asked, { app }: ToolContext) {
   const { scene, path, range, overwrite } = asked
   if (path && handoffFormat(path) !== format) {
-    throw new Failure(
-      "invalid-input",
+    throw invalidInput(
       `path ends in ${extname(path) || "no extension"} but format is ${format}. End path in .${format}, or leave format out and let the extension choose.`,
     )
   }

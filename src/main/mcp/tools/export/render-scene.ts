@@ -1,7 +1,7 @@
 import type { JobView } from "../../../../shared/export/job"
 import { type OfflineMedia, offlineSentence } from "../../../../shared/export/offline"
 import { rangeRefusal } from "../../../../shared/export/plan"
-import { Failure } from "../../../../shared/failure"
+import { Failure, invalidInput } from "../../../../shared/failure"
 import { cancelExport, startExport } from "../../../export-scene"
 import { type ExportRequest, type Job, refusedOffline } from "../../../media/export/queue/job"
 import { finishJob } from "../../../media/export/queue/job-views"
@@ -40,7 +40,7 @@ export async function renderScene(request: ExportRequest, { app, signal, progres
 
 /** What the agent has to ask for in another way. */
 function refusalOf(job: Job, message: string): Failure | undefined {
-  if (job.range && rangeRefusal(message)) return new Failure("invalid-input", message)
+  if (job.range && rangeRefusal(message)) return invalidInput(message)
   if (!refusedOffline(job)) return undefined
   const offline = job.offline!
   return new Failure(

@@ -3,7 +3,7 @@
 import type { ExportRange } from "../../../../shared/export/plan"
 import { BUILTIN_PRESETS, builtinPreset } from "../../../../shared/export/presets"
 import type { ExportConfig } from "../../../../shared/export/settings"
-import { Failure } from "../../../../shared/failure"
+import { invalidInput } from "../../../../shared/failure"
 import type { UserPresets } from "../../../media/export/user-presets"
 import { readTime } from "../times"
 
@@ -15,8 +15,7 @@ export async function presetSettings(presets: UserPresets, asked: string): Promi
     builtinPreset(asked) ?? own.find(({ id }) => id === asked) ?? own.find(({ name }) => plain(name) === plain(asked))
   if (found) return found.settings
   const known = [...BUILTIN_PRESETS.map(({ id }) => id), ...own.map(({ name }) => `"${name}"`)].join(", ")
-  throw new Failure(
-    "invalid-input",
+  throw invalidInput(
     `There is no export preset "${asked}". Use one of ${known}, or leave preset out to use the scene's pelmor.export settings.`,
   )
 }
@@ -28,14 +27,12 @@ export function exportRange(range: readonly (number | string)[] | undefined): Ex
   const from = readTime("range[0]", start) ?? 0
   const to = readTime("range[1]", end) ?? 0
   if (from < 0) {
-    throw new Failure(
-      "invalid-input",
+    throw invalidInput(
       "range[0] is before the scene starts. Pass a start of 0 or later; only the end may count back from the end.",
     )
   }
   if (to >= 0 && to <= from && inFrames(start) === inFrames(end)) {
-    throw new Failure(
-      "invalid-input",
+    throw invalidInput(
       `range ends at ${end}, which is not after its start at ${start}. Pass [start, end] with end after start.`,
     )
   }

@@ -1,5 +1,5 @@
 import { z } from "zod"
-import { Failure } from "../../../../shared/failure"
+import { Failure, invalidInput } from "../../../../shared/failure"
 import { sheetPlan, splitSheets } from "../../../../shared/sheet"
 import { frameBase, round, timecode } from "../../../../shared/time"
 import { AUTO, pickAutoFrames } from "../../../media/frames/auto-frames"
@@ -89,8 +89,7 @@ export const mediaGrab = tool({
     const opened = await openVideo(context, given)
     const times = await momentsOf(given, opened, context.signal)
     if (times.length > MAX_FRAMES && !uncapped) {
-      throw new Failure(
-        "invalid-input",
+      throw invalidInput(
         `That asks for ${times.length} frames, more than the ${MAX_FRAMES} allowed. Narrow the request, or pass uncapped when you really need them all.`,
       )
     }
@@ -111,16 +110,10 @@ export const mediaGrab = tool({
 function refuseContradictions({ times, count, auto, start, end }: Asked): void {
   const isChosen = count !== undefined || auto
   if (times && isChosen) {
-    throw new Failure(
-      "invalid-input",
-      "times names exact moments, and count or auto choose them for you. Pass one or the other.",
-    )
+    throw invalidInput("times names exact moments, and count or auto choose them for you. Pass one or the other.")
   }
   if (!isChosen && (start !== undefined || end !== undefined)) {
-    throw new Failure(
-      "invalid-input",
-      "start and end limit count or auto. Pass one of those too, or use times for exact moments.",
-    )
+    throw invalidInput("start and end limit count or auto. Pass one of those too, or use times for exact moments.")
   }
 }
 
@@ -139,8 +132,7 @@ function insideFile(field: string, given: TimeInput, duration: number): number {
   const asked = readTime(field, given) ?? 0
   const time = asked < 0 ? duration + asked : asked
   if (time >= 0 && time <= duration) return time
-  throw new Failure(
-    "invalid-input",
+  throw invalidInput(
     `${field} (${round(asked)} s) falls outside the file, which lasts ${round(duration)} s. Use a time inside it, or a negative one to count back from the end.`,
   )
 }

@@ -1,5 +1,5 @@
 import { z } from "zod"
-import { Failure } from "../../../../shared/failure"
+import { invalidInput } from "../../../../shared/failure"
 import { clampScale, MIN_SILENCE, silentRuns, waveformLayout } from "../../../../shared/sheet"
 import { round } from "../../../../shared/time"
 import { streamPeaks } from "../../../media/sound/peaks"
@@ -44,8 +44,7 @@ export const mediaWaveform = tool({
     const { sampleRate, channels } = track
     const heard = await streamPeaks(file, { start, end, peaksPerSecond, sampleRate, channels, signal })
     if (heard.peaks.length === 0) {
-      throw new Failure(
-        "invalid-input",
+      throw invalidInput(
         "No audio could be decoded from that span. Try another window, or check the file with media_probe.",
       )
     }

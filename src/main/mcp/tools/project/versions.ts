@@ -1,5 +1,5 @@
 import { z } from "zod"
-import { Failure } from "../../../../shared/failure"
+import { invalidInput } from "../../../../shared/failure"
 import type { Version } from "../../../versions/history/version"
 import type { VersionWritten } from "../../../versions/write-version"
 import { type ToolContext, tool } from "../../tool"
@@ -67,7 +67,7 @@ const actions: Record<(typeof ACTIONS)[number], (id: string, asked: Asked, conte
 
 function given(value: string | undefined, sentence: string): string {
   if (value?.trim()) return value
-  throw new Failure("invalid-input", sentence)
+  throw invalidInput(sentence)
 }
 
 const facts = ({ written, missing }: VersionWritten) => ({
