@@ -1,9 +1,10 @@
-import { lstat, readFile, readlink, stat } from "node:fs/promises"
+import { lstat, readlink, stat } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
 import { isDeepStrictEqual } from "node:util"
 import { dump, loadAll } from "js-yaml"
 import pLimit from "p-limit"
 import { isRecord } from "../../../shared/is-record"
+import { readForWriting } from "../../util/files"
 import { replaceFile } from "../../util/replace-file"
 import { serial } from "../../util/serial"
 import { contentId } from "./content-id"
@@ -35,12 +36,12 @@ export function manifestFiles(text: string): LibraryFile[] {
   })
 }
 
-/** Brings the manifest in step with the library; one with a mistake is left to whoever made it. */
+/** Brings the manifest in step with the library; one with a mistake or in another encoding is left as it is. */
 export function noteFootage(dir: string): Promise<void> {
   return serial(`${dir}#assets`, async () => {
     const file = join(dir, "assets.yml")
-    const text = await readFile(file, "utf8").catch(() => null)
-    const manifest = read(text ?? "")
+    const text = await readForWriting(file).catch(() => undefined)
+    const manifest = text !== undefined && read(text ?? "")
     if (!manifest) return
     const before = new Map(records(manifest).map((record) => [record.path, record]))
     const assets = (await libraryFiles(dir)).map((found) => {

@@ -97,4 +97,8 @@ test("the library's list keeps what people write into it", async () => {
 
   await writeFile(join(dir, "assets.yml"), "assets: [")
   expect(await keep()).toBe("assets: [")
+  const latin = Buffer.from("note: f\u00fcr mich", "latin1")
+  await writeFile(join(dir, "assets.yml"), latin)
+  await keep()
+  expect(await readFile(join(dir, "assets.yml"))).toEqual(latin)
 })
