@@ -1,7 +1,7 @@
 import { mkdir, readFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { invalidInput } from "../../shared/failure"
-import { insideRoot } from "../util/files"
+import { insideRoot, utf8 } from "../util/files"
 import { removeFile, replaceFile } from "../util/replace-file"
 
 // Puts whole files back to how somebody left them, all or none, and never over work that came in since.
@@ -76,10 +76,5 @@ function tell(folder: string, path: string, text: string | null, { written, remo
 /** Null for what is no readable file; bytes that are no text equal no text. */
 async function exactText(path: string): Promise<string | null | undefined> {
   const bytes = await readFile(path).catch(() => null)
-  if (!bytes) return null
-  try {
-    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
-  } catch {
-    return undefined
-  }
+  return bytes && (utf8(bytes) ?? undefined)
 }

@@ -3,10 +3,9 @@
 
 import { join } from "node:path"
 import type { Edit, SetEdit } from "../../shared/edits"
-import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { type FileWrite, readForWriting } from "../util/files"
-import { parseJsonStrict, readJson } from "../util/json"
+import { jsonText, parseJsonStrict, readJson, requireObject } from "../util/json"
 import { splitAddress } from "./batch"
 
 export type PropValue = null | string | boolean | number | PropValue[] | { [name: string]: PropValue }
@@ -41,15 +40,12 @@ export async function overridesWrite(
 ): Promise<{ skipped: string[]; write?: FileWrite }> {
   const path = pathIn(dir)
   const before = await readForWriting(path)
-  const data = parseJsonStrict<unknown>(before ?? "", path, {})
-  if (!isRecord(data)) {
-    throw invalidInput(`${path} must hold a JSON object; fix it and try again. Pelmor did not change it.`)
-  }
+  const data = requireObject(parseJsonStrict<unknown>(before ?? "", path, {}), path)
   const unchanged = JSON.stringify(data)
   const files = mapFields(data, (keys) => (isRecord(keys) ? mapFields(keys, (props) => props) : keys))
   const skipped = edits.flatMap((edit) => setProps(files, edit).map((reason) => `${edit.source} (${reason})`))
   if (JSON.stringify(files) === unchanged) return { skipped }
-  return { skipped, write: { path, text: `${JSON.stringify(files, null, 2)}\n`, before } }
+  return { skipped, write: { path, text: jsonText(files), before } }
 }
 
 /** Applies one set, and returns what of it can't be made. */

@@ -2,6 +2,7 @@
 
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js"
 import { Failure } from "../../shared/failure"
+import { isRecord } from "../../shared/is-record"
 import type { App } from "../app"
 import { log } from "../log"
 import { mcpUrl } from "./address"
@@ -99,6 +100,3 @@ const imagePart = ({ png }: ToolImage) => ({
 
 const isWithImages = (result: ToolResult): result is { output: NonNullable<unknown>; images?: ToolImage[] } =>
   isRecord(result) && "output" in result && Object.keys(result).every((key) => key === "output" || key === "images")
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value)

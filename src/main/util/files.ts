@@ -1,4 +1,3 @@
-import { isUtf8 } from "node:buffer"
 import { createHash } from "node:crypto"
 import { chmod, lstat, mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
@@ -42,11 +41,21 @@ export async function readForWriting(path: string): Promise<string | null> {
     if (error.code === "ENOENT") return null
     throw error
   })
-  if (bytes && !isUtf8(bytes)) {
+  const text = bytes && utf8(bytes)
+  if (bytes && text === null) {
     const why = "is in another encoding, and letters would be lost. Save it as UTF-8 in the program that wrote it."
     throw new Failure("unsupported", `${basename(path)} ${why}`)
   }
-  return bytes ? bytes.toString("utf8") : null
+  return text
+}
+
+/** Null for bytes that are no text. A byte order mark stays: texts are compared with what is on disk. */
+export function utf8(bytes: Uint8Array): string | null {
+  try {
+    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
+  } catch {
+    return null
+  }
 }
 
 /** A name beside a file for its next text, which nothing else takes. */

@@ -2,7 +2,8 @@ import { mkdir, mkdtemp, rm, symlink, truncate, writeFile } from "node:fs/promis
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { readTracked, trackable, utf8 } from "./tracked-files"
+import { utf8 } from "../util/files"
+import { readTracked, trackable } from "./tracked-files"
 
 let dir: string
 beforeEach(async () => {

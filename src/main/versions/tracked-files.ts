@@ -1,6 +1,7 @@
 import type { Dirent } from "node:fs"
 import { lstat, readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { utf8 } from "../util/files"
 
 // What a version holds: the text of a project, which is the edit. Footage, outputs, packages and the data of tools are
 // never part of it, whatever the project's own ignore files say.
@@ -71,15 +72,6 @@ export function trackable(path: string): boolean {
 /** Whether a version holds a file of the library as text, so that it stays an ordinary file that people can edit. */
 export function textAsset(name: string, size: number, bytes?: Uint8Array): boolean {
   return isTextName(name) && size <= TEXT_MAX && (!bytes || utf8(bytes) !== null)
-}
-
-/** Null for bytes that are no text. A byte order mark stays: texts are compared with what is on disk. */
-export function utf8(bytes: Uint8Array): string | null {
-  try {
-    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
-  } catch {
-    return null
-  }
 }
 
 async function textPaths(dir: string, folder: string): Promise<string[]> {

@@ -1,8 +1,7 @@
-import { isUtf8 } from "node:buffer"
 import { readFile } from "node:fs/promises"
 import { join, posix, relative } from "node:path"
 import { Failure } from "../../../shared/failure"
-import { type FileWrite, insideRoot, writeFilesAtomic } from "../../util/files"
+import { type FileWrite, insideRoot, utf8, writeFilesAtomic } from "../../util/files"
 import { replaceFile } from "../../util/replace-file"
 import { SourceFile, UnparseableError } from "./file"
 
@@ -38,8 +37,9 @@ export class SourceWriter {
     if (!isInside || !bytes) return undefined
     try {
       // Text in another encoding would come back changed, wherever the edit is.
-      if (!isUtf8(bytes)) throw new Error(`${path} is not UTF-8`)
-      const file = new SourceFile(path, bytes.toString("utf8"))
+      const text = utf8(bytes)
+      if (text === null) throw new Error(`${path} is not UTF-8`)
+      const file = new SourceFile(path, text)
       this.files.set(path, file)
       return file
     } catch {

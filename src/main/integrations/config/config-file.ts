@@ -1,6 +1,6 @@
 import { readFile, realpath } from "node:fs/promises"
 import { invalidInput } from "../../../shared/failure"
-import { writeFileAtomic } from "../../util/files"
+import { readForWriting, writeFileAtomic } from "../../util/files"
 import type { ConfigFormat } from "./format"
 import { json } from "./json"
 import { toml } from "./toml"
@@ -20,10 +20,7 @@ export async function editConfig(
   file: string,
   edit: (format: ConfigFormat, text: string) => Promise<string>,
 ): Promise<void> {
-  const text = await readFile(file, "utf8").catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return ""
-    throw error
-  })
+  const text = (await readForWriting(file)) ?? ""
   const edited = await edit(formats[formatOf(file)], text).catch((error: Error) => {
     throw invalidInput(`${file} ${error.message}; fix or remove it, then connect again`)
   })

@@ -5,6 +5,7 @@ import { type ExportConfig, normalizeExport } from "../../../shared/export/setti
 import { invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { readAppState, writeAppState } from "../../util/app-state"
+import { jsonText } from "../../util/json"
 import { serial } from "../../util/serial"
 
 /** A person's own presets, in a file that all projects share. */
@@ -52,7 +53,7 @@ export class UserPresets {
   }
 
   #write(presets: readonly ExportPreset[]): Promise<void> {
-    return writeAppState(this.file, `${JSON.stringify(presets, null, 2)}\n`)
+    return writeAppState(this.file, jsonText(presets))
   }
 }
 

@@ -2,7 +2,7 @@ import { join } from "node:path"
 import type { AssetProbe } from "../../../shared/assets"
 import { isRecord } from "../../../shared/is-record"
 import { writeFileAtomic } from "../../util/files"
-import { readJson } from "../../util/json"
+import { jsonText, readJson } from "../../util/json"
 
 export interface KnownMedia {
   kind: "video" | "audio" | "image"
@@ -24,7 +24,7 @@ export class LibraryMedia {
     const known = await this.#of(projectDir)
     if (JSON.stringify(known[address]) === JSON.stringify(media)) return
     known[address] = media
-    await writeFileAtomic(fileOf(projectDir), `${JSON.stringify(known, null, 2)}\n`)
+    await writeFileAtomic(fileOf(projectDir), jsonText(known))
   }
 
   #of(projectDir: string): Promise<Record<string, KnownMedia>> {
