@@ -5,6 +5,7 @@ import { tmpdir } from "node:os"
 import { join, resolve } from "node:path"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { createShell } from "../shell"
+import type { AppWindow } from "../shell/shell"
 import { App } from "./app"
 import { installIpc } from "./ipc/install-ipc"
 
@@ -43,6 +44,20 @@ test("callers share one worker, and a killed one is replaced", async () => {
   expect(await app.workerContents()).not.toBe(page)
 })
 
+test.skipIf(!process.env.DISPLAY)("an editor window that falls comes back, with its browser too", async () => {
+  const loaded = (window: AppWindow) => new Promise((resolve) => window.page.on("loaded", resolve))
+  const left: number[] = []
+  shell.windows.onClosed((visibleLeft) => left.push(visibleLeft))
+  const fallen = app.openEditor()
+  await loaded(fallen)
+  process.kill(browserOf(join(userData, "browser", "windows")), "SIGKILL")
+  await vi.waitFor(() => expect(fallen.isClosed).toBe(true))
+  await loaded(app.editor!)
+  expect([app.editor!.isClosed, left]).toEqual([false, [1]])
+  app.editor!.close()
+  await vi.waitFor(() => expect(app.editor).toBeUndefined())
+})
+
 test("a headless run has no window to capture", async () => {
   await expect(app.screenshot()).rejects.toThrow("The editor window is not open (the app is running headless)")
 })
@@ -60,8 +75,19 @@ test("the app quits though nobody reads any more what it prints", async () => {
   expect(await ended.finally(() => main.kill("SIGKILL"))).toEqual([0, null])
 })
 
+/** The browser on a profile folder. */
+function browserOf(profile: string): number {
+  return processesBelow(process.pid).find(({ args }) => args.includes(`--user-data-dir=${profile}`))!.pid
+}
+
 /** The page processes below a process. */
 function renderersOf(root: number): number[] {
+  return processesBelow(root)
+    .filter(({ args }) => args.includes("--type=renderer"))
+    .map(({ pid }) => pid)
+}
+
+function processesBelow(root: number) {
   const processes = execFileSync("ps", ["-eo", "pid=,ppid=,args="], { encoding: "utf8" })
     .trim()
     .split("\n")
@@ -70,6 +96,4 @@ function renderersOf(root: number): number[] {
   const below = (parent: number): typeof processes =>
     processes.filter((child) => child.parent === parent).flatMap((child) => [child, ...below(child.pid)])
   return below(root)
-    .filter(({ args }) => args.includes("--type=renderer"))
-    .map(({ pid }) => pid)
 }

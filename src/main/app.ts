@@ -29,6 +29,8 @@ import { rebase } from "./workspaces/move-root"
 
 const AGENT_QUIET_MS = 3000
 const ACTIVITY_EVERY_MS = 200
+/** A window that falls again this soon after it came back would only go on falling. */
+const COMES_BACK_EVERY_MS = 60_000
 
 export interface AppPlace {
   version: string
@@ -70,6 +72,8 @@ export class App {
   #agentCalls = 0
   #activityTimer: NodeJS.Timeout | undefined
   #activityToldMs = Number.NEGATIVE_INFINITY
+  #cameBackMs = Number.NEGATIVE_INFINITY
+  #isEnding = false
 
   constructor(
     readonly shell: Shell,
@@ -168,11 +172,25 @@ export class App {
       background: "#1e1e1e",
     })
     forwardConsole(editor.page, "editor")
+    const stop = editor.page.on("loaded", () => {
+      stop()
+      editor.page.on("crashed", () => this.#bringBack(editor))
+    })
     editor.page.on("closed", () => {
       if (this.editor === editor) this.editor = undefined
     })
     this.editor = editor
     return editor
+  }
+
+  /** A page or browser that fell takes nothing with it but the window: what runs here goes on. */
+  #bringBack(fallen: AppWindow): void {
+    const now = performance.now()
+    if (this.#isEnding || this.editor !== fallen || now - this.#cameBackMs < COMES_BACK_EVERY_MS) return
+    this.#cameBackMs = now
+    this.editor = undefined
+    this.openEditor()
+    fallen.close()
   }
 
   async openNotices(): Promise<void> {
@@ -233,6 +251,7 @@ export class App {
   }
 
   async shutdown(): Promise<void> {
+    this.#isEnding = true
     clearTimeout(this.#activityTimer)
     // Side by side: an export's disk that hangs costs nothing else.
     await Promise.all([
