@@ -3,11 +3,14 @@ import { dirname, join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { ffmpeg } from "../../main/media/ffmpeg"
+import { Sources } from "../../main/media/sources"
 import { startTestEditor, type TestEditor } from "./test-editor"
 
 declare global {
   /** The media elements that began to play. */
   var started: Set<HTMLMediaElement>
+  /** How often a sound among them paused. */
+  var silences: number
 }
 
 let editor: TestEditor
@@ -97,12 +100,15 @@ test("sound and film play on through a change of the source", async () => {
   await ffmpeg([...tone, join(dirname(file), "tone.wav")])
   await ffmpeg([...picture, "-pix_fmt", "yuv420p", join(dirname(file), "red.mp4")])
   const clips = `<video id="red" src="red.mp4" width={64} height={36} /><audio id="tone" src="tone.wav" /></scene>`
-  await writeFile(file, film("#101010").replace("</scene>", clips))
+  const long = (color: string) => film(color).replace("</scene>", clips).replace("end={4}", "end={60}")
+  await writeFile(file, long("#101010"))
   await shows("#101010")
   await page.evaluate(() => {
     const { play } = HTMLMediaElement.prototype
     globalThis.started = new Set()
+    globalThis.silences = 0
     HTMLMediaElement.prototype.play = function () {
+      if (!started.has(this) && this instanceof HTMLAudioElement) this.addEventListener("pause", () => silences++)
       started.add(this)
       return play.call(this)
     }
@@ -111,12 +117,21 @@ test("sound and film play on through a change of the source", async () => {
   const both = ["AUDIO false", "VIDEO false"]
   await press("Space")
   await vi.waitFor(async () => expect(await heard()).toEqual(both))
-  await writeFile(file, film("#303030").replace("</scene>", clips))
+  // However long it takes until the new build has heard of their files.
+  const { resolveSrc } = Sources.prototype
+  const slow = vi.spyOn(Sources.prototype, "resolveSrc").mockImplementation(async function (this: Sources, ...asked) {
+    await new Promise((later) => setTimeout(later, 1000))
+    return resolveSrc.apply(this, asked)
+  })
+  await writeFile(file, long("#303030"))
   await shows("#303030")
   await page.waitForFunction((from) => __pelmorEditor.project()!.time() > from + 0.3, {}, await time())
-  // The same two play. On a busy machine they may pause for a moment, until the new build knows their files.
+  // The same two play. On a busy machine the film may wait for a moment, but never the sound.
   await vi.waitFor(async () => expect(await heard()).toEqual(both))
+  expect(await page.evaluate(() => silences)).toBe(0)
+  slow.mockRestore()
   await press("Space")
+  await page.evaluate(() => __pelmorEditor.project()!.setTime(0))
 })
 
 test("what the list shows of a project follows its changes, whenever the window is closed", async () => {

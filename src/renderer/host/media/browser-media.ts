@@ -236,6 +236,8 @@ export class BrowserMedia implements MediaProvider, MountMedia {
 
   /** Until it takes over, this shows what the last build of the project has on screen, where that still stands. */
   follow(last: BrowserMedia, lastRoot: SceneNode, root: SceneNode): void {
+    this.#sources.follow(last.#sources)
+    this.#syncs.follow(last.#syncs)
     this.#elements.follow(last.#elements, lastRoot, root)
   }
 

@@ -27,7 +27,7 @@ interface Source {
   /** Counts the reads: only the answer to the latest one counts. */
   reads: number
   isReading: boolean
-  /** While a replaced file is read, this is what it was. */
+  /** While a file is read again, this is what it was. */
   outcome?: { file: SourceFile } | { error: string; info?: ResolvedInfo }
   /** What the file was read with. */
   stamp: Stamp
@@ -49,6 +49,8 @@ export class Sources {
   /** What will not show of it as its author meant it. */
   readonly warnings = new Map<string, readonly string[]>()
   readonly #sources = new Map<string, Source>()
+  /** What the files were in the last build of the project. */
+  readonly #before = new Map<string, Source["outcome"]>()
   readonly #waiting = new Set<() => void>()
   #burst: ReturnType<typeof setTimeout> | undefined
   #isClosed = false
@@ -81,6 +83,16 @@ export class Sources {
         if (warnings.length > 0) this.warnings.set(src, warnings)
       }
     }
+  }
+
+  /**
+   * Until a file is read here it is what it was there, so that a new build of a project knows at once when its clips
+   * play, and none of them stops.
+   */
+  follow(last: Sources): void {
+    for (const [key, { outcome }] of last.#sources) if (outcome && "file" in outcome) this.#before.set(key, outcome)
+    for (const [key, source] of this.#sources) source.outcome ??= this.#before.get(key)
+    this.owner.onFacts()
   }
 
   /** Waits until it is known what each of them names. */
@@ -130,7 +142,7 @@ export class Sources {
     const key = sourceKey(src)
     let source = this.#sources.get(key)
     if (!source) {
-      source = { spellings: new Set(), reads: 0, isReading: false, stamp: null }
+      source = { spellings: new Set(), reads: 0, isReading: false, stamp: null, outcome: this.#before.get(key) }
       this.#sources.set(key, source)
       void this.#read(key, source)
     }

@@ -33,6 +33,11 @@ export class Syncs {
     return null
   }
 
+  /** What the last build of the project has measured holds for as long as the files do. */
+  follow(last: Syncs): void {
+    for (const [pair, result] of last.#results) if (result && !("error" in result)) this.#results.set(pair, result)
+  }
+
   async settled(): Promise<void> {
     while (this.#measuring.size > 0) await Promise.all(this.#measuring)
   }

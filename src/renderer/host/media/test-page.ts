@@ -119,7 +119,9 @@ globalThis.Audio = class {
 export function loaded() {
   return elements
     .filter((element) => element.hasAttribute("src"))
-    .map(({ tagName, paused, muted, currentTime }) => ({ tag: tagName.toLowerCase(), paused, muted, currentTime }))
+    .map(({ tagName, paused, muted, currentTime, playbackRate }) => {
+      return { tag: tagName.toLowerCase(), paused, muted, currentTime, playbackRate }
+    })
 }
 
 export interface PlayedFrame {

@@ -6,9 +6,10 @@ import { keyframed } from "../../../../runtime/animation/keyframes"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
 import type { PreviewMix } from "../../sound/preview-mix"
+import { Films } from "../exact/films"
 import type { SourceFile } from "../sources"
 import { forebearsOf } from "./forebears"
-import { DRIFT_S, LiveVideo, type LiveVideoOwner, unload } from "./live-video"
+import { DRIFT_S, LiveVideo, type LiveVideoOwner, NEAR_SEEK_S, unload } from "./live-video"
 import { clipsAt, type PlayingClip } from "./playing-clips"
 
 interface LiveAudio {
@@ -41,11 +42,12 @@ export class LiveMedia {
   #tick = Number.NEGATIVE_INFINITY
   #since = Number.NEGATIVE_INFINITY
   /** What each video was last asked for. */
-  readonly #asked = new Map<number, { at: number; time: number; isMoving: boolean }>()
+  readonly #asked = new Map<number, { at: number; time: number; pace: number }>()
   #dropped = 0
   /** The build that is on show until this one takes over, and which of its clips go on as which clips here. */
   #last: { media: LiveMedia; forebears: Map<number, number> } | undefined
   readonly #videoOwner: LiveVideoOwner = {
+    films: new Films(),
     onFrame: () => this.owner.onFrame(),
     onUnload: (element) => {
       this.#dropped += droppedBy(element)
@@ -57,14 +59,14 @@ export class LiveMedia {
 
   /** The video's frame at a second of its file. */
   frame(node: SceneNode, file: SourceFile, time: number, isPlaying: boolean): CanvasImageSource | null {
-    const lent = this.#lent(node)
-    if (lent?.isNear(time)) return lent.picture()
+    const lent = this.#lent(node, time)
+    if (lent) return lent.picture()
     const video = this.#video(node, file, time)
     const now = frameTime()
-    const isMoving = this.#moves(node, now, time)
+    const pace = this.#pace(node, now, time)
     if (!isPlaying) video.stand(time)
     else if (!this.#reached.has(node.uid)) {
-      if (isMoving) video.play(time, video.element.playbackRate)
+      if (pace > 0) video.play(time, pace)
       else video.stand(time)
     }
     video.drawnAt = now
@@ -72,7 +74,7 @@ export class LiveMedia {
   }
 
   hasFailed(node: SceneNode): boolean {
-    return Boolean(this.#videos.get(node.uid)?.element.error)
+    return this.#videos.get(node.uid)?.hasFailed ?? false
   }
 
   /** Keeps everything that plays in step with that second of the scene. */
@@ -155,26 +157,36 @@ export class LiveMedia {
     for (const uid of this.#audios.keys()) if (isGone(uid)) this.#endAudio(uid)
   }
 
-  #lent({ uid }: SceneNode): LiveVideo | undefined {
+  /** The last build's video, where the clip still shows the same part of its film. */
+  #lent({ uid }: SceneNode, time: number): LiveVideo | undefined {
     if (!this.#last || this.#videos.has(uid)) return undefined
-    return this.#last.media.#videos.get(this.#last.forebears.get(uid)!)
+    const { media, forebears } = this.#last
+    const forebear = forebears.get(uid)!
+    // By what it was asked for: a page that is held up is behind its own videos.
+    const asked = media.#asked.get(forebear)
+    return asked && Math.abs(asked.time - time) < NEAR_SEEK_S ? media.#videos.get(forebear) : undefined
   }
 
-  /** A clip that is asked for the same time on each frame stands still there, as a transition holds it. */
-  #moves({ uid }: SceneNode, at: number, time: number): boolean {
+  /**
+   * How fast a clip moves that only drawing knows of, as inside a box: in seconds of its film per second. One that a
+   * transition holds is asked for the same time on each frame, and stands still there.
+   */
+  #pace({ uid }: SceneNode, at: number, time: number): number {
     const last = this.#asked.get(uid)
-    if (last?.at === at) return last.isMoving
-    const isMoving = last !== undefined && last.time !== time
-    this.#asked.set(uid, { at, time, isMoving })
-    return isMoving
+    if (last?.at === at) return last.pace
+    let pace = 0
+    if (last && time !== last.time) {
+      const speed = ((time - last.time) / (at - last.at)) * 1000
+      // Rounded, as the two clocks differ by a hair and each change is work for the player. A jump says nothing.
+      pace = speed > 0.05 && speed < 16 ? Math.round(speed * 20) / 20 : last.pace || 1
+    }
+    this.#asked.set(uid, { at, time, pace })
+    return pace
   }
 
-  #video({ uid }: SceneNode, { url }: SourceFile, time: number): LiveVideo {
-    let video = this.#videos.get(uid)
-    if (!video) {
-      video = new LiveVideo(url, this.#videoOwner)
-    }
-    video.load(url, time)
+  #video({ uid }: SceneNode, file: SourceFile, time: number): LiveVideo {
+    const video = this.#videos.get(uid) ?? new LiveVideo(file, this.#videoOwner)
+    video.load(file, time)
     use(this.#videos, uid, video, (oldest) => this.#endVideo(oldest))
     return video
   }

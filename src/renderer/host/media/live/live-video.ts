@@ -1,9 +1,12 @@
 // One video element, kept where its clip is. It plays by itself while the clip does; else it is sought frame by frame.
 
 import { FRAME_MARGIN } from "../../../../shared/time"
+import type { Films } from "../exact/films"
+import type { SourceFile } from "../sources"
+import { ReadFilm } from "./read-film"
 
 /** What showed before stands in for a frame that is at most this far away. */
-const NEAR_SEEK_S = 0.5
+export const NEAR_SEEK_S = 0.5
 /** The old picture of a replaced film stands in for the new one for so long. */
 const OUTGOING_MS = 3000
 /** An element that plays is sought only when it is this far off: each seek is seen and heard. */
@@ -13,6 +16,7 @@ const spares: OffscreenCanvas[] = []
 const MOST_SPARES = 4
 
 export interface LiveVideoOwner {
+  films: Films
   /** A picture arrived. */
   onFrame(): void
   onUnload(element: HTMLVideoElement): void
@@ -23,7 +27,9 @@ export class LiveVideo {
   usedAt = 0
   /** When it was last drawn, on the clock of animation frames. */
   drawnAt = Number.NEGATIVE_INFINITY
-  #url: string
+  #file: SourceFile
+  /** Where the browser can't show the film, its frames come from here, and the element gives the sound that it can. */
+  #read: ReadFilm | undefined
   #outgoing: { element: HTMLVideoElement; until: number } | undefined
   /** Where it is being sought to, and where to after that. */
   #seeking: number | undefined
@@ -31,25 +37,25 @@ export class LiveVideo {
   #held: OffscreenCanvas | undefined
 
   constructor(
-    url: string,
+    file: SourceFile,
     public owner: LiveVideoOwner,
   ) {
-    this.#url = url
-    this.element = this.#open(url)
+    this.#file = file
+    this.element = this.#open(file.url)
   }
 
   get isPlaying(): boolean {
     return !this.element.paused
   }
 
-  /** Whether it can go to a second of its film without going dark. */
-  isNear(time: number): boolean {
-    return Math.abs(this.element.currentTime - time) < NEAR_SEEK_S
+  /** Nobody can decode the film. */
+  get hasFailed(): boolean {
+    return this.#read?.hasFailed ?? false
   }
 
   /** A replaced film has a new address. */
-  load(url: string, time: number): void {
-    if (url === this.#url) return
+  load(file: SourceFile, time: number): void {
+    if (file.url === this.#file.url) return
     this.#endOutgoing()
     if (this.element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA) {
       this.#outgoing = { element: this.element, until: performance.now() + OUTGOING_MS }
@@ -57,12 +63,14 @@ export class LiveVideo {
     } else this.#unload(this.element)
     this.#landed()
     this.#wanted = undefined
-    this.#url = url
-    this.element = this.#open(url, time)
+    this.#endRead()
+    this.#file = file
+    this.element = this.#open(file.url, time)
   }
 
   /** What there is to draw now. */
   picture(): CanvasImageSource | null {
+    if (this.#read) return this.#read.picture
     const hasFrame = this.element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA
     if (this.#outgoing) {
       if (!hasFrame && performance.now() < this.#outgoing.until) return this.#outgoing.element
@@ -75,6 +83,7 @@ export class LiveVideo {
   /** Plays on from a second of the film, at that speed. */
   play(time: number, pace: number): void {
     const { element } = this
+    this.#read?.show(time, true)
     const speed = Math.min(16, Math.max(0.0625, pace))
     if (Math.abs(element.playbackRate - speed) > 0.001) element.playbackRate = speed
     if (Math.abs(element.currentTime - time) > DRIFT_S) this.#seek(time)
@@ -84,12 +93,14 @@ export class LiveVideo {
 
   /** Stands still on the frame at a second of the film. */
   stand(time: number): void {
+    this.#read?.show(time, false)
     if (!this.element.paused) this.element.pause()
     this.#seek(time)
   }
 
   close(): void {
     this.#endOutgoing()
+    this.#endRead()
     this.#landed()
     this.#unload(this.element)
   }
@@ -134,7 +145,14 @@ export class LiveVideo {
     element.src = url
     if (time > 0) element.currentTime = time + FRAME_MARGIN
     element.addEventListener("loadeddata", () => this.owner.onFrame())
-    element.addEventListener("error", () => this.owner.onFrame())
+    const readInstead = () => {
+      if (element !== this.element) return
+      this.#read ??= new ReadFilm(this.#file, this.owner.films, () => this.owner.onFrame())
+      this.owner.onFrame()
+    }
+    element.addEventListener("error", readInstead)
+    // One whose pictures alone it can't decode plays as if it had none.
+    element.addEventListener("loadedmetadata", () => element.videoWidth > 0 || readInstead())
     element.addEventListener("seeked", () => {
       if (element !== this.element) return
       const wanted = this.#wanted
@@ -144,6 +162,11 @@ export class LiveVideo {
       this.owner.onFrame()
     })
     return element
+  }
+
+  #endRead(): void {
+    this.#read?.close()
+    this.#read = undefined
   }
 
   #endOutgoing(): void {

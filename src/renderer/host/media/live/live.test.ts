@@ -86,6 +86,27 @@ test("playback keeps step with the playhead, also behind a cut", IN_REAL_TIME, a
   expect((await page.run("loaded")).every(({ paused }) => paused)).toBe(true)
 })
 
+test.each([
+  ["the pictures", ["-c:a", "pcm_s16le"], [false]],
+  ["anything", ["-an"], [true]],
+])("a film of which the browser can't play %s shows all the same", IN_REAL_TIME, async (what, sound, paused) => {
+  const src = await folder.make(`${what}.mov`, "-i", film, "-c:v", "prores_ks", ...sound)
+  await open(["video", { src }])
+  await page.run("settle")
+  for (const time of [1, 6.52, 0]) await expect.poll(() => shown(time)).toBe((time * 25) % 50)
+  const frames = await page.run("play", 0, 2.5)
+  const lately = frames.filter(({ time }) => time > 1.5)
+  expect(Math.abs(middle(lately.map((frame) => lag(frame))))).toBeLessThan(0.25)
+  expect(lately.at(-1)!.elements.map(({ paused }) => paused)).toEqual(paused)
+})
+
+test("a film in a box plays at the speed of all that hold it", IN_REAL_TIME, async () => {
+  const box: Written = ["rect", { width: 64, height: 36, end: 8 }, ["video", { src: film, playbackRate: 1.5 }]]
+  await open(["group", { playbackRate: 2 }, box])
+  const frames = await page.run("play", 0, 1)
+  expect(frames.at(-1)!.elements[0]!.playbackRate).toBeCloseTo(3, 1)
+})
+
 test("a film that plays in a loop never goes dark", IN_REAL_TIME, async () => {
   const red = await folder.make("red.mp4", "-f", "lavfi", "-i", "color=red:s=1280x720:d=8")
   await open(["video", { src: red }])
