@@ -37,8 +37,10 @@ export interface StampedFile {
 
 /** What was made of a project, or what was read until it failed. */
 export interface Bundle {
+  /** What the composition realm runs. */
   code?: string
   error?: string
+  /** The project's source files in the order in which they were read, relative to its folder. */
   files: string[]
   /** The SHA-1 of every project file that was read. */
   digests: Record<string, string>

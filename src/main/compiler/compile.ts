@@ -1,12 +1,10 @@
 import { readFile, realpath } from "node:fs/promises"
 import { join, sep } from "node:path"
-import type { InspectControl } from "../../shared/inspect-control"
 import { exists, sha1 } from "../util/files"
 import { readJson } from "../util/json"
 import { replaceFile } from "../util/replace-file"
 import { serial } from "../util/serial"
 import type { Bundle, StampedFile } from "./bundle"
-import type { ElementViews } from "./source/mark-elements"
 import { bundleInThread } from "./thread-calls"
 
 const ENTRIES = ["index.tsx", "index.ts", "index.jsx", "index.js"]
@@ -26,20 +24,11 @@ export interface CompileOptions {
   onWrite?(path: string, text: string, before: string): void
 }
 
-export interface CompileResult {
+/** The digests are those of the files as this compile left them. */
+export interface CompileResult extends Omit<Bundle, "stamped"> {
   ok: boolean
-  /** What the composition realm runs. */
-  code?: string
-  error?: string
-  /** The project's source files in the order in which they were read, relative to its folder. */
-  files: string[]
-  /** The SHA-1 of every project file that the bundle holds, as it is on disk after this compile. */
-  digests: Record<string, string>
-  controls: InspectControl[]
-  view: ElementViews
   /** The files that got ids. */
   stamped: string[]
-  warnings: string[]
   entry?: string
   ms: number
 }
