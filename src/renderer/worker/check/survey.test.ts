@@ -37,6 +37,11 @@ test.each<[what: string, element: SceneNode, findings: string[]]>([
   ],
   ["that can't be seen", box({ opacity: 0 }), ["transparent: <rect> has opacity 0"]],
   ["that fades in", box({ opacity: 0 }, track("opacity")), []],
+  [
+    "that there is not",
+    node("svg", { end: 4 }, node("path", { end: 4 })),
+    ["never-visible: There is no element <svg>, so it draws nothing. Markup such as <svg> goes inside an <html>"],
+  ],
   ["without its file", box({ src: "gone.mp4" }), ["source-error: gone.mp4: There is no such file."]],
   [
     "with a mask that is gone",

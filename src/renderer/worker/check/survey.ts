@@ -6,11 +6,13 @@ import { GPU_PAINT_TAGS } from "../../../runtime/shader/gpu-paints"
 import { clipTimeKeyframes, defaultLength, strayDuration } from "../../../runtime/timing/findings"
 import { clockInside, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
-import { MEDIA_TAGS, VISUAL_TAGS } from "../../../shared/tags"
+import { COMPOSITION_TAGS, MEDIA_TAGS, VISUAL_TAGS } from "../../../shared/tags"
 import { EDGE, FPS } from "../../../shared/time"
 import { error, type Finding, type Range, rounded, warning } from "./finding"
 
 const FRAME = 1 / FPS
+
+const TAGS: ReadonlySet<string> = new Set(COMPOSITION_TAGS)
 
 /** What people call a kind of element, where its tag says something else. */
 const KIND: ReadonlyMap<string, string> = new Map([
@@ -112,6 +114,10 @@ function timingFindings(node: SceneNode, span: Span, plays: Range, shown: Range,
 }
 
 function lookFindings(node: SceneNode): Finding[] {
+  if (!TAGS.has(node.tag) && node.parent && TAGS.has(node.parent.tag)) {
+    const sentence = `There is no element <${node.tag}>, so it draws nothing. Markup such as <svg> goes inside an <html>`
+    return [warning("never-visible", sentence, node)]
+  }
   const isFaded = node.props.opacity === 0 && !tracksOf(node).some(({ props }) => props.property === "opacity")
   return isFaded ? [warning("transparent", `<${node.tag}> has opacity 0`, node)] : []
 }
