@@ -3,13 +3,14 @@ import { basename, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
 import { resolveEntry } from "../../compiler/compile"
 import { log } from "../../log"
+import { jsonText } from "../../util/json"
 import { readPackageJson, updatePackageJson } from "../../util/package-json"
 import { newRecordId } from "../../util/record-id"
 import { replaceFile } from "../../util/replace-file"
 import { ensureAgentGuide } from "./agents-guide"
 import { ensureTypes } from "./element-types"
 import { packageName } from "./folder-name"
-import { STARTER } from "./starter"
+import { STARTER, TSCONFIG } from "./starter"
 
 export interface AppFolders {
   docsDir: string
@@ -56,6 +57,7 @@ async function entryOf(dir: string): Promise<string> {
   } catch {
     // Agents open a new folder and write its first file at the same time.
     await replaceFile(join(dir, "index.tsx"), STARTER, null)
+    await replaceFile(join(dir, "tsconfig.json"), jsonText(TSCONFIG), null)
     return resolveEntry(dir)
   }
 }
