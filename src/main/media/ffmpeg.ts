@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process"
+import { type ChildProcess, type StdioOptions, spawn } from "node:child_process"
 import { basename } from "node:path"
 import type { Readable, Writable } from "node:stream"
 import { appEnv } from "../../shared/env"
@@ -78,8 +78,8 @@ export function run(
 }
 
 /** Starts an ffmpeg whose output is read as it comes. Whoever starts it ends it, and hears of its "error". */
-export function spawnFfmpeg(args: readonly string[]): ChildProcess {
-  return spawn(ffmpegPath(), [...QUIET, ...args], { windowsHide: true })
+export function spawnFfmpeg(args: readonly string[], stdio: StdioOptions = "pipe"): ChildProcess {
+  return spawn(ffmpegPath(), [...QUIET, ...args], { windowsHide: true, stdio })
 }
 
 export interface StreamEnd {
@@ -89,12 +89,13 @@ export interface StreamEnd {
 
 /**
  * Runs ffmpeg and hands over its output chunk by chunk; it waits while one is worked on. Fails with the signal's reason
- * once that is aborted, and with whatever `read` throws: either way ffmpeg is gone.
+ * once that is aborted, and with whatever `read` or its `input` throws: either way ffmpeg is gone.
  */
 export async function streamFfmpeg(
   args: readonly string[],
   read: (chunk: Buffer) => void | Promise<void>,
   signal?: AbortSignal,
+  input?: AsyncIterable<ArrayBufferView>,
 ): Promise<StreamEnd> {
   if (signal?.aborted) throw abortReason(signal)
   const child = spawnFfmpeg(["-nostdin", ...args])
@@ -105,12 +106,20 @@ export async function streamFfmpeg(
   })
   ended.catch(() => {})
   signal?.addEventListener("abort", kill)
+  let broken: unknown
+  if (input && child.stdin) {
+    pour(input, child.stdin).catch((error) => {
+      broken = error
+      kill()
+    })
+  }
   try {
     const errors = child.stderr ? lastText(child.stderr, 100_000) : () => ""
     // A program that never started leaves an output that breaks off; why is told below.
-    for await (const chunk of whole(child.stdout)) await read(chunk)
+    for await (const chunk of outputOf(child)) await read(chunk)
     const code = await ended
     if (signal?.aborted) throw abortReason(signal)
+    if (broken) throw broken
     return { code, stderr: errors() }
   } finally {
     signal?.removeEventListener("abort", kill)
@@ -195,7 +204,18 @@ function feed(stdin: Writable, input?: Uint8Array): void {
   stdin.end(input)
 }
 
-async function* whole(stdout: Readable | null): AsyncGenerator<Buffer> {
+/** Writes all of it to a program, as fast as that reads. Fails where the input does, not where the program has ended. */
+export async function pour(input: AsyncIterable<ArrayBufferView>, pipe: Writable): Promise<void> {
+  pipe.on("error", () => {})
+  for await (const piece of input) {
+    const failure = await new Promise((written) => pipe.write(piece, written))
+    if (failure) return
+  }
+  pipe.end()
+}
+
+/** A program's output. One that breaks off tells why by its exit code. */
+export async function* outputOf({ stdout }: ChildProcess): AsyncGenerator<Buffer> {
   try {
     yield* (stdout ?? []) as AsyncIterable<Buffer>
   } catch {}

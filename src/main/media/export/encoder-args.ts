@@ -3,7 +3,7 @@ import type { ExportPlan } from "../../../shared/export/plan"
 import type { ExportFormat, Normalized } from "../../../shared/export/settings"
 import { exactRate } from "../../../shared/frame-rate"
 import type { EncoderSettings, VideoEncoder } from "./codec/video-encoder"
-import type { GraphFile } from "./mix/graph-file"
+import { MIX_FORMAT } from "./mix/mix"
 
 const MUXERS: Record<ExportFormat, string> = {
   mp4: "mp4",
@@ -20,15 +20,16 @@ const ON_BLACK = "premultiply=inplace=1"
 
 const GOP_SECONDS = 2
 
+/** Beside the three that every program has. */
+export const SOUND_PIPE = 3
+
 export interface Sound {
-  /** The files, as ffmpeg's arguments. */
-  inputs: string[]
-  /** The mix, whose output is [aout]. */
-  graph: GraphFile
+  /** What the mix goes through. */
+  filter?: string
   codec: string[]
 }
 
-/** All that an encoder is told: the frames come first among its inputs, on its standard input. */
+/** All that an encoder is told. The frames come on its standard input, the mix on a pipe of its own. */
 export function encoderArgs(
   plan: ExportPlan,
   settings: Normalized,
@@ -48,9 +49,9 @@ export function encoderArgs(
     "-y",
     ...(video?.device ?? []),
     ...(video ? frames : []),
-    ...(sound ? [...sound.inputs, ...sound.graph.args] : []),
+    ...(sound ? [...MIX_FORMAT, "-i", `pipe:${SOUND_PIPE}`] : []),
     ...(video ? picture(plan, settings, video) : []),
-    ...(sound ? ["-map", "[aout]", ...sound.codec] : []),
+    ...(sound ? ["-map", video ? "1:a" : "0:a", ...(sound.filter ? ["-af", sound.filter] : []), ...sound.codec] : []),
     // Players on the web begin before they have the whole file.
     ...(isIndexed ? ["-movflags", "+faststart"] : []),
     ...["-t", duration.toFixed(4), "-f", MUXERS[settings.format], path],

@@ -1,7 +1,9 @@
 import type { ChildProcess } from "node:child_process"
+import type { Writable } from "node:stream"
 import pLimit from "p-limit"
 import { Failure } from "../../../shared/failure"
-import { ffmpegPath, lastLines, lastText, spawnFailure, spawnFfmpeg } from "../ffmpeg"
+import { ffmpegPath, lastLines, lastText, pour, spawnFailure, spawnFfmpeg } from "../ffmpeg"
+import { SOUND_PIPE } from "./encoder-args"
 
 /** Older ffmpegs call it a success when the disk is full at the very end, where they write a file's index. */
 const UNFINISHED = /^Error (writing trailer|closing file)/m
@@ -20,7 +22,7 @@ export class Encoder {
   readonly #inTurn = pLimit(1)
 
   constructor(args: readonly string[], signal: AbortSignal) {
-    this.#child = spawnFfmpeg(args)
+    this.#child = spawnFfmpeg(args, ["pipe", "ignore", "pipe", "pipe"])
     const kill = () => this.#child.kill("SIGKILL")
     signal.addEventListener("abort", kill)
     this.ended = this.#end().finally(() => signal.removeEventListener("abort", kill))
@@ -42,6 +44,13 @@ export class Encoder {
       })
       if (failure) await this.ended.catch(() => {})
     })
+  }
+
+  /** Takes the sound at its own pace. Fails where that does. */
+  async play(sound: AsyncIterable<Float32Array>): Promise<void> {
+    // A program that could not start may have no pipes; why it did not is told by its end.
+    const pipe = this.#child.stdio?.[SOUND_PIPE]
+    if (pipe) await pour(sound, pipe as Writable)
   }
 
   /** No more frames come. */

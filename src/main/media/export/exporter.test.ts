@@ -62,7 +62,11 @@ test.each<[what: string, sentence: RegExp, scene: () => TestScene | Promise<Test
       return {}
     },
   ],
-  ["a missing file", /^ffmpeg: (?=.*gone.wav).*No such file or directory/, () => ({ audio: [clipOf("/gone.wav")] })],
+  [
+    "a missing file",
+    /^The sound of \/gone.wav could not be read: .*No such file or directory/,
+    () => ({ audio: [clipOf("/gone.wav")] }),
+  ],
   [
     "media offline",
     /^1 clip is offline: a.mp4. Relink or restore the file, or export anyway/,

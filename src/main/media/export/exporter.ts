@@ -16,9 +16,9 @@ import { videoEncoder } from "./codec/choose-encoder"
 import { Encoder } from "./encoder"
 import { encoderArgs, type Sound } from "./encoder-args"
 import { memoryNote } from "./memory-note"
-import { graphFile } from "./mix/graph-file"
 import { type Levelling, levelling, writtenAudio } from "./mix/levelling"
-import { audioMix } from "./mix/mix-graph"
+import { masterChain } from "./mix/master"
+import { mixSound } from "./mix/mix"
 import { type ExportRequest, type Job, newJob, refusedOffline } from "./queue/job"
 import { ExportQueue } from "./queue/queue"
 import { freePath, normalizeConfig, partialPath } from "./target"
@@ -143,25 +143,25 @@ export class Exporter {
     // From the encoder's start on a crash leaves a partial file, which the next start finds through the queue's file.
     await this.queue.flushHistory()
     signal.throwIfAborted()
-    const sound = hasSound ? await this.#sound(job, plan, settings, video ? 1 : 0) : undefined
-    if (signal.aborted) return sound?.graph.remove()
+    const sound = hasSound ? await this.#sound(job, plan, settings) : undefined
+    if (signal.aborted) return
 
     const partial = partialPath(job.path)
     job.encoder = new Encoder(encoderArgs(plan, settings, video, sound, partial), signal)
     if (!video) job.encoder.close()
+    if (sound) {
+      const mix = mixSound(plan.audio, plan.duration, signal)
+      job.encoder.play(mix).catch((error: Error) => this.failJob(job, error.message))
+    }
     this.queue.emit(job)
     void this.#finish(job, job.encoder, partial, sound)
   }
 
-  async #sound(job: Job, plan: ExportPlan, settings: Normalized, firstInput: number): Promise<LevelledSound> {
+  async #sound(job: Job, plan: ExportPlan, settings: Normalized): Promise<LevelledSound> {
     const levels = await this.#level(job, plan, settings)
-    job.stop.signal.throwIfAborted()
-    const { inputs, graph } = audioMix(plan.audio, firstInput, plan.duration, levels.master)
-    const short = graph.length > 600 ? `${graph.slice(0, 600)}…` : graph
-    log("info", `[export] ${job.id} audio: ${plan.audio.length} clip(s), filter ${short}`)
     const { codec = "aac", sampleRate = DEFAULT_SAMPLE_RATE, bitDepth } = settings.audio
     const encoder = await audioEncoderArgs(codec, audioBitrate(settings), sampleRate, bitDepth)
-    return { inputs, graph: await graphFile(graph), codec: encoder, levels }
+    return { filter: levels.master && masterChain(levels.master), codec: encoder, levels }
   }
 
   /** The first of two passes: listens to the mix if it is to have a certain loudness. */
@@ -194,7 +194,7 @@ export class Exporter {
       if (!isEnded(job) && encoder.end !== "exit 0") log("warn", `[export] ${job.id} ffmpeg ended (${encoder.end})`)
       this.failJob(job, (error as Error).message)
     }
-    await Promise.allSettled([rm(partial, { force: true }), sound?.graph.remove()])
+    await rm(partial, { force: true }).catch(() => {})
     job.settle()
   }
 

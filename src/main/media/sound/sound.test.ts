@@ -1,12 +1,10 @@
 import { mkdtemp, readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { describe, expect, test } from "vitest"
-import { ffmpeg } from "../ffmpeg"
+import { expect, test } from "vitest"
 import { probe } from "../probe"
 import { testFolder } from "../test-media"
 import { decodePcm, writeWav16k } from "./decode"
 import { streamPeaks } from "./peaks"
-import { audioSources, audioWindow, clipSamples, placeClips, type SourcedClip } from "./placement"
 import { saveRecording } from "./recording"
 
 const files = testFolder()
@@ -63,92 +61,6 @@ test("peaks are the roots of the loudest samples of all channels, in whole stret
   await expect(streamPeaks(silent, { peaksPerSecond: 10 })).rejects.toThrow(/^ffmpeg failed: /)
   const beyond = await streamPeaks(stereo, { peaksPerSecond: 10, start: 50 })
   expect(beyond).toEqual({ peaks: new Uint8Array(), peak: 0, meanSquare: 0 })
-})
-
-describe("clips on a mix's timeline", () => {
-  const clip = (path: string, at: number, sourceStart: number): SourcedClip => ({
-    path,
-    at,
-    sourceStart,
-    duration: 1,
-    rate: 1,
-  })
-
-  test("files are entered just before they are needed, or decoded once for all that walk through them", () => {
-    const clips = [
-      clip("a.mp4", 0, 100.25),
-      clip("a.mp4", 1, 0.5),
-      clip("b.mp3", 2, 50),
-      clip("b.mp3", 3, 52),
-      clip("b.mp3", 4, 10),
-      clip("b.mp3", 5, 70),
-    ]
-    expect(audioSources(clips, 1)).toEqual({
-      args: ["-ss", "99", "-i", "a.mp4", "-i", "a.mp4", "-i", "b.mp3", "-i", "b.mp3"],
-      filters: ["[3:a]asplit=2[src2][src3]", "[4:a]asplit=2[src4][src5]"],
-      labels: ["[1:a]", "[2:a]", "[src2]", "[src3]", "[src4]", "[src5]"],
-      starts: [1.25, 0.5, 50, 52, 10, 70],
-    })
-  })
-
-  test("the parts of a cut clip share an opening of their file, eight at a time", () => {
-    const parts = Array.from({ length: 10 }, (_, i) => clip("talk.mp4", i, 100 + 3 * i))
-    const { args, starts } = audioSources([...parts, clip("talk.mp4", 10, 200)], 0)
-    expect(args.filter((arg) => arg !== "-i" && arg !== "talk.mp4")).toEqual(["-ss", "99", "-ss", "123", "-ss", "199"])
-    expect(starts).toEqual([1, 4, 7, 10, 13, 16, 19, 22, 1, 4, 1])
-  })
-
-  test("butted clips meet on one sample and share a lane, overlapping ones don't, and none is lost", () => {
-    expect(clipSamples(53.867, 0.767, 48_000).length + clipSamples(54.634, 1, 48_000).length).toBe(
-      clipSamples(53.867, 1.767, 48_000).length,
-    )
-    const clips = [
-      { at: 1, duration: 1 },
-      { at: 2, duration: 1 },
-      { at: 2.5, duration: 1 },
-      { at: 3, duration: 0.00001 },
-    ]
-    expect(placeClips(clips, ["[a]", "[b]", "[c]", "[d]"], 1000, "mono")).toEqual({
-      filters: [
-        "[d]anullsink",
-        "anullsrc=r=1000:cl=mono,atrim=end_sample=1000[lane0lead]",
-        "[a]atrim=end_sample=1000,apad=whole_len=1000[lane0at0]",
-        "[b]atrim=end_sample=1000,apad=whole_len=1000[lane0at1]",
-        "[lane0lead][lane0at0][lane0at1]concat=n=3:v=0:a=1[lane0]",
-        "anullsrc=r=1000:cl=mono,atrim=end_sample=2500[lane1lead]",
-        "[c]atrim=end_sample=1000,apad=whole_len=1000[lane1at0]",
-        "[lane1lead][lane1at0]concat=n=2:v=0:a=1[lane1]",
-      ],
-      lanes: ["[lane0]", "[lane1]"],
-    })
-  })
-
-  test.each(["music.m4a", "music.mp3"])("two halves of %s late in a mix sound as the whole does", async (name) => {
-    const path = await files.make(name, ...source("aevalsrc='0.5*sin(2*PI*t*(200+40*t))':s=48000:d=8"))
-    const mixed = async (clips: SourcedClip[]) => {
-      const { args, filters, labels, starts } = audioSources(clips, 0)
-      const windows = clips.map(({ duration }, i) => `${labels[i]}${audioWindow(starts[i]!, duration)}[w${i}]`)
-      const placed = placeClips(
-        clips,
-        clips.map((_, i) => `[w${i}]`),
-        48_000,
-        "mono",
-      )
-      const graph = [...filters, ...windows, ...placed.filters].join(";")
-      const bytes = await ffmpeg([...args, "-filter_complex", graph, "-map", placed.lanes[0]!, "-f", "s16le", "pipe:1"])
-      return new Int16Array(new Uint8Array(bytes).buffer)
-    }
-    const [at, cut, start] = [53 + 26 / 30, 23 / 30, 4 + 1 / 30]
-    const whole = await mixed([{ path, at, duration: 2, sourceStart: start, rate: 1 }])
-    const halves = await mixed([
-      { path, at, duration: cut, sourceStart: start, rate: 1 },
-      { path, at: at + cut, duration: 2 - cut, sourceStart: start + cut, rate: 1 },
-    ])
-    expect(halves).toHaveLength(whole.length)
-    expect(firstLoud(whole) / 48_000).toBeCloseTo(at, 2)
-    const differences = whole.map((sample, i) => Math.abs(sample - halves[i]!))
-    expect(Math.max(...differences.slice(-96_000))).toBeLessThanOrEqual(1)
-  })
 })
 
 test("voice-over takes become numbered files, whole or not at all", async () => {

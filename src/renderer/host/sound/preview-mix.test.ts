@@ -4,8 +4,7 @@ import { fileURLToPath } from "node:url"
 import * as esbuild from "esbuild"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { audioMix } from "../../../main/media/export/mix/mix-graph"
-import { ffmpeg } from "../../../main/media/ffmpeg"
+import { mixSound } from "../../../main/media/export/mix/mix"
 import { testFolder } from "../../../main/media/test-media"
 import { startTestBrowser, type TestBrowser } from "../../../shell/loopback/test-browser"
 import { continues } from "./preview-mix"
@@ -74,9 +73,9 @@ test.each([
     ...{ path: file.path, at: i, duration: 1, sourceStart: 0, rate: 1, channels: sides.length },
     ...{ volumeDb: volumeDb + sceneDb, sceneDb, pan, fadeIn: 0, fadeOut: 0 },
   }))
-  const { inputs, graph } = audioMix(clips, 0, clips.length)
-  const output = await ffmpeg([...inputs, "-filter_complex", graph, "-map", "[aout]", "-f", "f32le", "-"])
-  const written = cases.map((_, i) => [0, 4].map((side) => output.readFloatLE((i + 0.5) * 48_000 * 8 + side)))
+  const output: number[] = []
+  for await (const piece of mixSound(clips, clips.length)) output.push(...piece)
+  const written = cases.map((_, i) => [0, 1].map((side) => output[(i + 0.5) * 48_000 * 2 + side]!))
 
   const levels = cases.map(({ volumeDb, pan, sceneDb }) => ({
     ...{ gain: linear(volumeDb), pan, lane: "A1", master: linear(sceneDb) },

@@ -1,4 +1,4 @@
-import type { SourcedClip } from "../../sound/placement"
+import { gapBetween, SAME_TIME_S, type SourcedClip } from "./walks"
 
 // A clip that starts or stops in the middle of a sound clicks, so every cut gets a short fade. Where a clip only carries
 // on from another one there is no cut.
@@ -6,37 +6,46 @@ import type { SourcedClip } from "../../sound/placement"
 /** The fade that every cut gets. */
 export const DECLICK_S = 0.005
 
-const SAME_TIME_S = 0.0001
-const SAME_RATE = 1e-6
-
 export interface ClipEdge {
   /** Seconds in the mix. */
   time: number
   kind: "start" | "end"
 }
 
-/** Of each clip, whether its start and its end are cuts. */
-export function clipJoins(clips: readonly SourcedClip[]): { start: boolean; end: boolean }[] {
-  return clips.map((clip) => ({
-    start: !clips.some((other) => other !== clip && carriesOn(other, clip)),
-    end: !clips.some((other) => other !== clip && carriesOn(clip, other)),
-  }))
+/** Whether a clip's start and its end are cuts. */
+export interface ClipJoins {
+  start: boolean
+  end: boolean
+}
+
+export function clipJoins<Clip extends SourcedClip>(clips: readonly Clip[]): Map<Clip, ClipJoins> {
+  const joins = new Map(clips.map((clip) => [clip, { start: true, end: true }]))
+  const starting = clips.toSorted((a, b) => a.at - b.at)
+  let first = 0
+  for (const clip of clips.toSorted((a, b) => endOf(a) - endOf(b))) {
+    while (first < starting.length && starting[first]!.at <= endOf(clip) - SAME_TIME_S) first++
+    for (let i = first; i < starting.length && starting[i]!.at < endOf(clip) + SAME_TIME_S; i++) {
+      const next = starting[i]!
+      if (next === clip || !carriesOn(clip, next)) continue
+      joins.get(clip)!.end = false
+      joins.get(next)!.start = false
+    }
+  }
+  return joins
 }
 
 /** The cuts that a listener could hear: no fade softens them. */
 export function audibleEdges(clips: readonly (SourcedClip & { fadeIn: number; fadeOut: number })[]): ClipEdge[] {
   const joins = clipJoins(clips)
-  return clips.flatMap(({ at, duration, fadeIn, fadeOut }, i): ClipEdge[] => [
-    ...(joins[i]!.start && fadeIn <= 0 ? [{ time: at, kind: "start" } as const] : []),
-    ...(joins[i]!.end && fadeOut <= 0 ? [{ time: at + duration, kind: "end" } as const] : []),
+  return clips.flatMap((clip): ClipEdge[] => [
+    ...(joins.get(clip)!.start && clip.fadeIn <= 0 ? [{ time: clip.at, kind: "start" } as const] : []),
+    ...(joins.get(clip)!.end && clip.fadeOut <= 0 ? [{ time: endOf(clip), kind: "end" } as const] : []),
   ])
 }
 
-function carriesOn(a: SourcedClip, b: SourcedClip): boolean {
-  return (
-    Math.abs(a.at + a.duration - b.at) < SAME_TIME_S &&
-    a.path === b.path &&
-    Math.abs(a.rate - b.rate) <= SAME_RATE &&
-    Math.abs(a.sourceStart + a.duration * a.rate - b.sourceStart) < SAME_TIME_S
-  )
+const endOf = ({ at, duration }: SourcedClip) => at + duration
+
+function carriesOn(clip: SourcedClip, next: SourcedClip): boolean {
+  const gap = gapBetween(clip, next)
+  return !!gap && Math.abs(gap.mix) < SAME_TIME_S && Math.abs(gap.file) < SAME_TIME_S
 }

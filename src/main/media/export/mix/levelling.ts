@@ -4,8 +4,8 @@ import { round } from "../../../../shared/time"
 import { log } from "../../../log"
 import { fileLevels } from "./levels"
 import { MAX_LOUDNESS_GAIN_DB, masterNotes } from "./loudness-notes"
+import type { Master } from "./master"
 import { meterMix } from "./meter-mix"
-import type { Master } from "./mix-graph"
 
 /** What the first of two passes decides for the second, which writes the file. */
 export interface Levelling {

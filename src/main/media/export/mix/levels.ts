@@ -1,8 +1,7 @@
 import type { AudioClip } from "../../../../shared/export/plan"
 import { Failure } from "../../../../shared/failure"
 import { lastLines, streamFfmpeg } from "../../ffmpeg"
-import { graphFile } from "./graph-file"
-import { audioMix } from "./mix-graph"
+import { MIX_FORMAT, mixSound } from "./mix"
 
 // Loudness is measured by ffmpeg's own meter, which tells it at the end of its log.
 
@@ -21,6 +20,25 @@ export const LOUDNESS_FILTER = "ebur128=framelog=verbose"
 /** What the meter says of a mix too quiet to measure. */
 const SILENT_LUFS = -70
 
+/** The levels of a mix as it is, without a master. */
+export async function mixLoudness(
+  clips: readonly AudioClip[],
+  duration: number,
+  signal?: AbortSignal,
+): Promise<Levels> {
+  const until = measuringSignal(duration, signal)
+  const source = [...MIX_FORMAT, "-i", "pipe:0"]
+  return levels(await meterLog([...source, "-af", PEAK_FILTER], until, mixSound(clips, duration, until)))
+}
+
+/** The levels of a file's sound. */
+export async function fileLevels(path: string, seconds: number, signal?: AbortSignal): Promise<Levels> {
+  const source = ["-i", path, "-map", "0:a:0"]
+  return levels(await meterLog([...source, "-af", PEAK_FILTER], measuringSignal(seconds, signal)))
+}
+
+const PEAK_FILTER = `${LOUDNESS_FILTER}:peak=true`
+
 /** Ends a measure that is no longer wanted, or that hangs. */
 export function measuringSignal(seconds: number, signal?: AbortSignal): AbortSignal {
   const hung = new AbortController()
@@ -29,28 +47,19 @@ export function measuringSignal(seconds: number, signal?: AbortSignal): AbortSig
   return signal ? AbortSignal.any([signal, hung.signal]) : hung.signal
 }
 
-/** The levels of a mix as it is, without a master. */
-export async function mixLoudness(
-  clips: readonly AudioClip[],
-  duration: number,
-  signal?: AbortSignal,
-): Promise<Levels> {
-  const { inputs, graph } = audioMix(clips, 0, duration)
-  const file = await graphFile(`${graph};[aout]${LOUDNESS_FILTER}:peak=true[meter]`)
-  return measure([...inputs, ...file.args, "-map", "[meter]"], duration, signal).finally(file.remove)
-}
-
-/** The levels of a file's sound. */
-export function fileLevels(path: string, seconds: number, signal?: AbortSignal): Promise<Levels> {
-  return measure(["-i", path, "-map", "0:a:0", "-af", `${LOUDNESS_FILTER}:peak=true`], seconds, signal)
-}
-
-async function measure(args: readonly string[], seconds: number, signal?: AbortSignal): Promise<Levels> {
+/** What ffmpeg says after it has listened to a file, or to a mix on its input. */
+export async function meterLog(
+  args: readonly string[],
+  signal: AbortSignal,
+  mix?: AsyncIterable<Float32Array>,
+): Promise<string> {
   const all = ["-loglevel", "info", "-nostats", ...args, "-f", "null", "-"]
-  const { code, stderr } = await streamFfmpeg(all, () => {}, measuringSignal(seconds, signal))
+  const { code, stderr } = await streamFfmpeg(all, () => {}, signal, mix)
   if (code !== 0) throw new Failure("failed", `ffmpeg could not measure the loudness: ${lastLines(stderr, 1)}`)
-  return { lufs: audible(parseLoudness(stderr)), truePeak: parseTruePeak(stderr) }
+  return stderr
 }
+
+const levels = (log: string): Levels => ({ lufs: audible(parseLoudness(log)), truePeak: parseTruePeak(log) })
 
 /** The integrated loudness in ffmpeg's log: the last one named is that of the whole sound. */
 export function parseLoudness(log: string): number | null {

@@ -1,7 +1,7 @@
 import type { ExportedAudio } from "../../../../shared/export/job"
 import { round } from "../../../../shared/time"
+import type { Master } from "./master"
 import type { MixReading } from "./meter-mix"
-import type { Master } from "./mix-graph"
 
 // What a person or an agent should know about an export's sound.
 

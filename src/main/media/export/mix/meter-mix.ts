@@ -1,12 +1,8 @@
 import type { AudioClip } from "../../../../shared/export/plan"
-import { Failure } from "../../../../shared/failure"
-import { lastLines } from "../../ffmpeg"
-import { clipSamples } from "../../sound/placement"
-import { streamSamples } from "../../sound/samples"
+import { MIX_RATE } from "../../sound/sound-reader"
 import { audibleEdges } from "./clip-edges"
-import { graphFile } from "./graph-file"
-import { LOUDNESS_FILTER, measuringSignal, namedLoudness } from "./levels"
-import { audioMix, MIX_RATE } from "./mix-graph"
+import { LOUDNESS_FILTER, measuringSignal, meterLog, mixLoudness, namedLoudness } from "./levels"
+import { clipFrames, MIX_FORMAT, mixSound } from "./mix"
 import { type MixIssue, MixMeter } from "./mix-meter"
 
 /** What one listen to a mix finds. */
@@ -36,46 +32,37 @@ export async function meterMix(
   onProgress: (done: number) => void = () => {},
   beds: readonly number[] = [],
 ): Promise<MixReading> {
-  const { inputs, graph } = audioMix(clips, 0, duration, undefined, beds)
-  const file = await graphFile([graph, ...meters(clips, beds)].join(";"))
   const meter = new MixMeter(audibleEdges(clips))
-  const listen = (samples: Float32Array) => {
-    meter.push(samples)
-    onProgress(Math.min(1, meter.duration / Math.max(1 / MIX_RATE, duration)))
+  const until = measuringSignal(duration, signal)
+  async function* heard() {
+    for await (const piece of mixSound(clips, duration, until)) {
+      meter.push(piece)
+      onProgress(Math.min(1, meter.duration / Math.max(1 / MIX_RATE, duration)))
+      yield piece
+    }
   }
-  const output = ["-map", "[meter]", "-t", duration.toFixed(4), "-ar", String(MIX_RATE)]
-  const args = ["-loglevel", "info", "-nostats", ...inputs, ...file.args, ...output]
-  const { code, stderr } = await streamSamples("f32", 2, args, listen, measuringSignal(duration, signal)).finally(
-    file.remove,
-  )
-  if (code !== 0) throw new Failure("failed", `ffmpeg could not mix the audio: ${lastLines(stderr, 1)}`)
+  const graph = meters(beds.map((i) => clips[i]!)).join(";")
+  const log = await meterLog([...MIX_FORMAT, "-i", "pipe:0", "-filter_complex", graph, "-map", "[mix]"], until, heard())
 
-  const lufs = namedLoudness(stderr, "mix")
-  return {
-    issues: meter.issues(lufs),
-    peakDb: meter.peakDb,
-    lufs,
-    beds: beds.map((clip) => ({
-      clip,
-      lufs: namedLoudness(stderr, `clip${clip}`),
-      mixLufs: namedLoudness(stderr, `span${clip}`),
-    })),
+  const lufs = namedLoudness(log, "mix")
+  const readings: BedReading[] = []
+  for (const [i, clip] of beds.entries()) {
+    const bed = clips[clip]!
+    const alone = await mixLoudness([{ ...bed, at: 0 }], bed.duration, signal)
+    readings.push({ clip, lufs: alone.lufs, mixLufs: namedLoudness(log, `span${i}`) })
   }
+  return { issues: meter.issues(lufs), peakDb: meter.peakDb, lufs, beds: readings }
 }
 
-/** Hears the whole mix and, for each bed, the bed alone and the mix while it plays. */
-function meters(clips: readonly AudioClip[], beds: readonly number[]): string[] {
+/** Hears the whole mix and, for each bed, the mix while it plays. */
+function meters(beds: readonly AudioClip[]): string[] {
   const heard = (name: string) => LOUDNESS_FILTER.replace("ebur128", `ebur128@${name}`)
   return [
-    `[aout]asplit=${beds.length + 1}[whole]${beds.map((i) => `[span${i}]`).join("")}`,
-    `[whole]${heard("mix")},aformat=sample_fmts=flt:channel_layouts=stereo[meter]`,
-    ...beds.flatMap((i) => {
-      const { at, duration } = clips[i]!
-      const { first, length } = clipSamples(at, duration, MIX_RATE)
-      return [
-        `[tap${i}]atrim=end_sample=${length},${heard(`clip${i}`)},anullsink`,
-        `[span${i}]atrim=start_sample=${first}:end_sample=${first + length},${heard(`span${i}`)},anullsink`,
-      ]
+    `[0:a]asplit=${beds.length + 1}[whole]${beds.map((_, i) => `[during${i}]`).join("")}`,
+    `[whole]${heard("mix")}[mix]`,
+    ...beds.map((bed, i) => {
+      const { first, end } = clipFrames(bed)
+      return `[during${i}]atrim=start_sample=${first}:end_sample=${end},${heard(`span${i}`)},anullsink`
     }),
   ]
 }

@@ -1,6 +1,6 @@
 import { round } from "../../../../shared/time"
+import { MIX_RATE } from "../../sound/sound-reader"
 import { type ClipEdge, DECLICK_S } from "./clip-edges"
-import { MIX_RATE } from "./mix-graph"
 
 // Listens to a mix as it streams by and tells what would spoil the video. It keeps counts, never sound.
 
@@ -38,23 +38,25 @@ export class MixMeter {
   #sum = 0
   #previous = 0
   readonly #clipping: number[] = []
+  /** By their time. The first ones are heard already: so many. */
   readonly #edges: EdgeState[]
+  #passed = 0
 
   constructor(edges: readonly ClipEdge[] = []) {
-    this.#edges = edges.map((edge) => ({
-      edge,
-      at: Math.round(edge.time * MIX_RATE),
-      before: 0,
-      after: 0,
-      jump: 0,
-      typical: 0,
-    }))
+    this.#edges = edges
+      .map((edge) => ({ edge, at: Math.round(edge.time * MIX_RATE), before: 0, after: 0, jump: 0, typical: 0 }))
+      .sort((a, b) => a.at - b.at)
   }
 
   /** Takes samples of the left and the right channel in turn. */
   push(chunk: Float32Array): void {
     const frames = Math.floor(chunk.length / 2)
-    for (const state of this.#edges) this.#pass(state, chunk, frames)
+    for (let i = this.#passed; i < this.#edges.length; i++) {
+      const edge = this.#edges[i]!
+      if (edge.at - EDGE >= this.#frames + frames) break
+      if (edge.at + EDGE <= this.#frames) this.#passed = i + 1
+      else this.#pass(edge, chunk, frames)
+    }
     for (let i = 0; i < frames; i++) {
       const left = chunk[2 * i]!
       const right = chunk[2 * i + 1]!

@@ -1,14 +1,14 @@
 import { expect, test } from "vitest"
 import type { AudioClip, SampledTrack } from "../../../../shared/export/plan"
-import { streamSamples } from "../../sound/samples"
+import { ffmpeg } from "../../ffmpeg"
 import { testFolder } from "../../test-media"
 import { clipOf } from "../test-worker"
 import { checkMix } from "./check-mix"
-import { graphFile } from "./graph-file"
 import { levelling } from "./levelling"
 import { mixLoudness } from "./levels"
-import { audioMix, type Master } from "./mix-graph"
-import { simplify } from "./track"
+import { masterChain } from "./master"
+import { MIX_FORMAT, mixSound } from "./mix"
+import { soundWalks } from "./walks"
 
 const folder = testFolder()
 
@@ -19,19 +19,20 @@ const steady = (name: string, seconds: number, ...values: number[]) =>
 const tone = (name: string, seconds: number, volume: number) =>
   folder.make(name, "-f", "lavfi", "-i", `sine=f=440:r=48000:d=${seconds},volume=${volume}dB`, "-ac", "2")
 
-/** The left and the right sample at a time of the mix. */
-async function mixed(clips: AudioClip[], seconds: number, master?: Master) {
-  const { inputs, graph } = audioMix(clips, 0, seconds, master)
-  const file = await graphFile(graph)
+async function samplesOf(clips: AudioClip[], seconds: number): Promise<Float32Array> {
   const samples = new Float32Array(seconds * 96_000)
   let length = 0
-  const take = (chunk: Float32Array) => {
-    samples.set(chunk, length)
-    length += chunk.length
+  for await (const piece of mixSound(clips, seconds)) {
+    samples.set(piece, length)
+    length += piece.length
   }
-  await streamSamples("f32", 2, [...inputs, ...file.args, "-map", "[aout]", "-ar", "48000"], take)
-  await file.remove()
   expect(length).toBe(samples.length)
+  return samples
+}
+
+/** The left and the right sample at a time of the mix. */
+async function mixed(clips: AudioClip[], seconds: number) {
+  const samples = await samplesOf(clips, seconds)
   return (time: number) => [...samples.subarray(Math.round(time * 48_000) * 2).subarray(0, 2)]
 }
 
@@ -72,11 +73,68 @@ test("each clip plays as its props say", async () => {
   }
 })
 
-test("500 clips are one mix, and those at the same time add up", async () => {
+test("clips at the same time add up", async () => {
   const path = await steady("many.caf", 3, 0.1, 0.1)
-  const clips = Array.from({ length: 500 }, (_, i) => clipOf(path, { at: i / 50, duration: 0.1, sourceStart: i % 2 }))
-  const at = await mixed(clips, 11)
-  expect([0.015, 0.055, 5.015, 10.07].map((time) => at(time)[0]!.toFixed(2))).toEqual(["0.10", "0.30", "0.50", "0.10"])
+  const clips = Array.from({ length: 20 }, (_, i) => clipOf(path, { at: i / 10, duration: 0.5, sourceStart: i % 2 }))
+  const at = await mixed(clips, 3)
+  expect([0.05, 0.15, 1.05, 2.35, 2.5].map((time) => at(time)[0]!.toFixed(2))).toEqual([
+    ...["0.10", "0.20", "0.50", "0.10", "0.00"],
+  ])
+})
+
+/** Sound whose value tells its time. */
+const clock = (name: string, seconds: number) =>
+  folder.make(name, "-f", "lavfi", "-i", `aevalsrc=t/100:s=48000:d=${seconds}`, "-c:a", "pcm_f32le")
+
+test("a talk with hundreds of pauses cut out plays each part at its time", async () => {
+  const paths = [await clock("talk.wav", 90), await clock("guest.mkv", 90)]
+  const clips = Array.from({ length: 400 }, (_, i) => {
+    // Frames of 30 a second; a few parts come from before the last one.
+    const sourceStart = (i % 50 === 49 ? i : 6 * i) / 30
+    return clipOf(paths[i % 2]!, { at: (4 * i) / 30, duration: 4 / 30, sourceStart, channels: 1 })
+  })
+  expect(soundWalks(clips).length).toBeLessThan(20)
+  const at = await mixed(clips, 54)
+  for (const clip of clips) expect(at(clip.at + 2 / 30)[0]! * 100).toBeCloseTo(clip.sourceStart + 2 / 30, 3)
+})
+
+test.each([
+  ["music.m4a", 1],
+  ["music.mp3", 1],
+  ["music.m4a", 0.8],
+])("two halves of %s at speed %s sound as the whole does", async (name, rate) => {
+  const path = await folder.make(name, "-f", "lavfi", "-i", "aevalsrc='0.5*sin(2*PI*t*(200+40*t))':s=44100:d=8")
+  const [at, cut, sourceStart] = [3 + 26 / 30, 23 / 30, 4 + 1 / 30]
+  const whole = clipOf(path, { at, duration: 2, sourceStart, rate })
+  const halves = [
+    { ...whole, duration: cut },
+    { ...whole, at: at + cut, duration: 2 - cut, sourceStart: sourceStart + cut * rate },
+  ]
+  const [one, other] = [await mixed([whole], 6), await mixed(halves, 6)]
+  const times = Array.from({ length: 48_000 }, (_, i) => at + 0.5 + i / 48_000)
+  expect(Math.max(...times.map((time) => Math.abs(one(time)[0]! - other(time)[0]!)))).toBeLessThan(1e-4)
+  expect(Math.max(...times.map((time) => one(time)[0]!))).toBeGreaterThan(0.3)
+})
+
+test.each([0.25, 0.5, 0.8, 1.25, 2])("at speed %s a sound is heard when it is due", async (rate) => {
+  const due = Array.from({ length: 12 }, (_, i) => 0.73 * (i + 1))
+  const clicks = "aevalsrc='0.8*lt(mod(t,0.73),0.002)':s=48000:d=10"
+  const path = await folder.make(`clicks-${rate}.wav`, "-f", "lavfi", "-i", clicks)
+  const start = 0.4
+  const duration = (10 - start) / rate
+  const at = await mixed([clipOf(path, { duration, sourceStart: start, rate, channels: 1 })], Math.ceil(duration))
+  const late = due.map((time) => {
+    // A click comes out as several: their middle is what is heard.
+    let [energy, sum] = [0, 0]
+    for (let ms = -150; ms < 150; ms += 1 / 48) {
+      const [value = 0] = at((time - start) / rate + ms / 1000)
+      energy += value ** 2
+      sum += ms * value ** 2
+    }
+    return sum / energy
+  })
+  const median = late.sort((a, b) => a - b)[6]!
+  expect(Math.abs(median)).toBeLessThan(10)
 })
 
 test("a mix is brought to its loudness, and what can't be cured is told", async () => {
@@ -85,8 +143,12 @@ test("a mix is brought to its loudness, and what can't be cured is told", async 
   const clips = [clipOf(loud, { duration: 2 }), clipOf(loud, { duration: 2 })]
   const { master, notes } = await levelling(clips, 2, -5, -9)
   expect(notes).toEqual([expect.stringMatching(/^Before levelling, the mix peaks at \+\S+ dBFS \(0-2 s\)/)])
-  const at = await mixed(clips, 2, master)
-  const peak = Math.max(...Array.from({ length: 4800 }, (_, i) => at(1 + i / 48_000)[0]!))
+  const input = new Uint8Array((await samplesOf(clips, 2)).buffer)
+  const levelled = ["-af", masterChain(master!), "-t", "2", "-f", "f32le", "-"]
+  const output = await ffmpeg([...MIX_FORMAT, "-i", "-", ...levelled], { input })
+  expect(output).toHaveLength(input.length)
+  const peak = Math.max(...Array.from({ length: 4800 }, (_, i) => output.readFloatLE((48_000 + i) * 8)))
+  expect(20 * Math.log10(peak)).toBeGreaterThan(-10)
   expect(20 * Math.log10(peak)).toBeLessThan(-9)
 
   const quiet = await levelling([clipOf(faint, { duration: 2 })], 2, -14, -1)
@@ -110,18 +172,4 @@ test("the mix check finds a bed that nobody hears under a voice", async () => {
   expect(beds).toMatchObject([{ clip: "music1" }])
   expect(issues.at(-1)).toMatchObject({ code: "audio-bed-buried", ranges: [[0, 6]] })
   expect(issues.at(-1)!.message).toMatch(/^music1 plays about -\d\S* LUFS, 40.* LU under .* raise it by about 22 dB/)
-})
-
-test("an hour of a keyframed level is soon down to the points that matter", () => {
-  const track = Array.from({ length: 360_000 }, (_, i): [number, number] => [i / 100, i < 180_000 ? -6 : -12])
-  expect(simplify(track, 0.05)).toEqual([track[0], track[179_999], track[180_000], track.at(-1)])
-  const curve = line(0, 1).map(([time, x]): [number, number] => [time, -40 * x * x])
-  const kept = simplify(curve, 0.5)
-  expect(kept.length).toBeLessThan(12)
-  for (const [time, value] of curve) {
-    const next = kept.findIndex(([at]) => at >= time)
-    const [[t0, a], [t1, b]] = [kept[Math.max(0, next - 1)]!, kept[next]!]
-    const drawn = t1 === t0 ? b : a + ((b - a) * (time - t0)) / (t1 - t0)
-    expect(Math.abs(drawn - value)).toBeLessThanOrEqual(0.5 + 1e-9)
-  }
 })
