@@ -32,7 +32,7 @@ export interface CompositionElements {
   group: GroupProps
   /** A box of colour, gradients, pictures or shaders; with `clipPath` the shape that its parent shows through. */
   rect: RectProps
-  /** A clip of a video file, with its sound. */
+  /** A clip of a video file, with its sound; inside a box or a text it is only a picture. */
   video: VideoProps
   /** A still picture, or a folder of numbered ones. */
   image: ImageProps

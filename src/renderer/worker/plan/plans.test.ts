@@ -74,6 +74,8 @@ test("a cut clip is one address and several stretches, and what makes no sound i
     clip("audio", { muted: true }),
     clip("video", { src: "silent.mp4" }),
     clip("audio", { src: "gone.wav" }),
+    // As in the preview, where a film inside a box is only a picture.
+    node("rect", {}, clip("video")),
   ]
   const hidden = node("group", { hidden: true }, clip("audio"))
   const plan = soundOf({}, [clip("video", { id: "talk", keep }), ...silent, hidden, clip("image"), node("text")])

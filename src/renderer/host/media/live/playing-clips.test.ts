@@ -38,6 +38,7 @@ test.each<[string, number, SceneNode[], string[], string[]]>([
   ],
   ["so does what a nested sequence opens with", 1.5, [first, nested(2)], ["first 1.5"], ["inner 5"]],
   ["what is far away does not", 1.5, [first, nested(5)], ["first 1.5"], []],
+  ["a film inside a box is a picture without sound", 0, [node("rect", { end: 2 }, clip("a", {}))], [], []],
   ["what is hidden does neither", 0, [clip("a", { hidden: true }), clip("b", { hidden: true, start: 0.5 })], [], []],
   [
     "a second is one of real time on faster clocks, too",
