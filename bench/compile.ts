@@ -7,6 +7,7 @@ import { monitorEventLoopDelay } from "node:perf_hooks"
 import * as esbuild from "esbuild"
 import { compileProject } from "../src/main/compiler/compile"
 import { writeLongProject } from "./long-project"
+import { median, timed } from "./measure"
 
 const ROUNDS = 30
 
@@ -53,14 +54,4 @@ function plainBundle() {
     jsx: "preserve",
     external: ["@pelmor/jsx"],
   })
-}
-
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
-}
-
-function median(costs: number[]): number {
-  return costs.toSorted((a, b) => a - b)[costs.length >> 1]!
 }

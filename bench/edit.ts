@@ -4,6 +4,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { applyEdits } from "../src/main/edit/apply-edits"
 import { parseFile } from "../src/main/edit/source/parse"
+import { median, timed } from "./measure"
 
 function film(elements: number): string {
   const clips = Array.from({ length: elements - 2 }, (_, n) =>
@@ -37,24 +38,13 @@ for (const [elements, rounds] of [
   await writeFile(file, text)
   const times = { parse: [] as number[], set: [] as number[] }
   for (let round = 0; round < rounds; round++) {
-    times.parse.push(await time(() => parseFile(text, file)))
+    times.parse.push(await timed(() => parseFile(text, file)))
     const edit = { kind: "set" as const, source: `index.tsx:clip${elements / 2}`, props: { x: round } }
-    times.set.push(await time(() => applyEdits(dir, [edit])))
+    times.set.push(await timed(() => applyEdits(dir, [edit])))
   }
-  const [parse, set] = [median(times.parse), median(times.set)]
+  // In the first third the code is still being compiled.
+  const [parse, set] = [times.parse, times.set].map((all) => median(all.slice(rounds / 3))) as [number, number]
   const ratio = (set / parse).toFixed(2)
   console.log(`${elements} elements: set ${set.toFixed(1)} ms, one parse ${parse.toFixed(1)} ms, ${ratio} parses`)
 }
 await rm(dir, { recursive: true })
-
-async function time(work: () => unknown): Promise<number> {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
-}
-
-/** Without the first third, in which the code is still being compiled. */
-function median(times: number[]): number {
-  const settled = times.slice(times.length / 3).sort((a, b) => a - b)
-  return settled[settled.length >> 1]!
-}

@@ -10,6 +10,7 @@ import { encoderArgs } from "../src/main/media/export/encoder-args"
 import { paint, planOf, TestWorker } from "../src/main/media/export/test-worker"
 import { ffmpegPath } from "../src/main/media/ffmpeg"
 import { normalizeExport } from "../src/shared/export/settings"
+import { bestRates } from "./measure"
 
 const WIDTH = 1920
 const HEIGHT = 1080
@@ -44,16 +45,7 @@ async function ffmpegAlone(): Promise<void> {
   await once(child, "close")
 }
 
-const best = new Map<() => Promise<void>, number>()
-for (let round = 0; round < ROUNDS; round++) {
-  for (const way of [exported, ffmpegAlone]) {
-    const start = performance.now()
-    await way()
-    const rate = plan.frames / ((performance.now() - start) / 1000)
-    best.set(way, Math.max(rate, best.get(way) ?? 0))
-  }
-}
+const [ours, alone] = await bestRates(plan.frames, ROUNDS, [exported, ffmpegAlone])
 await rm(folder, { recursive: true })
-const [ours, alone] = [best.get(exported)!, best.get(ffmpegAlone)!]
 console.log(`${encoder.name}: ${ours.toFixed(1)} frames/s exported, ${alone.toFixed(1)} by ffmpeg alone`)
 console.log(`${Math.round((100 * ours) / alone)} %`)

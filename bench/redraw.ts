@@ -6,6 +6,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import type { CompileResult } from "../src/main/compiler/compile"
 import { startTestEditor } from "../src/renderer/editor/test-editor"
 import { writeLongProject } from "./long-project"
+import { median } from "./measure"
 
 const ROUNDS = 15
 
@@ -62,8 +63,4 @@ function untilDrawn(color: string): Promise<number> {
       setTimeout(() => resolve(performance.timeOrigin + performance.now()))
     }
   })
-}
-
-function median(costs: number[]): number {
-  return costs.toSorted((a, b) => a - b)[costs.length >> 1]!
 }

@@ -17,6 +17,7 @@ import { installSandboxProtocol } from "../src/main/windows/sandbox"
 import type { ExportPlan } from "../src/shared/export/plan"
 import { normalizeExport } from "../src/shared/export/settings"
 import { createShell } from "../src/shell"
+import { bestRates } from "./measure"
 
 const SECONDS = 6
 const ROUNDS = 3
@@ -62,17 +63,7 @@ for (const [name, elements] of Object.entries(SCENES)) {
     const child = spawn("sh", ["-c", `cat "$0" | "$@"`, raw, ffmpegPath(), "-loglevel", "error", ...args])
     await once(child, "close")
   }
-  const best = new Map<() => Promise<unknown>, number>()
-  const exported = () => render(id)
-  for (let round = 0; round < ROUNDS; round++) {
-    for (const way of [exported, alone]) {
-      const start = performance.now()
-      await way()
-      const rate = plan.frames / ((performance.now() - start) / 1000)
-      best.set(way, Math.max(rate, best.get(way) ?? 0))
-    }
-  }
-  const [ours, theirs] = [best.get(exported)!, best.get(alone)!]
+  const [ours, theirs] = await bestRates(plan.frames, ROUNDS, [() => render(id), alone])
   const share = Math.round((100 * ours) / theirs)
   print(
     `${name.padEnd(12)} ${ours.toFixed(1)} frames/s exported, ${theirs.toFixed(1)} by ${encoder.name} alone: ${share} %`,

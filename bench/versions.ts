@@ -5,6 +5,7 @@ import { join } from "node:path"
 import { monitorEventLoopDelay } from "node:perf_hooks"
 import { Repo } from "../src/main/versions/history/repo"
 import { readTracked } from "../src/main/versions/tracked-files"
+import { median, timed } from "./measure"
 
 const FILES = 500
 const ROUNDS = 9
@@ -46,11 +47,10 @@ async function measure(name: string, work: (round: number) => Promise<unknown>):
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
   for (let round = 0; round < ROUNDS; round++) {
-    const started = performance.now()
-    await work(round)
-    times.push(performance.now() - started)
+    times.push(await timed(() => work(round)))
   }
   delay.disable()
-  const median = times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)]!
-  console.log(`${name.padEnd(26)} ${median.toFixed(0).padStart(10)} ${(delay.max / 1e6).toFixed(0).padStart(18)}`)
+  console.log(
+    `${name.padEnd(26)} ${median(times).toFixed(0).padStart(10)} ${(delay.max / 1e6).toFixed(0).padStart(18)}`,
+  )
 }

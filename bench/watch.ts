@@ -5,6 +5,7 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import type { CompileResult } from "../src/main/compiler/compile"
 import { Projects } from "../src/main/projects/projects"
+import { median } from "./measure"
 
 const home = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
 process.env.HOME = home
@@ -38,9 +39,8 @@ for (const packages of [0, 1000, 10_000]) {
     await sleep(20)
   }
   projects.close(id)
-  const median = times.sort((a, b) => a - b)[7]!
   console.log(
-    `${String(packages).padStart(8)}  ${ready.toFixed(0).padStart(16)} ms  ${String(folders).padStart(15)}  ${median.toFixed(0).padStart(10)} ms`,
+    `${String(packages).padStart(8)}  ${ready.toFixed(0).padStart(16)} ms  ${String(folders).padStart(15)}  ${median(times).toFixed(0).padStart(10)} ms`,
   )
 }
 await rm(home, { recursive: true })
