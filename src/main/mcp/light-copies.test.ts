@@ -7,7 +7,7 @@ const { signal } = new AbortController()
 
 /** Fine grain all over, as cameras make it: nothing that a PNG could pack well. */
 const grain = (size: string) => {
-  const picture = `gradients=s=${size}:c0=0x886644:c1=0x224466:d=1,noise=alls=6:allf=t`
+  const picture = `gradients=s=${size}:c0=0x886644:c1=0x224466:d=1,format=yuv444p,noise=alls=6:allf=t`
   return ffmpeg(["-f", "lavfi", "-i", picture, "-frames:v", "1", "-f", "image2pipe", "-c:v", "png", "pipe:1"])
 }
 
@@ -23,11 +23,12 @@ test("a sheet of footage that is too large to send comes as a copy that is not; 
   const [copy, same] = await lightCopies([{ png: large, path: "/a.png" }, { png: small }], MIB, signal)
   expect(copy?.path).toBe("/a.png")
   expect(copy?.png.length).toBeLessThanOrEqual(MIB)
-  expect(sizeOf(copy?.png ?? large)[0]).toBeGreaterThanOrEqual(1568)
+  expect(sizeOf(copy?.png ?? large)[0]).toBeGreaterThanOrEqual(1100)
   expect(same?.png).toBe(small)
 })
 
 test("what is no picture stays as it is", async () => {
   const png = new Uint8Array(MIB + 1)
-  expect(await lightCopies([{ png }], MIB, signal)).toEqual([{ png }])
+  const [same] = await lightCopies([{ png }], MIB, signal)
+  expect(same?.png).toBe(png)
 })

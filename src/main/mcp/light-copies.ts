@@ -3,8 +3,8 @@
 import { ffmpeg } from "../media/ffmpeg"
 import type { ToolImage } from "./tool"
 
-/** The longest side of a copy, the larger tried first: that of a contact sheet, and one that photographs fit in. */
-const LONGEST_SIDES = [2576, 1568]
+/** The longest side of a copy, in the order tried: that of a contact sheet, and what photographs and grain fit in. */
+const LONGEST_SIDES = [2576, 1568, 1100]
 
 /** The pictures, with a copy in place of each that has more than `maxBytes`, where a copy has fewer. */
 export const lightCopies = (

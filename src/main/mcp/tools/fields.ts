@@ -44,4 +44,4 @@ export const scaleField = z
   .positive()
   .max(4)
   .optional()
-  .describe("The size of the cells, from 0.25 to 4: larger ones show more of each and fewer of them. Defaults to 1.")
+  .describe("From 0.25 to 4: larger cells show more of each and fewer of them. Defaults to 1.")

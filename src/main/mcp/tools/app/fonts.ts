@@ -11,7 +11,7 @@ export const fonts = tool({
   name: "fonts",
   title: "Find fonts",
   description:
-    "Lists the font families that text can be set in on this machine, with their weights and styles. Choose from these for fontFamily: text in any other family falls back to another font. Those with source app come with Pelmor and look the same on every machine.",
+    "Lists the font families of this machine, with weights and styles, to choose a fontFamily from. Those with source app come with Pelmor and look the same everywhere.",
   input: {
     family: z.string().optional().describe('Part of the family\'s name, whatever its case: "mont".'),
     query: z.string().optional().describe("Another name for family."),

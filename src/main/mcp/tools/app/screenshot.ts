@@ -10,7 +10,7 @@ export const screenshot = tool({
   name: "screenshot",
   title: "See the editor window",
   description:
-    "Takes a picture of Pelmor's editor window as the user sees it now: the open project, the timeline, the panels. Use it when the user speaks of what is on their screen. For frames of the video use capture, which is exact and needs no window.",
+    "Takes a picture of Pelmor's editor window as the user sees it now. Use it when the user speaks of what is on their screen; for frames of the video use capture.",
   input: { output: outputFolderField },
   readOnly: true,
   async run({ output }, { app }) {

@@ -5,7 +5,7 @@ export const whoami = tool({
   name: "whoami",
   title: "Check the connection",
   description:
-    "Tells which version of Pelmor answers and which workspace is open. Call it to see that you are connected. The workspace's identityFile says what its videos are about and how they are edited: read it before you make something for it.",
+    "Tells which version of Pelmor answers and which workspace is open. The workspace's identityFile says how its videos are made: read it before you make one for it.",
   input: {},
   readOnly: true,
   run: async (_, { app }) => ({

@@ -26,13 +26,13 @@ interface Asked {
   allowOffline?: boolean
 }
 
-const PRESETS = BUILTIN_PRESETS.map(({ id, note }) => `"${id}" (${note})`).join(", ")
+const PRESETS = BUILTIN_PRESETS.map(({ id }) => `"${id}"`).join(", ")
 
 export const exportTool = tool({
   name: "export",
   title: "Export a scene",
   description:
-    "Renders a scene to a video or audio file, or writes its captions (.srt, .vtt) or its cut (.fcpxml, .xml) for other editors. Export when the user asks for a file; to look at your work use capture. The call lasts until the file is finished, which takes minutes for a long scene, and cancelling it stops the export. Without settings the file is an H.264 MP4 of the scene's size in the project's exports folder. The answer says where it is, how large and how loud; tell the user its warnings.",
+    "Renders a scene to a video or audio file, or writes its captions or its cut for other editors. Export only when the user asks for a file; to look at your work use capture. The call lasts until the file is finished, minutes for a long scene; cancelling it stops the export. Tell the user where the file is, and the answer's warnings.",
   input: {
     projectId: optionalProjectId,
     id: z.string().min(1).describe("The scene's id, from context."),
@@ -40,40 +40,37 @@ export const exportTool = tool({
       .string()
       .optional()
       .describe(
-        "The file, as an absolute path. Its extension chooses the format: .mp4, .mov, .webm, .ogg, .wav, .mp3, .m4a, or .srt, .vtt, .fcpxml, .xml. Defaults to exports/<scene id>.mp4 in the project.",
+        "The file, as an absolute path. Its extension chooses the format: .mp4, .mov, .webm, .ogg, .wav, .mp3, .m4a; .srt, .vtt (captions); .fcpxml, .xml (the cut). Defaults to exports/<scene id>.mp4 in the project.",
       ),
     range: z
       .array(timeField)
       .length(2)
       .optional()
       .describe(
-        'Only a part of the scene: [start, end], such as [2, 10.5]. Seconds, "10ms" or "MM:SS"; frames count at the scene\'s own rate here, so "48f" is 2 s at 24 frames per second. A negative end counts back from the scene\'s end. Defaults to the scene\'s work area.',
+        'Only a part of the scene: [start, end], as the times of capture, but frames count at the scene\'s own rate: "48f" is 2 s at 24 per second. Defaults to the work area.',
       ),
     overwrite: z
       .boolean()
       .optional()
-      .describe('true: replaces a file at the path. Otherwise that is kept, and this one becomes "name 2.mp4".'),
+      .describe('true: replaces the file at the path. Otherwise that stays, and the new one becomes "name 2.mp4".'),
     preset: z
       .string()
       .optional()
       .describe(
-        `Where the file is going: ${PRESETS}, or the name of a preset that the user saved. Defaults to the settings that the scene keeps.`,
+        `Where the file is going: ${PRESETS}, or the name of a preset that the user saved. Defaults to the settings that the scene keeps, else an H.264 MP4 of its size.`,
       ),
     allowOffline: z
       .boolean()
       .optional()
       .describe(
-        "true: exports even though media is missing, with a red slate in its place. Only when the user wants that.",
+        "true: exports although media is missing, with a red slate in its place. Only when the user wants that.",
       ),
     loudness: z
       .number()
       .nullable()
       .optional()
       .describe("The loudness to reach, in LUFS: -14 for online video; null keeps the level of the mix."),
-    format: z
-      .enum(HANDOFF_FORMATS)
-      .optional()
-      .describe("Writes captions (srt, vtt) or the cut (fcpxml, xml) without a path. Nothing is rendered then."),
+    format: z.enum(HANDOFF_FORMATS).optional().describe("Writes captions or the cut without a path."),
   },
   async run({ projectId, id: scene, format, range: times, ...asked }, context) {
     const project = requireProject(context.app, projectId)

@@ -10,7 +10,7 @@ export const exportJobs = tool({
   name: "export_jobs",
   title: "List exports",
   description:
-    "Lists a project's exports, the newest first, also those that the user started: how far each is (progress in percent), where its file goes, and why one failed. Use it to find a running export's jobId for export_cancel, or to see what became of an export whose call was cut off.",
+    "Lists a project's exports, the newest first, also the user's own: progress in percent, file, and why one failed. Use it when the call of an export was cut off.",
   input: { projectId: optionalProjectId },
   readOnly: true,
   async run({ projectId }, { app }) {
@@ -26,7 +26,7 @@ export const exportCancel = tool({
   name: "export_cancel",
   title: "Stop an export",
   description:
-    "Stops a running export; nothing of its file stays. canceled is false when it had already ended. Stop only exports of your own, or those that the user wants stopped.",
+    "Stops a running export; nothing of its file stays. Stop only your own, or those that the user wants stopped.",
   input: {
     projectId: projectIdField,
     jobId: z.string().min(1).describe("The export's jobId, from export_jobs."),

@@ -13,7 +13,7 @@ export const mediaFilmstrip = tool({
   name: "media_filmstrip",
   title: "See a video file as a filmstrip",
   description:
-    "Shows a video file, or a span of it, as one picture of frames in rows under a time ruler. Use it to find shots, takes and cuts: first over the whole file, then over the part that matters. Ruler times read HH:MM:SS:FF.",
+    "Shows a video file, or a span of it, as one picture of frames in rows under a time ruler (HH:MM:SS:FF). Use it to find shots, takes and cuts: first over the whole file, then over the part that matters.",
   input: { ...mediaFile, start: windowStart, end: windowEnd, scale: scaleField, output: outputFileField },
   readOnly: true,
   async run({ scale, output, ...given }, context) {

@@ -53,14 +53,14 @@ export const mediaGrab = tool({
   name: "media_grab",
   title: "Look at frames of a video file",
   description:
-    "Shows you frames of a video file, to know the footage before you cut it. Give exact times, or let auto choose the moments that show something new (best for footage you don't know), or spread count frames evenly. Frames come on contact sheets labelled with their times; ask for separate pictures to judge detail. For many frames of a span in one picture use media_filmstrip; for frames of your composition use capture.",
+    "Shows you single frames of a video file on contact sheets labelled with their times. Give times, or let auto choose the moments that show something new (best for footage you don't know), or spread count frames evenly. For frames of your composition use capture.",
   input: {
     ...mediaFile,
     times: z
       .array(timeField)
       .optional()
       .describe(
-        'Exact times in the file: seconds, "10ms", "45f" (frames at 30 per second), or "MM:SS"; a negative one counts back from the end. Defaults to the first frame.',
+        'Times in the file: seconds, "10ms", "45f" (frames at 30 per second) or "MM:SS"; a negative one counts back from the end. Defaults to the first frame.',
       ),
     count: z
       .number()
@@ -71,14 +71,12 @@ export const mediaGrab = tool({
     auto: z.boolean().optional().describe("true: chooses the distinct moments of the window, 30 at most unless count."),
     start: windowStart,
     end: windowEnd,
-    perSheet: z.number().optional().describe("How many frames go on one contact sheet, 1 to 12. Not with separate."),
+    perSheet: z.number().optional().describe("How many frames go on one contact sheet, 1 to 12."),
     separate: separateField,
     quality: z
       .enum(["small", "medium", "large", "fullres"])
       .optional()
-      .describe(
-        "The size of each frame: 1080p footage comes as 512, 1024 or 1920 pixels wide. Defaults to small with separate, else to what fits the sheet.",
-      ),
+      .describe("The size of each frame: 1080p footage comes as 512, 1024 or 1920 pixels wide."),
     uncapped: z.boolean().optional().describe(`true: allows more than ${MAX_FRAMES} frames.`),
     output: outputFolderField,
   },

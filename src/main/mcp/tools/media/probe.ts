@@ -9,7 +9,7 @@ export const mediaProbe = tool({
   name: "media_probe",
   title: "See what a media file holds",
   description:
-    "Tells what a video, audio, image or Lottie file is: its length in seconds, frame size, frame rate, codecs, channels, languages and tags. Use it before you place a file in a scene, so that its clip's size, sourceIn and sourceOut fit. It reads no picture and no sound, and answers at once.",
+    "Tells what a video, audio, image or Lottie file holds: length in seconds, frame size and rate, tracks, tags. Use it before you place a file in a scene.",
   input: mediaFile,
   readOnly: true,
   async run(given, context) {

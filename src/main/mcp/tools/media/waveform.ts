@@ -15,7 +15,7 @@ export const mediaWaveform = tool({
   name: "media_waveform",
   title: "See the sound of a file",
   description:
-    "Shows the sound of an audio or video file as one picture of its waveform under a time ruler, silences marked red, and lists those silences in seconds of the file, with its loudest peak and mean level in dB. Use it to find where somebody speaks, to cut on pauses, or to see whether a file is too quiet or clipped.",
+    "Shows the sound of a file as a waveform under a time ruler, silences in red, and lists the silences in seconds, the peak and the mean level in dB. Use it to find where somebody speaks, and to cut on pauses.",
   input: {
     ...mediaFile,
     start: windowStart,
@@ -24,7 +24,7 @@ export const mediaWaveform = tool({
       .number()
       .max(0)
       .optional()
-      .describe("What counts as silent, in dB below full scale: -40 finds pauses in a noisy room. Defaults to -53."),
+      .describe("What counts as silent, in dB: -40 finds pauses in a noisy room. Defaults to -53."),
     minSilence: z
       .number()
       .nonnegative()

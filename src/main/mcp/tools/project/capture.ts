@@ -10,7 +10,7 @@ export const capture = tool({
   name: "capture",
   title: "Look at frames",
   description:
-    'Draws frames of a scene exactly as an export would, and shows them to you. Use it after every change that can be seen, at the moments it touches: the start, middle and end of an animation, both sides of a cut. By default the frames come on contact sheets, each labelled with its time; ask for separate pictures to judge detail. Example: { "projectId": "...", "id": "main", "times": [0, 1.5, "45f", -0.1] }. Many or large pictures are not sent along: read the files at the paths in the answer.',
+    'Shows you frames of a scene exactly as an export would draw them, on contact sheets labelled with their times. Use it after every change that can be seen, at the moments it touches: the start, middle and end of an animation, both sides of a cut. Example: { "projectId": "...", "id": "main", "times": [0, 1.5, "45f", -0.1] }. When no picture comes along, read the files at the paths in the answer.',
   input: {
     projectId: optionalProjectId,
     id: z.string().min(1).describe("The scene's id, from context."),
@@ -18,7 +18,7 @@ export const capture = tool({
       .array(timeField)
       .optional()
       .describe(
-        'Times from the start of the scene\'s work area (the whole scene, unless it has one): seconds (1.5), milliseconds ("10ms"), frames at 30 per second whatever the scene\'s rate ("45f" is 1.5 s), or "MM:SS". A negative time counts back from the end. Defaults to the first frame.',
+        'Times from the start of the scene (of its work area, if it has one): seconds, "10ms", "45f" (frames at 30 per second whatever the scene\'s rate: 1.5 s) or "MM:SS"; a negative one counts back from the end. Defaults to the first frame.',
       ),
     separate: separateField,
     perSheet: z
@@ -26,7 +26,7 @@ export const capture = tool({
       .min(1)
       .max(12)
       .optional()
-      .describe("How many frames go on one contact sheet, 1 to 12: fewer are larger. Not with separate."),
+      .describe("How many frames go on one contact sheet, 1 to 12: fewer are larger."),
     output: outputFolderField,
   },
   readOnly: true,

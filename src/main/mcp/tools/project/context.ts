@@ -8,7 +8,7 @@ export const context = tool({
   name: "context",
   title: "Read a project's state",
   description:
-    "Tells how a project stands now: whether its source compiles, and its scenes with their ids, frame sizes, rates, lengths (seconds) and markers, and the fonts that are loaded. Call it before your first edit and after each one: compileError must be null, otherwise it holds the compiler's message, with the file and line to fix. check, capture and export take a scene's id as id.",
+    "Tells how a project stands: whether its source compiles, its scenes (id, size, rate, length in seconds, markers) and the loaded fonts. Call it before your first edit and after each one: compileError must be null, otherwise it says what to fix and where.",
   input: { projectId: optionalProjectId },
   readOnly: true,
   async run({ projectId }, context) {

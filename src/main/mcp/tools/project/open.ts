@@ -6,7 +6,7 @@ export const open = tool({
   name: "open",
   title: "Open or create a project",
   description:
-    "Opens a folder as a project and gives its id, which the other tools take as projectId. A folder that does not exist is made and gets a starter index.tsx with one empty scene, so this is also how you create a project: put a new one in the workspace's folder (see projects). Then call context, and change the video by editing the source files in the folder with your own file tools. Pelmor follows every save, and writes an id into each element that has none: give new elements ids of your own, or read the file again before its next edit.",
+    "Opens a folder as a project and gives its id, which the other tools take as projectId. A folder that does not exist is made and gets a starter index.tsx: this is how you create a project, in the workspace's folder (see projects) unless the user names a place.",
   input: {
     dir: z.string().min(1).describe("The project folder, as an absolute path."),
     show: z

@@ -5,7 +5,7 @@ export const projects = tool({
   name: "projects",
   title: "List projects",
   description:
-    "Lists the video projects and workspaces on this machine, with their ids and folders. Start here when the user names a project without its folder; most other tools want the id as projectId. A project with available: false has its folder on a disk that is not there now. Its plan holds the stage, publish date and labels.",
+    "Lists the video projects and workspaces on this machine. Start here when the user names a project without its folder. available: false means that its folder is on a disk that is not there now.",
   input: {
     workspace: z.string().optional().describe("Only the projects of this workspace, by its id or name."),
   },

@@ -13,7 +13,7 @@ export const userEdits = tool({
   name: "user_edits",
   title: "See what others changed",
   description:
-    'Tells what the user, or another program, changed in a project since you last looked, as patches. Call it without since when you start, keep the seq of the answer, and pass that as since before you edit a file again: build on the user\'s changes and never write over them. source says who made a change: "editor" is the user in Pelmor\'s window, "external" a text editor, "yours" is you, "agent" another agent, "mixed" several of them. A change without a patch was too long to show: read that file again. With complete: false the record does not reach back to your last look, as after a restart of Pelmor: read all that you mean to edit again.',
+    'Tells what changed in a project since you last looked, as patches. Call it without since when you start, and with the last seq before you edit a file again: build on the user\'s changes and never write over them. source says who: "editor" is the user in Pelmor\'s window, "external" a text editor, "agent" another agent, "mixed" several. "yours" was written while you were at work: by you, or by a user in a text editor, so keep what you don\'t recognise. Where a patch is missing, or complete is false (as after a restart of Pelmor), read the files again.',
   input: {
     projectId: optionalProjectId,
     since: z.number().optional().describe("The seq of an earlier answer. Without it you get just the current seq."),

@@ -22,7 +22,7 @@ export const versions = tool({
   name: "versions",
   title: "Save and restore versions",
   description:
-    'A project\'s history: its source with the footage that it plays. Pelmor saves a version before and after an agent works on a project by itself; save one under a name when something is done ("Captions done") or before you try something large. "list" shows the newest versions of the current branch. "restore" goes back to one: the present state is saved first, so nothing is lost. "branch" starts another line of work from here and goes on there, "switch" changes to one. Use this and never raw git in a project.',
+    'A project\'s history: its source with the footage that it plays. Pelmor saves a version before and after an agent\'s work by itself; save one under a name when something is done or before you try something large. "restore" goes back to one and saves the present state first. "branch" starts another line of work from here, "switch" changes to one. Never use raw git in a project.',
   input: {
     projectId: projectIdField,
     action: z.enum(ACTIONS).optional().describe('What to do. Defaults to "list".'),
