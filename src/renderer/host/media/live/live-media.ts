@@ -26,8 +26,8 @@ export interface LiveMediaOwner {
   onFrame(): void
 }
 
-/** Browsers refuse to play more than some dozens of files at once, and each keeps a decoder and seconds of its film. */
-const MOST_ELEMENTS = 24
+/** Each keeps a decoder and seconds of its film, some 50 MB at 1080p and more at 4K. */
+const MOST_ELEMENTS = 8
 /** One that was needed so lately stays all the same: a wall of videos must not load anew on each frame. */
 const LATELY_MS = 2000
 

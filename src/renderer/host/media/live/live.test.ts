@@ -141,11 +141,11 @@ test("the media of nodes that left is let go", async () => {
 })
 
 test("a long scene keeps the media of a few clips only", async () => {
-  await open(...Array.from({ length: 40 }, (_, i): Written => ["video", { src: film, start: i, sourceOut: 1 }]))
+  await open(...Array.from({ length: 16 }, (_, i): Written => ["video", { src: film, start: i, sourceOut: 1 }]))
   await page.run("settle")
-  for (let i = 0; i < 40; i++) {
+  for (let i = 0; i < 16; i++) {
     await page.run("draw", i + 0.5)
-    await new Promise((later) => setTimeout(later, 100))
+    await new Promise((later) => setTimeout(later, 300))
   }
-  expect((await page.run("loaded")).length).toBe(24)
+  expect((await page.run("loaded")).length).toBe(8)
 })
