@@ -2,6 +2,7 @@ import type { ChildProcess } from "node:child_process"
 import { extname } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { ffmpegPath, lastLines, lastText, outputOf, spawnFailure, spawnFfmpeg } from "../ffmpeg"
+import { spanArgs } from "./samples"
 import { type Tempo, tempo } from "./tempo"
 
 /** Samples a second of each side. */
@@ -21,6 +22,11 @@ const PREROLL_S = 1
 
 /** A change of speed needs this much sound to fall into step. */
 const RUN_UP_S = 0.1
+
+/** So much of what was decoded last can be read again. */
+export const KEPT_S = 20
+/** The decoder is up to a chunk ahead. */
+const KEPT_BYTES = (KEPT_S + 1) * MIX_RATE * FRAME_BYTES
 
 export interface SoundSource {
   path: string
@@ -42,10 +48,11 @@ export class SoundReader {
   readonly #chunks: AsyncIterator<Buffer>
   /** Asked for ahead: the decoder works while the last one is mixed. */
   #next: Promise<IteratorResult<Buffer>>
-  #rest: Uint8Array = new Uint8Array()
-  #position = 0
+  /** The latest bytes, each at its place in the whole modulo the length. */
+  readonly #kept = new Uint8Array(KEPT_BYTES)
+  #decoded = 0
 
-  /** Nothing before `start`, in seconds of the file, may be asked for. */
+  /** `start` is the first moment of the file that will be asked for, in seconds. */
   constructor(
     private readonly source: SoundSource,
     start: number,
@@ -64,33 +71,39 @@ export class SoundReader {
     return ((seconds - this.#start) / this.source.rate - this.#tempo.early) * MIX_RATE
   }
 
-  /** The frames from `first` on, which never lies before the end of the last ones. What the file lacks is silent. */
+  /** The frames from `first` on, which may lie as far back as is kept. What the file lacks is silent. */
   async read(first: number, frames: number): Promise<Float32Array> {
-    const samples = new Float32Array(2 * frames)
-    await this.#take((first - this.#position) * FRAME_BYTES)
-    await this.#take(samples.byteLength, new Uint8Array(samples.buffer))
-    this.#position = Math.max(first, this.#position) + frames
-    return samples
+    await this.#decode((first + frames) * FRAME_BYTES)
+    const bytes = new Uint8Array(frames * FRAME_BYTES)
+    for (let done = 0; done < bytes.length; ) {
+      const at = (first * FRAME_BYTES + done) % KEPT_BYTES
+      const part = this.#kept.subarray(at, at + bytes.length - done)
+      bytes.set(part, done)
+      done += part.length
+    }
+    return new Float32Array(bytes.buffer)
   }
 
   close(): void {
     this.#child.kill("SIGKILL")
   }
 
-  async #take(bytes: number, into?: Uint8Array): Promise<void> {
-    for (let taken = 0; taken < bytes; ) {
-      if (this.#rest.length === 0) {
-        const { value, done } = await this.#next
-        // A decoder that broke off must never pass for the end of the file.
-        if (done) return this.#ended
-        this.#rest = value
-        this.#next = this.#chunks.next()
-      }
-      const part = this.#rest.subarray(0, bytes - taken)
-      into?.set(part, taken)
-      taken += part.length
-      this.#rest = this.#rest.subarray(part.length)
+  async #decode(until: number): Promise<void> {
+    while (this.#decoded < until) {
+      const { value, done } = await this.#next
+      // A decoder that broke off must never pass for the end of the file.
+      if (done) await this.#ended
+      else this.#next = this.#chunks.next()
+      this.#keep(done ? new Uint8Array(Math.min(until - this.#decoded, KEPT_BYTES)) : value)
     }
+  }
+
+  #keep(bytes: Uint8Array): void {
+    const at = this.#decoded % KEPT_BYTES
+    const room = KEPT_BYTES - at
+    this.#kept.set(bytes.subarray(0, room), at)
+    this.#kept.set(bytes.subarray(room), 0)
+    this.#decoded += bytes.length
   }
 
   async #end(): Promise<void> {
@@ -120,9 +133,5 @@ function decoding({ path, channels }: SoundSource, start: number, filters: reado
     channels === 1 ? "pan=stereo|c0=c0|c1=c0" : "aformat=sample_fmts=flt:channel_layouts=stereo",
     ...filters,
   ]
-  return [
-    ...(seek > 0 ? ["-ss", String(seek)] : []),
-    ...["-i", path, "-map", "0:a:0", "-af", chain.join(",")],
-    ...["-f", "f32le", "pipe:1"],
-  ]
+  return [...spanArgs(path, { start: seek }), "-map", "0:a:0", "-af", chain.join(","), "-f", "f32le", "pipe:1"]
 }

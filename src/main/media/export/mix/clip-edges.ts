@@ -1,4 +1,4 @@
-import { gapBetween, SAME_TIME_S, type SourcedClip } from "./walks"
+import { SAME_RATE, SAME_TIME_S, type SourcedClip } from "./walks"
 
 // A clip that starts or stops in the middle of a sound clicks, so every cut gets a short fade. Where a clip only carries
 // on from another one there is no cut.
@@ -45,7 +45,11 @@ export function audibleEdges(clips: readonly (SourcedClip & { fadeIn: number; fa
 
 const endOf = ({ at, duration }: SourcedClip) => at + duration
 
-function carriesOn(clip: SourcedClip, next: SourcedClip): boolean {
-  const gap = gapBetween(clip, next)
-  return !!gap && Math.abs(gap.mix) < SAME_TIME_S && Math.abs(gap.file) < SAME_TIME_S
+function carriesOn(a: SourcedClip, b: SourcedClip): boolean {
+  return (
+    Math.abs(endOf(a) - b.at) < SAME_TIME_S &&
+    a.path === b.path &&
+    Math.abs(a.rate - b.rate) <= SAME_RATE &&
+    Math.abs(a.sourceStart + a.duration * a.rate - b.sourceStart) < SAME_TIME_S
+  )
 }

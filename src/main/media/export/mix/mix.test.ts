@@ -73,12 +73,38 @@ test("each clip plays as its props say", async () => {
   }
 })
 
-test("clips at the same time add up", async () => {
+test("500 clips are one mix, and those at the same time add up", async () => {
   const path = await steady("many.caf", 3, 0.1, 0.1)
-  const clips = Array.from({ length: 20 }, (_, i) => clipOf(path, { at: i / 10, duration: 0.5, sourceStart: i % 2 }))
-  const at = await mixed(clips, 3)
-  expect([0.05, 0.15, 1.05, 2.35, 2.5].map((time) => at(time)[0]!.toFixed(2))).toEqual([
-    ...["0.10", "0.20", "0.50", "0.10", "0.00"],
+  const clips = Array.from({ length: 500 }, (_, i) => clipOf(path, { at: i / 50, duration: 0.1, sourceStart: i % 2 }))
+  const at = await mixed(clips, 11)
+  expect([0.015, 0.055, 5.015, 10.07].map((time) => at(time)[0]!.toFixed(2))).toEqual(["0.10", "0.30", "0.50", "0.10"])
+})
+
+test("a file is opened again only where that is sooner than to walk on", () => {
+  const clip = (path: string, at: number, sourceStart: number, rate = 1) => clipOf(path, { at, sourceStart, rate })
+  const walks = soundWalks([
+    clip("talk.mp4", 3, 95),
+    clip("talk.mp4", 0, 10),
+    clip("talk.mp4", 1, 30),
+    clip("talk.mp4", 2, 200),
+    clip("talk.mp4", 4, 31, 2),
+    clip("talk.mkv", 0, 10),
+    clip("talk.mkv", 1, 3000),
+    clip("talk.mkv", 2, 10),
+    clip("bell.wav", 5, 1),
+    clip("bell.wav", 5.5, 0),
+    clip("bell.wav", 100, 0),
+  ])
+  const found = walks.map(({ clips, start }) => [clips[0]!.path, start, ...clips.map(({ at }) => at)])
+  expect(found).toEqual([
+    ["talk.mp4", 10, 0, 1],
+    ["talk.mkv", 10, 0, 1],
+    ["talk.mp4", 200, 2],
+    ["talk.mkv", 10, 2],
+    ["talk.mp4", 95, 3],
+    ["talk.mp4", 31, 4],
+    ["bell.wav", 0, 5, 5.5],
+    ["bell.wav", 0, 100],
   ])
 })
 

@@ -2,7 +2,7 @@ import type { AudioClip } from "../../../../shared/export/plan"
 import { MIX_RATE, SoundReader } from "../../sound/sound-reader"
 import { type ClipJoins, clipJoins } from "./clip-edges"
 import { ClipLevel } from "./clip-level"
-import { soundWalks } from "./walks"
+import { type SoundWalk, soundWalks } from "./walks"
 
 // The sound of a scene, mixed as it is asked for. The encoder, the loudness measure and the mix check all hear this one,
 // so what is measured is what is written.
@@ -34,15 +34,11 @@ export async function* mixSound(
     for (let start = 0; start < length; start += PIECE) {
       signal?.throwIfAborted()
       const end = Math.min(start + PIECE, length)
-      const isDue = ({ first }: { first: number }) => first < end
-      while (waiting.length > 0) {
-        const isNeeded = isDue(clipFrames(waiting[0]![0]!)) || [...open].filter((walk) => !isDue(walk)).length < AHEAD
-        if (!isNeeded) break
-        open.add(new OpenWalk(waiting.shift()!, joins))
-      }
+      const early = () => [...open].filter(({ first }) => first >= end).length
+      while (waiting.length > 0 && early() < AHEAD) open.add(new OpenWalk(waiting.shift()!, joins))
       const mix = new Float32Array(2 * (end - start))
-      for (const walk of [...open].filter(isDue)) {
-        if (await walk.addTo(mix, start)) continue
+      for (const walk of open) {
+        if (walk.first >= end || (await walk.addTo(mix, start))) continue
         walk.close()
         open.delete(walk)
       }
@@ -68,13 +64,14 @@ interface PlacedClip {
 }
 
 class OpenWalk {
-  /** Where its sound begins in the mix. */
+  /** Frames of the mix. */
   readonly first: number
+  readonly #end: number
   readonly #reader: SoundReader
   readonly #clips: PlacedClip[]
 
-  constructor(clips: readonly AudioClip[], joins: ReadonlyMap<AudioClip, ClipJoins>) {
-    const reader = new SoundReader(clips[0]!, clips[0]!.sourceStart)
+  constructor({ clips, start }: SoundWalk<AudioClip>, joins: ReadonlyMap<AudioClip, ClipJoins>) {
+    const reader = new SoundReader(clips[0]!, start)
     this.#reader = reader
     this.#clips = clips.map((clip) => {
       const { first, end } = clipFrames(clip)
@@ -82,19 +79,22 @@ class OpenWalk {
       return { first, end, shift, level: new ClipLevel(clip, joins.get(clip)!, end - first) }
     })
     this.first = this.#clips[0]!.first
+    this.#end = this.#clips.reduce((last, { end }) => Math.max(last, end), 0)
   }
 
   /** Adds what plays in a piece of the mix. Answers whether more follows. */
   async addTo(mix: Float32Array, start: number): Promise<boolean> {
     const end = start + mix.length / 2
-    for (let clip = this.#clips[0]; clip && clip.first < end; clip = this.#clips[0]) {
+    while (this.#clips[0] && this.#clips[0].end <= start) this.#clips.shift()
+    for (const clip of this.#clips) {
+      if (clip.first >= end) break
       const from = Math.max(clip.first, start)
-      const sound = await this.#reader.read(from + clip.shift, Math.min(clip.end, end) - from)
+      const until = Math.min(clip.end, end)
+      if (from >= until) continue
+      const sound = await this.#reader.read(from + clip.shift, until - from)
       clip.level.addTo(mix, from - start, sound, from - clip.first)
-      if (clip.end > end) return true
-      this.#clips.shift()
     }
-    return this.#clips.length > 0
+    return this.#end > end
   }
 
   close(): void {

@@ -1,4 +1,4 @@
-import { type SoundSource, seeksExactly } from "../../sound/sound-reader"
+import { KEPT_S, type SoundSource, seeksExactly } from "../../sound/sound-reader"
 
 export interface SourcedClip extends SoundSource {
   /** Seconds in the mix. */
@@ -8,38 +8,55 @@ export interface SourcedClip extends SoundSource {
   sourceStart: number
 }
 
-/** Times that differ by less are the same. */
+/** The clips that one decoder serves as it walks forward through their file, in the order in which they begin. */
+export interface SoundWalk<Clip extends SourcedClip> {
+  clips: Clip[]
+  /** What they cover of the file, in seconds. */
+  start: number
+  end: number
+  /** When the last one ends in the mix. */
+  until: number
+}
+
+/** Times that differ by less are the same, and so are speeds. */
 export const SAME_TIME_S = 0.0001
-const SAME_RATE = 1e-6
+export const SAME_RATE = 1e-6
 
 /** To open a long recording takes as long as to decode a minute of it. */
 const SHORT_GAP_S = 60
 
 /**
- * The clips in the order in which they begin, together where one decoder can serve them as it walks forward through their
- * file: a talk is opened once, however many pauses were cut out of it.
+ * As few walks as will do, in the order in which they begin: a talk is opened once, however many pauses were cut out of
+ * it, and so is a sound effect that is heard again and again.
  */
-export function soundWalks<Clip extends SourcedClip>(clips: readonly Clip[]): Clip[][] {
-  const walks: Clip[][] = []
+export function soundWalks<Clip extends SourcedClip>(clips: readonly Clip[]): SoundWalk<Clip>[] {
+  const walks: SoundWalk<Clip>[] = []
   for (const clip of clips.toSorted((a, b) => a.at - b.at)) {
-    const walk = walks.findLast((walk) => isOnTheWay(walk.at(-1)!, clip))
-    if (walk) walk.push(clip)
-    else walks.push([clip])
+    const walk = walks.findLast((walk) => isOnTheWay(walk, clip))
+    const own = {
+      start: clip.sourceStart,
+      end: clip.sourceStart + clip.duration * clip.rate,
+      until: clip.at + clip.duration,
+    }
+    if (!walk) {
+      walks.push({ clips: [clip], ...own })
+      continue
+    }
+    walk.clips.push(clip)
+    walk.start = Math.min(walk.start, own.start)
+    walk.end = Math.max(walk.end, own.end)
+    walk.until = Math.max(walk.until, own.until)
   }
   return walks
 }
 
-function isOnTheWay(last: SourcedClip, next: SourcedClip): boolean {
-  const gap = gapBetween(last, next)
-  if (!gap || gap.mix <= -SAME_TIME_S || gap.file <= -SAME_TIME_S) return false
-  return Math.max(gap.mix, gap.file) <= SHORT_GAP_S || !seeksExactly(next.path)
-}
-
-/** The seconds from the end of one clip to the start of another of the same sound, where that is what they are. */
-export function gapBetween(last: SourcedClip, next: SourcedClip): { mix: number; file: number } | undefined {
-  if (last.path !== next.path || Math.abs(last.rate - next.rate) > SAME_RATE) return undefined
-  return {
-    mix: next.at - last.at - last.duration,
-    file: next.sourceStart - last.sourceStart - last.duration * last.rate,
-  }
+function isOnTheWay<Clip extends SourcedClip>(walk: SoundWalk<Clip>, clip: Clip): boolean {
+  const { path, rate } = walk.clips[0]!
+  if (clip.path !== path || Math.abs(clip.rate - rate) > SAME_RATE) return false
+  const gap = clip.sourceStart - walk.end
+  const pause = clip.at - walk.until
+  if (Math.max(gap, pause) > SHORT_GAP_S && seeksExactly(path)) return false
+  const isAhead = gap > -SAME_TIME_S && pause > -SAME_TIME_S
+  const end = Math.max(walk.end, clip.sourceStart + clip.duration * rate)
+  return isAhead || end - Math.min(walk.start, clip.sourceStart) <= KEPT_S * rate
 }
