@@ -18,6 +18,11 @@ const isBuilt = !import.meta.url.endsWith(".ts")
 
 let thread: Worker | undefined
 
+/** Makes the first compile as quick as all others: whoever sees the projects will open one. */
+export function warmCompiler(): void {
+  if (isBuilt) thread ??= start()
+}
+
 export async function bundleInThread(job: BundleJob): Promise<Bundle> {
   return isBuilt ? inThread(job) : (await import("./bundle")).bundle(job)
 }

@@ -5,6 +5,7 @@ import { Failure } from "../../../shared/failure"
 import type { Label, LabelColor } from "../../../shared/plan/labels"
 import type { PlanPatch } from "../../../shared/plan/plan"
 import type { App } from "../../app"
+import { warmCompiler } from "../../compiler/thread-calls"
 import { warmProbe } from "../../media/ffmpeg"
 import type { ProjectRecord, ProjectSummary } from "../../projects/registry"
 import type { Handlers } from "../handlers"
@@ -33,6 +34,7 @@ export function listHandlers({ projects, versions, exporter, shell, userData }: 
 
   return {
     "project:list": async () => {
+      warmCompiler()
       const rows = await projects.list()
       const labels = projects.workspaces.map(async ({ id }) => [id, await projects.labels(id).catch(() => [])])
       return {
