@@ -79,16 +79,16 @@ class Box {
     return path.reduce<Box | undefined>((box, name) => box?.all(name)[0], this)
   }
 
-  bytes(from = 0): Uint8Array {
+  bytes(): Uint8Array {
     const { buffer, byteOffset, byteLength } = this.view
-    return new Uint8Array(buffer, byteOffset + from, byteLength - from)
+    return new Uint8Array(buffer, byteOffset, byteLength)
   }
 
-  /** The numbers of a table: its count stands at `at`, and then one row after the other, `columns` numbers each. */
-  table(columns: number, at = 4): Uint32Array {
-    const count = this.view.getUint32(at) * columns
-    if (at + 4 + 4 * count > this.view.byteLength) throw new RangeError("The table is cut short.")
-    return Uint32Array.from({ length: count }, (_, i) => this.view.getUint32(at + 4 + 4 * i))
+  /** The numbers of a table: first how many rows there are, and then one row after the other, `columns` numbers each. */
+  table(columns: number): Uint32Array {
+    const count = this.view.getUint32(4) * columns
+    if (8 + 4 * count > this.view.byteLength) throw new RangeError("The table is cut short.")
+    return Uint32Array.from({ length: count }, (_, i) => this.view.getUint32(8 + 4 * i))
   }
 }
 
