@@ -1,7 +1,7 @@
 import type { ExportConfig } from "../shared/export/settings"
 import { isRecord } from "../shared/is-record"
+import type { PackageJson } from "./files/package-json"
 import { projectSettings } from "./projects/settings"
-import type { PackageJson } from "./util/package-json"
 
 // Each scene keeps how it was last exported in its project's package.json. Scenes are named by project source, and one
 // may well be called "constructor".

@@ -1,6 +1,6 @@
 // Frame rates as files state them and as people write them.
 
-import { round } from "./time"
+import { round } from "./numbers"
 
 /** The rates that cameras and editors use. */
 export const STANDARD_RATES = [23.976, 24, 25, 29.97, 30, 48, 50, 59.94, 60, 100, 119.88, 120, 239.76, 240]

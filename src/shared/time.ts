@@ -1,6 +1,7 @@
 // Times as people and agents write them, the composition's frame grid, and the labels made from them.
 
 import { type Failure, invalidInput } from "./failure"
+import { round } from "./numbers"
 
 /** The rate of the composition's frame grid, and of frames written without a rate ("45f"). */
 export const FPS = 30
@@ -75,11 +76,6 @@ export function smpte(seconds: number, fps = FPS): string {
 /** How many frames one second of a timecode counts: 30 at 29.97. */
 export function frameBase(fps: number): number {
   return Math.max(1, Math.round(fps))
-}
-
-export function round(n: number, places = 3): number {
-  const scale = 10 ** places
-  return Math.round(n * scale) / scale
 }
 
 /**

@@ -3,7 +3,7 @@ import { access, stat } from "node:fs/promises"
 import { homedir, userInfo } from "node:os"
 import { delimiter, join } from "node:path"
 import { appEnv } from "../../shared/env"
-import { exists } from "../util/files"
+import { exists } from "../files/paths"
 import { killTreeNow, spawnCli } from "./programs"
 
 // The ground that every outside program stands on. An app that a desktop launcher started has a bare PATH, without what

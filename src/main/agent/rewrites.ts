@@ -1,8 +1,9 @@
 import { mkdir, readFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { invalidInput } from "../../shared/failure"
-import { insideRoot, utf8 } from "../util/files"
-import { removeFile, replaceFile } from "../util/replace-file"
+import { utf8 } from "../files/content"
+import { insideRoot } from "../files/paths"
+import { removeFile, replaceFile } from "../files/replace-file"
 
 // Puts whole files back to how somebody left them, all or none, and never over work that came in since.
 

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import { sha1 } from "../util/files"
+import { sha1 } from "../files/content"
 
 export interface DigestJob {
   folder: string

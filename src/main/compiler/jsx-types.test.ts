@@ -12,7 +12,7 @@ import { HUE_CURVES, TONE_CURVES } from "../../runtime/grade/curves"
 import { GRADE_NUMBERS } from "../../runtime/grade/numbers"
 import { GRADE_SECTIONS } from "../../runtime/grade/sections"
 import { MARKER_COLORS } from "../../runtime/timing/markers"
-import { COMPOSITION_TAGS } from "../../shared/tags"
+import { COMPOSITION_TAGS } from "../../shared/source/tags"
 import { ensureTypes } from "../projects/new/element-types"
 import { starterFor, TSCONFIG } from "../projects/new/starter"
 

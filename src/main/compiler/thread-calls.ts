@@ -1,5 +1,5 @@
 import { MessageChannel, type MessagePort, Worker } from "node:worker_threads"
-import { log } from "../log"
+import { log } from "../log/log"
 import type { Bundle, BundleJob } from "./bundle"
 import type { DigestJob } from "./changed-files"
 

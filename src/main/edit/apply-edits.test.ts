@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from "node:
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import type { Edit, Props } from "../../shared/edits"
+import type { Edit, Props } from "../../shared/source/edits"
 import { applyEdits } from "./apply-edits"
 
 let root: string

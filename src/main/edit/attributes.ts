@@ -1,5 +1,5 @@
 import type { types as t } from "@babel/core"
-import type { Props } from "../../shared/edits"
+import type { Props } from "../../shared/source/edits"
 import { attributeText, attributeValue } from "./literal"
 import { nextLine } from "./source/layout"
 import { insertion, type Splice } from "./source/splice"

@@ -1,4 +1,4 @@
-import type { Address, Edit } from "../../shared/edits"
+import type { Address, Edit } from "../../shared/source/edits"
 import type { SourceFile } from "./source/file"
 import { type ElementPlace, isElement, loopOf, type Place } from "./source/tree"
 import type { SourceWriter } from "./source/writer"

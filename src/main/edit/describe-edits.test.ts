@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { Edit } from "../../shared/edits"
+import type { Edit } from "../../shared/source/edits"
 import { describeEdits } from "./describe-edits"
 
 const set = (props: object, text?: string) => ({ kind: "set", source: "a", props, text }) as Edit

@@ -1,4 +1,4 @@
-import type { Edit, SetEdit } from "../../shared/edits"
+import type { Edit, SetEdit } from "../../shared/source/edits"
 
 /** What a batch is called in the history when its caller has no name for it. */
 export function describeEdits(edits: readonly Edit[]): string {

@@ -1,6 +1,6 @@
 // Values as a person would write them into source.
 
-import { round } from "../../shared/time"
+import { round } from "../../shared/numbers"
 
 /** Every digit that the number has. */
 export const EXACT = "exact"

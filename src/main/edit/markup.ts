@@ -1,8 +1,8 @@
 // The source text of elements on its way out of one place and into another.
 
 import type { types as t } from "@babel/core"
-import type { Props } from "../../shared/edits"
-import { newId } from "../../shared/element-id"
+import type { Props } from "../../shared/source/edits"
+import { newId } from "../../shared/source/element-id"
 import { isRemoval, propSplices } from "./attributes"
 import { attributeText, elementContent } from "./literal"
 import { indentationAt, isBlank } from "./source/layout"

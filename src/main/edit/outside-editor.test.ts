@@ -4,7 +4,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setImmediate as turn } from "node:timers/promises"
 import { expect, test } from "vitest"
-import type { Edit } from "../../shared/edits"
+import type { Edit } from "../../shared/source/edits"
 import { applyEdits } from "./apply-edits"
 import { seeded } from "./test-random"
 

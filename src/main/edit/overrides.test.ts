@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import type { Props, SetEdit } from "../../shared/edits"
+import type { Props, SetEdit } from "../../shared/source/edits"
 import { applyEdits } from "./apply-edits"
 import { readOverrides } from "./overrides"
 

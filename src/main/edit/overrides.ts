@@ -2,10 +2,11 @@
 // itself is kept in a file beside it. People write in that file too: whatever else it holds stays.
 
 import { join } from "node:path"
-import type { Edit, SetEdit } from "../../shared/edits"
 import { isRecord } from "../../shared/is-record"
-import { type FileWrite, readForWriting } from "../util/files"
-import { jsonText, parseJsonStrict, readJson, requireObject } from "../util/json"
+import type { Edit, SetEdit } from "../../shared/source/edits"
+import { readForWriting } from "../files/content"
+import { jsonText, parseJsonStrict, readJson, requireObject } from "../files/json"
+import type { FileWrite } from "../files/write-file"
 import { splitAddress } from "./batch"
 
 export type PropValue = null | string | boolean | number | PropValue[] | { [name: string]: PropValue }

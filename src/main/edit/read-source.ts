@@ -1,6 +1,6 @@
 // Questions about elements as the source writes them. Nothing here writes.
 
-import type { Address } from "../../shared/edits"
+import type { Address } from "../../shared/source/edits"
 import { parseTime } from "../../shared/time"
 import { Batch } from "./batch"
 import { keepArray, type Range, rangeOf } from "./keep/list"

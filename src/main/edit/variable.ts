@@ -1,5 +1,5 @@
 import type { types as t } from "@babel/core"
-import type { VariableEdit } from "../../shared/edits"
+import type { VariableEdit } from "../../shared/source/edits"
 import { type Batch, refuse } from "./batch"
 import { literalText } from "./literal"
 import { isLiteral } from "./plain-value"

@@ -1,6 +1,6 @@
 import { z } from "zod"
-import type { Edit } from "../../shared/edits"
 import { invalidInput } from "../../shared/failure"
+import type { Edit } from "../../shared/source/edits"
 
 // Edits come from pages and other programs. The engine relies on their form, so a batch that lacks it is refused as a
 // whole, before anything is done with it.

@@ -4,7 +4,7 @@ import { chmod, lstat, readFile, stat } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
 import { Failure } from "../../shared/failure"
-import { writeFileAtomic } from "../util/files"
+import { writeFileAtomic } from "../files/write-file"
 import type { Launch } from "./launch"
 
 const MARK = "Pelmor CLI - rewritten by the app on every start."

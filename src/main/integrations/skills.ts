@@ -3,8 +3,9 @@
 import { createHash } from "node:crypto"
 import { readdir, readFile } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
-import { exists, writeFileAtomic } from "../util/files"
-import { readJson } from "../util/json"
+import { readJson } from "../files/json"
+import { exists } from "../files/paths"
+import { writeFileAtomic } from "../files/write-file"
 
 /** Notes the sum of each file as it was installed: a file with another one now is the person's. */
 const MANIFEST = ".pelmor-skills.json"

@@ -1,11 +1,11 @@
 import { stat } from "node:fs/promises"
 import { join } from "node:path"
 import type { App } from "../app"
-import { type LogLevel, type LogSource, log } from "../log"
-import { logDir } from "../log-file"
+import { insideRoot } from "../files/paths"
+import { type LogLevel, type LogSource, log } from "../log/log"
+import { logDir } from "../log/log-file"
 import { mcpUrl } from "../mcp/address"
 import { clearMediaCache, mediaCacheSize } from "../media/timeline/media-cache"
-import { insideRoot } from "../util/files"
 import type { Handlers } from "./handlers"
 
 /** The app itself, and what it asks of the desktop. */

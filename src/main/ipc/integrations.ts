@@ -1,11 +1,11 @@
 import type { App } from "../app"
+import { exists } from "../files/paths"
 import { install, installed, uninstall } from "../integrations/integrations"
 import { agentPrompt, manualSetup } from "../integrations/manual"
 import { shimPath } from "../integrations/shim"
 import { targets } from "../integrations/targets"
 import { mcpUrl } from "../mcp/address"
 import { mcpTokenPath } from "../mcp/token"
-import { exists } from "../util/files"
 import type { Handlers } from "./handlers"
 
 /** The agent programs on this machine, and their connections to the app. */

@@ -4,7 +4,7 @@ import { cp, mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promis
 import { dirname, join, resolve } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { FILES } from "../../renderer/host/lottie/test-files"
-import { COMPOSITION_TAGS, VISUAL_TAGS } from "../../shared/tags"
+import { COMPOSITION_TAGS, VISUAL_TAGS } from "../../shared/source/tags"
 import { startTestApp, type TestApp } from "../ipc/test-app"
 import { ffmpeg } from "../media/ffmpeg"
 import { ensureTypes } from "../projects/new/element-types"

@@ -10,7 +10,7 @@ import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
 import { z } from "zod"
 import type { App } from "../app"
-import { readLogs } from "../log"
+import { readLogs } from "../log/log"
 import { authHeader, mcpTokenPath } from "./token"
 import { type ToolContext, tool } from "./tool"
 

@@ -1,4 +1,4 @@
-import { isWebAddress } from "../../shared/src-name"
+import { isWebAddress } from "../../shared/media/src-name"
 import type { Calls } from "../../shell/shell"
 import { installFrameIpc } from "./frames/frame-readers"
 import { probe } from "./probe"

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { basename, extname } from "node:path"
-import { MAX_LOTTIE_BYTES, readLottie } from "../../shared/lottie"
-import type { MediaType, ProbeResult, ProbeTrack } from "../../shared/probe"
+import { MAX_LOTTIE_BYTES, readLottie } from "../../shared/media/lottie"
+import type { MediaType, ProbeResult, ProbeTrack } from "../../shared/media/probe"
 import { ffprobePath, PROBE_TIMEOUT_MS, run } from "./ffmpeg"
 import { mimeOf } from "./media-types"
 

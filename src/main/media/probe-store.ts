@@ -1,8 +1,8 @@
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
-import type { ProbeResult } from "../../shared/probe"
-import { writeFileAtomic } from "../util/files"
-import { readJson } from "../util/json"
+import type { ProbeResult } from "../../shared/media/probe"
+import { readJson } from "../files/json"
+import { writeFileAtomic } from "../files/write-file"
 
 const LIMIT = 2000
 const SAVE_AFTER_MS = 2000

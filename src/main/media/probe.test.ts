@@ -1,7 +1,7 @@
 import { stat, utimes, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterEach, expect, test, vi } from "vitest"
-import type { ProbeResult } from "../../shared/probe"
+import type { ProbeResult } from "../../shared/media/probe"
 import { containerName } from "./media-types"
 import { keepProbes, lastFrameTime, probe } from "./probe"
 import { ProbeStore } from "./probe-store"

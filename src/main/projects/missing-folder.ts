@@ -1,5 +1,5 @@
 import { Failure } from "../../shared/failure"
-import { exists } from "../util/files"
+import { exists } from "../files/paths"
 import type { ProjectRecord } from "./registry"
 
 // A project's folder may be on a drive that is unplugged. Nothing makes it anew there: what comes back would clash.

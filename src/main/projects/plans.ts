@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import type { Label } from "../../shared/plan/labels"
 import { applyPlanPatch, PLAN_KEYS, type Plan, type PlanPatch, readPlan } from "../../shared/plan/plan"
-import { readPackageJson, updatePackageJson } from "../util/package-json"
+import { readPackageJson, updatePackageJson } from "../files/package-json"
 import { missingFolder } from "./missing-folder"
 import type { ProjectRecord } from "./registry"
 

@@ -1,5 +1,5 @@
 import { join, resolve } from "node:path"
-import { onPackageWrite } from "../util/package-json"
+import { onPackageWrite } from "../files/package-json"
 import { ProjectState, type ProjectSurroundings } from "./project-state"
 import type { ProjectRecord } from "./registry"
 

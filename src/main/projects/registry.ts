@@ -2,9 +2,9 @@ import { homedir } from "node:os"
 import { basename, isAbsolute, join, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
-import { log } from "../log"
-import { readAppState, writeAppState } from "../util/app-state"
-import { serial } from "../util/serial"
+import { readAppState, writeAppState } from "../files/app-state"
+import { serial } from "../files/serial"
+import { log } from "../log/log"
 
 // What the app remembers of its projects and workspaces between two starts: `projects.json` in the profile folder.
 

@@ -1,6 +1,6 @@
 import { basename, dirname, join, resolve } from "node:path"
-import { exists, sameFile } from "../util/files"
-import { serial } from "../util/serial"
+import { exists, sameFile } from "../files/paths"
+import { serial } from "../files/serial"
 
 export interface FolderRenamed {
   folderRenamed: boolean

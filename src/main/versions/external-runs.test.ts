@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises"
 import { beforeEach, expect, test, vi } from "vitest"
-import { readLogs } from "../log"
+import { readLogs } from "../log/log"
 import { agentLabel, ExternalRuns, type ExternalRunsTools, runKey } from "./external-runs"
 import type { SaveRequest } from "./versions"
 

@@ -1,6 +1,6 @@
-import { log } from "../log"
+import { serial } from "../files/serial"
+import { log } from "../log/log"
 import type { OutsideWriter } from "../projects/source/user-edits"
-import { serial } from "../util/serial"
 import type { SaveRequest } from "./versions"
 
 // An agent outside the app has no turns that the app can see, and writes the source with tools of its own. Its calls

@@ -1,7 +1,7 @@
 import type { Dirent } from "node:fs"
 import { lstat, readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { utf8 } from "../util/files"
+import { utf8 } from "../files/content"
 
 // What a version holds: the text of a project, which is the edit. Footage, outputs, packages and the data of tools are
 // never part of it, whatever the project's own ignore files say.

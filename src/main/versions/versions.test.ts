@@ -4,7 +4,7 @@ import { cp, mkdir, mkdtemp, readFile, rename, rm, symlink, utimes, writeFile } 
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
-import { readLogs } from "../log"
+import { readLogs } from "../log/log"
 import { Projects } from "../projects/projects"
 import type { ProjectRecord } from "../projects/registry"
 import { Repo } from "./history/repo"

@@ -1,5 +1,5 @@
 import type { ConsoleLine, Page } from "../../shell/shell"
-import { type LogLevel, type LogSource, log } from "../log"
+import { type LogLevel, type LogSource, log } from "../log/log"
 
 const LEVELS: Record<string, LogLevel> = {
   "0": "debug",

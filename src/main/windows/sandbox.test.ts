@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { expect, test, vi } from "vitest"
 import { SANDBOX_CSP } from "../../shared/sandbox"
 import type { Navigation, Page, SchemeAnswer, SchemeRequest } from "../../shell/shell"
-import { readLogs } from "../log"
+import { readLogs } from "../log/log"
 import { guardFrames, installSandboxProtocol, sandboxResponse } from "./sandbox"
 
 test("the realm's page comes with its policy, its script and fonts from the built app", async () => {

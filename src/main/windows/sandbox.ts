@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { isSandboxUrl, SANDBOX_CSP, SANDBOX_HOST, SANDBOX_SCHEME } from "../../shared/sandbox"
 import type { Page, SchemeAnswer, Schemes } from "../../shell/shell"
-import { log } from "../log"
+import { log } from "../log/log"
 
 const PAGE = `<!doctype html>
 <html>

@@ -1,6 +1,6 @@
 import { Failure } from "../../shared/failure"
 import type { AppWindow, Calls, Page, Windows } from "../../shell/shell"
-import { log } from "../log"
+import { log } from "../log/log"
 import { forwardConsole } from "./console"
 
 const READY_WITHIN_MS = 30_000

@@ -1,9 +1,9 @@
 import { lstat, readdir, readlink, rename, rm, symlink } from "node:fs/promises"
 import { homedir } from "node:os"
 import { isAbsolute, join, normalize, sep } from "node:path"
-import { log } from "../log"
+import { exists } from "../files/paths"
+import { log } from "../log/log"
 import { defaultRoot, type Registry } from "../projects/registry"
-import { exists } from "../util/files"
 import { holdsOnly, JUNK, sharedPaths, untouchedWorkspace, WORKSPACE_DATA } from "./workspace-files"
 import { FIRST_WORKSPACE } from "./workspaces"
 

@@ -10,14 +10,14 @@ import {
   relabel,
 } from "../../shared/plan/labels"
 import { DEFAULT_PUBLISH_TIME, validTime } from "../../shared/plan/publish-date"
-import { log } from "../log"
+import { exists } from "../files/paths"
+import { serial } from "../files/serial"
+import { log } from "../log/log"
 import type { Emit } from "../projects/events"
 import { folderName, freeFolder } from "../projects/new/folder-name"
 import type { Plans } from "../projects/plans"
+import { newRecordId } from "../projects/record-id"
 import type { ProjectRecord, Registry, WorkspaceRecord } from "../projects/registry"
-import { exists } from "../util/files"
-import { newRecordId } from "../util/record-id"
-import { serial } from "../util/serial"
 import { type LinkedAccount, type Platform, parseAccount, withAccount, withoutAccount } from "./accounts"
 import { cleanIcon, cleanName } from "./names"
 import {

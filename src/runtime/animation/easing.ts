@@ -1,7 +1,6 @@
 // The curves that every animated value goes through.
 
-import { clamp } from "../../shared/numbers"
-import { round } from "../../shared/time"
+import { clamp, round } from "../../shared/numbers"
 
 /** From progress in time to progress in value: 0 stays 0 and 1 stays 1, but a spring passes 1 on its way. */
 export type Easing = (progress: number) => number

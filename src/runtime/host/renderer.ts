@@ -1,7 +1,7 @@
 // The framework's renderer over the scene graph: every element that a project renders becomes a node here.
 
 import { createRenderer } from "solid-js/universal"
-import { WRITTEN_PROPS } from "../../shared/tags"
+import { WRITTEN_PROPS } from "../../shared/source/tags"
 import { detach, settle } from "../scene/attach"
 import { reshapes, SceneNode, type SurfaceCanvas } from "../scene/node"
 import { recordSurfaceBox } from "../scene/surface"

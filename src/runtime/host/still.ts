@@ -1,4 +1,4 @@
-import { WRITTEN_PROPS } from "../../shared/tags"
+import { WRITTEN_PROPS } from "../../shared/source/tags"
 import type { SceneNode } from "../scene/node"
 import { createElement, createTextNode, insertNode, setProp } from "./renderer"
 

@@ -1,6 +1,7 @@
 // The `keep` list of a cut clip: the ranges of its file that it plays back to back.
 
-import { round, snapTime } from "../../shared/time"
+import { round } from "../../shared/numbers"
+import { snapTime } from "../../shared/time"
 import type { Segment, Transcript, Word } from "../captions/transcript"
 
 /** One usable range of `keep`, on the frame grid. `raw` is the pair as written. */

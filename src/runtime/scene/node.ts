@@ -1,6 +1,6 @@
 // One element or run of text of a mounted composition, the same on both sides of the realm.
 
-import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS } from "../../shared/tags"
+import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS } from "../../shared/source/tags"
 import { timeProp } from "../../shared/time"
 import { type ClipSnapshot, isUnchanged, snapshotOf } from "./clip-snapshot"
 import { cutLayout, isCutList, type Part } from "./keep"

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { COMPOSITION_TAGS, PASCAL_TO_TAG } from "../../shared/tags"
+import { COMPOSITION_TAGS, PASCAL_TO_TAG } from "../../shared/source/tags"
 import { cutParts, isCut, partAddress, type SceneNode } from "./node"
 import { syncSurfaceSize } from "./surface"
 import { append, mount, node } from "./test-tree"

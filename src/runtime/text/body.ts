@@ -1,6 +1,6 @@
 // Paints the laid-out words of a text or of captions, from their shadows up.
 
-import { PAINT_TAGS } from "../../shared/tags"
+import { PAINT_TAGS } from "../../shared/source/tags"
 import { keyframed } from "../animation/keyframes"
 import { cssColor } from "../color"
 import { fillStyleOf } from "../draw/body/fill-style"

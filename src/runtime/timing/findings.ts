@@ -1,6 +1,7 @@
 // Timing that is valid but seldom meant, as sentences that say what happens and what to write instead.
 
-import { DEFAULT_DURATION, round, timeProp } from "../../shared/time"
+import { round } from "../../shared/numbers"
+import { DEFAULT_DURATION, timeProp } from "../../shared/time"
 import { keepRanges } from "../scene/keep"
 import { CutPart, isCut, type SceneNode } from "../scene/node"
 import type { Span } from "./spans"

@@ -1,6 +1,6 @@
 // `follow`: captions show the words that a clip beside them plays.
 
-import { MEDIA_TAGS } from "../../shared/tags"
+import { MEDIA_TAGS } from "../../shared/source/tags"
 import type { Transcript } from "../captions/transcript"
 import { followTranscript } from "../scene/keep"
 import { cutWindows, isCut, playbackRate, type SceneNode } from "../scene/node"

@@ -1,7 +1,7 @@
 // The frame rate of a scene: its own, or that of the footage that it is cut from, so that no frame is repeated or lost.
 
 import { exactRate, fpsLabel, standardRate } from "../../shared/frame-rate"
-import { CONTAINER_TAGS } from "../../shared/tags"
+import { CONTAINER_TAGS } from "../../shared/source/tags"
 import { writtenNumber } from "../prop-numbers"
 import type { SceneNode } from "../scene/node"
 import type { MediaLookup } from "./media-lookup"

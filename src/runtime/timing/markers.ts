@@ -1,6 +1,7 @@
 // Markers: notes on a scene's timeline. They live in the source, because they travel with it and agents read them.
 
-import { round, writtenTime } from "../../shared/time"
+import { round } from "../../shared/numbers"
+import { writtenTime } from "../../shared/time"
 import { type SceneNode, sceneOf } from "../scene/node"
 import { tagged } from "../scene/world"
 

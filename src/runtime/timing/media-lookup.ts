@@ -1,4 +1,4 @@
-import type { ResolvedInfo } from "../../shared/resolved-media"
+import type { ResolvedInfo } from "../../shared/media/resolved-media"
 import type { Transcript } from "../captions/transcript"
 import type { SceneNode } from "../scene/node"
 

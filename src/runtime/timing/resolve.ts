@@ -1,6 +1,6 @@
 // Resolves when everything in a composition plays, from its props and the facts of its media.
 
-import { CONTAINER_TAGS } from "../../shared/tags"
+import { CONTAINER_TAGS } from "../../shared/source/tags"
 import { DEFAULT_DURATION, snapTime, timeProp } from "../../shared/time"
 import { transcriptEnd } from "../captions/transcript"
 import { cutParts, isClipPath, isCut, playbackRate, type SceneNode } from "../scene/node"

@@ -1,7 +1,8 @@
 // `syncTo`: a clip lies where its recording lines up with another one.
 
-import { MEDIA_TAGS } from "../../shared/tags"
-import { FPS, round, timeProp } from "../../shared/time"
+import { round } from "../../shared/numbers"
+import { MEDIA_TAGS } from "../../shared/source/tags"
+import { FPS, timeProp } from "../../shared/time"
 import { isCut, playbackRate, type SceneNode, sceneOf } from "../scene/node"
 import type { MediaLookup } from "./media-lookup"
 import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "./scene-clock"

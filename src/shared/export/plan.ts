@@ -1,5 +1,6 @@
 import { invalidInput } from "../failure"
-import { FPS, parseTime, round } from "../time"
+import { round } from "../numbers"
+import { FPS, parseTime } from "../time"
 import type { OfflineMedia } from "./offline"
 import type { Normalized } from "./settings"
 

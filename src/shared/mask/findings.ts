@@ -1,6 +1,6 @@
 // What there is to say about a tracked stretch of video: where the object is, how sure the model was, where it got lost.
 
-import { round } from "../time"
+import { round } from "../numbers"
 import type { MaskFrame } from "./mask-file"
 
 type Frame = MaskFrame | null | undefined

@@ -1,6 +1,6 @@
 // What an `@inspect` comment asks for: the control that changes the constant below it.
 
-import { CONTROL_TYPES, type InspectControl } from "../../../shared/inspect-control"
+import { CONTROL_TYPES, type InspectControl } from "../../../shared/source/inspect-control"
 
 export type Annotation = Pick<InspectControl, "type" | "min" | "max" | "step" | "options" | "group"> & {
   label?: string

@@ -1,5 +1,5 @@
 import { type PluginObj, types as t } from "@babel/core"
-import { HOST_MODULES } from "../../../shared/tags"
+import { HOST_MODULES } from "../../../shared/source/tags"
 
 const [HOST] = HOST_MODULES
 

@@ -1,5 +1,5 @@
 import { type NodePath, type PluginObj, types as t } from "@babel/core"
-import type { ControlType, InspectControl } from "../../../shared/inspect-control"
+import type { ControlType, InspectControl } from "../../../shared/source/inspect-control"
 import { type Annotation, parseAnnotation, prettify } from "./annotation"
 import { literalOf } from "./literal-of"
 import type { PassState } from "./transform"

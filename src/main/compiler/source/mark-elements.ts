@@ -1,5 +1,5 @@
 import { types as t } from "@babel/core"
-import { VIEW_STATE_ATTRS } from "../../../shared/edits"
+import { VIEW_STATE_ATTRS } from "../../../shared/source/edits"
 import { attribute, isComposition, literalId, loopOf, nameOf, type SourceTree, tagOf } from "../../edit/source/tree"
 import { type Literal, literalOf } from "./literal-of"
 

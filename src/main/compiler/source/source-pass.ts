@@ -1,5 +1,5 @@
 import { type PluginObj, types as t } from "@babel/core"
-import { CONTROL_FLOW, PASCAL_TO_TAG } from "../../../shared/tags"
+import { CONTROL_FLOW, PASCAL_TO_TAG } from "../../../shared/source/tags"
 import { tagOf } from "../../edit/source/tree"
 import type { PassState } from "./transform"
 

@@ -1,5 +1,5 @@
 import { types as t } from "@babel/core"
-import { WRITTEN_PROPS } from "../../../shared/tags"
+import { WRITTEN_PROPS } from "../../../shared/source/tags"
 import { plainValue } from "../../edit/plain-value"
 import { type ElementPlace, nameOf, type SourceTree, tagOf } from "../../edit/source/tree"
 import { STILL } from "./host-import"

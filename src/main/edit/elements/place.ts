@@ -1,5 +1,5 @@
 import type { types as t } from "@babel/core"
-import type { Placement } from "../../../shared/edits"
+import type { Placement } from "../../../shared/source/edits"
 import { type Batch, type Located, refuse } from "../batch"
 import { indented } from "../markup"
 import type { SourceFile } from "../source/file"

@@ -1,5 +1,5 @@
-import type { Props, SetEdit } from "../../../shared/edits"
 import { Failure } from "../../../shared/failure"
+import type { Props, SetEdit } from "../../../shared/source/edits"
 import { propSplices } from "../attributes"
 import { type Batch, refuse } from "../batch"
 import { elementContent } from "../literal"

@@ -1,7 +1,7 @@
 // The edits that change the shape of a composition.
 
-import type { InsertEdit, MoveEdit, Props, RemoveEdit, WrapEdit } from "../../../shared/edits"
-import { COMPOSITION_TAGS } from "../../../shared/tags"
+import type { InsertEdit, MoveEdit, Props, RemoveEdit, WrapEdit } from "../../../shared/source/edits"
+import { COMPOSITION_TAGS } from "../../../shared/source/tags"
 import { type Batch, numberIn, refuse } from "../batch"
 import { attributeValue } from "../literal"
 import { elementText, freshId, onLines, outdented, withFreshIds, withIndentUnit } from "../markup"

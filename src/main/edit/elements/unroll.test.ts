@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import type { LoopItem } from "../../../shared/edits"
+import type { LoopItem } from "../../../shared/source/edits"
 import { applyEdits } from "../apply-edits"
 
 async function unroll(loop: string, items: LoopItem[], source = "index.tsx:~0") {

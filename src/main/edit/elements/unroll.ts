@@ -1,5 +1,5 @@
 import { types as t } from "@babel/core"
-import type { LoopItem, UnrollEdit } from "../../../shared/edits"
+import type { LoopItem, UnrollEdit } from "../../../shared/source/edits"
 import { isRemoval } from "../attributes"
 import { type Batch, elementAt, numberIn, refuse, splitAddress } from "../batch"
 import { attributeText, elementContent } from "../literal"

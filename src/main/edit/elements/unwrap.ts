@@ -1,6 +1,6 @@
 import type { types as t } from "@babel/core"
-import type { UnwrapEdit } from "../../../shared/edits"
-import { PAINT_TAGS, STYLE_TAGS } from "../../../shared/tags"
+import type { UnwrapEdit } from "../../../shared/source/edits"
+import { PAINT_TAGS, STYLE_TAGS } from "../../../shared/source/tags"
 import { type Batch, refuse } from "../batch"
 import { indented, outdented } from "../markup"
 import { indentationAt } from "../source/layout"

@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import type { Edit } from "../../../shared/edits"
+import type { Edit } from "../../../shared/source/edits"
 import { applyEdits } from "../apply-edits"
 import { seeded } from "../test-random"
 

@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
-import type { Edit, Props } from "../../../shared/edits"
+import type { Edit, Props } from "../../../shared/source/edits"
 import { applyEdits } from "../apply-edits"
 
 // The sources are written in different hands. An edit may change what it says and nothing else, so the whole text of all
@@ -12,7 +12,7 @@ const FILES = ["interview.tsx", "beach.tsx", "lesson.jsx", "flat.jsx"]
 const [INTERVIEW, BEACH, LESSON, FLAT] = FILES.map((name) => `${name}:`)
 
 const drawn = vi.hoisted(() => ({ ids: 0 }))
-vi.mock("../../../shared/element-id", () => ({ newId: () => `new${++drawn.ids}` }))
+vi.mock("../../../shared/source/element-id", () => ({ newId: () => `new${++drawn.ids}` }))
 
 const set = (source: string, props: Props, text?: string): Edit => ({ kind: "set", source, props, text })
 const remove = (source: string): Edit => ({ kind: "remove", source })

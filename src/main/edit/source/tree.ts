@@ -1,7 +1,7 @@
 // A source text with its syntax tree, and the elements and loops in it by their addresses.
 
 import { types as t } from "@babel/core"
-import { COMPOSITION_TAGS, SVG_CONTAINERS } from "../../../shared/tags"
+import { COMPOSITION_TAGS, SVG_CONTAINERS } from "../../../shared/source/tags"
 import { nextLine } from "./layout"
 import { parseFile } from "./parse"
 

@@ -1,8 +1,10 @@
 import { readFile } from "node:fs/promises"
 import { join, posix, relative } from "node:path"
 import { Failure } from "../../../shared/failure"
-import { type FileWrite, insideRoot, utf8, writeFilesAtomic } from "../../util/files"
-import { replaceFile } from "../../util/replace-file"
+import { utf8 } from "../../files/content"
+import { insideRoot } from "../../files/paths"
+import { replaceFile } from "../../files/replace-file"
+import { type FileWrite, writeFilesAtomic } from "../../files/write-file"
 import { SourceFile, UnparseableError } from "./file"
 
 /** Somebody else changed a file between the batch's read and its write. */

@@ -1,6 +1,7 @@
 import { readFile, realpath } from "node:fs/promises"
 import { invalidInput } from "../../../shared/failure"
-import { readForWriting, writeFileAtomic } from "../../util/files"
+import { readForWriting } from "../../files/content"
+import { writeFileAtomic } from "../../files/write-file"
 import type { ConfigFormat } from "./format"
 import { json } from "./json"
 import { toml } from "./toml"

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { basename } from "node:path"
 import { Failure } from "../../../shared/failure"
-import { isWebAddress } from "../../../shared/src-name"
+import { isWebAddress } from "../../../shared/media/src-name"
 import type { App } from "../../app"
 import type { Handlers } from "../handlers"
 import { renameAsset } from "./rename-asset"

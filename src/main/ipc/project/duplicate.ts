@@ -1,11 +1,11 @@
 import { constants } from "node:fs"
 import { cp, mkdir, rm } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
+import { updatePackageJson } from "../../files/package-json"
+import { serial } from "../../files/serial"
 import { freeFolder } from "../../projects/new/folder-name"
 import type { Projects } from "../../projects/projects"
 import type { ProjectRecord } from "../../projects/registry"
-import { updatePackageJson } from "../../util/package-json"
-import { serial } from "../../util/serial"
 
 /** What is made again in the copy, or belongs to the first project alone. */
 const LEFT_OUT = ["node_modules", "exports", ".git", join(".pelmor", "cache")]

@@ -2,8 +2,8 @@ import { readFile } from "node:fs/promises"
 import { resolve } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import type { App } from "../../app"
+import { insideRoot } from "../../files/paths"
 import { fileInfo, listProjectFiles } from "../../projects/source/listing"
-import { insideRoot } from "../../util/files"
 import type { Handlers } from "../handlers"
 
 /** A project's files as the Code panel lists, opens and saves them. */

@@ -2,9 +2,9 @@ import { join } from "node:path"
 import type { ExportConfig } from "../../../shared/export/settings"
 import type { App } from "../../app"
 import { exportSettings, withExportSettings } from "../../export-settings"
+import { type PackageJson, readPackageJson, updatePackageJson } from "../../files/package-json"
 import { missingFolder } from "../../projects/missing-folder"
 import { usedSkills, withUsedSkill } from "../../projects/settings"
-import { type PackageJson, readPackageJson, updatePackageJson } from "../../util/package-json"
 import type { Handlers } from "../handlers"
 
 /** The app's own settings in a project's package.json. */

@@ -1,6 +1,6 @@
 import { readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
-import { writeFileAtomic } from "../../util/files"
+import { writeFileAtomic } from "../../files/write-file"
 
 // The frame that the editor last showed of a project stands on its card. It is this machine's alone, so it lies in the
 // profile folder.

@@ -1,9 +1,9 @@
 import { lstat, mkdir, rename } from "node:fs/promises"
 import { dirname, extname, join, resolve } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
+import { insideRoot, sameFile } from "../../files/paths"
+import { serial } from "../../files/serial"
 import type { Projects } from "../../projects/projects"
-import { insideRoot, sameFile } from "../../util/files"
-import { serial } from "../../util/serial"
 import { repairLinks } from "../../versions/footage/relink"
 
 /** Gives a file of a project's library another name or folder; gives its new path in there. */

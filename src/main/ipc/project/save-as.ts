@@ -2,7 +2,7 @@ import { mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { safeName } from "../../../shared/export/file-name"
 import type { App } from "../../app"
-import { writeFileAtomic } from "../../util/files"
+import { writeFileAtomic } from "../../files/write-file"
 import type { Handlers } from "../handlers"
 
 /** What a person saves of a project, at a place that the system's dialog asks for. */

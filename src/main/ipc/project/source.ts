@@ -1,4 +1,4 @@
-import type { Edit } from "../../../shared/edits"
+import type { Edit } from "../../../shared/source/edits"
 import type { App } from "../../app"
 import type { ViewProps } from "../../projects/view-state"
 import type { Handlers } from "../handlers"

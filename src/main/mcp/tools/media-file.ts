@@ -2,10 +2,10 @@
 
 import { basename } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
-import type { ProbeResult, ProbeTrack } from "../../../shared/probe"
+import type { ProbeResult, ProbeTrack } from "../../../shared/media/probe"
+import { exists } from "../../files/paths"
 import { probe } from "../../media/probe"
 import { assetOfflineSentence } from "../../media/serve/resolve-media"
-import { exists } from "../../util/files"
 import type { ToolContext } from "../tool"
 import { requireProject } from "./known-project"
 

@@ -5,7 +5,7 @@ import { mkdir, mkdtemp, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { isAbsolute, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
-import { writeFileAtomic } from "../../util/files"
+import { writeFileAtomic } from "../../files/write-file"
 import type { ToolImage } from "../tool"
 
 export interface NamedImage {

@@ -1,7 +1,8 @@
 // Times as agents give them.
 
 import { invalidInput } from "../../../shared/failure"
-import { nonNegativeTime, parseTime, round } from "../../../shared/time"
+import { round } from "../../../shared/numbers"
+import { nonNegativeTime, parseTime } from "../../../shared/time"
 
 export type TimeInput = number | string | undefined
 

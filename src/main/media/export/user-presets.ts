@@ -4,9 +4,9 @@ import { type ExportPreset, PRESET_NAME_MAX } from "../../../shared/export/prese
 import { type ExportConfig, normalizeExport } from "../../../shared/export/settings"
 import { invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
-import { readAppState, writeAppState } from "../../util/app-state"
-import { jsonText } from "../../util/json"
-import { serial } from "../../util/serial"
+import { readAppState, writeAppState } from "../../files/app-state"
+import { jsonText } from "../../files/json"
+import { serial } from "../../files/serial"
 
 /** A person's own presets, in a file that all projects share. */
 export class UserPresets {

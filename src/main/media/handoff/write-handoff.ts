@@ -7,8 +7,8 @@ import {
   isCaptionFormat,
 } from "../../../shared/handoff/format"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
-import { round } from "../../../shared/time"
-import { writeFileAtomic } from "../../util/files"
+import { round } from "../../../shared/numbers"
+import { writeFileAtomic } from "../../files/write-file"
 import { captionCues, toSrt, toVtt } from "./captions"
 import { sourceFacts } from "./source-facts"
 import { toFcpxml } from "./timeline/fcpxml"

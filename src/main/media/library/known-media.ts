@@ -1,8 +1,8 @@
 import { join } from "node:path"
-import type { AssetProbe } from "../../../shared/assets"
 import { isRecord } from "../../../shared/is-record"
-import { writeFileAtomic } from "../../util/files"
-import { jsonText, readJson } from "../../util/json"
+import type { AssetProbe } from "../../../shared/media/assets"
+import { jsonText, readJson } from "../../files/json"
+import { writeFileAtomic } from "../../files/write-file"
 
 export interface KnownMedia {
   kind: "video" | "audio" | "image"

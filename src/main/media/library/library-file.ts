@@ -1,8 +1,8 @@
 import { lstat, realpath } from "node:fs/promises"
 import { dirname, isAbsolute, join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
-import type { LibraryScope } from "../../../shared/src-name"
-import { insideRoot } from "../../util/files"
+import type { LibraryScope } from "../../../shared/media/src-name"
+import { insideRoot } from "../../files/paths"
 
 // Nothing that a library's address names may lie outside the library's folder, neither by ".." nor by a link.
 

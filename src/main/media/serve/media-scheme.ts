@@ -2,7 +2,7 @@ import { createReadStream } from "node:fs"
 import { realpath, stat } from "node:fs/promises"
 import { isAbsolute, normalize } from "node:path"
 import type { SchemeAnswer, SchemeRequest, Schemes } from "../../../shell/shell"
-import { insideRoot } from "../../util/files"
+import { insideRoot } from "../../files/paths"
 import { servedTypeOf } from "../media-types"
 
 // The app's windows load media as `pelmor-media://file/<path>`, the path encoded as one part. Project code can name any

@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readdir, rename, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { Failure } from "../../../shared/failure"
-import { serial } from "../../util/serial"
+import { serial } from "../../files/serial"
 import { ffmpeg } from "../ffmpeg"
 import { probe } from "../probe"
 

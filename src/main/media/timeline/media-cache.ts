@@ -1,7 +1,7 @@
 import { readdir, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import pLimit from "p-limit"
-import { sha1 } from "../../util/files"
+import { sha1 } from "../../files/content"
 
 // What was computed from a project's media to show it, kept in the project and made again on demand.
 

@@ -1,7 +1,7 @@
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
-import { readLogs } from "../../log"
+import { readLogs } from "../../log/log"
 import { testFolder } from "../test-media"
 import { clipPeaks, clipThumbnail } from "./clip-media"
 import { clearMediaCache, mediaCacheSize } from "./media-cache"

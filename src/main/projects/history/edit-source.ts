@@ -1,5 +1,5 @@
-import { type Edit, type EditResult, LOCAL_STATE_ATTRS, type Props } from "../../../shared/edits"
 import { isRecord } from "../../../shared/is-record"
+import { type Edit, type EditResult, LOCAL_STATE_ATTRS, type Props } from "../../../shared/source/edits"
 import { describeEdits } from "../../edit/describe-edits"
 import type { ProjectState } from "../project-state"
 import type { ViewState } from "../view-state"

@@ -1,4 +1,4 @@
-import type { LastStep, UndoState } from "../../../shared/undo-state"
+import type { LastStep, UndoState } from "../../../shared/source/undo-state"
 
 // The steps of a project that can be undone and redone. Texts are kept whole: an undo puts back exactly what was there.
 

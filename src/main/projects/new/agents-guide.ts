@@ -1,6 +1,7 @@
 import { join } from "node:path"
-import { exists, readForWriting } from "../../util/files"
-import { replaceFile } from "../../util/replace-file"
+import { readForWriting } from "../../files/content"
+import { exists } from "../../files/paths"
+import { replaceFile } from "../../files/replace-file"
 
 // Each project tells the coding agents that open it what it is. The person's own notes stand below the mark.
 

@@ -1,6 +1,6 @@
 import { copyFile, mkdir } from "node:fs/promises"
 import { join } from "node:path"
-import { exists } from "../../util/files"
+import { exists } from "../../files/paths"
 
 const FILES = ["index.d.ts", "jsx-runtime.d.ts", "jsx-dev-runtime.d.ts"]
 

@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { exists } from "../../util/files"
+import { exists } from "../../files/paths"
 
 /** The folder that a name given by a person becomes: what no file system accepts turns into a hyphen. */
 export function folderName(name: string): string {

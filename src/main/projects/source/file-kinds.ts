@@ -1,4 +1,4 @@
-import { TEMP_PREFIX } from "../../util/files"
+import { TEMP_PREFIX } from "../../files/write-file"
 
 // What the files of a project are to the app, told from their paths.
 

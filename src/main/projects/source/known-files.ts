@@ -1,5 +1,5 @@
 import { readFile, stat } from "node:fs/promises"
-import { sha1 } from "../../util/files"
+import { sha1 } from "../../files/content"
 
 // What the app last knew each file of a project to hold. A change on disk that it knows already is its own doing.
 

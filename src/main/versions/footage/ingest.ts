@@ -1,7 +1,7 @@
 import type { Stats } from "node:fs"
 import { chmod, link, lstat, open, rename, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
-import { removeStaleTemps } from "../../util/files"
+import { removeStaleTemps } from "../../files/write-file"
 import { TEXT_FILE } from "../tracked-files"
 import { contentId } from "./content-id"
 import { assetsDir, libraryEntries } from "./library"

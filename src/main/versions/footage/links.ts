@@ -1,6 +1,7 @@
 import { chmod, copyFile, link, lstat, readFile, readlink, rm, stat, symlink } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
-import { exists, moveOver, tempPath } from "../../util/files"
+import { exists } from "../../files/paths"
+import { moveOver, tempPath } from "../../files/write-file"
 import { TEXT_FILE, TEXT_MAX, textAsset } from "../tracked-files"
 import { idOfStoreName, storeDir, storedFiles } from "./store"
 

@@ -1,6 +1,6 @@
 import { lstat, mkdir, readlink, rm } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, resolve } from "node:path"
-import { exists, insideRoot } from "../../util/files"
+import { exists, insideRoot } from "../../files/paths"
 import { TEXT_FILE } from "../tracked-files"
 import { contentId } from "./content-id"
 import { ingest } from "./ingest"

@@ -1,6 +1,6 @@
 import { lstat, mkdir, readdir, readFile } from "node:fs/promises"
 import { extname, join } from "node:path"
-import { writeFileAtomic } from "../../util/files"
+import { writeFileAtomic } from "../../files/write-file"
 
 // Every clip, picture and sound that a project has used, each kept once under its content id. Nothing here is ever
 // changed, replaced or removed, so whatever a version names can still be played.

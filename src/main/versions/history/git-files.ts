@@ -1,6 +1,6 @@
 import * as fs from "node:fs/promises"
 import { dirname } from "node:path"
-import { moveOver, tempPath } from "../../util/files"
+import { moveOver, tempPath } from "../../files/write-file"
 
 // The git library writes its files in place. A process that ends half way would leave an object that is never written
 // again, so each file is whole, and on the disk, before it has its name.

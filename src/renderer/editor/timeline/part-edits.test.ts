@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { mount, node } from "../../../runtime/scene/test-tree"
-import type { Props } from "../../../shared/edits"
+import type { Props } from "../../../shared/source/edits"
 import { type EditorEdit, resolvePartEdits } from "./part-edits"
 
 const TALK = "index.tsx:talk"

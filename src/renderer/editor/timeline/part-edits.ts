@@ -4,8 +4,8 @@
 import { keepRanges } from "../../../runtime/scene/keep"
 import { CutPart, cutWindows, isCut, partAddress, playbackRate, type SceneNode } from "../../../runtime/scene/node"
 import { followTarget } from "../../../runtime/timing/follow"
-import type { Address, Edit, KeepEdit, Props, RemoveEdit, SetEdit } from "../../../shared/edits"
-import { round } from "../../../shared/time"
+import { round } from "../../../shared/numbers"
+import type { Address, Edit, KeepEdit, Props, RemoveEdit, SetEdit } from "../../../shared/source/edits"
 
 /** Cuts a part in two. Only the editor knows it; times are in seconds of the file. */
 export interface PartSplitEdit {

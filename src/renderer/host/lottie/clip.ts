@@ -1,6 +1,12 @@
 // One Lottie file, open to be drawn at any time and size.
 
-import { type LottieFacts, type LottieFont, lottieFrame, MAX_LOTTIE_BYTES, readLottie } from "../../../shared/lottie"
+import {
+  type LottieFacts,
+  type LottieFont,
+  lottieFrame,
+  MAX_LOTTIE_BYTES,
+  readLottie,
+} from "../../../shared/media/lottie"
 import { mediaUrl } from "../media-url"
 import { findFont, STAND_IN } from "./fonts"
 import { type LottieAnimation, type LottieAssets, type LottieRaster, lottieRaster } from "./raster"

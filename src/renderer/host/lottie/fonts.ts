@@ -1,6 +1,6 @@
 // Finds the fonts that an animation's texts name but its file doesn't bring.
 
-import type { LottieFont } from "../../../shared/lottie"
+import type { LottieFont } from "../../../shared/media/lottie"
 import { BUNDLED_FONTS } from "../../fonts/bundled"
 
 /** What the browser tells of an installed face; `blob` gives its file. */

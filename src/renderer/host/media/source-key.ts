@@ -1,4 +1,4 @@
-import { isWebAddress, parseAddress } from "../../../shared/src-name"
+import { isWebAddress, parseAddress } from "../../../shared/media/src-name"
 
 /**
  * One name for a `src` however it is spelled: "./a/../clip.mp4" is "clip.mp4". Only paths inside the project have several

@@ -2,8 +2,8 @@
 
 import type { MediaInfo } from "../../../runtime/timing/media-lookup"
 import { Failure } from "../../../shared/failure"
-import type { ResolvedInfo, ResolvedMedia } from "../../../shared/resolved-media"
-import { type Stamp, staleSources } from "../../../shared/stamp"
+import type { ResolvedInfo, ResolvedMedia } from "../../../shared/media/resolved-media"
+import { type Stamp, staleSources } from "../../../shared/media/stamp"
 import { bridge } from "../bridge"
 import { mediaUrl } from "../media-url"
 import { sourceKey } from "./source-key"

@@ -1,7 +1,7 @@
 import type { SceneNode } from "../../../runtime/scene/node"
 import { tagged } from "../../../runtime/scene/world"
 import { sceneMarkers } from "../../../runtime/timing/markers"
-import { round } from "../../../shared/time"
+import { round } from "../../../shared/numbers"
 import { type ExactMount, lengthOf, rateOf, withMount } from "../exact-frame"
 
 /** What an agent should know of a project before it works on it. */

@@ -1,5 +1,6 @@
 import { Failure, invalidInput } from "../../../shared/failure"
-import { EDGE, round } from "../../../shared/time"
+import { round } from "../../../shared/numbers"
+import { EDGE } from "../../../shared/time"
 import { enclosingScene } from "../../host/mount"
 import { type ExactMount, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
 import { type CapturedImage, capture } from "./capture"

@@ -1,5 +1,5 @@
 import type { SceneNode } from "../../../runtime/scene/node"
-import { round } from "../../../shared/time"
+import { round } from "../../../shared/numbers"
 
 export type FindingCode =
   | "no-visuals"

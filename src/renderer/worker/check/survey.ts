@@ -6,7 +6,7 @@ import { GPU_PAINT_TAGS } from "../../../runtime/shader/gpu-paints"
 import { clipTimeKeyframes, defaultLength, strayDuration } from "../../../runtime/timing/findings"
 import { clockInside, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
-import { COMPOSITION_TAGS, MEDIA_TAGS, VISUAL_TAGS } from "../../../shared/tags"
+import { COMPOSITION_TAGS, MEDIA_TAGS, VISUAL_TAGS } from "../../../shared/source/tags"
 import { EDGE, FPS } from "../../../shared/time"
 import { error, type Finding, type Range, rounded, warning } from "./finding"
 

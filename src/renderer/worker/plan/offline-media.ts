@@ -2,7 +2,7 @@ import type { SceneNode } from "../../../runtime/scene/node"
 import type { MediaLookup } from "../../../runtime/timing/media-lookup"
 import type { Spans } from "../../../runtime/timing/spans"
 import type { OfflineMedia } from "../../../shared/export/offline"
-import { srcFileName } from "../../../shared/src-name"
+import { srcFileName } from "../../../shared/media/src-name"
 import { sceneClips, type Window } from "./scene-clips"
 
 const MEDIA_TAGS: ReadonlySet<string> = new Set(["video", "audio", "image", "lottie"])

@@ -3,7 +3,7 @@
 import type { SceneNode } from "../../../runtime/scene/node"
 import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
-import { CONTAINER_TAGS } from "../../../shared/tags"
+import { CONTAINER_TAGS } from "../../../shared/source/tags"
 import { EDGE } from "../../../shared/time"
 
 /** A stretch of time, in seconds of the scene. */

@@ -1,6 +1,6 @@
 // What fills a box, from the bottom up.
 
-import { PAINT_TAGS } from "../../../shared/tags"
+import { PAINT_TAGS } from "../../../shared/source/tags"
 import { keyframed } from "../../animation/keyframes"
 import type { SceneNode } from "../../scene/node"
 import type { Shape } from "../box"

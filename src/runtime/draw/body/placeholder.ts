@@ -1,6 +1,6 @@
 // What stands in for media that can't be shown, so that no export quietly ships a wrong frame.
 
-import { srcFileName } from "../../../shared/src-name"
+import { srcFileName } from "../../../shared/media/src-name"
 import type { Props, SceneNode } from "../../scene/node"
 import type { Canvas2D, Drawing } from "../drawing"
 

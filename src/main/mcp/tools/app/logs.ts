@@ -1,6 +1,6 @@
 import { z } from "zod"
 import { invalidInput } from "../../../../shared/failure"
-import { readLogs } from "../../../log"
+import { readLogs } from "../../../log/log"
 import { tool } from "../../tool"
 
 const TAIL_MAX = 2000

@@ -1,6 +1,6 @@
 import { clampScale, filmstripLayout } from "../../../../shared/sheet"
+import { writeFileAtomic } from "../../../files/write-file"
 import { grabFrame } from "../../../media/frames/grab-frame"
-import { writeFileAtomic } from "../../../util/files"
 import { tool } from "../../tool"
 import { askWorker } from "../ask-worker"
 import { mediaFile, outputFileField, scaleField, windowEnd, windowStart } from "../fields"

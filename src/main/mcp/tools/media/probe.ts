@@ -1,4 +1,4 @@
-import type { ProbeResult, ProbeTrack } from "../../../../shared/probe"
+import type { ProbeResult, ProbeTrack } from "../../../../shared/media/probe"
 import { containerName } from "../../../media/media-types"
 import { probe } from "../../../media/probe"
 import { tool } from "../../tool"

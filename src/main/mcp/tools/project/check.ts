@@ -1,6 +1,6 @@
 import { z } from "zod"
 import type { AudioClip } from "../../../../shared/export/plan"
-import { round } from "../../../../shared/time"
+import { round } from "../../../../shared/numbers"
 import { checkMix } from "../../../media/export/mix/check-mix"
 import { type ToolContext, tool } from "../../tool"
 import { askWorker } from "../ask-worker"

@@ -1,6 +1,6 @@
 import type { VideoCodec } from "../../../../shared/export/settings"
 import { Failure } from "../../../../shared/failure"
-import { log } from "../../../log"
+import { log } from "../../../log/log"
 import { askFfmpeg, ffmpegHas, ffmpegPath, lastLines, run } from "../../ffmpeg"
 import { LIBRARY_ENCODERS } from "./library-encoders"
 import { libraryEncoder, type SystemCodec, systemEncoders } from "./system-encoders"

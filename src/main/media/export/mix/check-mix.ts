@@ -1,7 +1,7 @@
 import { basename } from "node:path"
 import type { AudioClip } from "../../../../shared/export/plan"
-import { round } from "../../../../shared/time"
-import { log } from "../../../log"
+import { round } from "../../../../shared/numbers"
+import { log } from "../../../log/log"
 import { type BedReading, meterMix } from "./meter-mix"
 import type { MixIssue } from "./mix-meter"
 

@@ -1,5 +1,5 @@
 import type { ExportedAudio } from "../../../../shared/export/job"
-import { round } from "../../../../shared/time"
+import { round } from "../../../../shared/numbers"
 import type { Master } from "./master"
 import type { MixReading } from "./meter-mix"
 

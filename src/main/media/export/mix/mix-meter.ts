@@ -1,4 +1,4 @@
-import { round } from "../../../../shared/time"
+import { round } from "../../../../shared/numbers"
 import { MIX_RATE } from "../../sound/sound-reader"
 import { type ClipEdge, DECLICK_S } from "./clip-edges"
 

@@ -1,7 +1,7 @@
 // FCPXML 1.10: one storyline with the lowest pictures, and everything else connected to what plays under it.
 
 import type { HandoffPlan } from "../../../../shared/handoff/plan"
-import { round } from "../../../../shared/time"
+import { round } from "../../../../shared/numbers"
 import { addTimes, type FrameClock, type Rational, timeText } from "./clock"
 import { type Lanes, laneClips, type PlacedClip } from "./lanes"
 import { attributes } from "./markup"

@@ -2,7 +2,7 @@
 
 import { exactRate } from "../../../../shared/frame-rate"
 import type { HandoffPlan } from "../../../../shared/handoff/plan"
-import { round } from "../../../../shared/time"
+import { round } from "../../../../shared/numbers"
 import { laneClips } from "./lanes"
 import { attributes, field, group } from "./markup"
 import { describeSource, type FactsByPath, fileName, fileUrl, groupBy, type Source } from "./source"

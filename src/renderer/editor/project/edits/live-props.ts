@@ -2,8 +2,9 @@
 
 import { keyframed } from "../../../../runtime/animation/keyframes"
 import { type Props, reshapes, type SceneNode } from "../../../../runtime/scene/node"
-import type { Edit, SetEdit } from "../../../../shared/edits"
-import { round, writtenTime } from "../../../../shared/time"
+import { round } from "../../../../shared/numbers"
+import type { Edit, SetEdit } from "../../../../shared/source/edits"
+import { writtenTime } from "../../../../shared/time"
 import type { Picture } from "../picture/picture"
 
 /** Sets props on a live node; an absent or null value takes a prop away. */

@@ -1,6 +1,6 @@
 import { createSignal } from "solid-js"
-import { type Edit, LOCAL_STATE_ATTRS } from "../../../../shared/edits"
 import { isRecord } from "../../../../shared/is-record"
+import { type Edit, LOCAL_STATE_ATTRS } from "../../../../shared/source/edits"
 import type { Main } from "../main"
 import type { Picture } from "../picture/picture"
 

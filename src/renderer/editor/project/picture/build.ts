@@ -1,6 +1,6 @@
 import { batch, createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
-import type { InspectControl } from "../../../../shared/inspect-control"
+import type { InspectControl } from "../../../../shared/source/inspect-control"
 import type { CompileInfo } from "../../../host/mount"
 import type { RemoteHost } from "../../../host/remote-host"
 import { errText, notify, setToast } from "../../toast"

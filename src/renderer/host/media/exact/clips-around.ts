@@ -4,7 +4,7 @@ import { type Clock, clockOf } from "../../../../runtime/draw/clock"
 import { transitionReach } from "../../../../runtime/draw/transitions"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
-import { PAINT_TAGS } from "../../../../shared/tags"
+import { PAINT_TAGS } from "../../../../shared/source/tags"
 import { EDGE, FPS } from "../../../../shared/time"
 
 /** How many seconds before its start and after its end a clip counts as near. */

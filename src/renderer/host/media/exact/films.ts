@@ -1,4 +1,4 @@
-import type { ProbeResult } from "../../../../shared/probe"
+import type { ProbeResult } from "../../../../shared/media/probe"
 import { bridge } from "../../bridge"
 import type { SourceFile } from "../sources"
 import { type Film, openFilm } from "./film"

@@ -2,7 +2,7 @@
 
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { clocks, type Span, type Spans } from "../../../../runtime/timing/spans"
-import { CONTAINER_TAGS, MEDIA_TAGS } from "../../../../shared/tags"
+import { CONTAINER_TAGS, MEDIA_TAGS } from "../../../../shared/source/tags"
 import { EDGE } from "../../../../shared/time"
 import { lineUpOf } from "./line-up"
 

@@ -1,7 +1,7 @@
 import { rename } from "node:fs/promises"
-import { log } from "../log"
-import { writeFileAtomic } from "./files"
+import { log } from "../log/log"
 import { readJsonStrict } from "./json"
+import { writeFileAtomic } from "./write-file"
 
 // The app's own files in the profile folder. One that cannot be read costs its content for this run, never for good.
 

@@ -1,4 +1,4 @@
-import type { Edit } from "../../shared/edits"
+import type { Edit } from "../../shared/source/edits"
 import { newAttributes } from "./attributes"
 import { addressesIn, type Batch, numberIn, splitAddress } from "./batch"
 import { freshId } from "./markup"

@@ -1,6 +1,6 @@
 import { chmodSync, linkSync, lstatSync, readFileSync, renameSync, statSync, unlinkSync } from "node:fs"
 import { writeFile } from "node:fs/promises"
-import { moveOver, tempPath } from "./files"
+import { moveOver, tempPath } from "./write-file"
 
 // Between a last look at a file and the move that replaces it, a person's own editor may save. So the two texts change
 // places in one step: what was really there is then in hand, and goes back if the new text was not made from it. From

@@ -1,8 +1,6 @@
-import { createHash } from "node:crypto"
-import { chmod, lstat, mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from "node:fs/promises"
-import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
+import { chmod, lstat, mkdir, readdir, rename, rm, writeFile } from "node:fs/promises"
+import { basename, dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
-import { Failure } from "../../shared/failure"
 
 // A reader sees the whole old file or the whole new one, never half of either: all that the app writes is written
 // beside its place first and then moved there.
@@ -32,29 +30,6 @@ export async function writeFileAtomic(path: string, data: string | Uint8Array): 
   } catch (error) {
     await rm(temp, { force: true })
     throw error
-  }
-}
-
-/** Reads a text that will be written back; null for no file. */
-export async function readForWriting(path: string): Promise<string | null> {
-  const bytes = await readFile(path).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return null
-    throw error
-  })
-  const text = bytes && utf8(bytes)
-  if (bytes && text === null) {
-    const why = "is in another encoding, and letters would be lost. Save it as UTF-8 in the program that wrote it."
-    throw new Failure("unsupported", `${basename(path)} ${why}`)
-  }
-  return text
-}
-
-/** Null for bytes that are no text. A byte order mark stays: texts are compared with what is on disk. */
-export function utf8(bytes: Uint8Array): string | null {
-  try {
-    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
-  } catch {
-    return null
   }
 }
 
@@ -100,46 +75,6 @@ export async function removeStaleTemps(folder: string): Promise<void> {
   for (const name of names) {
     const pid = name.startsWith(TEMP_PREFIX) && /\.(\d+)-\d+$/.exec(name)?.[1]
     if (pid && !isAlive(Number(pid))) await rm(join(folder, name), { force: true }).catch(() => {})
-  }
-}
-
-/** Whether something is at the path, links followed. */
-export function exists(path: string): Promise<boolean> {
-  return stat(path).then(
-    () => true,
-    () => false,
-  )
-}
-
-/** Whether two paths name one entry: on a disk that ignores case, `Logo.png` and `logo.png` do. */
-export async function sameFile(a: string, b: string): Promise<boolean> {
-  try {
-    const [one, other] = await Promise.all([lstat(a, { bigint: true }), lstat(b, { bigint: true })])
-    return one.dev === other.dev && one.ino === other.ino
-  } catch {
-    return false
-  }
-}
-
-/** Whether a path lies in a folder, or is that folder, once the links on the way to it are followed. */
-export async function insideRoot(root: string, path: string): Promise<boolean> {
-  const [folder, target] = [resolve(root), resolve(path)]
-  if (target === folder) return true
-  const way = relative(await realFolder(folder), join(await realFolder(dirname(target)), basename(target)))
-  return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way)
-}
-
-export function sha1(data: string | Uint8Array): string {
-  return createHash("sha1").update(data).digest("hex")
-}
-
-/** Where a folder really is; one that does not exist yet lies where its nearest existing parent is. */
-async function realFolder(folder: string): Promise<string> {
-  try {
-    return await realpath(folder)
-  } catch {
-    const parent = dirname(folder)
-    return parent === folder ? folder : join(await realFolder(parent), basename(folder))
   }
 }
 

@@ -1,5 +1,5 @@
+import { round } from "../numbers"
 import type { ProbeResult } from "./probe"
-import { round } from "./time"
 
 // The files of an asset library, by what they can be used as.
 

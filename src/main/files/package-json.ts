@@ -1,6 +1,6 @@
 import { join, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
-import { readForWriting } from "./files"
+import { readForWriting } from "./content"
 import { jsonText, parseJsonStrict, readJsonStrict, requireObject } from "./json"
 import { replaceFile } from "./replace-file"
 import { serial } from "./serial"

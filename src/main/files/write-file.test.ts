@@ -1,12 +1,12 @@
 import { execFile, spawnSync } from "node:child_process"
 import { existsSync } from "node:fs"
-import { chmod, link, mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from "node:fs/promises"
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { promisify } from "node:util"
 import { build } from "esbuild"
 import { afterEach, beforeEach, describe, expect, test } from "vitest"
-import { insideRoot, removeStaleTemps, sameFile, writeFileAtomic, writeFilesAtomic } from "./files"
+import { removeStaleTemps, writeFileAtomic, writeFilesAtomic } from "./write-file"
 
 let folder: string
 const at = (path: string) => join(folder, path)
@@ -40,7 +40,7 @@ describe("one file", () => {
     await build({
       stdin: {
         contents: `
-          import { writeFileAtomic } from "./files"
+          import { writeFileAtomic } from "./write-file"
           const [path, letter] = process.argv.slice(2)
           for (let n = 1; n <= 40; n++) await writeFileAtomic(path, letter.repeat(n * 20_000))`,
         resolveDir: import.meta.dirname,
@@ -118,40 +118,4 @@ test("a sweep removes what ended processes left, in this folder only", async () 
   expect((await readdir(folder)).sort()).toEqual(kept.sort())
   expect(existsSync(at(`sub/${left}`))).toBe(true)
   await removeStaleTemps(at("nowhere"))
-})
-
-test("a file is the same under another name, a link to it is not", async () => {
-  await writeFile(at("a"), "")
-  await link(at("a"), at("same"))
-  await symlink(at("a"), at("link"))
-  const same = (name: string) => sameFile(at("a"), at(name))
-  expect([await same("same"), await same("link"), await same("gone")]).toEqual([true, false, false])
-})
-
-test.each([
-  ["", true],
-  ["a", true],
-  ["..notes", true],
-  ["not/there/yet", true],
-  ["a/../..", false],
-  ["../root2/a", false],
-  ["out", true],
-  ["out/a", false],
-  ["out/not/there", false],
-  ["in/a", true],
-])("whether root/%s is inside the root", async (path, inside) => {
-  await mkdir(at("root/real"), { recursive: true })
-  await mkdir(at("root2"))
-  await symlink(at("root2"), at("root/out"))
-  await symlink(at("root/real"), at("root/in"))
-  await symlink(at("root"), at("door"))
-  expect(await insideRoot(at("root"), join(at("root"), path))).toBe(inside)
-  expect(await insideRoot(at("door"), join(at("door"), path))).toBe(inside)
-})
-
-test("a root that is still to be made has an inside too", async () => {
-  await mkdir(at("real"))
-  await symlink(at("real"), at("link"))
-  expect(await insideRoot(at("link/new"), at("link/new/a"))).toBe(true)
-  expect(await insideRoot(at("link/new"), at("link/a"))).toBe(false)
 })

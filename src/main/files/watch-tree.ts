@@ -1,7 +1,7 @@
 import { type FSWatcher, watch } from "node:fs"
 import { lstat, readdir } from "node:fs/promises"
 import { basename, join, sep } from "node:path"
-import { TEMP_PREFIX } from "./files"
+import { TEMP_PREFIX } from "./write-file"
 
 // Reports what changes below a folder. macOS and Windows watch a whole tree at no cost. On Linux every folder takes a
 // watch of its own, so folders of packages, builds and app data are never entered.

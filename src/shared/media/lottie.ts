@@ -1,7 +1,7 @@
 // What a Lottie animation is and needs, read from its file without drawing it.
 
-import { invalidInput } from "./failure"
-import { isRecord } from "./is-record"
+import { invalidInput } from "../failure"
+import { isRecord } from "../is-record"
 
 export interface LottieFacts {
   width: number

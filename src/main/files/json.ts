@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
-import { readForWriting } from "./files"
+import { readForWriting } from "./content"
 
 /** Reads a file that is never written back from what was read: whatever is wrong with it, the fallback serves. */
 export async function readJson<T>(path: string, fallback: T): Promise<T> {

@@ -1,4 +1,4 @@
-import { invalidInput } from "../shared/failure"
+import { invalidInput } from "../../shared/failure"
 import { appendToLogFile, logFileTail } from "./log-file"
 
 // One log for the whole app. The newest lines stay in memory for agents and reports; all of them go to the log file.

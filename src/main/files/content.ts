@@ -1,0 +1,33 @@
+import { createHash } from "node:crypto"
+import { readFile } from "node:fs/promises"
+import { basename } from "node:path"
+import { Failure } from "../../shared/failure"
+
+// What files hold.
+
+/** Reads a text that will be written back; null for no file. */
+export async function readForWriting(path: string): Promise<string | null> {
+  const bytes = await readFile(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return null
+    throw error
+  })
+  const text = bytes && utf8(bytes)
+  if (bytes && text === null) {
+    const why = "is in another encoding, and letters would be lost. Save it as UTF-8 in the program that wrote it."
+    throw new Failure("unsupported", `${basename(path)} ${why}`)
+  }
+  return text
+}
+
+/** Null for bytes that are no text. A byte order mark stays: texts are compared with what is on disk. */
+export function utf8(bytes: Uint8Array): string | null {
+  try {
+    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
+  } catch {
+    return null
+  }
+}
+
+export function sha1(data: string | Uint8Array): string {
+  return createHash("sha1").update(data).digest("hex")
+}

@@ -1,0 +1,49 @@
+import { link, mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import { insideRoot, sameFile } from "./paths"
+
+let folder: string
+const at = (path: string) => join(folder, path)
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "pelmor-paths-"))
+})
+afterEach(() => rm(folder, { recursive: true }))
+
+test("a file is the same under another name, a link to it is not", async () => {
+  await writeFile(at("a"), "")
+  await link(at("a"), at("same"))
+  await symlink(at("a"), at("link"))
+  const same = (name: string) => sameFile(at("a"), at(name))
+  expect([await same("same"), await same("link"), await same("gone")]).toEqual([true, false, false])
+})
+
+test.each([
+  ["", true],
+  ["a", true],
+  ["..notes", true],
+  ["not/there/yet", true],
+  ["a/../..", false],
+  ["../root2/a", false],
+  ["out", true],
+  ["out/a", false],
+  ["out/not/there", false],
+  ["in/a", true],
+])("whether root/%s is inside the root", async (path, inside) => {
+  await mkdir(at("root/real"), { recursive: true })
+  await mkdir(at("root2"))
+  await symlink(at("root2"), at("root/out"))
+  await symlink(at("root/real"), at("root/in"))
+  await symlink(at("root"), at("door"))
+  expect(await insideRoot(at("root"), join(at("root"), path))).toBe(inside)
+  expect(await insideRoot(at("door"), join(at("door"), path))).toBe(inside)
+})
+
+test("a root that is still to be made has an inside too", async () => {
+  await mkdir(at("real"))
+  await symlink(at("real"), at("link"))
+  expect(await insideRoot(at("link/new"), at("link/new/a"))).toBe(true)
+  expect(await insideRoot(at("link/new"), at("link/a"))).toBe(false)
+})
