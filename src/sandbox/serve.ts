@@ -10,6 +10,7 @@ import { syncSurfaceSize } from "../runtime/scene/surface"
 import { World } from "../runtime/scene/world"
 import { evaluate } from "./evaluate"
 import { loadFonts } from "./fonts"
+import { rehearse } from "./rehearse"
 
 /** Held work may hold further work; after so many rounds the host hears that some is pending. */
 const HOLD_PASSES = 3
@@ -40,7 +41,7 @@ class Composition {
   #handle(message: ToRealm | undefined): Promise<void> | void {
     switch (message?.type) {
       case "fonts":
-        return loadFonts(message.fonts)
+        return this.#prepare(message)
       case "init":
         return this.#init(message)
       case "state":
@@ -58,6 +59,12 @@ class Composition {
       // Whoever waits hears why, instead of waiting out its time limit.
       if (id !== undefined) this.port.postMessage({ type: "patch", id, patch: {}, error: messageOf(error) })
     })
+  }
+
+  #prepare({ fonts }: Message<"fonts">): Promise<void> {
+    const loaded = loadFonts(fonts)
+    rehearse()
+    return loaded
   }
 
   async #init({ id, code, state, holding }: Message<"init">): Promise<void> {
