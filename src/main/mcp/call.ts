@@ -25,6 +25,10 @@ const ADVICE: readonly (readonly [RegExp, advice: string])[] = [
   [/ is not on a timeline$/, "Pass a scene, or an element that plays in one."],
   [/ must be an absolute path$/, "Pass the full path."],
   [/ is not a folder$/, "Pass the project's folder."],
+  [
+    /^(Cannot (read|set) propert|Cannot access ')| is not (defined|iterable|a function|a constructor)\b/,
+    "The project's own code throws this while it runs: look at what you changed last.",
+  ],
   [/ (before replying|timed out|is not available)$/, "Call again; if that fails too, logs tells why."],
 ]
 

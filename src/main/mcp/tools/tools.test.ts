@@ -117,6 +117,14 @@ test("a film is made, looked at, exported, saved, broken and restored", async ()
   expect((await done("context", { projectId })).data.compileError).toBeNull()
 })
 
+test("an agent hears when its own code throws", async () => {
+  await writeFile(
+    join(dir, "index.tsx"),
+    `const gone: any = undefined\n${FILM.replace("<rect", "<rect width={gone.size}")}`,
+  )
+  expect((await call("capture", { projectId, id: "main" })).refusal).toContain("look at what you changed last")
+})
+
 test("a check listens to a scene too", async () => {
   const hum = await media.make("hum.wav", "-f", "lavfi", "-i", "sine=d=2,volume=-20dB")
   const withSound = (src: string) => FILM.replace("<rect", `<audio id="hum" src="${src}" end={2} /><rect`)
