@@ -59,6 +59,22 @@ function ask<Answer>(job: ThreadCall["job"]): Promise<Answer | undefined> {
 
 function start(): Worker {
   const worker = new Worker(new URL("compiler-thread.js", import.meta.url))
+  worker.on("error", (error) => log("error", `[compile] the compiler's thread ended: ${error.message}`))
+  let bundler: number | undefined
+  worker.on("message", (pid: number | undefined) => {
+    bundler = pid
+  })
+  // Left alone in the middle of a bundle, the bundler's own process would print a crash to the terminal.
+  const endBundler = () => {
+    try {
+      if (bundler) process.kill(bundler, "SIGKILL")
+    } catch {
+      // It has ended by itself.
+    }
+  }
+  process.on("exit", endBundler)
+  worker.on("exit", () => process.off("exit", endBundler))
+  // Last, since whoever listens for messages holds the process.
   worker.unref()
-  return worker.on("error", (error) => log("error", `[compile] the compiler's thread ended: ${error.message}`))
+  return worker
 }
