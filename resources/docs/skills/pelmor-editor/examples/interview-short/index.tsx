@@ -16,6 +16,11 @@ export default function InterviewShort() {
       <scene id="main" name="Short" width={1080} height={1920} fill="black" active>
         <video id="talk" src="talk.mp4" keep={kept} width={1080} height={1920}>
           <colorGrade exposure={0.15} contrast={12} temperature={8} />
+          <keyframeTrack name="Closer in every other part" property="scale">
+            {kept.map(([from], part) => (
+              <keyframe time={from} value={part % 2 ? 1.12 : 1} easing="steps(1)" />
+            ))}
+          </keyframeTrack>
         </video>
         <rect name="Shade under the captions" y={1100} width={1080} height={820} end={length}>
           <linearGradientPaint rotation={90}>
