@@ -1,8 +1,8 @@
-import { mkdir, readFile } from "node:fs/promises"
+import { readFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { invalidInput } from "../../shared/failure"
 import { utf8 } from "../files/content"
-import { insideRoot } from "../files/paths"
+import { insideRoot, makeFolder } from "../files/paths"
 import { removeFile, replaceFile } from "../files/replace-file"
 
 // Puts whole files back to how somebody left them, all or none, and never over work that came in since.
@@ -64,7 +64,7 @@ async function put(folder: string, { path, expect, text }: Rewrite, hooks: Rewri
     tell(folder, path, text, hooks)
   } else {
     tell(folder, path, text, hooks)
-    await mkdir(dirname(file), { recursive: true })
+    await makeFolder(dirname(file))
     if (!(await replaceFile(file, text, expect))) throw new ConflictError(path)
   }
 }

@@ -2,7 +2,7 @@ import { link, mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { insideRoot, sameFile } from "./paths"
+import { exists, insideRoot, makeFolder, sameFile } from "./paths"
 
 let folder: string
 const at = (path: string) => join(folder, path)
@@ -46,4 +46,15 @@ test("a root that is still to be made has an inside too", async () => {
   await symlink(at("real"), at("link"))
   expect(await insideRoot(at("link/new"), at("link/new/a"))).toBe(true)
   expect(await insideRoot(at("link/new"), at("link/a"))).toBe(false)
+})
+
+test("a folder is made with those that hold it, or fails where none can be", async () => {
+  const wanted = Array.from({ length: 20 }, (_, i) => at(`a/b/${i >> 1}`))
+  await Promise.all(wanted.map(makeFolder))
+  expect((await Promise.all(wanted.map(exists))).every(Boolean)).toBe(true)
+  await writeFile(at("file"), "")
+  await expect(makeFolder(at("file"))).rejects.toMatchObject({ code: "EEXIST" })
+  await expect(makeFolder(at("file/a/b"))).rejects.toMatchObject({ code: "ENOTDIR" })
+  // Linux's own folder answers as if it were not there itself.
+  if (process.platform === "linux") await expect(makeFolder("/proc/a/b")).rejects.toMatchObject({ code: "ENOENT" })
 })

@@ -1,7 +1,29 @@
-import { lstat, realpath, stat } from "node:fs/promises"
+import { lstat, mkdir, realpath, stat } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
 
 // What is at a path, and where that really is.
+
+/** Makes a folder, and those that hold it. Node's own way never ends below `/proc`, where no folder can be made. */
+export async function makeFolder(path: string): Promise<void> {
+  if (await isFolder(path)) return
+  const holder = dirname(path)
+  if (holder !== path) await makeFolder(holder)
+  try {
+    await mkdir(path)
+  } catch (error) {
+    // Another may have made it meanwhile.
+    if (!(await isFolder(path))) throw error
+  }
+}
+
+async function isFolder(path: string): Promise<boolean> {
+  try {
+    return (await stat(path)).isDirectory()
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return false
+    throw error
+  }
+}
 
 /** Whether something is at the path, links followed. */
 export function exists(path: string): Promise<boolean> {

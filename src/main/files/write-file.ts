@@ -1,6 +1,7 @@
-import { chmod, lstat, mkdir, readdir, rename, rm, writeFile } from "node:fs/promises"
+import { chmod, lstat, readdir, rename, rm, writeFile } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
+import { makeFolder } from "./paths"
 
 // A reader sees the whole old file or the whole new one, never half of either: all that the app writes is written
 // beside its place first and then moved there.
@@ -21,7 +22,7 @@ let written = 0
 /** Writes a whole file and makes its folders; the file it replaces keeps its permissions. */
 export async function writeFileAtomic(path: string, data: string | Uint8Array): Promise<void> {
   const temp = tempPath(path)
-  await mkdir(dirname(path), { recursive: true })
+  await makeFolder(dirname(path))
   try {
     const mode = await modeOf(path)
     await writeFile(temp, data, { mode })

@@ -1,5 +1,4 @@
 import { EventEmitter } from "node:events"
-import { mkdir } from "node:fs/promises"
 import { resolve } from "node:path"
 import type { Label, LabelColor } from "../../shared/plan/labels"
 import type { Plan, PlanPatch } from "../../shared/plan/plan"
@@ -7,6 +6,7 @@ import type { Edit, EditResult } from "../../shared/source/edits"
 import type { UndoState } from "../../shared/source/undo-state"
 import type { Rewrite } from "../agent/rewrites"
 import type { CompileResult } from "../compiler/compile"
+import { makeFolder } from "../files/paths"
 import type { LinkedAccount, Platform } from "../workspaces/accounts"
 import { type MovedRoot, moveOldDefaultRoot } from "../workspaces/move-root"
 import { type LabelsChanged, type NewLabels, type WorkspaceInfo, Workspaces } from "../workspaces/workspaces"
@@ -81,7 +81,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
 
   async setRoot(folder: string): Promise<void> {
     this.#registry.root = resolve(folder)
-    await mkdir(this.rootDir, { recursive: true })
+    await makeFolder(this.rootDir)
     await this.#registry.save()
   }
 

@@ -1,11 +1,11 @@
-import { copyFile, mkdir, readdir, readFile } from "node:fs/promises"
+import { copyFile, readdir, readFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { type Label, readLabels } from "../../shared/plan/labels"
 import { validTime } from "../../shared/plan/publish-date"
 import { jsonText, readJson, readJsonStrict, requireObject } from "../files/json"
-import { exists } from "../files/paths"
+import { exists, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
 import type { WorkspaceRecord } from "../projects/registry"
@@ -71,7 +71,7 @@ export async function ensureWorkspaceFiles(
   memoryFrom?: string,
 ): Promise<void> {
   const paths = workspacePaths(dir)
-  for (const folder of [paths.memory, paths.assets]) await mkdir(folder, { recursive: true })
+  for (const folder of [paths.memory, paths.assets]) await makeFolder(folder)
   if (!(await exists(paths.identity))) await writeFileAtomic(paths.identity, identityTemplate(name))
   if (!(await exists(paths.meta))) await writeFileAtomic(paths.meta, jsonText({ name, icon, accounts: [] }))
   const memory = join(paths.memory, "MEMORY.md")

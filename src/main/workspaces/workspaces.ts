@@ -1,4 +1,3 @@
-import { mkdir } from "node:fs/promises"
 import { isAbsolute, join, resolve } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import {
@@ -10,7 +9,7 @@ import {
   relabel,
 } from "../../shared/plan/labels"
 import { DEFAULT_PUBLISH_TIME, validTime } from "../../shared/plan/publish-date"
-import { exists } from "../files/paths"
+import { exists, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { log } from "../log/log"
 import type { Emit } from "../projects/events"
@@ -78,7 +77,7 @@ export class Workspaces {
         log("warn", `[workspaces] could not prepare ${workspace.dir}: ${error.message}`),
       )
     }
-    await mkdir(shared.assets, { recursive: true }).catch((error) =>
+    await makeFolder(shared.assets).catch((error) =>
       log("warn", `[libraries] could not make the shared assets folder: ${error.message}`),
     )
     if (JSON.stringify(registry) !== before) await registry.save()

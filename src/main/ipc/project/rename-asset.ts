@@ -1,7 +1,7 @@
-import { lstat, mkdir, rename } from "node:fs/promises"
+import { lstat, rename } from "node:fs/promises"
 import { dirname, extname, join, resolve } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
-import { insideRoot, sameFile } from "../../files/paths"
+import { insideRoot, makeFolder, sameFile } from "../../files/paths"
 import { serial } from "../../files/serial"
 import type { Projects } from "../../projects/projects"
 import { repairLinks } from "../../versions/footage/relink"
@@ -23,7 +23,7 @@ export async function renameAsset(projects: Projects, project: string, from: str
   await serial(`${dir}#link`, async () => {
     // On a disk that ignores case, a name that changes only its case finds its own file there.
     if ((await isTaken(next)) && !(await sameFile(old, next))) throw new Failure("conflict", `${to} already exists`)
-    await mkdir(dirname(next), { recursive: true })
+    await makeFolder(dirname(next))
     await rename(old, next)
   })
   // A link to stored footage counts from its own folder.

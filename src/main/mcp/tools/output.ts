@@ -1,10 +1,11 @@
 // Where the pictures that a tool makes are kept, for agents to read as files.
 
 import { randomBytes } from "node:crypto"
-import { mkdir, mkdtemp, stat } from "node:fs/promises"
+import { mkdtemp, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { isAbsolute, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
+import { makeFolder } from "../../files/paths"
 import { writeFileAtomic } from "../../files/write-file"
 import type { ToolImage } from "../tool"
 
@@ -23,7 +24,7 @@ export async function outputFolder(output: string | undefined, prefix: string): 
   if (!output) return mkdtemp(join(tmpdir(), `pelmor-${prefix}-`))
   requireAbsolute(output)
   try {
-    await mkdir(output, { recursive: true })
+    await makeFolder(output)
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException
     const why = code ?? message

@@ -1,4 +1,4 @@
-import { mkdir, rm } from "node:fs/promises"
+import { rm } from "node:fs/promises"
 import { basename, dirname } from "node:path"
 import { audioBitrate } from "../../../shared/export/bitrate"
 import { type FrameReply, frameRefusal } from "../../../shared/export/frame-window"
@@ -7,6 +7,7 @@ import { type OfflineMedia, offlineSentence } from "../../../shared/export/offli
 import type { ExportPlan } from "../../../shared/export/plan"
 import { DEFAULT_SAMPLE_RATE, DEFAULT_TRUE_PEAK, type Normalized } from "../../../shared/export/settings"
 import { Failure } from "../../../shared/failure"
+import { makeFolder } from "../../files/paths"
 import { moveOver } from "../../files/write-file"
 import { log } from "../../log/log"
 import { closeReaders } from "../frames/frame-readers"
@@ -132,7 +133,7 @@ export class Exporter {
       if (!job.allowOffline) throw new Failure("failed", offlineRefusal(offline))
     }
     job.state = "rendering"
-    await mkdir(dirname(job.path), { recursive: true })
+    await makeFolder(dirname(job.path))
 
     const missing = missingEncoder(settings, await exportCapabilities())
     if (missing) throw new Failure("unsupported", missing)
@@ -158,6 +159,7 @@ export class Exporter {
   }
 
   async #sound(job: Job, plan: ExportPlan, settings: Normalized): Promise<LevelledSound> {
+    log("info", `[export] ${job.id} audio: ${plan.audio.length} clip(s)`)
     const levels = await this.#level(job, plan, settings)
     const { codec = "aac", sampleRate = DEFAULT_SAMPLE_RATE, bitDepth } = settings.audio
     const encoder = await audioEncoderArgs(codec, audioBitrate(settings), sampleRate, bitDepth)

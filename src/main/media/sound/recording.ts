@@ -1,6 +1,7 @@
-import { mkdir, mkdtemp, readdir, rename, rm, writeFile } from "node:fs/promises"
+import { mkdtemp, readdir, rename, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { Failure } from "../../../shared/failure"
+import { makeFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
 import { ffmpeg } from "../ffmpeg"
 import { probe } from "../probe"
@@ -20,8 +21,8 @@ export interface Take {
  */
 export async function saveRecording(projectDir: string, bytes: Uint8Array): Promise<Take> {
   const folder = join(projectDir, "assets", "voiceover")
-  await mkdir(folder, { recursive: true })
-  await mkdir(join(projectDir, ".pelmor"), { recursive: true })
+  await makeFolder(folder)
+  await makeFolder(join(projectDir, ".pelmor"))
   // On the same disk as the assets, so that the take appears there whole or not at all.
   const work = await mkdtemp(join(projectDir, ".pelmor", "take-"))
   try {

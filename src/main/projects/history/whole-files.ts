@@ -1,9 +1,8 @@
-import { mkdir } from "node:fs/promises"
 import { basename, dirname, relative, resolve } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { applyRewrites, type Rewrite } from "../../agent/rewrites"
 import { readForWriting } from "../../files/content"
-import { insideRoot } from "../../files/paths"
+import { insideRoot, makeFolder } from "../../files/paths"
 import { replaceFile } from "../../files/replace-file"
 import { requireFolder } from "../missing-folder"
 import type { ProjectState } from "../project-state"
@@ -44,7 +43,7 @@ export async function writeText(
     if (expect !== undefined && expect !== before) break
     const text = typeof next === "function" ? next(before) : next
     if (text === before) return { before, text }
-    await mkdir(dirname(file), { recursive: true })
+    await makeFolder(dirname(file))
     // Somebody may save between the read and the write; then the new text is made of theirs.
     if (!(await replaceFile(file, text, before))) continue
 

@@ -1,7 +1,7 @@
-import { mkdir } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
 import { jsonText } from "../../files/json"
+import { makeFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
 import { writeFileAtomic } from "../../files/write-file"
 import { newRecordId } from "../record-id"
@@ -34,7 +34,7 @@ export function createFolder(
       main: "index.tsx",
       devDependencies: { "solid-js": "^1.9.0" },
     }
-    await mkdir(join(folder, "assets"), { recursive: true })
+    await makeFolder(join(folder, "assets"))
     const files = {
       "index.tsx": composition,
       "package.json": jsonText(pkg),

@@ -1,6 +1,6 @@
-import { copyFile, mkdir } from "node:fs/promises"
+import { copyFile } from "node:fs/promises"
 import { join } from "node:path"
-import { exists } from "../../files/paths"
+import { exists, makeFolder } from "../../files/paths"
 
 const FILES = ["index.d.ts", "jsx-runtime.d.ts", "jsx-dev-runtime.d.ts"]
 
@@ -9,7 +9,7 @@ export async function ensureTypes(project: string, typesDir: string): Promise<vo
   if (!(await exists(join(typesDir, "index.d.ts")))) return
   const folder = join(project, ".pelmor", "jsx")
   try {
-    await mkdir(folder, { recursive: true })
+    await makeFolder(folder)
     for (const file of FILES) {
       if (await exists(join(typesDir, file))) await copyFile(join(typesDir, file), join(folder, file))
     }

@@ -1,6 +1,6 @@
-import { lstat, mkdir, readlink, rm } from "node:fs/promises"
+import { lstat, readlink, rm } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, resolve } from "node:path"
-import { exists, insideRoot } from "../../files/paths"
+import { exists, insideRoot, makeFolder } from "../../files/paths"
 import { TEXT_FILE } from "../tracked-files"
 import { contentId } from "./content-id"
 import { ingest } from "./ingest"
@@ -90,7 +90,7 @@ async function linkWanted(dir: string, wanted: readonly LibraryFile[]): Promise<
       storedAt = linksInto(stored)
       if (!(await storedAt(abs))) return "missing"
     }
-    await mkdir(dirname(abs), { recursive: true })
+    await makeFolder(dirname(abs))
     return (await (bytes ? putBack(abs, bytes) : linkOutside(abs, outside!))) ? "relinked" : "missing"
   }
 

@@ -1,5 +1,6 @@
-import { lstat, mkdir, readdir, readFile } from "node:fs/promises"
+import { lstat, readdir, readFile } from "node:fs/promises"
 import { extname, join } from "node:path"
+import { makeFolder } from "../../files/paths"
 import { writeFileAtomic } from "../../files/write-file"
 
 // Every clip, picture and sound that a project has used, each kept once under its content id. Nothing here is ever
@@ -57,6 +58,6 @@ export async function storeSize(dir: string): Promise<number> {
 
 export async function prepareStore(dir: string): Promise<void> {
   const readme = join(storeDir(dir), "README.txt")
-  await mkdir(storeDir(dir), { recursive: true })
+  await makeFolder(storeDir(dir))
   if ((await readFile(readme, "utf8").catch(() => null)) !== README) await writeFileAtomic(readme, README)
 }

@@ -1,5 +1,6 @@
 import * as fs from "node:fs/promises"
 import { dirname } from "node:path"
+import { makeFolder } from "../../files/paths"
 import { moveOver, tempPath } from "../../files/write-file"
 
 // The git library writes its files in place. A process that ends half way would leave an object that is never written
@@ -10,7 +11,7 @@ export const gitFiles = {
     ...fs,
     async writeFile(path: string, data: string | Uint8Array): Promise<void> {
       const temp = tempPath(path)
-      await fs.mkdir(dirname(path), { recursive: true })
+      await makeFolder(dirname(path))
       try {
         await fs.writeFile(temp, data, { flush: true })
         await moveOver(temp, path)

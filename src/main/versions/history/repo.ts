@@ -2,7 +2,7 @@ import { mkdir, rename } from "node:fs/promises"
 import { join } from "node:path"
 import git from "isomorphic-git"
 import { Failure } from "../../../shared/failure"
-import { exists } from "../../files/paths"
+import { exists, makeFolder } from "../../files/paths"
 import { TEXT_EXTENSIONS, type Tracked } from "../tracked-files"
 import { gitFiles } from "./git-files"
 import { GitObjects, type Texts, type Tree } from "./objects"
@@ -187,7 +187,7 @@ export class Repo {
     await mkdir(join(this.dir, ".pelmor")).catch((error) => {
       if (error.code !== "EEXIST") throw error
     })
-    for (const folder of ["objects", "refs/heads"]) await mkdir(join(this.gitdir, folder), { recursive: true })
+    for (const folder of ["objects", "refs/heads"]) await makeFolder(join(this.gitdir, folder))
     const files = {
       config: CONFIG,
       "info/exclude": `${EXCLUDE.join("\n")}\n`,
