@@ -3,6 +3,8 @@ import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { monitorEventLoopDelay } from "node:perf_hooks"
+import { mixSound } from "../src/main/media/export/mix/mix"
+import { clipOf } from "../src/main/media/export/test-worker"
 import { ffmpeg } from "../src/main/media/ffmpeg"
 import { FrameReader } from "../src/main/media/frames/frame-reader"
 import { streamPeaks } from "../src/main/media/sound/peaks"
@@ -38,6 +40,15 @@ for (const hours of [0.1, 1, 4.5]) {
 const sound = await make("sound.wav", "-f", "lavfi", "-i", "anoisesrc=d=3600:r=48000", "-ac", "2")
 await measure("waveform of 1 h for the timeline", () => clipPeaks(folder, sound))
 await measure("waveform and levels of 1 h", () => streamPeaks(sound, { peaksPerSecond: 50 }))
+for (const cuts of [10, 1000]) {
+  const parts = Array.from({ length: cuts }, (_, i) => {
+    const duration = 3000 / cuts
+    return clipOf(sound, { at: i * duration, duration, sourceStart: i * 1.2 * duration })
+  })
+  await measure(`mix 50 min of sound with ${cuts} cuts`, async () => {
+    for await (const _ of mixSound(parts, 3000));
+  })
+}
 
 const picture = ["-f", "lavfi", "-i", `testsrc2=s=1920x1080:r=30:d=${FRAMES / 30}`, "-pix_fmt", "yuv420p"]
 const film = await make("film.mp4", ...picture, "-c:v", "libx264", "-preset", "veryfast")
