@@ -29,8 +29,6 @@ type Batch = [edits: readonly EditorEdit[], coalesce?: string, label?: string]
 
 const NO_HISTORY: UndoState = { canUndo: false, canRedo: false, steps: [], redoSteps: [], trimmed: false }
 
-export type SourceEdits = ReturnType<typeof createSourceEdits>
-
 /**
  * The one way from the editor into the project's source: a batch of edits is one undo step. What a batch changes may
  * show already; if nothing of it is written, the source's own values come back.
