@@ -1,11 +1,12 @@
 // Pictures that the worker makes, none of which is ever on screen.
 
-export type Picture = OffscreenCanvasRenderingContext2D
+import { newCanvas } from "../../runtime/draw/drawing"
+
+export type Picture = CanvasRenderingContext2D
 
 export function newPicture(width: number, height: number): Picture {
-  const canvas = new OffscreenCanvas(Math.max(1, Math.round(width)), Math.max(1, Math.round(height)))
   // Every picture is read back, which takes many times as long from a graphics card.
-  return canvas.getContext("2d", { willReadFrequently: true })!
+  return newCanvas(Math.max(1, Math.round(width)), Math.max(1, Math.round(height)), { willReadFrequently: true })
 }
 
 /** A copy of another size. */
@@ -17,7 +18,8 @@ export function scaledTo({ canvas }: Picture, width: number, height: number): Pi
 }
 
 export async function toPng({ canvas }: Picture): Promise<Uint8Array> {
-  const blob = await canvas.convertToBlob({ type: "image/png" })
+  const blob = await new Promise<Blob | null>((encoded) => canvas.toBlob(encoded))
+  if (!blob) throw new Error("The picture could not be encoded.")
   return new Uint8Array(await blob.arrayBuffer())
 }
 

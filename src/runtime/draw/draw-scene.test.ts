@@ -40,6 +40,21 @@ test.each<[name: string, scene: Tree, colors: Colors, options?: Options]>([
     { "2,2": NOTHING, "100,100": RED, "300,100": NOTHING },
   ],
   [
+    "what is clipped has smooth edges, also on a layer",
+    scene(["group", { blur: 0.01 }, ["video", { src: "clip.mp4", width: 200, height: 200, cornerRadius: 100 }]]),
+    { "29,29": "#ff0000db", "100,100": RED },
+  ],
+  [
+    "a fade covers the whole frame, wherever its clips are",
+    scene([
+      "group",
+      { x: 200, y: 200 },
+      ["sequence", {}, rect(RED, { end: 2, transition: { type: "fadeToBlack" } }), rect(BLUE, { start: 2, end: 4 })],
+    ]),
+    { "5,5": BLACK, "250,250": BLACK, "1919,1079": BLACK },
+    { time: 2 },
+  ],
+  [
     "a frame without background keeps strokes and children",
     [
       "scene",

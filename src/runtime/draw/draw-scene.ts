@@ -32,6 +32,7 @@ export function drawScene(ctx: Canvas2D, scene: SceneNode, time: number, options
     ctx,
     frameWidth: width,
     frameHeight: height,
+    toDevice: ctx.getTransform().scale(options.scale),
     adjustments: adjustmentsOf(scene),
   }
   // Of the scene's geometry only its corners count: nothing moves or fades the frame.
@@ -108,6 +109,8 @@ function drawTransition(drawing: Drawing, { outgoing, incoming, type, progress }
       drawNode(drawing, isLeaving ? outgoing : incoming, time, true)
       ctx.globalAlpha *= 2 * (isLeaving ? progress : 1 - progress)
       ctx.fillStyle = color
+      // The whole frame fades, wherever what holds the clips is.
+      ctx.setTransform(drawing.toDevice)
       ctx.fillRect(0, 0, frameWidth, frameHeight)
       return
     }

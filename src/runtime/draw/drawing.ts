@@ -5,6 +5,16 @@ import type { MediaProvider } from "./media-provider"
 
 export type Canvas2D = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
+/** A canvas to draw scenes on. An offscreen one would do, but the edges of its clips are jagged. */
+export function newCanvas(
+  width: number,
+  height: number,
+  settings?: CanvasRenderingContext2DSettings,
+): CanvasRenderingContext2D {
+  const canvas = document.createElement("canvas")
+  return Object.assign(canvas, { width, height }).getContext("2d", settings)!
+}
+
 export interface DrawOptions {
   media: MediaProvider
   spans: Spans
@@ -25,6 +35,8 @@ export interface Drawing extends DrawOptions {
   /** Size of the scene's frame, in pixels of the composition. */
   readonly frameWidth: number
   readonly frameHeight: number
+  /** From the frame to device pixels. */
+  readonly toDevice: DOMMatrix
   readonly adjustments: AdjustmentMap
 }
 

@@ -38,6 +38,6 @@ export interface MaskOutline {
 /** One run of a GPU paint over the pixels that its holder has drawn so far. */
 export interface ShaderFrame extends ShaderInput {
   /** Those pixels, as large as the frame. */
-  source: OffscreenCanvas
+  source: HTMLCanvasElement | OffscreenCanvas
   uniforms: UniformValues
 }

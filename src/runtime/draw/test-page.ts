@@ -5,6 +5,7 @@ import { mount, node } from "../scene/test-tree"
 import type { MediaInfo } from "../timing/media-lookup"
 import { resolveWorld } from "../timing/resolve"
 import { drawScene } from "./draw-scene"
+import { newCanvas } from "./drawing"
 import type { MediaProvider } from "./media-provider"
 
 /** An element as its tag, props and children. */
@@ -39,7 +40,7 @@ export const testPage = {
     mount(stage)
     const drawn: Drawn = { colors: [], boxes: [], lotties: [], shaderRuns: [] }
     const media = testMedia(drawn)
-    const ctx = new OffscreenCanvas(1920, 1080).getContext("2d")!
+    const ctx = newCanvas(1920, 1080)
     const draw = (using: MediaProvider) =>
       drawScene(ctx, scene, time, {
         media: using,

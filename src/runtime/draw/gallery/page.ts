@@ -4,6 +4,7 @@ import { loadBundledFonts } from "../../../renderer/fonts/load"
 import { mount, node } from "../../scene/test-tree"
 import { resolveWorld } from "../../timing/resolve"
 import { drawScene } from "../draw-scene"
+import { newCanvas } from "../drawing"
 import { type Entry, GALLERY } from "./gallery"
 import { galleryMedia } from "./media"
 
@@ -24,7 +25,7 @@ export const galleryPage = {
 
   /** One picture as a PNG data address. */
   async picture(room: string, name: string): Promise<string> {
-    return png(await draw(entryOf(room, name)))
+    return (await draw(entryOf(room, name))).toDataURL()
   },
 
   /** All pictures of a room with their names. */
@@ -34,13 +35,9 @@ export const galleryPage = {
     for (const entry of entries) pictures.push(await draw(entry))
     const width = 480
     const height = Math.max(...pictures.map((picture) => (picture.height * width) / picture.width)) + CAPTION
-    const sheet = new OffscreenCanvas(
-      Math.min(COLUMNS, entries.length) * width,
-      Math.ceil(entries.length / COLUMNS) * height,
-    )
-    const ctx = sheet.getContext("2d")!
+    const ctx = newCanvas(Math.min(COLUMNS, entries.length) * width, Math.ceil(entries.length / COLUMNS) * height)
     ctx.fillStyle = "#ffffff"
-    ctx.fillRect(0, 0, sheet.width, sheet.height)
+    ctx.fillRect(0, 0, ctx.canvas.width, ctx.canvas.height)
     ctx.fillStyle = "#000000"
     ctx.font = "16px sans-serif"
     for (const [index, picture] of pictures.entries()) {
@@ -48,11 +45,11 @@ export const galleryPage = {
       ctx.drawImage(picture, x, y, width, (picture.height * width) / picture.width)
       ctx.fillText(entries[index]!.name, x + 6, y + height - 8)
     }
-    return png(sheet)
+    return ctx.canvas.toDataURL()
   },
 
   async reference(room: string, name: string): Promise<string> {
-    return png(await draw(entryOf(room, name), REFERENCE_SCALE))
+    return (await draw(entryOf(room, name), REFERENCE_SCALE)).toDataURL()
   },
 
   /**
@@ -80,7 +77,7 @@ function entryOf(room: string, name: string): Entry {
   return entry
 }
 
-async function draw(entry: Entry, size = 1): Promise<OffscreenCanvas> {
+async function draw(entry: Entry, size = 1): Promise<HTMLCanvasElement> {
   const scene = node("scene", { width: 480, height: 270, fill: "#1a202c", ...entry.scene }, ...entry.nodes())
   const stage = node("stage", {}, scene)
   mount(stage)
@@ -88,14 +85,7 @@ async function draw(entry: Entry, size = 1): Promise<OffscreenCanvas> {
   await loadBundledFonts()
   await entry.prepare?.(scene)
   const scale = (entry.scale ?? 1) * size
-  const canvas = new OffscreenCanvas(Number(scene.props.width) * scale, Number(scene.props.height) * scale)
-  drawScene(canvas.getContext("2d")!, scene, entry.time ?? 1, { media, spans: resolveWorld(stage, media), scale })
-  return canvas
-}
-
-async function png(canvas: OffscreenCanvas): Promise<string> {
-  const reader = new FileReader()
-  reader.readAsDataURL(await canvas.convertToBlob())
-  await new Promise((read) => reader.addEventListener("load", read))
-  return reader.result as string
+  const ctx = newCanvas(Number(scene.props.width) * scale, Number(scene.props.height) * scale)
+  drawScene(ctx, scene, entry.time ?? 1, { media, spans: resolveWorld(stage, media), scale })
+  return ctx.canvas
 }

@@ -1,8 +1,8 @@
 // Layers: canvases as large as the target that things are drawn on off to the side, to come back as one picture.
 
-import type { Canvas2D, Drawing } from "../drawing"
+import { type Canvas2D, type Drawing, newCanvas } from "../drawing"
 
-export type Layer = OffscreenCanvasRenderingContext2D
+export type Layer = CanvasRenderingContext2D
 
 /** New canvases of full size for every node of every frame would cost more than what is drawn on them. */
 const KEPT = 12
@@ -12,7 +12,7 @@ const kept: Layer[] = []
 export function takeLayer(width: number, height: number): Layer {
   const fitting = kept.findLastIndex(({ canvas }) => canvas.width === width && canvas.height === height)
   const [layer] = fitting >= 0 ? kept.splice(fitting, 1) : kept.splice(-1)
-  if (!layer) return new OffscreenCanvas(width, height).getContext("2d")!
+  if (!layer) return newCanvas(width, height)
   if (fitting >= 0) layer.reset()
   else Object.assign(layer.canvas, { width, height })
   return layer

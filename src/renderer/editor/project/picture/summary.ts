@@ -1,4 +1,5 @@
 import { drawScene } from "../../../../runtime/draw/draw-scene"
+import { newCanvas } from "../../../../runtime/draw/drawing"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Main } from "../main"
@@ -23,20 +24,20 @@ export async function reportProject(
   const poster = drawPoster(mount, scene, project.time())
   try {
     await invoke("project:summary", id, summary)
-    const jpeg = await poster.convertToBlob({ type: "image/jpeg", quality: 0.8 })
-    await invoke("project:poster", id, new Uint8Array(await jpeg.arrayBuffer()))
+    const jpeg = await new Promise<Blob | null>((encoded) => poster.toBlob(encoded, "image/jpeg", 0.8))
+    await invoke("project:poster", id, new Uint8Array(await jpeg!.arrayBuffer()))
   } catch {
     // The list can do without.
   }
 }
 
-function drawPoster(mount: PreviewMount, scene: SceneNode, time: number): OffscreenCanvas {
+function drawPoster(mount: PreviewMount, scene: SceneNode, time: number): HTMLCanvasElement {
   const { width, height } = frameSize(scene)
   const scale = Math.min(1, POSTER_SIDE / Math.max(width, height))
   const side = (length: number) => Math.max(1, Math.round(length * scale))
-  const canvas = new OffscreenCanvas(side(width), side(height))
+  const ctx = newCanvas(side(width), side(height))
   try {
-    drawScene(canvas.getContext("2d")!, scene, time, { media: mount.media, spans: mount.spans(), scale })
+    drawScene(ctx, scene, time, { media: mount.media, spans: mount.spans(), scale })
   } catch {}
-  return canvas
+  return ctx.canvas
 }
