@@ -167,6 +167,19 @@ test("pictures, numbered pictures and masks show as they are at that time", asyn
   expect((await page.run("exactFrame", 0, halves)).map(([, green]) => green)).toEqual([0, 255])
 })
 
+test("a drawing that names no size of its own fits its box", async () => {
+  const halves = `<path fill="red" d="M0 0h16v18H0z"/><path fill="blue" d="M16 0h16v18H16z"/>`
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 18">${halves}</svg>`
+  await writeFile(join(folder.path, "halves.svg"), drawing)
+  await page.run("open", [["image", { src: "halves.svg", width: 64, height: 36, end: 2 }]])
+  const places = [0.02, 0.48, 0.52, 0.98].map((x): [number, number] => [x, 0.5])
+  const [red, blue] = [
+    [255, 0, 0],
+    [0, 0, 255],
+  ]
+  expect(await page.run("exactFrame", 0, places)).toEqual([red, red, blue, blue])
+})
+
 test("words, pages, animations and shaders are there in the first frame, and what can't be is said", async () => {
   const box = { width: 16, height: 36, end: 2 }
   await writeFile(join(folder.path, "red.json"), JSON.stringify(RED_LOTTIE))

@@ -64,7 +64,7 @@ export class Pictures {
     const element = new Image()
     // Without it a picture from the web could be drawn, but no frame with it could be read.
     element.crossOrigin = "anonymous"
-    element.src = url
+    const loading = load(element, url)
     const end = (state: Picture["state"]) => () => {
       picture.state = state
       this.#trim()
@@ -73,7 +73,7 @@ export class Pictures {
     const picture: Picture = {
       element,
       state: "loading",
-      loaded: element.decode().then(end("ready"), end("broken")),
+      loaded: loading.then(end("ready"), end("broken")),
     }
     return picture
   }
@@ -90,6 +90,30 @@ export class Pictures {
       this.#pictures.delete(url)
     }
   }
+}
+
+async function load(element: HTMLImageElement, url: string): Promise<void> {
+  element.src = /\.svg(\?|$)/i.test(url) ? await withSize(url) : url
+  await element.decode()
+}
+
+/**
+ * A drawing that names no size is as large as each canvas that it is drawn on, and would be cut and fitted by another
+ * one. It gets that of its view box.
+ */
+async function withSize(url: string): Promise<string> {
+  const text = await (await fetch(url)).text()
+  const drawing = new DOMParser().parseFromString(text, "image/svg+xml").documentElement
+  const isSized = ["width", "height"].every((side) => !(drawing.getAttribute(side) ?? "%").endsWith("%"))
+  const [, , width, height] =
+    drawing
+      .getAttribute("viewBox")
+      ?.trim()
+      .split(/[\s,]+/) ?? []
+  if (isSized || !width || !height) return url
+  drawing.setAttribute("width", width)
+  drawing.setAttribute("height", height)
+  return `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(drawing))}`
 }
 
 const bytesOf = ({ naturalWidth, naturalHeight }: HTMLImageElement) => naturalWidth * naturalHeight * 4
