@@ -93,6 +93,13 @@ test("one build waits behind a running one, for all who need it", async () => {
   expect(started).toEqual(["a", "b"])
 })
 
+test("a running build is no answer where a file was still being saved when it began", async () => {
+  const first = compile()
+  source = "b"
+  missed = true
+  expect([await compile(), await first]).toEqual(["b", "a"])
+})
+
 test("a change that the editor shows already is built for the next one who asks, and announced to none", async () => {
   await compile()
   source = "b"

@@ -67,13 +67,12 @@ export class Builds {
 
   /** The build of the source as it is now; with `force` a new one in any case. */
   async compile(force = false): Promise<CompileResult> {
+    // It may have read a file that was still being saved.
+    while (!force && !this.#stale && !this.#timer && this.#running) await this.#running
     const missed = !force && !this.isDue && (await this.tools.catchUp(this.latest!))
     const isAnnounced = missed || this.#timer !== undefined
     this.cancel()
-    if (!force && !isAnnounced && !this.#stale) {
-      const known = this.#running ?? this.latest
-      if (known) return known
-    }
+    if (!force && !isAnnounced && !this.#stale && this.latest) return this.latest
     const result = await this.#build()
     if (isAnnounced) this.#announce(result)
     return result
