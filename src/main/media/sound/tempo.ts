@@ -7,11 +7,11 @@ export interface Tempo {
   early: number
 }
 
-/** In silence the filter finds nothing to go by and runs ahead, so it gets a steady value that nobody hears. */
+/** In silence the filter has nothing to go by and runs ahead, so it gets a steady value that nobody hears. */
 const HOLD = "aeval=val(ch)+0.001:c=same"
 const LET_GO = ["aeval=val(ch)-0.001:c=same", "aformat=channel_layouts=stereo"]
 
-/** A slowed sound starts with the first piece that holds any of it: words by less than this, clicks by more. */
+/** A step that slows down plays a sound as soon as a piece of it is at hand: clicks somewhat sooner than this, words less. */
 const EARLY_S = 0.012
 
 export function tempo(rate: number): Tempo {

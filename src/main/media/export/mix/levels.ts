@@ -16,6 +16,7 @@ const METER_TIMEOUT_MS = 120_000
 
 /** Without this word it tells the level of every tenth of a second. */
 export const LOUDNESS_FILTER = "ebur128=framelog=verbose"
+const PEAK_FILTER = `${LOUDNESS_FILTER}:peak=true`
 
 /** What the meter says of a mix too quiet to measure. */
 const SILENT_LUFS = -70
@@ -27,8 +28,7 @@ export async function mixLoudness(
   signal?: AbortSignal,
 ): Promise<Levels> {
   const until = measuringSignal(duration, signal)
-  const source = [...MIX_FORMAT, "-i", "pipe:0"]
-  return levels(await meterLog([...source, "-af", PEAK_FILTER], until, mixSound(clips, duration, until)))
+  return levels(await meterLog(["-af", PEAK_FILTER], until, mixSound(clips, duration, until)))
 }
 
 /** The levels of a file's sound. */
@@ -36,8 +36,6 @@ export async function fileLevels(path: string, seconds: number, signal?: AbortSi
   const source = ["-i", path, "-map", "0:a:0"]
   return levels(await meterLog([...source, "-af", PEAK_FILTER], measuringSignal(seconds, signal)))
 }
-
-const PEAK_FILTER = `${LOUDNESS_FILTER}:peak=true`
 
 /** Ends a measure that is no longer wanted, or that hangs. */
 export function measuringSignal(seconds: number, signal?: AbortSignal): AbortSignal {
@@ -47,13 +45,14 @@ export function measuringSignal(seconds: number, signal?: AbortSignal): AbortSig
   return signal ? AbortSignal.any([signal, hung.signal]) : hung.signal
 }
 
-/** What ffmpeg says after it has listened to a file, or to a mix on its input. */
+/** What ffmpeg says after it has listened to a mix, or to the file that `args` name. */
 export async function meterLog(
   args: readonly string[],
   signal: AbortSignal,
   mix?: AsyncIterable<Float32Array>,
 ): Promise<string> {
-  const all = ["-loglevel", "info", "-nostats", ...args, "-f", "null", "-"]
+  const input = mix ? [...MIX_FORMAT, "-i", "pipe:0"] : []
+  const all = ["-loglevel", "info", "-nostats", ...input, ...args, "-f", "null", "-"]
   const { code, stderr } = await streamFfmpeg(all, () => {}, signal, mix)
   if (code !== 0) throw new Failure("failed", `ffmpeg could not measure the loudness: ${lastLines(stderr, 1)}`)
   return stderr

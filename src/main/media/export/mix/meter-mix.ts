@@ -1,8 +1,8 @@
 import type { AudioClip } from "../../../../shared/export/plan"
 import { MIX_RATE } from "../../sound/sound-reader"
 import { audibleEdges } from "./clip-edges"
-import { LOUDNESS_FILTER, measuringSignal, meterLog, mixLoudness, namedLoudness } from "./levels"
-import { clipFrames, MIX_FORMAT, mixSound } from "./mix"
+import { LOUDNESS_FILTER, measuringSignal, meterLog, namedLoudness } from "./levels"
+import { clipFrames, mixSound } from "./mix"
 import { type MixIssue, MixMeter } from "./mix-meter"
 
 /** What one listen to a mix finds. */
@@ -32,37 +32,42 @@ export async function meterMix(
   onProgress: (done: number) => void = () => {},
   beds: readonly number[] = [],
 ): Promise<MixReading> {
-  const meter = new MixMeter(audibleEdges(clips))
+  const check = new MixMeter(audibleEdges(clips))
   const until = measuringSignal(duration, signal)
   async function* heard() {
     for await (const piece of mixSound(clips, duration, until)) {
-      meter.push(piece)
-      onProgress(Math.min(1, meter.duration / Math.max(1 / MIX_RATE, duration)))
+      check.push(piece)
+      onProgress(Math.min(1, check.duration / Math.max(1 / MIX_RATE, duration)))
       yield piece
     }
   }
   const graph = meters(beds.map((i) => clips[i]!)).join(";")
-  const log = await meterLog([...MIX_FORMAT, "-i", "pipe:0", "-filter_complex", graph, "-map", "[mix]"], until, heard())
+  const log = await meterLog(["-filter_complex", graph, "-map", "[mix]"], until, heard())
 
   const lufs = namedLoudness(log, "mix")
   const readings: BedReading[] = []
   for (const [i, clip] of beds.entries()) {
-    const bed = clips[clip]!
-    const alone = await mixLoudness([{ ...bed, at: 0 }], bed.duration, signal)
-    readings.push({ clip, lufs: alone.lufs, mixLufs: namedLoudness(log, `span${i}`) })
+    readings.push({ clip, lufs: await lufsAlone(clips[clip]!, signal), mixLufs: namedLoudness(log, `span${i}`) })
   }
-  return { issues: meter.issues(lufs), peakDb: meter.peakDb, lufs, beds: readings }
+  return { issues: check.issues(lufs), peakDb: check.peakDb, lufs, beds: readings }
 }
+
+async function lufsAlone(clip: AudioClip, signal?: AbortSignal): Promise<number | null> {
+  const until = measuringSignal(clip.duration, signal)
+  const mix = mixSound([{ ...clip, at: 0 }], clip.duration, until)
+  return namedLoudness(await meterLog(["-af", meter("alone")], until, mix), "alone")
+}
+
+const meter = (name: string) => LOUDNESS_FILTER.replace("ebur128", `ebur128@${name}`)
 
 /** Hears the whole mix and, for each bed, the mix while it plays. */
 function meters(beds: readonly AudioClip[]): string[] {
-  const heard = (name: string) => LOUDNESS_FILTER.replace("ebur128", `ebur128@${name}`)
   return [
     `[0:a]asplit=${beds.length + 1}[whole]${beds.map((_, i) => `[during${i}]`).join("")}`,
-    `[whole]${heard("mix")}[mix]`,
+    `[whole]${meter("mix")}[mix]`,
     ...beds.map((bed, i) => {
       const { first, end } = clipFrames(bed)
-      return `[during${i}]atrim=start_sample=${first}:end_sample=${end},${heard(`span${i}`)},anullsink`
+      return `[during${i}]atrim=start_sample=${first}:end_sample=${end},${meter(`span${i}`)},anullsink`
     }),
   ]
 }

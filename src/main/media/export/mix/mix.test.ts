@@ -125,6 +125,18 @@ test("a talk with hundreds of pauses cut out plays each part at its time", async
 })
 
 test.each([
+  ["mkv", "flac"],
+  ["ts", "ac3"],
+  ["mp4", "aac"],
+])("sound that begins later than the picture of an %s file does so in the mix", async (format, codec) => {
+  const picture = ["-f", "lavfi", "-i", "color=s=64x36:d=3"]
+  const late = ["-itsoffset", "0.7", "-f", "lavfi", "-i", "aevalsrc=0.5:s=48000:d=2"]
+  const path = await folder.make(`late.${format}`, ...picture, ...late, "-c:a", codec)
+  const at = await mixed([clipOf(path, { duration: 2.5, sourceStart: 0.5, channels: 1 })], 3)
+  expect([0.15, 0.25, 2.15, 2.25].map((time) => Math.round(at(time)[0]! * 2))).toEqual([0, 1, 1, 0])
+})
+
+test.each([
   ["music.m4a", 1],
   ["music.mp3", 1],
   ["music.m4a", 0.8],
