@@ -7,7 +7,6 @@ import type { App } from "../app"
 import { log } from "../log/log"
 import { mcpUrl } from "./address"
 import { REVIEW_TOOLS } from "./catalog"
-import { lightCopies } from "./light-copies"
 import { type Offer, readArguments } from "./offer"
 import { isOutsideAgent, type SessionProfile } from "./profile"
 import { workOnProject } from "./project-work"
@@ -60,7 +59,7 @@ export async function callTool(
       tool.run(args, { ...call, app, mcpUrl: mcpUrl(), chatId, review, reviewPass, createdInReview, runKey }),
     )
     log("info", `[mcp] ${client} ${name} ok (${Math.round(performance.now() - startedMs)} ms)`)
-    return present(await withLightPictures(result, call.signal))
+    return present(result)
   } catch (error) {
     const message = (error instanceof Error && error.message) || String(error)
     log("warn", `[mcp] ${client} ${name} failed: ${message}`)
@@ -85,12 +84,6 @@ function toolNamed({ profile, offer }: Session, name: string): Tool {
 function withAdvice(sentence: string): string {
   const advice = ADVICE.find(([failure]) => failure.test(sentence))?.[1]
   return advice ? `${sentence}. ${advice}` : sentence
-}
-
-/** The files stay as they are; what the agent is sent of them may be lighter copies. */
-async function withLightPictures(result: ToolResult, signal: AbortSignal): Promise<ToolResult> {
-  if (!isWithImages(result) || !result.images || result.images.length > INLINE_MAX_IMAGES) return result
-  return { ...result, images: await lightCopies(result.images, INLINE_MAX_BYTES, signal) }
 }
 
 /** The output as text and as data, with its pictures when they are few and small; else the agent reads their files. */
