@@ -50,6 +50,7 @@ export async function serveRing({ server, key, document }: Start): Promise<void>
     side: "page",
     file: { read: (into, at) => file.read(into, { at }), write: (from, at) => file.write(from, { at }) },
     tell: (notice: Notice) => socket.send(JSON.stringify(notice)),
+    room: (size) => new Uint8Array(size),
     deliver: (bytes) => postMessage(bytes, { transfer: [bytes.buffer] }),
     fail: () => socket.close(),
   })

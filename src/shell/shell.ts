@@ -104,6 +104,8 @@ export interface Calls {
   handle(channel: string, answer: (caller: Caller, ...values: never[]) => unknown): void
   /** Hears a one-way message; gives the operation that stops listening. */
   listen(channel: string, hear: (caller: Caller, ...values: never[]) => void): () => void
+  /** Takes back a whole array that came with a call and that nobody reads any more: later ones land in its memory. */
+  release(bytes: Uint8Array): void
 }
 
 export interface Caller {

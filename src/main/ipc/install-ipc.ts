@@ -21,7 +21,7 @@ const PERMISSIONS = ["local-fonts", "clipboard-read", "clipboard-sanitized-write
 /** Everything that the windows can ask of the main process, and all that they hear from it unasked. */
 export function installIpc(app: App): void {
   const calls = trustedCalls(app)
-  installExportIpc(calls, app.exporter)
+  installExportIpc(calls, app.exporter, (frame) => app.shell.calls.release(frame))
   installHandoffIpc(calls, app)
   installMediaIpc(calls, app.sources, (project) => app.projects.emit("assets", project))
 

@@ -1,10 +1,12 @@
 import { Failure } from "../../shared/failure"
 import type { Caller, Calls } from "../shell"
+import { SpareMemory } from "./spare-memory"
 
 type Answer = (caller: Caller, ...values: unknown[]) => unknown
 
 /** Who answers which channel, whatever page calls. */
 export class CallTable implements Calls {
+  readonly memory = new SpareMemory()
   readonly #answers = new Map<string, Answer>()
   readonly #listeners = new Map<string, Set<Answer>>()
 
@@ -17,6 +19,10 @@ export class CallTable implements Calls {
     const listeners = this.#listeners.get(channel) ?? new Set()
     this.#listeners.set(channel, listeners.add(hear as Answer))
     return () => void listeners.delete(hear as Answer)
+  }
+
+  release(bytes: Uint8Array): void {
+    this.memory.give(bytes)
   }
 
   async answer(caller: Caller, channel: string, values: unknown[]): Promise<unknown> {

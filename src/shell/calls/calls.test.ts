@@ -117,6 +117,22 @@ test("large arrays cross whole and in order, in both directions at once", async 
   expect(heard.mock.calls.length).toBeGreaterThan(sizes.length)
 })
 
+test("an array lands in memory that was given back", async () => {
+  await vi.waitFor(async () => expect(await openRings()).toBe(1))
+  const memory = new Set<ArrayBufferLike>()
+  browser.loopback.calls.handle("app:sum", (_caller, bytes: Uint8Array) => {
+    memory.add(bytes.buffer)
+    browser.loopback.calls.release(bytes)
+    return bytes.reduce((sum, byte) => sum + byte)
+  })
+  const sums = await window.page.evaluate(async () => {
+    const sums: number[] = []
+    for (const byte of [1, 2, 3]) sums.push(await pelmor.invoke("app:sum", new Uint8Array(3_000_000).fill(byte)))
+    return sums
+  })
+  expect([sums, memory.size]).toEqual([[3_000_000, 6_000_000, 9_000_000], 1])
+})
+
 test("a reload ends what belonged to the old document and nothing else", async () => {
   const startLargeCalls = async () => {
     await vi.waitFor(async () => expect(await openRings()).toBe(1))

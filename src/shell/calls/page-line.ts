@@ -88,6 +88,7 @@ export class PageLine implements Line {
       file: ringFile(file),
       tell,
       fail,
+      room: (size) => this.options.calls.memory.take(size),
       deliver: (bytes) => document.exchange.carry(bytes),
     })
     socket.on("message", (notice) => ring.hear(JSON.parse(String(notice))))

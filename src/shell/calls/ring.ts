@@ -21,6 +21,8 @@ export interface RingEnd {
   side: "page" | "main"
   file: RingFile
   tell(notice: Notice): void
+  /** Where an array of that size lands. */
+  room(size: number): Uint8Array
   /** Gets each array whole, in the order in which they were sent. */
   deliver(bytes: Uint8Array): void
   /** The file can't be read or written any more; arrays on their way are lost. */
@@ -73,7 +75,7 @@ export class Ring {
   }
 
   async #read({ slot, part, of }: { slot: number; part: number; of: number }): Promise<void> {
-    this.#arriving ??= { bytes: new Uint8Array(of), filled: 0 }
+    this.#arriving ??= { bytes: this.end.room(of), filled: 0 }
     const { bytes, filled } = this.#arriving
     await this.end.file.read(bytes.subarray(filled, filled + part), place(other(this.end.side), slot))
     this.end.tell({ free: slot })

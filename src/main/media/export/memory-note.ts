@@ -1,3 +1,4 @@
+import { readdir, readFile } from "node:fs/promises"
 import { freemem, totalmem } from "node:os"
 import { run } from "../ffmpeg"
 import { readersHeld } from "../frames/frame-readers"
@@ -26,6 +27,8 @@ interface Process {
 
 async function runningProcesses(): Promise<Process[] | undefined> {
   if (process.platform === "win32") return
+  // To start a program halts an app that holds much memory for a moment.
+  if (process.platform === "linux") return listedByKernel()
   const listed = await run("ps", ["-A", "-o", "pid=,ppid=,rss="], { timeoutMs: 1000 }).catch(() => undefined)
   return listed?.stdout
     .toString()
@@ -33,6 +36,18 @@ async function runningProcesses(): Promise<Process[] | undefined> {
     .split("\n")
     .map((line) => line.trim().split(/\s+/).map(Number))
     .map(([pid = 0, parent = 0, kilobytes = 0]) => ({ pid, parent, bytes: kilobytes * 1024 }))
+}
+
+async function listedByKernel(): Promise<Process[]> {
+  const pids = (await readdir("/proc")).map(Number).filter(Boolean)
+  return Promise.all(
+    pids.map(async (pid) => {
+      // A process may have ended since.
+      const status = await readFile(`/proc/${pid}/status`, "utf8").catch(() => "")
+      const field = (name: string) => Number(new RegExp(`^${name}:\\s*(\\d+)`, "m").exec(status)?.[1] ?? 0)
+      return { pid, parent: field("PPid"), bytes: field("VmRSS") * 1024 }
+    }),
+  )
 }
 
 /** This process and all below it, windows included, without the ffmpegs. */

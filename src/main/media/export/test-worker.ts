@@ -1,6 +1,7 @@
 import { type FrameReply, FrameWindow, framesInFlight } from "../../../shared/export/frame-window"
 import type { AudioClip, ExportPlan } from "../../../shared/export/plan"
 import type { ExportConfig } from "../../../shared/export/settings"
+import { SpareMemory } from "../../../shell/calls/spare-memory"
 import { Exporter } from "./exporter"
 import { installExportIpc } from "./ipc"
 import type { ExportRequest, Job } from "./queue/job"
@@ -18,11 +19,13 @@ export interface TestScene extends Partial<ExportPlan> {
 }
 
 export class TestWorker {
+  /** As in the app, a frame lands where an earlier one was. */
+  readonly #memory = new SpareMemory()
   readonly #handlers = new Map<string, (...values: unknown[]) => unknown>()
 
   constructor(readonly exporter = new Exporter()) {
     const handle = (channel: string, answer: unknown) => this.#handlers.set(channel, answer as () => unknown)
-    installExportIpc({ handle }, exporter)
+    installExportIpc({ handle }, exporter, (frame) => this.#memory.give(frame))
   }
 
   /** Asks for a file and draws it. */
@@ -42,7 +45,10 @@ export class TestWorker {
     const window = new FrameWindow(framesInFlight(width * height * 4))
     for (let frame = 0; frame < frames; frame++) {
       await before?.(frame)
-      await window.push(this.invoke<FrameReply>("export:frame", job, picture?.(frame) ?? grey, frame))
+      const shown = picture?.(frame) ?? grey
+      const sent = this.#memory.take(shown.length)
+      sent.set(shown)
+      await window.push(this.invoke<FrameReply>("export:frame", job, sent, frame))
     }
     await window.drain()
     await this.invoke("export:end", job)
