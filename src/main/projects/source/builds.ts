@@ -72,7 +72,10 @@ export class Builds {
     const missed = !force && !this.isDue && (await this.tools.catchUp(this.latest!))
     const isAnnounced = missed || this.#timer !== undefined
     this.cancel()
-    if (!force && !isAnnounced && !this.#stale && this.latest) return this.latest
+    if (!force && !isAnnounced && !this.#stale) {
+      const known = this.#running ?? this.latest
+      if (known) return known
+    }
     const result = await this.#build()
     if (isAnnounced) this.#announce(result)
     return result

@@ -8,9 +8,9 @@
 // Exact, for pictures and exports: `prepare` loads all that a frame draws and waits for it, so that the frame is a
 // function of its time. Videos are decoded frame by frame (`ExactVideos`), by the browser or by ffmpeg.
 //
-// In memory are: a media element for each clip that was shown or comes within a second, until its node leaves the tree;
-// of exact videos only those around the frame, 60 MB each at 1080p; the pictures on show and 256 MB of others; mask
-// files, transcripts and Lottie animations, which are small, until the mount ends.
+// In memory are: the media elements of the clips that were shown last or come within a second; of exact videos only those
+// around the frame, 60 MB each at 1080p; the pictures on show and 256 MB of others; mask files, transcripts and Lottie
+// animations, which are small, until the mount ends.
 
 import type { Transcript } from "../../../runtime/captions/transcript"
 import type { Size } from "../../../runtime/draw/box"

@@ -41,8 +41,10 @@ export class LiveMedia {
   /** The animation frames of the last sync and the one before: what was drawn since then still shows. */
   #tick = Number.NEGATIVE_INFINITY
   #since = Number.NEGATIVE_INFINITY
-  /** What each video was last asked for. */
-  readonly #asked = new Map<number, { at: number; time: number; pace: number }>()
+  /** The second of the scene that the last sync was for. */
+  #sceneTime = 0
+  /** What each video was last asked for: on which animation frame, and at which second of the scene. */
+  readonly #asked = new Map<number, { at: number; sceneTime: number; time: number; pace: number }>()
   #dropped = 0
   /** The build that is on show until this one takes over, and which of its clips go on as which clips here. */
   #last: { media: LiveMedia; forebears: Map<number, number> } | undefined
@@ -88,6 +90,7 @@ export class LiveMedia {
   ): void {
     const { mix } = this.owner
     mix.setMaster(gainOf(decibels(scene.props.volume)))
+    this.#sceneTime = time
     const now = frameTime()
     if (now !== this.#tick)
       [this.#since, this.#tick] = [this.#tick === Number.NEGATIVE_INFINITY ? now : this.#tick, now]
@@ -168,19 +171,20 @@ export class LiveMedia {
   }
 
   /**
-   * How fast a clip moves that only drawing knows of, as inside a box: in seconds of its film per second. One that a
-   * transition holds is asked for the same time on each frame, and stands still there.
+   * How fast a clip moves that only drawing knows of, as inside a box: in seconds of its film per second of the scene.
+   * One that a transition holds is asked for the same time on each frame, and stands still there.
    */
   #pace({ uid }: SceneNode, at: number, time: number): number {
     const last = this.#asked.get(uid)
     if (last?.at === at) return last.pace
+    const sceneTime = this.#sceneTime
     let pace = 0
     if (last && time !== last.time) {
-      const speed = ((time - last.time) / (at - last.at)) * 1000
-      // Rounded, as the two clocks differ by a hair and each change is work for the player. A jump says nothing.
+      const speed = (time - last.time) / (sceneTime - last.sceneTime)
+      // Rounded, as each change is work for the player. A jump says nothing.
       pace = speed > 0.05 && speed < 16 ? Math.round(speed * 20) / 20 : last.pace || 1
     }
-    this.#asked.set(uid, { at, time, pace })
+    this.#asked.set(uid, { at, sceneTime, time, pace })
     return pace
   }
 

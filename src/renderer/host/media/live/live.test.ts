@@ -104,7 +104,7 @@ test("a film in a box plays at the speed of all that hold it", IN_REAL_TIME, asy
   const box: Written = ["rect", { width: 64, height: 36, end: 8 }, ["video", { src: film, playbackRate: 1.5 }]]
   await open(["group", { playbackRate: 2 }, box])
   const frames = await page.run("play", 0, 1)
-  expect(frames.at(-1)!.elements[0]!.playbackRate).toBeCloseTo(3, 1)
+  expect(frames.at(-1)!.elements[0]!.playbackRate).toBe(3)
 })
 
 test("a film that plays in a loop never goes dark", IN_REAL_TIME, async () => {
