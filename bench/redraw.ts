@@ -4,7 +4,7 @@ import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import type { CompileResult } from "../src/main/compiler/compile"
-import { startTestEditor } from "../src/renderer/editor/test-editor"
+import { startTestEditor } from "../src/renderer/editor/window/test-editor"
 import { writeLongProject } from "./long-project"
 import { median } from "./measure"
 

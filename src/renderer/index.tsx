@@ -1,5 +1,5 @@
 import "./index.css"
-import { startEditor } from "./editor/editor"
+import { startEditor } from "./editor/window/editor"
 import { reportErrors } from "./page-errors"
 import { guardDrops } from "./stray-drops"
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { node } from "../../../runtime/scene/test-tree"
-import { toast } from "../toast"
+import { toast } from "../ui/toast"
 import type { ProjectBuild } from "./picture/build"
 import { scene, settled, type TestProject, testDisplay, testProject } from "./test-project"
 

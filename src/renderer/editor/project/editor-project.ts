@@ -1,17 +1,17 @@
 import { createSignal } from "solid-js"
 import { createSourceEdits } from "./edits/source-edits"
 import type { Main } from "./main"
-import type { CanvasApi } from "./panels/canvas-api"
-import { createSelection } from "./panels/selection"
-import { createTimelineLink } from "./panels/timeline-link"
-import { createTools } from "./panels/tools"
-import { createViewState } from "./panels/view-state"
 import { createBuild, type OpenMount } from "./picture/build"
 import { createPicture } from "./picture/picture"
 import { reportProject } from "./picture/summary"
 import { createPlayback } from "./playback/playback"
 import { createPlayhead } from "./playback/playhead"
 import { listProjects, type ProjectInfo } from "./project-info"
+import { createSelection } from "./selection/selection"
+import { createTools } from "./selection/tools"
+import type { CanvasApi } from "./view/canvas-api"
+import { createTimelineLink } from "./view/timeline-link"
+import { createViewState } from "./view/view-state"
 
 /** By then the first pictures have loaded, so that the poster shows something. */
 const REPORT_AFTER_MS = 3000

@@ -1,6 +1,6 @@
 import { createSignal } from "solid-js"
-import { DropLog } from "../../timeline/drop-log"
 import type { Picture } from "../picture/picture"
+import { DropLog } from "./drop-log"
 import { CALM_MS } from "./playhead"
 
 /** Measures which frames are lost while the project plays at its own speed. */

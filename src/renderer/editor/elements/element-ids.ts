@@ -1,4 +1,4 @@
-import { newId } from "../../shared/source/element-id"
+import { newId } from "../../../shared/source/element-id"
 
 /** Gives every literal id of a snippet a fresh one, so that a copy shares none with what it was copied from. */
 export function reId(snippet: string): { jsx: string; map: Map<string, string> } {

@@ -1,12 +1,12 @@
 import { Match, Show, Switch } from "solid-js"
 import { render } from "solid-js/web"
-import { loadBundledFonts } from "../fonts/load"
-import { bridge } from "../host/bridge"
-import { prepareRealm } from "../host/realm"
-import { ProjectPage } from "./player/project-page"
-import { openProject, project, route } from "./project/open-project"
-import { ProjectsPage } from "./start/projects-page"
-import { toast } from "./toast"
+import { loadBundledFonts } from "../../fonts/load"
+import { bridge } from "../../host/bridge"
+import { prepareRealm } from "../../host/realm"
+import { ProjectsPage } from "../dashboard/projects-page"
+import { openProject, project, route } from "../project/open-project"
+import { toast } from "../ui/toast"
+import { ProjectPage } from "./project-page"
 
 /** The page that people work in. */
 export function startEditor(root: HTMLElement): void {

@@ -1,7 +1,7 @@
 import { Show } from "solid-js"
 import { fpsLabel } from "../../../shared/frame-rate"
 import type { ProjectInfo } from "../project/project-info"
-import { formatTime } from "../timeline/time-format"
+import { formatTime } from "../ui/time-format"
 
 export function ProjectCard(props: { project: ProjectInfo; open: () => void }) {
   const isMissing = () => props.project.available === false

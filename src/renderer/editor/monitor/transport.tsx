@@ -1,9 +1,9 @@
 import { createSignal } from "solid-js"
-import { Icon } from "../icon"
 import type { EditorProject } from "../project/editor-project"
-import { formatTime } from "../timeline/time-format"
-import { parseTimecode } from "../timeline/typed-time"
-import { errText, notify } from "../toast"
+import { Icon } from "../ui/icon"
+import { formatTime } from "../ui/time-format"
+import { errText, notify } from "../ui/toast"
+import { parseTimecode } from "../ui/typed-time"
 
 /** Plays the project and moves through it. */
 export function Transport(props: { project: EditorProject }) {

@@ -1,7 +1,7 @@
 import { createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
-import { KeptLanes } from "../../timeline/kept-lanes"
-import { type LaneHints, LaneMemory, SIDES } from "../../timeline/lane-memory"
+import { KeptLanes } from "../../lanes/kept-lanes"
+import { type LaneHints, LaneMemory, SIDES } from "../../lanes/lane-memory"
 import type { Main } from "../main"
 import type { ViewState } from "./view-state"
 

@@ -1,10 +1,10 @@
 import { Match, onCleanup, onMount, Switch } from "solid-js"
-import { Icon } from "../icon"
+import { pressed } from "../commands/keys"
+import { Monitor } from "../monitor/monitor"
+import { Transport } from "../monitor/transport"
 import type { EditorProject } from "../project/editor-project"
 import { setRoute } from "../project/open-project"
-import { pressed } from "./keys"
-import { Monitor } from "./monitor"
-import { Transport } from "./transport"
+import { Icon } from "../ui/icon"
 import "./project-page.css"
 
 /** The open project: its picture, and what plays it. */

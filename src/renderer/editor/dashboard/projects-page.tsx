@@ -1,10 +1,10 @@
 import { createResource, createSignal, For, Match, onCleanup, Switch } from "solid-js"
 import { bridge } from "../../host/bridge"
-import { caught } from "../caught"
-import { Icon } from "../icon"
 import { openProject } from "../project/open-project"
 import { listProjects, type ProjectInfo } from "../project/project-info"
-import { errText, notify } from "../toast"
+import { caught } from "../ui/caught"
+import { Icon } from "../ui/icon"
+import { errText, notify } from "../ui/toast"
 import { ProjectCard } from "./project-card"
 import "./projects-page.css"
 
