@@ -7,8 +7,10 @@ import {
   parseTimeFromEnd,
   seekArg,
   smpte,
+  snapToFrame,
   timecode,
   timeProp,
+  writtenFrame,
 } from "./time"
 
 const NTSC = 30000 / 1001
@@ -52,6 +54,16 @@ test("readers for tools count from the end, refuse negative times and empty wind
 
 test("time props lie on the frame grid", () => {
   expect([timeProp(0.51), timeProp("16f"), timeProp(1.3)]).toEqual([0.5, 16 / 30, 39 / 30])
+})
+
+test.each([24000 / 1001, 24, 25, NTSC, 30, 50, 60, 240])("at %d fps a written frame is read as the same one", (fps) => {
+  for (const first of [0, 3 * 3600 * Math.round(fps)]) {
+    for (let frame = first; frame < first + 500; frame++) {
+      const written = writtenFrame(frame / fps + 0.4 / fps, fps)
+      expect(snapToFrame(written, fps)).toBe(frame / fps)
+      expect(String(written)).toMatch(/^\d+(\.\d{1,3})?$/)
+    }
+  }
 })
 
 test.each([

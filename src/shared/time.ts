@@ -55,6 +55,19 @@ export function timeProp(value: unknown): number | undefined {
   return seconds === undefined ? undefined : snapTime(seconds)
 }
 
+/**
+ * The nearest frame's time, at the rate of the scene that the time is in (30000/1001 for 29.97). Cuts land there, and
+ * whoever plans one counts with these times; where no rate is known a frame lasts 1/30 s.
+ */
+export function snapToFrame(seconds: number, fps = FPS): number {
+  return Math.round(seconds * fps) / fps
+}
+
+/** That time as it is written in a source: milliseconds are exact enough to be read as the same frame. */
+export function writtenFrame(seconds: number, fps = FPS): number {
+  return round(snapToFrame(seconds, fps))
+}
+
 /** The nearest time on the composition's frame grid. */
 export function snapTime(seconds: number): number {
   return Math.round(seconds * FPS) / FPS
