@@ -78,6 +78,32 @@ test("a page lists a project, edits it, takes that back, and hears of every buil
   await expect(on.app.ensureCompiles(film.id)).rejects.toThrow(/^The project failed to compile, so .*:\nindex.tsx/)
 })
 
+test("a page names an element before it is there, takes props off and writes infinite ones", async () => {
+  await writeFile(join(film.dir, "index.tsx"), SOURCE)
+  const insert = (parent: string, tag: string, props: object, source?: string) => ({
+    kind: "insert",
+    parent,
+    tag,
+    props,
+    source,
+  })
+  const result = await on.invoke<EditResult>("project:apply-edits", film.id, [
+    insert("index.tsx:box", "keyframeTrack", { property: "x" }, "pending:track:x"),
+    insert("pending:track:x", "keyframe", { time: 0, value: 4 }, "pending:keyframe"),
+    { kind: "set", source: "pending:keyframe", props: { value: 5, time: undefined } },
+    { kind: "set", source: "index.tsx:box", props: { x: undefined, volume: -Infinity } },
+  ])
+  expect(result.skipped).toEqual([])
+  const [track, key] = ["pending:track:x", "pending:keyframe"].map((name) => result.ids[name]?.split(":")[1])
+  expect(await source()).toContain(`
+        <rect id="box" volume={-Infinity}>
+          <keyframeTrack property="x" id="${track}">
+            <keyframe value={5} id="${key}" />
+          </keyframeTrack>
+        </rect>
+`)
+})
+
 test("how the editor shows an element is kept for as long as the element stands in the source", async () => {
   for (const name of ["main", "box", "gone", "@0"]) {
     await on.invoke("project:view-set", film.id, `index.tsx:${name}`, { expanded: true })
