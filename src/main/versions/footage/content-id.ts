@@ -1,7 +1,9 @@
 import { createHash } from "node:crypto"
-import { type FileHandle, open } from "node:fs/promises"
+import { type FileHandle, open, realpath, stat } from "node:fs/promises"
+import { sameFile } from "../../files/paths"
 
-// What names a file's bytes wherever they lie. Of a long film only three pieces are read.
+// What names a file's bytes wherever they lie. Of a long film only three pieces are read, so two takes that differ
+// elsewhere share their id: before one is taken for the other, their bytes are compared.
 
 const MIB = 1024 * 1024
 
@@ -23,6 +25,37 @@ export function contentId({ source, size, mtime }: FileStamp): Promise<string> {
     id.catch(() => ids.delete(key))
   }
   return id
+}
+
+/** Whether two files hold the same bytes, links followed. */
+export async function sameContent(a: string, b: string): Promise<boolean> {
+  if (await sameFile(await realpath(a), await realpath(b))) return true
+  const [id, other] = await Promise.all([idOfFile(a), idOfFile(b)])
+  return id === other && sameBytes(a, b)
+}
+
+/** Reads both files until they differ. */
+export async function sameBytes(a: string, b: string): Promise<boolean> {
+  const [one, other] = await Promise.all([open(a), open(b)])
+  try {
+    const { size } = await one.stat()
+    if (size !== (await other.stat()).size) return false
+    const buffers = [Buffer.allocUnsafe(MIB), Buffer.allocUnsafe(MIB)] as const
+    for (let position = 0; position < size; ) {
+      const reads = await Promise.all([one.read(buffers[0], { position }), other.read(buffers[1], { position })])
+      const [read, alike] = reads.map(({ bytesRead }) => bytesRead) as [number, number]
+      if (read === 0 || read !== alike || buffers[0].compare(buffers[1], 0, read, 0, read) !== 0) return false
+      position += read
+    }
+    return true
+  } finally {
+    await Promise.all([one.close(), other.close()])
+  }
+}
+
+async function idOfFile(path: string): Promise<string> {
+  const { size, mtimeMs } = await stat(path)
+  return contentId({ source: path, size, mtime: mtimeMs })
 }
 
 async function hash(source: string, size: number): Promise<string> {

@@ -1,17 +1,15 @@
 import type { Stats } from "node:fs"
-import { chmod, link, lstat, open, rename, rm } from "node:fs/promises"
+import { chmod, link, lstat, rename, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { removeStaleTemps } from "../../files/write-file"
 import { TEXT_FILE } from "../tracked-files"
-import { contentId } from "./content-id"
+import { contentId, sameBytes } from "./content-id"
 import { assetsDir, libraryEntries } from "./library"
 import { canLinkIn, isTextFile, linksInto, placeCopy, replaceWithLink } from "./links"
 import { prepareStore, storeDir, storedFiles, storeName } from "./store"
 
 /** A file that changed more recently may still be being written. */
 export const QUIET_MS = 10_000
-
-const COMPARED_AT_ONCE = 1024 * 1024
 
 /** Library paths, with forward slashes. */
 export interface IngestResult {
@@ -132,23 +130,5 @@ async function addToStore(abs: string, target: string, mode: number): Promise<()
       await release()
       throw error
     }
-  }
-}
-
-async function sameBytes(a: string, b: string): Promise<boolean> {
-  const [one, other] = [await open(a), await open(b)]
-  try {
-    const { size } = await one.stat()
-    if (size !== (await other.stat()).size) return false
-    const buffers = [Buffer.allocUnsafe(COMPARED_AT_ONCE), Buffer.allocUnsafe(COMPARED_AT_ONCE)] as const
-    for (let position = 0; position < size; ) {
-      const reads = await Promise.all([one.read(buffers[0], { position }), other.read(buffers[1], { position })])
-      const [read, alike] = reads.map(({ bytesRead }) => bytesRead) as [number, number]
-      if (read === 0 || read !== alike || buffers[0].compare(buffers[1], 0, read, 0, read) !== 0) return false
-      position += read
-    }
-    return true
-  } finally {
-    await Promise.all([one.close(), other.close()])
   }
 }
