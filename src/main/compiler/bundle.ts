@@ -1,13 +1,15 @@
 import { isUtf8 } from "node:buffer"
 import { readFileSync } from "node:fs"
-import { isAbsolute, join, relative, sep } from "node:path"
+import { join, relative, sep } from "node:path"
 import * as esbuild from "esbuild"
 import type { InspectControl } from "../../shared/source/inspect-control"
 import { HOST_MODULES } from "../../shared/source/tags"
 import { SourceTree } from "../edit/source/tree"
 import { sha1 } from "../files/content"
+import { isBelow } from "../files/paths"
 import { serial } from "../files/serial"
 import { errorText } from "./error-text"
+import { isInPackage, isWithinReach, type Reach } from "./reach"
 import type { ElementViews } from "./source/mark-elements"
 import { stampSource } from "./source/stamp"
 import { type Module, transform } from "./source/transform"
@@ -21,9 +23,7 @@ const STAMPED_FILE = /\.[jt]sx$/
 /** So many projects stay ready to be bundled again. */
 const READY_PROJECTS = 4
 
-export interface BundleJob {
-  /** The project folder, with links resolved. */
-  root: string
+export interface BundleJob extends Reach {
   entry: string
   stamp: boolean
 }
@@ -40,9 +40,11 @@ export interface Bundle {
   /** What the composition realm runs. */
   code?: string
   error?: string
+  /** Whether something that the project imports is not there. */
+  lacksFile: boolean
   /** The project's source files in the order in which they were read, relative to its folder. */
   files: string[]
-  /** The SHA-1 of every project file that was read. */
+  /** The SHA-1 of every file that was read, but of packages. Those outside the project stand under their full path. */
   digests: Record<string, string>
   controls: InspectControl[]
   view: ElementViews
@@ -52,7 +54,7 @@ export interface Bundle {
 
 const projects = new Map<string, ProjectBundler>()
 
-export function bundle({ root, entry, stamp }: BundleJob): Promise<Bundle> {
+export function bundle({ root, workspace, entry, stamp }: BundleJob): Promise<Bundle> {
   const key = join(root, entry)
   const project = projects.get(key) ?? new ProjectBundler(root, entry)
   projects.delete(key)
@@ -61,7 +63,7 @@ export function bundle({ root, entry, stamp }: BundleJob): Promise<Bundle> {
     projects.delete(unused)
     void serial(unused, async () => (await context)?.dispose())
   }
-  return serial(key, () => project.bundle(stamp))
+  return serial(key, () => project.bundle(stamp, workspace))
 }
 
 interface KnownModule {
@@ -76,6 +78,7 @@ class ProjectBundler {
   context: Promise<esbuild.BuildContext> | undefined
   readonly #known = new Map<string, KnownModule>()
   #stamp = true
+  #workspace: string | undefined
   #bundle = emptyBundle()
 
   constructor(
@@ -83,8 +86,9 @@ class ProjectBundler {
     readonly entry: string,
   ) {}
 
-  async bundle(stamp: boolean): Promise<Bundle> {
+  async bundle(stamp: boolean, workspace?: string): Promise<Bundle> {
     this.#stamp = stamp
+    this.#workspace = workspace
     this.#bundle = emptyBundle()
     const made = this.#bundle
     try {
@@ -95,6 +99,7 @@ class ProjectBundler {
       for (const file of this.#known.keys()) if (!Object.hasOwn(made.digests, file)) this.#known.delete(file)
     } catch (error) {
       if (!isBuildFailure(error)) throw error
+      made.lacksFile = error.errors.some(({ text }) => text.startsWith("Could not resolve"))
       made.error = errorText(error, (file) => this.#known.get(file)?.module.map)
     }
     return made
@@ -127,35 +132,37 @@ class ProjectBundler {
   }
 
   #hook({ onLoad }: esbuild.PluginBuild): void {
-    onLoad({ filter: SOURCE_FILE }, ({ path }) => {
-      const file = this.#fileAt(path)
-      if (file === undefined) return undefined
+    onLoad({ filter: /.*/, namespace: "file" }, ({ path }) => {
       try {
-        return { contents: this.#script(path, file), loader: "js" }
+        return this.#load(path)
       } catch (error) {
         return { errors: [{ text: (error as Error).message }] }
       }
     })
-    // The bundler reads what is no source by itself.
-    onLoad({ filter: /.*/, namespace: "file" }, ({ path }) => {
-      const file = this.#fileAt(path)
-      if (file !== undefined && !SOURCE_FILE.test(path)) this.#noteFile(path, file)
+  }
+
+  /** What a source becomes; nothing for a file that the bundler reads by itself. */
+  #load(path: string): esbuild.OnLoadResult | undefined {
+    const isSource = SOURCE_FILE.test(path)
+    const file = this.#fileAt(path)
+    if (file !== undefined) {
+      if (isSource) return { contents: this.#script(path, file), loader: "js" }
+      this.#bundle.digests[file] = sha1(readFileSync(path))
       return undefined
-    })
+    }
+    if (!isWithinReach(path, { root: this.root, workspace: this.#workspace })) throw new Error(outOfReach(path))
+    // Nobody edits packages, and some have thousands of files.
+    if (isInPackage(path)) return undefined
+    const bytes = readFileSync(path)
+    this.#bundle.digests[path] = sha1(bytes)
+    if (isSource && hasElements(bytes.toString(), path)) throw new Error(elementsOutside(path))
+    return undefined
   }
 
   /** A file of the project itself, relative to its folder; nothing for packages and what lies elsewhere. */
   #fileAt(path: string): string | undefined {
-    const file = relative(this.root, path).replaceAll(sep, "/")
-    return file.startsWith("..") || isAbsolute(file) || `/${file}`.includes("/node_modules/") ? undefined : file
-  }
-
-  #noteFile(path: string, file: string): void {
-    try {
-      this.#bundle.digests[file] = sha1(readFileSync(path))
-    } catch {
-      // The bundler says what is wrong with it.
-    }
+    const file = relative(this.root, path)
+    return isBelow(this.root, path) && !isInPackage(sep + file) ? file.replaceAll(sep, "/") : undefined
   }
 
   #script(path: string, file: string): string {
@@ -185,11 +192,27 @@ class ProjectBundler {
   }
 }
 
+function hasElements(text: string, path: string): boolean {
+  if (!/<\/|\/>/.test(text)) return false
+  try {
+    return new SourceTree(text, path).elements.length > 0
+  } catch {
+    // The bundler says what is wrong with it.
+    return false
+  }
+}
+
+const outOfReach = (path: string) =>
+  `${path} lies outside the project. A project imports its own files, packages, and what its workspace's folder shares, but no hidden files: copy what it needs into the project`
+
+const elementsOutside = (path: string) =>
+  `${path} lies outside the project and has elements in it, which could not be edited from here. Share data and functions from there, and write the elements in the project`
+
 /** Anything else means that the bundler's own process has ended. */
 function isBuildFailure(error: unknown): error is esbuild.BuildFailure {
   return Array.isArray((error as esbuild.BuildFailure).errors)
 }
 
 function emptyBundle(): Bundle {
-  return { files: [], digests: {}, controls: [], view: {}, warnings: [], stamped: [] }
+  return { lacksFile: false, files: [], digests: {}, controls: [], view: {}, warnings: [], stamped: [] }
 }

@@ -1,16 +1,16 @@
 import { readFileSync } from "node:fs"
-import { join } from "node:path"
+import { resolve } from "node:path"
 import { sha1 } from "../files/content"
 
 export interface DigestJob {
   folder: string
-  /** By path relative to the folder. */
+  /** By path, relative to the folder or full. */
   digests: Record<string, string>
 }
 
 /** The files that are others on disk by now, or gone. */
 export function changedFiles({ folder, digests }: DigestJob): string[] {
-  return Object.keys(digests).filter((file) => isChanged(join(folder, file), digests[file]!))
+  return Object.keys(digests).filter((file) => isChanged(resolve(folder, file), digests[file]!))
 }
 
 /** A digest is of the bytes, or of the text that was read from them. */

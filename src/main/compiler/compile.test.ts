@@ -141,6 +141,46 @@ test("pictures, texts and packages go into the bundle; the project's own files a
   expect(digests["art/logo.png"]).toBe(sha1(png))
 })
 
+test("a project reads packages and what its workspace shares, and no other file of its person", async () => {
+  await write({
+    "series/brand/theme.json": `"Found"`,
+    "series/brand/theme.ts": `export default "Found"`,
+    "series/brand/card.tsx": "export default () => <rect />",
+    "series/.data/theme.json": `"Found"`,
+    "node_modules/.store/fonts/node_modules/fonts/index.js": `export default "Found"`,
+    "node_modules/fonts/.keys.json": `"Found"`,
+    "other/node_modules/fonts/index.js": `export default "Found"`,
+    "secret.json": `"Found"`,
+  })
+  await symlink(at("secret.json"), at("series/brand/link.json"))
+  await symlink(at("node_modules/.store/fonts/node_modules/fonts"), at("node_modules/linked"))
+
+  const outcome = async (from: string, workspace: string | undefined) => {
+    await write({ "series/one/index.tsx": `import data from "${from}"; export default () => <stage id={data} />` })
+    const { code, error, digests } = await compileProject(at("series/one"), { workspace })
+    const sentence = error?.match(/lies outside the project\S* \w+ \w+/)?.[0]
+    return { [from]: sentence ?? [code!.includes("Found"), ...Object.keys(digests).filter((file) => file !== INDEX)] }
+  }
+  const refused = "lies outside the project. A project"
+  for (const [from, expected] of [
+    ["../brand/theme.json", [true, at("series/brand/theme.json")]],
+    ["../brand/theme", [true, at("series/brand/theme.ts")]],
+    ["../brand/card", "lies outside the project and has"],
+    ["../brand/link.json", refused],
+    ["../.data/theme.json", refused],
+    ["../../secret.json", refused],
+    [at("secret.json"), refused],
+    ["linked", [true]],
+    ["fonts/.keys.json", refused],
+    ["../../other/node_modules/fonts", refused],
+  ] as const) {
+    expect(await outcome(from, at("series"))).toEqual({ [from]: expected })
+  }
+  for (const workspace of [undefined, at("other")]) {
+    expect(await outcome("../brand/theme.json", workspace)).toEqual({ "../brand/theme.json": refused })
+  }
+})
+
 test("no configuration of a project runs code here", async () => {
   const spy = `require("node:fs").writeFileSync(${JSON.stringify(at("ran"))}, ""); module.exports = () => ({})`
   const naming = JSON.stringify({ plugins: ["./spy.cjs"] })

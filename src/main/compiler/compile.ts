@@ -2,7 +2,7 @@ import { readFile, realpath } from "node:fs/promises"
 import { join, sep } from "node:path"
 import { sha1 } from "../files/content"
 import { readJson } from "../files/json"
-import { exists } from "../files/paths"
+import { exists, isBelow } from "../files/paths"
 import { replaceFile } from "../files/replace-file"
 import { serial } from "../files/serial"
 import type { Bundle, StampedFile } from "./bundle"
@@ -17,6 +17,8 @@ export interface ProjectBundle extends Bundle {
 }
 
 export interface CompileOptions {
+  /** The folder of the project's workspace, which its films share files in. */
+  workspace?: string
   /** Whether elements without an id get one in their source. */
   stamp?: boolean
   /** Its bundle, where one was begun before. */
@@ -39,6 +41,7 @@ export async function compileProject(folder: string, options: CompileOptions = {
   let started = performance.now()
   const result: CompileResult = {
     ok: false,
+    lacksFile: false,
     files: [],
     digests: {},
     controls: [],
@@ -49,7 +52,7 @@ export async function compileProject(folder: string, options: CompileOptions = {
   }
   const root = await realRoot(folder)
   try {
-    const { code, error, stamped, ms, ...read } = await (options.ahead ?? bundleProject(folder, options.stamp))
+    const { code, error, stamped, ms, ...read } = await (options.ahead ?? bundleProject(folder, options))
     started = performance.now() - ms
     Object.assign(result, read)
     for (const change of stamped) {
@@ -67,11 +70,16 @@ export async function compileProject(folder: string, options: CompileOptions = {
   return result
 }
 
-export async function bundleProject(folder: string, stamp = true): Promise<ProjectBundle> {
+export async function bundleProject(
+  folder: string,
+  { stamp = true, workspace }: Pick<CompileOptions, "stamp" | "workspace"> = {},
+): Promise<ProjectBundle> {
   const started = performance.now()
   const root = await realRoot(folder)
   const entry = await resolveEntry(root)
-  const bundle = await bundleInThread({ root, entry, stamp })
+  const home = workspace && (await realRoot(workspace))
+  const reach = { root, workspace: home && isBelow(home, root) ? home : undefined }
+  const bundle = await bundleInThread({ ...reach, entry, stamp })
   return { ...bundle, entry, ms: performance.now() - started }
 }
 

@@ -47,7 +47,12 @@ export async function sameFile(a: string, b: string): Promise<boolean> {
 export async function insideRoot(root: string, path: string): Promise<boolean> {
   const [folder, target] = [resolve(root), resolve(path)]
   if (target === folder) return true
-  const way = relative(await realFolder(folder), join(await realFolder(dirname(target)), basename(target)))
+  return isBelow(await realFolder(folder), join(await realFolder(dirname(target)), basename(target)))
+}
+
+/** Whether a path is the folder or lies in it, as the two are written. */
+export function isBelow(folder: string, path: string): boolean {
+  const way = relative(folder, path)
   return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way)
 }
 

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs"
-import { join, relative } from "node:path"
+import { isAbsolute, join, relative } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { bundleProject, type CompileResult, compileProject, type ProjectBundle } from "../compiler/compile"
 import { changedInThread } from "../compiler/thread-calls"
@@ -17,6 +17,7 @@ import { awaitReturn } from "./source/folder-return"
 import { findFile, KnownFiles, readText } from "./source/known-files"
 import { skippedPath } from "./source/listing"
 import { Notices } from "./source/notices"
+import { SharedFiles } from "./source/shared-files"
 import { type EditSource, type OutsideWriter, UserEditLog } from "./source/user-edits"
 
 const LAND_MS = 150
@@ -27,6 +28,8 @@ const EVENT_MS = 1000
 export interface ProjectSurroundings {
   emit: Emit
   outsideWriter(project: string): OutsideWriter | undefined
+  /** The folder of the project's workspace. */
+  workspaceDir(project: string): string | undefined
   library(): ProjectLibrary | undefined
   /** Hears that the project's package.json changed. */
   planChanged(dir: string): void
@@ -47,6 +50,7 @@ export class ProjectState {
   hasEnded = false
 
   readonly #notices: Notices
+  readonly #shared = new SharedFiles((path) => void this.onFileChange(path))
   /** Changed files that wait for their turn to be looked at. */
   readonly #arriving = new Map<string, Promise<void>>()
   #watches: { close(): void }[] = []
@@ -62,7 +66,7 @@ export class ProjectState {
     this.dir = record.dir
     this.#notices = new Notices((event) => surroundings.emit(event, record.id))
     this.builds = new Builds({
-      bundle: () => bundleProject(this.dir),
+      bundle: () => bundleProject(this.dir, { workspace: this.#workspace }),
       build: (bundle) => this.#build(bundle),
       catchUp: (latest) => this.#catchUp(latest),
       announce: (result) => {
@@ -70,6 +74,10 @@ export class ProjectState {
       },
       failed: (error) => log("warn", `[compile] ${record.name}: ${error.message}`),
     })
+  }
+
+  get #workspace(): string | undefined {
+    return this.surroundings.workspaceDir(this.record.id)
   }
 
   get isWatched(): boolean {
@@ -103,6 +111,7 @@ export class ProjectState {
     )
     const links = this.surroundings.library()?.watch(this.record.id, () => this.#notices.tell("assets"))
     this.#watches = links ? [tree, links] : [tree]
+    this.#followShared(this.builds.latest?.digests)
     // Nobody told what happened to it there.
     if (wasAway) this.scheduleCompile()
   }
@@ -111,6 +120,7 @@ export class ProjectState {
   close(): void {
     for (const watch of this.#watches) watch.close()
     this.#watches = []
+    this.#shared.close()
     this.#endAbsence()
     this.#notices.cancel()
     this.builds.cancel()
@@ -134,7 +144,7 @@ export class ProjectState {
     const part = changedPart(path)
     if (part === "skills" || part === "assets" || part === "script") this.#notices.tell(part)
     if (part === "plan") this.surroundings.planChanged(this.dir)
-    if ((part === "plan" || part === "other") && this.isSource(path)) {
+    if (part === "plan" || part === "other" ? this.isSource(path) : part !== "nothing" && this.#isRead(path)) {
       this.#toldAt = performance.now()
       void this.onFileChange(join(this.dir, path))
     }
@@ -142,7 +152,13 @@ export class ProjectState {
 
   /** Whether a change of the file changes the build: source, and whatever else the latest build read. */
   isSource(path: string): boolean {
-    return SOURCE_FILE.test(path) || Object.hasOwn(this.builds.latest?.digests ?? {}, path.replaceAll("\\", "/"))
+    return SOURCE_FILE.test(path) || this.#isRead(path)
+  }
+
+  /** Whether the latest build read the file, or may have looked for it. */
+  #isRead(path: string): boolean {
+    const { digests = {}, lacksFile = false } = this.builds.latest ?? {}
+    return lacksFile || Object.hasOwn(digests, path.replaceAll("\\", "/"))
   }
 
   /** Looks at a file in the turn of those who write it, so that a write of the app is never met half way. */
@@ -193,6 +209,10 @@ export class ProjectState {
     if (!this.hasEnded) this.builds.schedule()
   }
 
+  #followShared(digests: CompileResult["digests"] = {}): void {
+    if (this.isWatched) this.#shared.follow(Object.keys(digests).filter(isAbsolute))
+  }
+
   #endAbsence(): void {
     this.#absence?.close()
     this.#absence = undefined
@@ -206,12 +226,14 @@ export class ProjectState {
   async #build(ahead?: Promise<ProjectBundle>): Promise<CompileResult> {
     const result = await compileProject(this.dir, {
       ahead,
+      workspace: this.#workspace,
       onWrite: (path, text, before) => {
         this.noteOutside(path, before)
         this.noteContent(path, text)
         this.history.fold(path, before, text)
       },
     })
+    this.#followShared(result.digests)
     if (!result.ok) log("error", `[compile] ${this.record.name}: ${result.error}`)
     await Promise.all(
       result.files.map(async (file) => {
@@ -229,8 +251,8 @@ export class ProjectState {
   async #catchUp(latest: CompileResult): Promise<boolean> {
     const changed = await changedInThread({ folder: this.dir, digests: latest.digests })
     if (changed.length === 0) {
-      // What the failed build could not find may be there by now.
-      if (!latest.ok && !this.isWatched) this.builds.markStale()
+      // What the failed build could not find may be there by now, and packages come without a word.
+      if (latest.lacksFile || (!latest.ok && !this.isWatched)) this.builds.markStale()
       return false
     }
     for (const file of changed) await this.onFileChange(join(this.dir, file))

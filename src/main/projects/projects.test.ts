@@ -295,3 +295,33 @@ test("windows hear what kind of thing changed, of a long copy only now and then"
   expect(told.filter((event) => event === "assets").length).toBeLessThan(4 * seconds + 5)
   expect(builds).toEqual([])
 })
+
+test("a build that lacked a file works once the file is there, whoever tells of it", async () => {
+  const scene = `export default () => <stage id="s" name={String(logo)} />`
+  await write("index.tsx", `import logo from "./assets/logo.svg"; ${scene}`)
+  await vi.waitFor(() => expect(builds.at(-1)?.error).toContain("Could not resolve"))
+  await write("assets/logo.svg", "<svg>first</svg>")
+  await builtWith("first")
+  await write("assets/logo.svg", "<svg>second</svg>")
+  await builtWith("second")
+
+  await write("index.tsx", `import logo from "logo"; ${scene}`)
+  await vi.waitFor(() => expect(builds.at(-1)?.error).toContain("Could not resolve"))
+  await mkdir(at("node_modules/logo"), { recursive: true })
+  await write("node_modules/logo/index.js", `export default "packaged"`)
+  // Packages are not watched.
+  expect((await projects.compile(project.id)).code).toContain("packaged")
+  expect(builds.at(-1)?.code).toContain("packaged")
+})
+
+test("a project follows what it shares with others of its workspace", async () => {
+  const theme = join(projects.workspaceOf(project.id)!.dir, "theme.ts")
+  await writeFile(theme, `export const color = "red"`)
+  await write("index.tsx", `import { color } from "../theme"; export default () => <stage id="s" name={color} />`)
+  await builtWith("red")
+  await writeFile(theme, `export const color = "blue"`)
+  await builtWith("blue")
+  projects.close(project.id)
+  await writeFile(theme, `export const color = "green"`)
+  expect((await projects.compile(project.id)).code).toContain("green")
+})

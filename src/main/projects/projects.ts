@@ -54,6 +54,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
     this.#states = new ProjectStates({
       emit,
       outsideWriter: (project) => this.outsideWriter(project),
+      workspaceDir: (project) => this.workspaceOf(project)?.dir,
       library: () => this.assetLibrary,
       planChanged: (dir) => this.#takeInPlans([dir]),
     })

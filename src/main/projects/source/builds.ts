@@ -76,8 +76,9 @@ export class Builds {
       const known = this.#running ?? this.latest
       if (known) return known
     }
+    const hadFailed = this.failed !== undefined
     const result = await this.#build()
-    if (isAnnounced) this.#announce(result)
+    if (isAnnounced || (hadFailed && result.ok)) this.#announce(result)
     return result
   }
 
