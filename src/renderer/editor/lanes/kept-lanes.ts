@@ -1,4 +1,4 @@
-import type { LaneHints } from "./lane-memory"
+import type { LaneHints } from "./tracks"
 
 const WAIT_MS = 1000
 

@@ -1,12 +1,7 @@
 // Lanes are derived from the scene alone, so a change elsewhere could move a clip to another one. What is remembered
 // here keeps each clip where it was.
 
-export const SIDES = ["video", "audio", "caption"] as const
-
-export type Side = (typeof SIDES)[number]
-
-/** The number of the lane that each clip lies on. */
-export type LaneHints = Partial<Record<Side, Record<string, number>>>
+import { type LaneHints, SIDES, type Side } from "./tracks"
 
 /** The lanes of one open project's clips, from one derivation to the next. */
 export class LaneMemory {

@@ -1,7 +1,8 @@
 import { createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { KeptLanes } from "../../lanes/kept-lanes"
-import { type LaneHints, LaneMemory, SIDES } from "../../lanes/lane-memory"
+import { LaneMemory } from "../../lanes/lane-memory"
+import { type LaneHints, SIDES } from "../../lanes/tracks"
 import type { Main } from "../main"
 import type { ViewState } from "./view-state"
 

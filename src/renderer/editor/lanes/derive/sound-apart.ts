@@ -1,0 +1,44 @@
+import { playbackRate, type SceneNode } from "../../../../runtime/scene/node"
+import { writtenTime } from "../../../../shared/time"
+import type { SceneReader } from "../tracks"
+
+/** Two clips play the same part of a file when they share more than this, in seconds. */
+const TOUCH = 0.001
+
+/**
+ * The muted videos whose sound is an element of its own, as unlinking leaves them, wherever that has been moved since.
+ * One sound serves one video.
+ */
+export function soundApart(nodes: readonly SceneNode[], reader: SceneReader): Set<SceneNode> {
+  const sounds = new Map<string, SceneNode[]>()
+  for (const node of nodes) {
+    const { src } = node.props
+    if (node.tag !== "audio" || typeof src !== "string") continue
+    const ofFile = sounds.get(src)
+    if (ofFile) ofFile.push(node)
+    else sounds.set(src, [node])
+  }
+  const apart = new Set<SceneNode>()
+  if (sounds.size === 0) return apart
+  for (const node of nodes) {
+    if (node.tag !== "video" || !node.props.muted) continue
+    const left = sounds.get(node.props.src as string)
+    const part = left && playedPart(node, reader)
+    if (!part) continue
+    const found = left.findIndex((sound) => {
+      const heard = playedPart(sound, reader)
+      return heard && part.from < heard.to - TOUCH && heard.from < part.to - TOUCH
+    })
+    if (found === -1) continue
+    left.splice(found, 1)
+    apart.add(node)
+  }
+  return apart
+}
+
+/** The seconds of its file that a clip plays. */
+function playedPart(node: SceneNode, reader: SceneReader): { from: number; to: number } | undefined {
+  const span = reader.span(node)
+  const from = writtenTime(node.props.sourceIn) ?? 0
+  return span && { from, to: from + (span[1] - span[0]) * playbackRate(node) }
+}
