@@ -5,6 +5,7 @@ import { Failure } from "../shared/failure"
 import type { AppWindow, Caller, Picture, Shell } from "../shell/shell"
 import { forgetExportsOf } from "./export-scene"
 import { type Launch, selfLaunch } from "./integrations/launch"
+import type { AppEvents } from "./ipc/channels"
 import { removePoster } from "./ipc/project/posters"
 import { pruneView } from "./ipc/project/prune-view"
 import { log } from "./log/log"
@@ -216,8 +217,8 @@ export class App {
     return this.editor.page.capture()
   }
 
-  broadcast(channel: string, ...values: unknown[]): void {
-    for (const page of this.#windowPages()) page.send(channel, ...values)
+  broadcast<Name extends keyof AppEvents>(event: Name, ...values: AppEvents[Name]): void {
+    for (const page of this.#windowPages()) page.send(event, ...values)
   }
 
   /** Counts outside agents' tool calls in flight; a run of calls, one after another, reads as one activity. */

@@ -1,6 +1,6 @@
 import type { BridgeSettings } from "../shell/calls/bridge-settings"
 import { schemeToBrowser } from "../shell/loopback/scheme-domains"
-import type { WindowBridge } from "./bridge"
+import type { UntypedBridge } from "./bridge"
 import { mayHear, mayInvoke, maySend } from "./channels"
 import { PageEnd } from "./page-end"
 import { serveRing } from "./ring"
@@ -17,8 +17,8 @@ if (typeof bridgeSettings === "undefined") {
   expose("pelmorAddress", (address: string) => schemeToBrowser(address, domains))
 }
 
-function windowBridge(main: PageEnd): WindowBridge {
-  return Object.freeze<WindowBridge>({
+function windowBridge(main: PageEnd): UntypedBridge {
+  return Object.freeze<UntypedBridge>({
     platform: bridgeSettings.platform,
     invoke(channel, ...values) {
       if (!mayInvoke(channel)) throw new Error(`Blocked channel ${channel}`)

@@ -1,10 +1,13 @@
 import { tmpdir } from "node:os"
 import { afterAll, beforeAll, expect, test } from "vitest"
+import type { UntypedBridge } from "../preload/bridge"
 import { type AppPage, openAppPage } from "./host/test-host/app-page"
 import { compileScene } from "./host/test-host/open"
 import type * as testPage from "./host/test-host/page"
 
 declare const script: typeof testPage
+// The channels here are the test's own.
+declare const pelmor: UntypedBridge
 
 let app: AppPage
 beforeAll(async () => {

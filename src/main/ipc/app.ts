@@ -6,10 +6,9 @@ import { type LogLevel, type LogSource, log } from "../log/log"
 import { logDir } from "../log/log-file"
 import { mcpUrl } from "../mcp/address"
 import { clearMediaCache, mediaCacheSize } from "../media/timeline/media-cache"
-import type { Handlers } from "./handlers"
 
 /** The app itself, and what it asks of the desktop. */
-export function appHandlers(app: App): Handlers {
+export function appHandlers(app: App) {
   const { projects } = app
   const { system } = app.shell
   return {

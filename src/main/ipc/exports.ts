@@ -3,10 +3,9 @@ import type { App } from "../app"
 import { cancelExport, exportCheck, exportClash, exportScene, retryExport } from "../export-scene"
 import { exportCapabilities } from "../media/export/codec/capabilities"
 import { publicJob } from "../media/export/queue/job-views"
-import type { Handlers } from "./handlers"
 
 /** Exports: what can be written here, what a person keeps for it, and the jobs. */
-export function exportHandlers(app: App): Handlers {
+export function exportHandlers(app: App) {
   const { exportPresets, exporter } = app
   return {
     "project:export": async (

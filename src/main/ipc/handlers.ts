@@ -1,13 +1,20 @@
-import type { Calls } from "../../shell/shell"
+import type { Caller, Calls } from "../../shell/shell"
 import type { App } from "../app"
 
 /** What answers each channel, given the values of the call. */
 export type Handlers = Record<string, (...values: never[]) => unknown>
 
+/** The same for channels that depend on which page calls. */
+export type PageHandlers = Record<string, (caller: Caller, ...values: never[]) => unknown>
+
 export function handleAll(calls: Pick<Calls, "handle">, handlers: Handlers): void {
   for (const [channel, answer] of Object.entries(handlers)) {
     calls.handle(channel, (_caller, ...values: never[]) => answer(...values))
   }
+}
+
+export function handlePages(calls: Pick<Calls, "handle">, handlers: PageHandlers): void {
+  for (const [channel, answer] of Object.entries(handlers)) calls.handle(channel, answer)
 }
 
 /** The calls with a trust check in front of every handler that is registered through it. */

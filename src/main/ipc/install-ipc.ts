@@ -1,11 +1,13 @@
+import type { Caller } from "../../shell/shell"
 import type { App } from "../app"
-import { installExportIpc } from "../media/export/ipc"
-import { installHandoffIpc } from "../media/handoff/ipc"
-import { installMediaIpc } from "../media/ipc"
+import { frameStreamHandlers } from "../media/export/ipc"
+import { frameHandlers } from "../media/frames/frame-readers"
+import { handoffHandlers } from "../media/handoff/ipc"
+import { mediaHandlers } from "../media/ipc"
 import { appHandlers } from "./app"
 import { broadcastEvents } from "./broadcasts"
 import { exportHandlers } from "./exports"
-import { handleAll, trustedCalls } from "./handlers"
+import { handleAll, handlePages, trustedCalls } from "./handlers"
 import { integrationHandlers } from "./integrations"
 import { assetHandlers } from "./project/assets"
 import { fileHandlers } from "./project/files"
@@ -21,29 +23,37 @@ const PERMISSIONS = ["local-fonts", "clipboard-read", "clipboard-sanitized-write
 /** Everything that the windows can ask of the main process, and all that they hear from it unasked. */
 export function installIpc(app: App): void {
   const calls = trustedCalls(app)
-  installExportIpc(calls, app.exporter, (frame) => app.shell.calls.release(frame))
-  installHandoffIpc(calls, app)
-  installMediaIpc(calls, app.sources, (project) => app.projects.emit("assets", project))
-
-  for (const handlers of [
-    appHandlers(app),
-    integrationHandlers(app),
-    listHandlers(app),
-    sourceHandlers(app),
-    fileHandlers(app),
-    packageHandlers(app),
-    saveHandlers(app),
-    assetHandlers(app),
-    versionHandlers(app),
-    exportHandlers(app),
-    workspaceHandlers(app.projects),
-  ]) {
-    handleAll(calls, handlers)
-  }
-  calls.handle("app:toggle-full-screen", ({ page }) => {
-    if (page === app.editor?.page) app.editor.toggleFullScreen()
-  })
-
+  handleAll(calls, appCalls(app))
+  handlePages(calls, pageCalls(app))
   broadcastEvents(app)
   app.shell.windows.permit(PERMISSIONS)
+}
+
+/** A page's calls have their types from these two records. */
+export function appCalls(app: App) {
+  return {
+    ...appHandlers(app),
+    ...integrationHandlers(app),
+    ...listHandlers(app),
+    ...sourceHandlers(app),
+    ...fileHandlers(app),
+    ...packageHandlers(app),
+    ...saveHandlers(app),
+    ...assetHandlers(app),
+    ...versionHandlers(app),
+    ...exportHandlers(app),
+    ...workspaceHandlers(app.projects),
+    ...handoffHandlers(app),
+    ...mediaHandlers(app.sources, (project) => app.projects.emit("assets", project)),
+    ...frameStreamHandlers(app.exporter, (frame) => app.shell.calls.release(frame)),
+  }
+}
+
+export function pageCalls(app: App) {
+  return {
+    ...frameHandlers,
+    "app:toggle-full-screen": ({ page }: Caller) => {
+      if (page === app.editor?.page) app.editor.toggleFullScreen()
+    },
+  }
 }

@@ -6,10 +6,9 @@ import { shimPath } from "../integrations/shim"
 import { targets } from "../integrations/targets"
 import { mcpUrl } from "../mcp/address"
 import { mcpTokenPath } from "../mcp/token"
-import type { Handlers } from "./handlers"
 
 /** The agent programs on this machine, and their connections to the app. */
-export function integrationHandlers({ launch, userData }: App): Handlers {
+export function integrationHandlers({ launch, userData }: App) {
   return {
     "app:integrations": async () => {
       const states = Object.entries(await installed())

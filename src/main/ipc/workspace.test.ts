@@ -4,6 +4,7 @@ import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { Projects } from "../projects/projects"
 import type { WorkspaceInfo } from "../workspaces/workspaces"
+import type { Handlers } from "./handlers"
 import { type WorkspaceDetail, workspaceHandlers } from "./workspace"
 
 let home: string
@@ -21,7 +22,8 @@ afterEach(async () => {
 })
 
 async function ask<T>(channel: string, ...values: unknown[]): Promise<T> {
-  return (await workspaceHandlers(projects)[`workspace:${channel}`]!(...(values as never[]))) as T
+  const handlers: Handlers = workspaceHandlers(projects)
+  return (await handlers[`workspace:${channel}`]!(...(values as never[]))) as T
 }
 
 test("a new workspace is opened, takes the next project, and goes once it is empty", async () => {

@@ -1,17 +1,16 @@
 import { readFile } from "node:fs/promises"
 import { expect, test, vi } from "vitest"
-import { installMediaIpc } from "./ipc"
+import { mediaHandlers } from "./ipc"
 import { Sources } from "./sources"
 import { testFolder } from "./test-media"
 
 const files = testFolder()
 
 test("windows ask about media by the src that a composition names", async () => {
-  const channels = new Map<string, (caller: object, ...values: unknown[]) => unknown>()
   const sources = new Sources({ rootDir: "/", get: () => ({ dir: files.path }), workspaceOf: () => undefined })
   const assetsChanged = vi.fn()
-  installMediaIpc({ handle: (channel, answer) => channels.set(channel, answer as never) }, sources, assetsChanged)
-  const ask = async (channel: string, ...values: unknown[]) => channels.get(channel)!({}, "film", ...values)
+  const handlers: Record<string, (...values: never[]) => unknown> = mediaHandlers(sources, assetsChanged)
+  const ask = async (channel: string, ...values: unknown[]) => handlers[channel]!(...(["film", ...values] as never[]))
 
   const sound = await files.make("take.webm", "-f", "lavfi", "-i", "sine=d=1", "-c:a", "libopus")
   expect(await ask("project:add-recording", await readFile(sound))).toMatchObject({ lib: "voiceover/Voice-over 1.wav" })

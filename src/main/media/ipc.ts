@@ -1,6 +1,5 @@
+import { Failure } from "../../shared/failure"
 import { isWebAddress } from "../../shared/media/src-name"
-import type { Calls } from "../../shell/shell"
-import { installFrameIpc } from "./frames/frame-readers"
 import { probe } from "./probe"
 import { mediaStamps, resolveMedia } from "./serve/resolve-media"
 import { saveRecording } from "./sound/recording"
@@ -10,38 +9,36 @@ import { clipPeaks, clipThumbnail } from "./timeline/clip-media"
 import { cacheDir } from "./timeline/media-cache"
 
 /** What windows ask about media. `assetsChanged` hears of a project that got a new file. */
-export function installMediaIpc(
-  calls: Pick<Calls, "handle">,
-  sources: Sources,
-  assetsChanged: (project: string) => void,
-): void {
+export function mediaHandlers(sources: Sources, assetsChanged: (project: string) => void) {
   const dirOf = (project: string) => sources.projects.get(project).dir
-  installFrameIpc(calls)
 
-  calls.handle("media:resolve", (_caller, project: string | undefined, src: string) =>
-    resolveMedia(sources, project, src),
-  )
-  calls.handle("media:stamps", (_caller, project: string | undefined, srcs: string[]) =>
-    mediaStamps(sources, project, srcs),
-  )
-  calls.handle("media:probe", async (_caller, project: string | undefined, src: string) =>
-    probe(await sources.resolveSrc(project, src)),
-  )
-  calls.handle("media:peaks", async (_caller, project: string, src: string, perSecond?: number) => {
-    const path = await sources.resolveSrc(project, src)
-    return isWebAddress(path) ? null : clipPeaks(dirOf(project), path, perSecond)
-  })
-  calls.handle("media:thumb", async (_caller, project: string, src: string, time: number, height?: number) => {
-    const path = await sources.resolveSrc(project, src)
-    return isWebAddress(path) ? null : clipThumbnail(dirOf(project), path, time, height)
-  })
-  calls.handle("media:sync", async (_caller, project: string, reference: string, clip: string) => {
-    const [target, synced] = await Promise.all([reference, clip].map((src) => sources.resolveSrc(project, src)))
-    return syncOffset(target!, synced!, cacheDir(dirOf(project), "sync"))
-  })
-  calls.handle("project:add-recording", async (_caller, project: string, bytes: Uint8Array) => {
-    const take = await saveRecording(dirOf(project), bytes)
-    assetsChanged(project)
-    return take
-  })
+  return {
+    "media:resolve": (project: string | undefined, src: string) => resolveMedia(sources, project, src),
+    "media:stamps": (project: string | undefined, srcs: string[]) => mediaStamps(sources, project, srcs),
+    "media:probe": async (project: string | undefined, src: string) => probe(await sources.resolveSrc(project, src)),
+    "media:peaks": async (project: string, src: string, perSecond?: number) => {
+      const path = await sources.resolveSrc(project, src)
+      return isWebAddress(path) ? null : clipPeaks(dirOf(project), path, perSecond)
+    },
+    "media:thumb": async (project: string, src: string, time: number, height?: number) => {
+      const path = await sources.resolveSrc(project, src)
+      return isWebAddress(path) ? null : clipThumbnail(dirOf(project), path, time, height)
+    },
+    "media:sync": async (project: string, reference: string, clip: string) => {
+      const [target, synced] = await Promise.all([reference, clip].map((src) => sources.resolveSrc(project, src)))
+      return syncOffset(target!, synced!, cacheDir(dirOf(project), "sync"))
+    },
+    "media:transcribe-scene": async (
+      _project: string,
+      _scene: string,
+      _seed: unknown,
+    ): Promise<{ transcript: unknown }> => {
+      throw new Failure("unavailable", "Speech can't be transcribed yet. Give the captions a transcript file as src.")
+    },
+    "project:add-recording": async (project: string, bytes: Uint8Array) => {
+      const take = await saveRecording(dirOf(project), bytes)
+      assetsChanged(project)
+      return take
+    },
+  }
 }

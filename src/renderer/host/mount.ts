@@ -315,7 +315,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
 export async function freshMount<Media extends MountMedia>(
   options: Omit<MountOptions<Media>, "onChange">,
 ): Promise<Mount<Media>> {
-  const info = await bridge.invoke<CompileInfo>("project:compile", options.projectId)
+  const info = await bridge.invoke("project:compile", options.projectId)
   if (!info.ok && !info.code) throw new Error(info.error ?? "The project failed to compile.")
   const mount = new Mount(options)
   mount.host.holding = true

@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events"
 import { setImmediate as turn } from "node:timers/promises"
 import { beforeEach, expect, test } from "vitest"
 import { Failure } from "../../shared/failure"
-import { answerCalls } from "./rpc"
+import { answerCalls, type CallBridge } from "./rpc"
 
 let main: EventEmitter
 let invoked: unknown[][]
@@ -20,7 +20,7 @@ beforeEach(() => {
       return () => {}
     },
   }
-  answerCalls(bridge, {
+  answerCalls(bridge as unknown as CallBridge, {
     double: async (n: number) => n * 2,
     refuse: () => Promise.reject(new Failure("not-found", "There is no such scene.")),
     crash: () => {

@@ -1,20 +1,18 @@
+import type { WindowBridge } from "../../preload/bridge"
 import { Failure } from "../../shared/failure"
 
 /** What a page offers the main process: each method gets its argument and a signal that ends when nobody waits. */
 export type Methods = Record<string, (argument: never, signal: AbortSignal) => unknown>
 
 /** The two operations of the window bridge that answering takes. */
-export interface CallBridge {
-  invoke(channel: string, ...values: unknown[]): Promise<unknown>
-  on(event: string, listener: (...values: never[]) => void): () => void
-}
+export type CallBridge = Pick<WindowBridge, "invoke" | "on">
 
 /** Answers the main process's calls by method name, each as it arrives and exactly once. */
 export function answerCalls(bridge: CallBridge, methods: Methods): void {
   const live = new Map<string, AbortController>()
 
-  bridge.on("rpc:cancel", (id: string) => live.get(id)?.abort(new Failure("canceled", "The call was canceled.")))
-  bridge.on("rpc:call", async (id: string, name: string, argument: never) => {
+  bridge.on("rpc:cancel", (id) => live.get(id)?.abort(new Failure("canceled", "The call was canceled.")))
+  bridge.on("rpc:call", async (id, name, argument) => {
     const controller = new AbortController()
     live.set(id, controller)
     try {
@@ -37,7 +35,7 @@ function failureOf(error: unknown): { message: string; code?: string } {
 }
 
 function report({ invoke }: CallBridge, method: string, code: string | undefined, error: unknown): void {
-  const [level, text] =
-    code === "canceled" ? ["info", "canceled"] : ["error", (error as Error)?.stack || failureOf(error).message]
-  invoke("app:log", level, `[worker] ${method}: ${text}`, "worker").catch(() => {})
+  const isCanceled = code === "canceled"
+  const text = isCanceled ? "canceled" : (error as Error)?.stack || failureOf(error).message
+  invoke("app:log", isCanceled ? "info" : "error", `[worker] ${method}: ${text}`, "worker").catch(() => {})
 }

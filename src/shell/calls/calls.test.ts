@@ -1,9 +1,13 @@
 import { readdir, readlink } from "node:fs/promises"
 import { setTimeout as sleep } from "node:timers/promises"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import type { UntypedBridge } from "../../preload/bridge"
 import { Failure } from "../../shared/failure"
 import { startTestBrowser, type TestBrowser, type TestWindow } from "../loopback/test-browser"
 import { Ring } from "./ring"
+
+// The channels here are the test's own.
+declare const pelmor: UntypedBridge
 
 let browser: TestBrowser
 let window: TestWindow

@@ -3,13 +3,12 @@ import { basename } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { isWebAddress } from "../../../shared/media/src-name"
 import type { App } from "../../app"
-import type { Handlers } from "../handlers"
 import { renameAsset } from "./rename-asset"
 
 const MEDIA = "mp4 mov m4v webm mkv mp3 m4a wav aac ogg flac png jpg jpeg webp gif svg srt vtt json".split(" ")
 
 /** The files that a project is made with. */
-export function assetHandlers({ projects, sources, shell }: App): Handlers {
+export function assetHandlers({ projects, sources, shell }: App) {
   return {
     "project:pick-files": () => shell.dialogs.open({ pick: "files", filters: [{ name: "Media", extensions: MEDIA }] }),
     "project:rename-asset": (project: string, from: string, to: string) => renameAsset(projects, project, from, to),

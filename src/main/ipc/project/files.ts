@@ -4,10 +4,9 @@ import { Failure, invalidInput } from "../../../shared/failure"
 import type { App } from "../../app"
 import { insideRoot } from "../../files/paths"
 import { fileInfo, listProjectFiles } from "../../projects/source/listing"
-import type { Handlers } from "../handlers"
 
 /** A project's files as the Code panel lists, opens and saves them. */
-export function fileHandlers({ projects }: App): Handlers {
+export function fileHandlers({ projects }: App) {
   /** Where a file is that a page names by its path in the project. */
   const locate = async (project: string, path: string): Promise<string> => {
     const { dir } = projects.get(project)

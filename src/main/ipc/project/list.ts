@@ -8,7 +8,6 @@ import type { App } from "../../app"
 import { warmCompiler } from "../../compiler/thread-calls"
 import { warmProbe } from "../../media/ffmpeg"
 import type { ProjectRecord, ProjectSummary } from "../../projects/registry"
-import type { Handlers } from "../handlers"
 import { duplicateProject } from "./duplicate"
 import { readPoster, writePoster } from "./posters"
 
@@ -23,7 +22,7 @@ interface NewProject {
 const HISTORY_AFTER_MS = 3000
 
 /** Which projects there are, and what becomes of each as a whole. */
-export function listHandlers({ projects, versions, exporter, shell, userData }: App): Handlers {
+export function listHandlers({ projects, versions, exporter, shell, userData }: App) {
   const openWatched = async (folder: string): Promise<ProjectRecord> => {
     const record = await projects.open(folder)
     projects.watch(record.id)

@@ -5,10 +5,9 @@ import { exportSettings, withExportSettings } from "../../export-settings"
 import { type PackageJson, readPackageJson, updatePackageJson } from "../../files/package-json"
 import { missingFolder } from "../../projects/missing-folder"
 import { usedSkills, withUsedSkill } from "../../projects/settings"
-import type { Handlers } from "../handlers"
 
 /** The app's own settings in a project's package.json. */
-export function packageHandlers({ projects }: App): Handlers {
+export function packageHandlers({ projects }: App) {
   /** The package as it is, or after a change. */
   const settled = async (project: string, change?: (pkg: PackageJson) => PackageJson): Promise<PackageJson> => {
     const { name, dir } = projects.get(project)

@@ -3,10 +3,9 @@ import { join } from "node:path"
 import { safeName } from "../../../shared/export/file-name"
 import type { App } from "../../app"
 import { writeFileAtomic } from "../../files/write-file"
-import type { Handlers } from "../handlers"
 
 /** What a person saves of a project, at a place that the system's dialog asks for. */
-export function saveHandlers({ projects, shell }: App): Handlers {
+export function saveHandlers({ projects, shell }: App) {
   const ask = async (project: string, title: string, name: string, extension: string): Promise<string | null> => {
     const folder = join(projects.get(project).dir, "exports")
     // A dialog opens elsewhere when its folder is not there yet.

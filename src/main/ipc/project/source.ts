@@ -1,11 +1,10 @@
 import type { Edit } from "../../../shared/source/edits"
 import type { App } from "../../app"
 import type { ViewProps } from "../../projects/view-state"
-import type { Handlers } from "../handlers"
 import { compileInfo } from "./compile-info"
 
 /** A project's composition: what it compiles to, its edits and their history. */
-export function sourceHandlers({ projects, view }: App): Handlers {
+export function sourceHandlers({ projects, view }: App) {
   return {
     "project:compile": (project: string) => compileInfo(projects, project),
     "project:edit": (project: string, edits: Edit[], coalesce?: string) => projects.edit(project, edits, { coalesce }),

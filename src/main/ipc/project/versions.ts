@@ -1,10 +1,9 @@
 import type { App } from "../../app"
-import type { Handlers } from "../handlers"
 
 const PERSON = { author: "You" }
 
 /** A project's history, as people see and move through it. */
-export function versionHandlers({ versions }: App): Handlers {
+export function versionHandlers({ versions }: App) {
   return {
     "project:versions": (project: string) => versions.view(project),
     "project:version-changes": (project: string, version: string) => versions.changes(project, version),

@@ -3,7 +3,7 @@ import type { AudioClip, ExportPlan } from "../../../shared/export/plan"
 import type { ExportConfig } from "../../../shared/export/settings"
 import { SpareMemory } from "../../../shell/calls/spare-memory"
 import { Exporter } from "./exporter"
-import { installExportIpc } from "./ipc"
+import { frameStreamHandlers } from "./ipc"
 import type { ExportRequest, Job } from "./queue/job"
 
 // The hidden worker's side of an export, for tests without any window.
@@ -21,11 +21,10 @@ export interface TestScene extends Partial<ExportPlan> {
 export class TestWorker {
   /** As in the app, a frame lands where an earlier one was. */
   readonly #memory = new SpareMemory()
-  readonly #handlers = new Map<string, (...values: unknown[]) => unknown>()
+  readonly #handlers: Record<string, (...values: never[]) => unknown>
 
   constructor(readonly exporter = new Exporter()) {
-    const handle = (channel: string, answer: unknown) => this.#handlers.set(channel, answer as () => unknown)
-    installExportIpc({ handle }, exporter, (frame) => this.#memory.give(frame))
+    this.#handlers = frameStreamHandlers(exporter, (frame) => this.#memory.give(frame))
   }
 
   /** Asks for a file and draws it. */
@@ -55,7 +54,7 @@ export class TestWorker {
   }
 
   async invoke<T>(channel: string, ...values: unknown[]): Promise<T> {
-    return (await this.#handlers.get(channel)!(null, ...values)) as T
+    return (await this.#handlers[channel]!(...(values as never[]))) as T
   }
 }
 

@@ -1,4 +1,4 @@
-import type { Calls, Page } from "../../../shell/shell"
+import type { Caller, Page } from "../../../shell/shell"
 import { FrameReader, type FrameRequest } from "./frame-reader"
 
 // Exports and segmentation runs in the hidden worker read their clips' frames here, each clip under a key of its own:
@@ -14,9 +14,10 @@ export interface FrameReply {
   data: Uint8Array
 }
 
-export function installFrameIpc(calls: Pick<Calls, "handle">): void {
-  calls.handle("media:frame", ({ page }, key: string, request: FrameRequest) => readFrame(page, key, request))
-  calls.handle("media:frames-close", (_caller, prefix: string) => closeReaders(prefix))
+/** Each reader belongs to the page that asked for it first. */
+export const frameHandlers = {
+  "media:frame": ({ page }: Caller, key: string, request: FrameRequest) => readFrame(page, key, request),
+  "media:frames-close": (_caller: Caller, prefix: string) => closeReaders(prefix),
 }
 
 async function readFrame(owner: Page, key: string, request: FrameRequest): Promise<FrameReply | null> {

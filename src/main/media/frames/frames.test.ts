@@ -6,7 +6,7 @@ import { ffmpeg } from "../ffmpeg"
 import { frameNumber, testFolder, turnSideways } from "../test-media"
 import { pickAutoFrames } from "./auto-frames"
 import type { FrameRequest } from "./frame-reader"
-import { closeReaders, type FrameReply, installFrameIpc, openReaders, readersHeld } from "./frame-readers"
+import { closeReaders, type FrameReply, frameHandlers, openReaders, readersHeld } from "./frame-readers"
 import { grabFrame } from "./grab-frame"
 import { framesAt } from "./picture-input"
 import { colorPrints, fingerprints } from "./prints"
@@ -15,8 +15,7 @@ import { readRawFrames } from "./raw-frames"
 const files = testFolder()
 
 type Handler = (caller: { page: Page }, ...values: unknown[]) => unknown
-const channels = new Map<string, Handler>()
-installFrameIpc({ handle: (channel, answer) => channels.set(channel, answer as never) })
+const channels = new Map(Object.entries(frameHandlers) as [string, Handler][])
 
 function fakePage() {
   const listeners = new Map<string, () => void>()

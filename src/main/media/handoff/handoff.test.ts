@@ -7,7 +7,7 @@ import { handoffFormat } from "../../../shared/handoff/format"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
 import { testFolder } from "../test-media"
 import type { HandoffHost } from "./export-handoff"
-import { installHandoffIpc } from "./ipc"
+import { handoffHandlers } from "./ipc"
 import { timecodeSeconds } from "./timecode"
 import { clipOf, planOf, readFcpxml, readXmeml } from "./timeline/test-timeline"
 import { HandoffError, handoffText, writeHandoff } from "./write-handoff"
@@ -106,10 +106,8 @@ function handoffCall(dir: string) {
     },
     exporter: { queue: { pathTaken: existsSync } },
   }
-  const handlers = new Map<string, (...values: unknown[]) => unknown>()
-  const handle = (channel: string, answer: unknown) => handlers.set(channel, answer as () => unknown)
-  installHandoffIpc({ handle }, host)
-  return { asked, handoff: async (...values: unknown[]) => handlers.get("project:handoff")!(null, ...values) }
+  const { "project:handoff": handoff } = handoffHandlers(host)
+  return { asked, handoff: async (...call: Parameters<typeof handoff>) => handoff(...call) }
 }
 
 test("a handoff keeps the files that are there", async () => {
@@ -129,5 +127,5 @@ test("a scene's name never leads out of the exports", async () => {
   const { handoff } = handoffCall(folder.path)
   await writeFile(join(folder.path, "x.srt"), "mine")
   expect(await handoff("project", "../x", "srt")).toMatchObject({ path: join(folder.path, "exports", "..-x.srt") })
-  await expect(handoff("project", "main", "mp4")).rejects.toThrow("mp4 is not a captions or timeline format.")
+  await expect(handoff("project", "main", "mp4" as never)).rejects.toThrow("mp4 is not a captions or timeline format.")
 })

@@ -13,6 +13,9 @@ import type { CanvasApi } from "./view/canvas-api"
 import { createTimelineLink } from "./view/timeline-link"
 import { createViewState } from "./view/view-state"
 
+type ProjectEvent =
+  "project:changed" | "project:assets-changed" | "project:asset-library-changed" | "project:list-changed"
+
 /** By then the first pictures have loaded, so that the poster shows something. */
 const REPORT_AFTER_MS = 3000
 
@@ -48,7 +51,7 @@ export function createEditorProject(id: string, main: Main, openMount: OpenMount
 
   /** Opens the project. Whoever leaves it meanwhile hears no more of it, so every wait is followed by a look. */
   async function load(): Promise<void> {
-    const on = (event: string, react: () => void) => {
+    const on = (event: ProjectEvent, react: () => void) => {
       const stop = main.on(event, (project?: string) => {
         if (project === undefined || project === id) react()
       })

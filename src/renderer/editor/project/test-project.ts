@@ -6,6 +6,7 @@ import type { EditResult } from "../../../shared/source/edits"
 import type { BrowserMedia } from "../../host/media/browser-media"
 import { RemoteHost } from "../../host/remote-host"
 import { createEditorProject, type EditorProject } from "./editor-project"
+import type { Main } from "./main"
 import type { OpenMount, ProjectBuild } from "./picture/build"
 import type { PreviewMount } from "./picture/picture"
 
@@ -56,7 +57,7 @@ export function testProject(
     return mount
   }
   return {
-    project: createEditorProject("film", main, openMount),
+    project: createEditorProject("film", main as unknown as Main, openMount),
     asked,
     mounts,
     listeners: () => [...listeners.values()].reduce((sum, { size }) => sum + size, 0),

@@ -4,6 +4,7 @@ import { dirname, join, resolve } from "node:path"
 import { fileURLToPath } from "node:url"
 import type { Page } from "puppeteer-core"
 import { App } from "../../../main/app"
+import type { AppEvents } from "../../../main/ipc/channels"
 import { installIpc } from "../../../main/ipc/install-ipc"
 import type { Projects } from "../../../main/projects/projects"
 import { installSandboxProtocol } from "../../../main/windows/sandbox"
@@ -62,7 +63,7 @@ class TestApp extends App {
     return true
   }
 
-  override broadcast(channel: string, ...values: unknown[]): void {
-    for (const line of this.lines) line.send(channel, values)
+  override broadcast<Name extends keyof AppEvents>(event: Name, ...values: AppEvents[Name]): void {
+    for (const line of this.lines) line.send(event, values)
   }
 }

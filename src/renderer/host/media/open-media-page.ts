@@ -1,7 +1,9 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { Page } from "puppeteer-core"
-import { installMediaIpc } from "../../../main/media/ipc"
+import { handleAll, handlePages } from "../../../main/ipc/handlers"
+import { frameHandlers } from "../../../main/media/frames/frame-readers"
+import { mediaHandlers } from "../../../main/media/ipc"
 import { Sources } from "../../../main/media/sources"
 import type { TestFolder } from "../../../main/media/test-media"
 import type { Calls } from "../../../shell/shell"
@@ -35,7 +37,11 @@ export async function openMediaPage(folder: TestFolder): Promise<MediaPage> {
         return answer(caller, ...values)
       }),
   }
-  installMediaIpc(calls, new Sources(projects), () => {})
+  handleAll(
+    calls,
+    mediaHandlers(new Sources(projects), () => {}),
+  )
+  handlePages(calls, frameHandlers)
   loopback.calls.handle("media:read-text", async (_caller, _project: string, name: string) => {
     return { name, text: await readFile(join(folder.path, name), "utf8") }
   })

@@ -162,7 +162,7 @@ export class Sources {
     source.isReading = true
     const isOver = () => this.#isClosed || read !== source.reads
     try {
-      const media = await bridge.invoke<ResolvedMedia>("media:resolve", this.owner.projectId(), key)
+      const media = await bridge.invoke("media:resolve", this.owner.projectId(), key)
       if (isOver()) return
       const was = source.outcome && "file" in source.outcome ? source.outcome.file.info.type : "other"
       if (source.replaced && media.info.type === "other" && was !== "other") {
@@ -198,7 +198,7 @@ export class Sources {
   }
 
   #stamps(keys: string[]): Promise<Record<string, Stamp>> {
-    return bridge.invoke<Record<string, Stamp>>("media:stamps", this.owner.projectId(), keys).catch(() => ({}))
+    return bridge.invoke("media:stamps", this.owner.projectId(), keys).catch(() => ({}))
   }
 
   #end(source: Source, outcome: NonNullable<Source["outcome"]>): void {

@@ -22,7 +22,7 @@ export class Syncs {
     if (known !== undefined) return known
     this.#results.set(key, null)
     const measuring = bridge
-      .invoke<SyncResult>("media:sync", this.projectId(), reference, clip)
+      .invoke("media:sync", this.projectId(), reference, clip)
       .catch((error: Error) => ({ error: error.message }))
       .then((result) => {
         this.#results.set(key, result)

@@ -77,11 +77,7 @@ export class Transcripts {
 
   async #read(src: string, file: SourceFile): Promise<Transcript | null> {
     try {
-      const { text, name } = await bridge.invoke<{ text: string; name: string }>(
-        "media:read-text",
-        this.projectId(),
-        src,
-      )
+      const { text, name } = await bridge.invoke("media:read-text", this.projectId(), src)
       return parseTranscript(text, name)
     } catch (error) {
       this.sources.report(file, `The transcript can't be read: ${(error as Error).message}`)
@@ -91,7 +87,7 @@ export class Transcripts {
 
   async #generate(scene: string, seed: unknown, generation: Generation): Promise<Transcript | null> {
     try {
-      const made = await bridge.invoke<{ transcript: unknown }>("media:transcribe-scene", this.projectId(), scene, seed)
+      const made = await bridge.invoke("media:transcribe-scene", this.projectId(), scene, seed)
       generation.state = "done"
       return parseTranscript(JSON.stringify(made.transcript))
     } catch (error) {

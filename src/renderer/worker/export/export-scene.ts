@@ -2,7 +2,7 @@
 
 import { frameSize } from "../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../runtime/scene/node"
-import { type FrameReply, FrameWindow, framesInFlight } from "../../../shared/export/frame-window"
+import { FrameWindow, framesInFlight } from "../../../shared/export/frame-window"
 import { outputSize, placement } from "../../../shared/export/picture"
 import type { ExportOrder, ExportPlan } from "../../../shared/export/plan"
 import { Failure } from "../../../shared/failure"
@@ -43,7 +43,7 @@ async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSi
   signal.throwIfAborted()
   const window = requiredSpan(mount, scene, order.id, order.range)
   const plan = planExport(mount, scene, window, order)
-  const { ok } = await bridge.invoke<{ ok: boolean }>("export:begin", order.jobId, plan)
+  const { ok } = await bridge.invoke("export:begin", order.jobId, plan)
   // Why it can't start stands on the job, unless it was canceled meanwhile.
   signal.throwIfAborted()
   if (!ok) throw new Error("The export could not start")
@@ -92,7 +92,7 @@ async function sendFrames(
     await drawExactly(picture, mount, scene, time, { ...place, backdrop: alpha ? undefined : "#000" })
     const pixels = await readPixels()
     // The call has copied the pixels when it returns.
-    await inFlight.push(bridge.invoke<FrameReply>("export:frame", jobId, pixels, i))
+    await inFlight.push(bridge.invoke("export:frame", jobId, pixels, i))
   }
   await inFlight.drain()
 }

@@ -40,7 +40,7 @@ export function createSourceEdits(parts: SourceEditsParts) {
   let scrub: { latest?: Batch } | undefined
 
   async function refreshUndo(): Promise<void> {
-    const state = await main.invoke<UndoState>("project:undo-state", id).catch(() => undefined)
+    const state = await main.invoke("project:undo-state", id).catch(() => undefined)
     if (state) setUndoState(state)
   }
 
@@ -67,7 +67,7 @@ export function createSourceEdits(parts: SourceEditsParts) {
       if (edits.length === 0) return undefined
       timeline.timeline()?.holdView()
       view.savedWith(edits)
-      const result = await main.invoke<EditResult>("project:apply-edits", id, edits, { coalesce, label })
+      const result = await main.invoke("project:apply-edits", id, edits, { coalesce, label })
       if (result.skipped.length > 0) notify(skippedSentence(result.skipped), "error")
       void refreshUndo()
       if (!wroteSomething(result)) return undefined
@@ -107,7 +107,7 @@ export function createSourceEdits(parts: SourceEditsParts) {
     if (by === 0) return
     timeline.laneMemory.undoing()
     try {
-      const hasJumped = await main.invoke<boolean>("project:history-jump", id, by)
+      const hasJumped = await main.invoke("project:history-jump", id, by)
       if (!hasJumped) {
         timeline.laneMemory.undoFailed()
         notify(by > 0 ? "Nothing to redo" : "Nothing to undo")

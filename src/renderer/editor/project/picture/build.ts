@@ -60,7 +60,7 @@ export function createBuild(parts: BuildParts) {
     const turn = ++newest
     const isCurrent = () => !hasEnded && turn === newest
     view.expectView()
-    const build = await main.invoke<ProjectBuild>("project:compile", id).catch((error) => {
+    const build = await main.invoke("project:compile", id).catch((error) => {
       if (isCurrent()) setCompileError(errText(error))
     })
     if (!build || !isCurrent()) return

@@ -24,7 +24,7 @@ export class Films {
 async function openDecodable({ url, abs, info }: SourceFile): Promise<Film | undefined> {
   const film = await openFilm(bytesFrom(url))
   if (!film) return undefined
-  const probed = info.type === "remote" ? undefined : await bridge.invoke<ProbeResult>("media:probe", undefined, abs)
+  const probed = info.type === "remote" ? undefined : await bridge.invoke("media:probe", undefined, abs)
   film.config.colorSpace = coloursOf(probed, film.height)
   const { supported } = await VideoDecoder.isConfigSupported(decoderConfig(film))
   return supported ? film : undefined

@@ -96,9 +96,9 @@ export class FfmpegFrames implements FrameReader {
       this.#format = format
     }
     const request = { path: this.#path, time, fps, width, height }
-    const reply = await bridge.invoke<FrameReply | null>("media:frame", this.key, request)
+    const reply = await bridge.invoke("media:frame", this.key, request)
     if (!reply) throw new Failure("failed", `There are no frames in ${this.#path}.`)
-    const { buffer, byteOffset, length } = reply.data
+    const { buffer, byteOffset, length } = reply.data as Uint8Array<ArrayBuffer>
     return {
       name: `${time} ${halvings}`,
       pixels: { width, height, data: new Int32Array(buffer, byteOffset, length / 4) },

@@ -1,0 +1,40 @@
+// What pages may call and hear, with the types of every value. Only types: pages take them from here.
+
+import type { publicJob } from "../media/export/queue/job-views"
+import type { appCalls, pageCalls } from "./install-ipc"
+
+type PageCalls = ReturnType<typeof pageCalls>
+
+type FromPage<Answer> = Answer extends (caller: infer _Caller, ...values: infer Values) => infer Result
+  ? (...values: Values) => Result
+  : never
+
+/** Every call, by its channel. */
+export type Channels = ReturnType<typeof appCalls> & { [Name in keyof PageCalls]: FromPage<PageCalls[Name]> } & {
+  /** Answers a call that came as `rpc:call`. */
+  "rpc:reply": (id: string, ok: boolean, value: unknown) => void
+}
+
+export type ChannelName = keyof Channels
+export type Asked<Name extends ChannelName> = Parameters<Channels[Name]>
+export type Answered<Name extends ChannelName> = Awaited<ReturnType<Channels[Name]>>
+
+/** What comes with each event that windows hear. */
+export interface AppEvents {
+  "app:show-project": [project: string]
+  "project:changed": [project: string]
+  "project:assets-changed": [project: string]
+  "project:script-changed": [project: string]
+  "project:skills-changed": [project: string]
+  "project:files-changed": [project: string]
+  "project:versions-changed": [project: string]
+  "project:asset-library-changed": []
+  "project:list-changed": []
+  "workspace:changed": []
+  "jobs:update": [job: ReturnType<typeof publicJob>]
+  "jobs:removed": [jobs: string[]]
+  /** How many tool calls of outside agents are under way. */
+  "mcp:activity": [calls: number]
+  "rpc:call": [id: string, method: string, argument: never]
+  "rpc:cancel": [id: string]
+}
