@@ -40,7 +40,7 @@ test.each([["abc"], ["1:2:3:4"], ["01:"], ["-01:-02"], ["  "], ["1e999"], [NaN],
   "%j is no time",
   (written) => {
     expect(() => parseTime(written)).toThrow(`(got ${JSON.stringify(written)})`)
-    expect(timeProp(written)).toBeUndefined()
+    expect(timeProp(written, 30)).toBeUndefined()
   },
 )
 
@@ -52,8 +52,9 @@ test("readers for tools count from the end, refuse negative times and empty wind
   checkWindow(undefined, 2)
 })
 
-test("time props lie on the frame grid", () => {
-  expect([timeProp(0.51), timeProp("16f"), timeProp(1.3)]).toEqual([0.5, 16 / 30, 39 / 30])
+test("time props lie on frames of their scene", () => {
+  expect([0.51, "16f", 1.3].map((written) => timeProp(written, 30))).toEqual([0.5, 16 / 30, 39 / 30])
+  expect([0.51, "45f"].map((written) => timeProp(written, 25))).toEqual([0.52, 1.52])
 })
 
 test.each([24000 / 1001, 24, 25, NTSC, 30, 50, 60, 240])("at %d fps a written frame is read as the same one", (fps) => {

@@ -3,7 +3,7 @@
 import { type Failure, invalidInput } from "./failure"
 import { round } from "./numbers"
 
-/** The rate of the composition's frame grid, and of frames written without a rate ("45f"). */
+/** The rate of a scene that no other is known for, and of frames written without a rate ("45f"). */
 export const FPS = 30
 
 /** The length in seconds of what has no end and is ended by nothing else. */
@@ -49,10 +49,10 @@ export function writtenTime(value: unknown): number | undefined {
   return Number.isNaN(seconds) ? undefined : seconds
 }
 
-/** A time prop of a composition element, on the frame grid. */
-export function timeProp(value: unknown): number | undefined {
+/** A time prop of a composition element, on a frame of its scene. */
+export function timeProp(value: unknown, fps: number): number | undefined {
   const seconds = writtenTime(value)
-  return seconds === undefined ? undefined : snapTime(seconds)
+  return seconds === undefined ? undefined : snapToFrame(seconds, fps)
 }
 
 /**
@@ -66,11 +66,6 @@ export function snapToFrame(seconds: number, fps = FPS): number {
 /** That time as it is written in a source: milliseconds are exact enough to be read as the same frame. */
 export function writtenFrame(seconds: number, fps = FPS): number {
   return round(snapToFrame(seconds, fps))
-}
-
-/** The nearest time on the composition's frame grid. */
-export function snapTime(seconds: number): number {
-  return Math.round(seconds * FPS) / FPS
 }
 
 /** A compact label such as "08s10f". */

@@ -2,7 +2,7 @@
 
 import { timeProp } from "../../shared/time"
 import { mixColors } from "../color"
-import { copyProps, type Props, type SceneNode } from "../scene/node"
+import { copyProps, frameRateOf, type Props, type SceneNode } from "../scene/node"
 import { type Easing, easing } from "./easing"
 
 /** The props that a project's types offer to `keyframeTrack`. A track drives whatever prop it names. */
@@ -77,7 +77,7 @@ export function sample(track: SceneNode, time: number): unknown {
 /** `written` is what the key was made from, to tell whether it still holds. */
 type Key = { time: number; value: unknown; ease: Easing }
 type Written = { node: SceneNode; time: unknown; value: unknown; easing: unknown }
-type Track = { timing: number | undefined; written: Written[]; keys: Key[] }
+type Track = { timing: number | undefined; fps: number; written: Written[]; keys: Key[] }
 
 const tracks = new WeakMap<SceneNode, Track>()
 
@@ -88,8 +88,10 @@ const tracks = new WeakMap<SceneNode, Track>()
 function keysOf(track: SceneNode): readonly Key[] {
   const known = tracks.get(track)
   const timing = track.world?.timing
-  if (known && timing !== undefined && known.timing === timing) return known.keys
-  if (known && holds(known.written, track.children)) {
+  const fps = frameRateOf(track)
+  const isOnFrames = known?.fps === fps
+  if (isOnFrames && timing !== undefined && known.timing === timing) return known.keys
+  if (isOnFrames && holds(known.written, track.children)) {
     known.timing = timing
     return known.keys
   }
@@ -97,9 +99,9 @@ function keysOf(track: SceneNode): readonly Key[] {
     .childrenOf("keyframe")
     .map((node) => ({ node, time: node.props.time, value: node.props.value, easing: node.props.easing }))
   const keys = written
-    .map((key) => ({ time: timeProp(key.time) ?? 0, value: key.value, ease: easing(key.easing) }))
+    .map((key) => ({ time: timeProp(key.time, fps) ?? 0, value: key.value, ease: easing(key.easing) }))
     .sort((a, b) => a.time - b.time)
-  tracks.set(track, { timing, written, keys })
+  tracks.set(track, { timing, fps, written, keys })
   return keys
 }
 

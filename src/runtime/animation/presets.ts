@@ -1,8 +1,8 @@
 // Preset animations: how an `<animation>` brings its element in or takes it out.
 
 import { clamp } from "../../shared/numbers"
-import { FPS, timeProp } from "../../shared/time"
-import type { Props, SceneNode } from "../scene/node"
+import { timeProp } from "../../shared/time"
+import { frameRateOf, type Props, type SceneNode } from "../scene/node"
 import { bezier, type Easing, linear } from "./easing"
 import { revealChars, revealWords, scrambleText } from "./reveal"
 
@@ -66,14 +66,15 @@ const NONE: readonly ActiveAnimation[] = []
 /** The presets that show now, in the order of the element's children. */
 export function activeAnimations(node: SceneNode, { u, rate, duration }: ClipTime): readonly ActiveAnimation[] {
   let active: ActiveAnimation[] | undefined
+  const fps = frameRateOf(node)
   for (const { tag, props } of node.children) {
     if (tag !== "animation" || typeof props.type !== "string" || !props.type || props.hidden) continue
     const speed = rate || 1
-    const frame = u * speed * FPS
+    const frame = u * speed * fps
     const out = props.phase === "out"
-    const length = Math.round((timeProp(props.duration) ?? 1) * FPS)
-    const delay = Math.round((timeProp(props.delay) ?? 0) * FPS)
-    const first = out ? Math.round(duration * speed * FPS) - length - delay : delay
+    const length = Math.round((timeProp(props.duration, fps) ?? 1) * fps)
+    const delay = Math.round((timeProp(props.delay, fps) ?? 0) * fps)
+    const first = out ? Math.round(duration * speed * fps) - length - delay : delay
     // Before a late entrance its first state holds, and after an early exit its last one.
     if (length <= 0 || (out ? frame < first : frame >= first + length)) continue
     active ??= []

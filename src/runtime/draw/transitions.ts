@@ -2,7 +2,7 @@
 
 import { clamp } from "../../shared/numbers"
 import { EDGE, FPS, timeProp } from "../../shared/time"
-import type { SceneNode } from "../scene/node"
+import { frameRateOf, type SceneNode } from "../scene/node"
 import type { Spans } from "../timing/spans"
 
 export interface Transition {
@@ -15,18 +15,20 @@ export interface Transition {
 
 /** The transition that the children of a sequence are in at a time of their clock; the first one when several are. */
 export function transitionAt(children: readonly SceneNode[], spans: Spans, time: number): Transition | undefined {
-  const now = (time + EDGE) * FPS
+  const fps = children[0] ? frameRateOf(children[0]) : FPS
+  const frameOf = (seconds = Number.NaN) => Math.round(seconds * fps)
+  const now = (time + EDGE) * fps
   // A sound that starts at the cut is no clip to lead over to.
   const seen = children.filter(({ tag, props }) => !props.hidden && tag !== "audio" && tag !== "adjustmentLayer")
   for (const outgoing of seen) {
     const seconds = transitionSeconds(outgoing)
     const cut = frameOf(spans.get(outgoing)?.end)
-    const half = Math.round(seconds * FPS) / 2
+    const half = frameOf(seconds) / 2
     if (now < cut - half || now >= cut + half || !(half > 0)) continue
     const incoming = seen.find((child) => child !== outgoing && frameOf(spans.get(child)?.start) === cut)
     if (!incoming) continue
     const { type } = outgoing.props.transition as { type?: unknown }
-    return { outgoing, incoming, type, progress: clamp((time * FPS - cut + half) / (2 * half), 0, 1) }
+    return { outgoing, incoming, type, progress: clamp((time * fps - cut + half) / (2 * half), 0, 1) }
   }
   return undefined
 }
@@ -37,9 +39,8 @@ export function transitionReach(sequence: SceneNode): number {
 }
 
 /** How long the transition out of a clip lasts; 0 for a clip without one. */
-function transitionSeconds({ props: { transition, hidden } }: SceneNode): number {
+function transitionSeconds(clip: SceneNode): number {
+  const { transition, hidden } = clip.props
   if (hidden || typeof transition !== "object" || transition === null) return 0
-  return timeProp((transition as { duration?: unknown }).duration) ?? 1
+  return timeProp((transition as { duration?: unknown }).duration, frameRateOf(clip)) ?? 1
 }
-
-const frameOf = (seconds = Number.NaN) => Math.round(seconds * FPS)

@@ -1,10 +1,10 @@
 // The `keep` list of a cut clip: the ranges of its file that it plays back to back.
 
 import { round } from "../../shared/numbers"
-import { snapTime } from "../../shared/time"
+import { FPS, snapToFrame } from "../../shared/time"
 import type { Segment, Transcript, Word } from "../captions/transcript"
 
-/** One usable range of `keep`, on the frame grid. `raw` is the pair as written. */
+/** One usable range of `keep`, on the frames of its scene. `raw` is the pair as written. */
 export type KeepRange = { index: number; sourceIn: number; sourceOut: number; raw: readonly [number, number] }
 
 /** One usable range, laid out on the clock of the clip's parent. */
@@ -15,7 +15,7 @@ export function isCutList(keep: unknown): keep is readonly unknown[] {
   return Array.isArray(keep)
 }
 
-export function keepRanges(keep: unknown): { ranges: KeepRange[]; problems: string[] } {
+export function keepRanges(keep: unknown, fps = FPS): { ranges: KeepRange[]; problems: string[] } {
   const ranges: KeepRange[] = []
   const problems: string[] = []
   if (!isCutList(keep)) return { ranges, problems }
@@ -25,8 +25,8 @@ export function keepRanges(keep: unknown): { ranges: KeepRange[]; problems: stri
       problems.push(`keep[${index}] is not a [sourceIn, sourceOut] pair of seconds.`)
       continue
     }
-    const sourceIn = snapTime(Math.max(0, a))
-    const sourceOut = snapTime(b)
+    const sourceIn = snapToFrame(Math.max(0, a), fps)
+    const sourceOut = snapToFrame(b, fps)
     if (sourceOut > sourceIn) ranges.push({ index, sourceIn, sourceOut, raw: [a, b] })
     else problems.push(`keep[${index}] is [${a}, ${b}]: it ends before it starts, or is shorter than a frame.`)
   }
@@ -34,12 +34,12 @@ export function keepRanges(keep: unknown): { ranges: KeepRange[]; problems: stri
 }
 
 /** Where each usable range plays. Each part starts exactly where the one before it ends. */
-export function cutLayout(keep: unknown, start = 0, rate = 1): Part[] {
+export function cutLayout(keep: unknown, start = 0, rate = 1, fps = FPS): Part[] {
   const speed = rate > 0 ? rate : 1
-  let at = snapTime(start)
-  return keepRanges(keep).ranges.map(({ index, sourceIn, sourceOut }) => {
+  let at = snapToFrame(start, fps)
+  return keepRanges(keep, fps).ranges.map(({ index, sourceIn, sourceOut }) => {
     const length = sourceOut - sourceIn
-    const end = round(speed === 1 ? at + length : snapTime(at + length / speed), 6)
+    const end = round(speed === 1 ? at + length : snapToFrame(at + length / speed, fps), 6)
     const part = { index, sourceIn, sourceOut, start: at, end }
     at = end
     return part

@@ -1,7 +1,7 @@
 // One element or run of text of a mounted composition, the same on both sides of the realm.
 
 import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS } from "../../shared/source/tags"
-import { timeProp } from "../../shared/time"
+import { FPS, timeProp } from "../../shared/time"
 import { type ClipSnapshot, isUnchanged, snapshotOf } from "./clip-snapshot"
 import { cutLayout, isCutList, type Part } from "./keep"
 import type { World } from "./world"
@@ -29,6 +29,8 @@ export class SceneNode {
   /** What the project draws into, for a `surface` and a `surfacePaint`. */
   readonly element: SurfaceCanvas | undefined
   world: World | undefined
+  /** Of a scene: the frames per second that the times in it lie on, as it was resolved last. */
+  fps = FPS
 
   constructor(tag: string, world?: World) {
     this.tag = tag
@@ -152,6 +154,16 @@ export function sceneOf(node: SceneNode): SceneNode | undefined {
   return at
 }
 
+/** The frames per second that the node's times lie on. */
+export function frameRateOf(node: SceneNode): number {
+  return sceneOf(node)?.fps ?? FPS
+}
+
+/** A time that is written in the node's props, on a frame of its scene. */
+export function timeOf(node: SceneNode, prop: string): number | undefined {
+  return timeProp(node.props[prop], frameRateOf(node))
+}
+
 /** Whether the node is a clip that plays a list of ranges, be they valid or not. */
 export function isCut(node: SceneNode): boolean {
   return MEDIA_TAGS.has(node.tag) && isCutList(node.props.keep)
@@ -181,6 +193,7 @@ const TIMING_PROPS: ReadonlySet<string> = new Set([
   "keep",
   "loop",
   "frameRate",
+  "fps",
   "src",
   "syncTo",
   "follow",
@@ -212,7 +225,7 @@ export function copyProps(from: Readonly<Props>): Props {
 
 /** Where a cut clip's ranges play, on the clock of its parent. */
 export function cutWindows(clip: SceneNode): Part[] {
-  return cutLayout(clip.props.keep, timeProp(clip.props.start) ?? 0, playbackRate(clip))
+  return cutLayout(clip.props.keep, timeOf(clip, "start"), playbackRate(clip), frameRateOf(clip))
 }
 
 /** How fast the node's clock runs against its parent's. Nothing plays backwards. */
@@ -226,7 +239,8 @@ export function playbackRate({ props: { playbackRate: rate } }: SceneNode): numb
  */
 export function cutParts(clip: SceneNode): readonly CutPart[] {
   const last = cuts.get(clip)
-  if (last && isUnchanged(clip, last.snapshot) && isInPlace(last.parts, clip)) return last.parts
+  const fps = frameRateOf(clip)
+  if (last?.fps === fps && isUnchanged(clip, last.snapshot) && isInPlace(last.parts, clip)) return last.parts
   const windows = cutWindows(clip)
   const parts = windows.map((window, i) => {
     const part = last?.parts[i] ?? new CutPart(clip)
@@ -243,7 +257,7 @@ export function cutParts(clip: SceneNode): readonly CutPart[] {
     return part
   })
   for (const left of last?.parts.slice(parts.length) ?? []) left.parent = undefined
-  cuts.set(clip, { snapshot: snapshotOf(clip), parts })
+  cuts.set(clip, { snapshot: snapshotOf(clip), fps, parts })
   return parts
 }
 
@@ -253,7 +267,7 @@ function isInPlace(parts: readonly CutPart[], { parent, world }: SceneNode): boo
 }
 
 /** The parts made last for each clip, and what they were made from. */
-const cuts = new WeakMap<SceneNode, { snapshot: ClipSnapshot; parts: CutPart[] }>()
+const cuts = new WeakMap<SceneNode, { snapshot: ClipSnapshot; fps: number; parts: CutPart[] }>()
 
 /** What a part does not take over from its clip. */
 const CLIP_ONLY: ReadonlySet<string> = new Set([

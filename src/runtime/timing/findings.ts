@@ -3,7 +3,7 @@
 import { round } from "../../shared/numbers"
 import { DEFAULT_DURATION, timeProp } from "../../shared/time"
 import { keepRanges } from "../scene/keep"
-import { CutPart, isCut, type SceneNode } from "../scene/node"
+import { CutPart, frameRateOf, isCut, type SceneNode } from "../scene/node"
 import type { Span } from "./spans"
 
 /** How far beside a stretch of source a key still belongs to it. */
@@ -49,7 +49,7 @@ function trimmedKeyframes(node: SceneNode, { start, end, sourceIn: from, rate }:
 
 /** A cut clip's keyframes play in whichever range holds them, so only keys that no range holds are a mistake. */
 function cutKeyframes(part: CutPart): string | null {
-  const { ranges } = keepRanges(part.cut.props.keep)
+  const { ranges } = keepRanges(part.cut.props.keep, frameRateOf(part))
   // Said once, on the first part.
   if (part.index !== ranges[0]?.index) return null
   const isPlayed = (time: number) =>
@@ -65,6 +65,7 @@ function cutKeyframes(part: CutPart): string | null {
 /** The key times of each track that runs on the node's clock: its own, and those of its paints and styles. */
 function keyTimes(node: SceneNode): { property: string; times: number[] }[] {
   const found: { property: string; times: number[] }[] = []
+  const fps = frameRateOf(node)
   const ownClocks = new Set(node.nodeChildren())
   const visit = (child: SceneNode) => {
     if (child.isText || child.tag === "keyframe" || ownClocks.has(child) || isCut(child)) return
@@ -73,7 +74,7 @@ function keyTimes(node: SceneNode): { property: string; times: number[] }[] {
       return
     }
     const { property } = child.props
-    const times = child.childrenOf("keyframe").map((key) => timeProp(key.props.time))
+    const times = child.childrenOf("keyframe").map((key) => timeProp(key.props.time, fps))
     if (times.length === 0 || !times.every((time) => time !== undefined)) return
     found.push({ property: typeof property === "string" && property ? property : "a prop", times })
   }

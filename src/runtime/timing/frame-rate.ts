@@ -81,12 +81,12 @@ function mostFootage(scene: SceneNode, spans: Spans, media: MediaLookup): Footag
   return fps === undefined ? undefined : { fps, src: longest(files.get(fps)!)! }
 }
 
-/** The one with the most seconds; the first of equals. */
+/** The one with the most seconds; the first of equals, which the frames that cuts land on make differ by a few. */
 function longest<T>(seconds: ReadonlyMap<T, number>): T | undefined {
   let most = 0
   let found: T | undefined
   for (const [each, length] of seconds) {
-    if (length <= most + 1e-9) continue
+    if (found !== undefined && length < most + 0.1) continue
     most = length
     found = each
   }

@@ -1,11 +1,13 @@
 import { expect, test } from "vitest"
+import { exactRate } from "../../shared/frame-rate"
+import { frameTime, writtenFrame } from "../../shared/time"
 import type { Transcript } from "../captions/transcript"
 import type { Props, SceneNode } from "../scene/node"
 import { mount, node } from "../scene/test-tree"
 import { shownTranscript } from "./follow"
 import type { MediaInfo, MediaLookup, SyncResult } from "./media-lookup"
 import { resolveWorld } from "./resolve"
-import { clocks, inSpan, lottieTime, type Spans, sequenceDuration } from "./spans"
+import { clocks, inSpan, lottieTime, Spans, sequenceDuration } from "./spans"
 import { splitSourceIn } from "./sync"
 
 const words = [
@@ -48,6 +50,47 @@ test.each<[string, string, Props, [number, number], MediaInfo?]>([
 ])("%s", (_name, tag, props, expected, file) => {
   const made = node(tag, { src: "file", ...props })
   expect(window(resolve([made], { file }).spans, made)).toEqual(expected)
+})
+
+test.each([24, 25, 29.97, 50, 60])(
+  "in footage of %d frames a second a cut shows on the frame where it was made",
+  (rate) => {
+    const fps = exactRate(rate).value
+    const file = { duration: 60, fps }
+    for (let cut = 1; cut <= rate; cut++) {
+      const at = writtenFrame(cut / fps, fps)
+      const [before, after] = [clip("a", { end: at }), clip("b", { start: at, end: 2, sourceIn: at })]
+      const { spans } = resolve([before, after], { file })
+      const shown = [cut - 1, cut].map((frame) => {
+        const time = frameTime(0, frame, fps)
+        return [before, after].map((each) => inSpan(spans.get(each)!, time) !== null)
+      })
+      expect(shown).toEqual([
+        [true, false],
+        [false, true],
+      ])
+      expect(clocks(spans.get(after)!, cut / fps).local).toBeCloseTo(cut / fps, 6)
+    }
+  },
+)
+
+test("times move to other frames with the rate of their scene", () => {
+  const late = clip("late", { start: 0.04, keep: [[0, 1.04]] })
+  const key = node("keyframe", { time: 0.04, value: 1 })
+  const rect = node("rect", { start: 0.04, end: 1 }, node("keyframeTrack", { property: "x" }, key))
+  const scene = node("scene", {}, late, rect)
+  const { stage } = mount(node("stage", {}, scene))
+  const starts = (media: MediaLookup, known?: Spans) => {
+    const spans = resolveWorld(stage, media, known)
+    const part = scene.nodeChildren()[0]!
+    return [spans, spans.get(rect)?.start, spans.get(part)?.start, spans.get(part)?.end] as const
+  }
+  const unknown = { info: () => undefined }
+  expect(starts(unknown).slice(1)).toEqual([1 / 30, 1 / 30, 32 / 30])
+  const [spans, ...at25] = starts({ info: () => ({ duration: 9, fps: 25 }) })
+  expect(at25).toEqual([0.04, 0.04, 1.08])
+  scene.props.fps = 10
+  expect(starts({ info: () => ({ duration: 9, fps: 25 }) }, new Spans(spans, [scene])).slice(1)).toEqual([0, 0, 1])
 })
 
 test("containers have a clock of their own and start with their first child", () => {
@@ -242,11 +285,11 @@ test.each<[number, Props, number]>([
   [3, { loop: true, sourceIn: 1 }, 1],
   [1, { loop: true, sourceIn: 2, sourceOut: 1 }, 1],
 ])("second %d of a 2 s Lottie with %j shows its second %d", (local, props, expected) => {
-  expect(lottieTime(local, props, 2)).toBe(expected)
+  expect(lottieTime(local, props, 2, 30)).toBe(expected)
 })
 
 test("lengths of sequences and halves of split clips", () => {
-  expect([sequenceDuration(45), sequenceDuration(45, 15), sequenceDuration(45, 0)]).toEqual([1.5, 3, 1.5])
+  expect([undefined, 15, 0].map((rate) => sequenceDuration(45, rate, 30))).toEqual([1.5, 3, 1.5])
   expect(splitSourceIn(clip("a", {}), 1.23456)).toBe(1.235)
   expect(splitSourceIn(clip("a", { syncTo: "b" }), 1.23456)).toBe(37 / 30)
 })

@@ -1,10 +1,12 @@
 // Resolves when everything in a composition plays, from its props and the facts of its media.
 
+import { exactRate } from "../../shared/frame-rate"
 import { CONTAINER_TAGS } from "../../shared/source/tags"
-import { DEFAULT_DURATION, snapTime, timeProp } from "../../shared/time"
+import { DEFAULT_DURATION, snapToFrame, timeProp } from "../../shared/time"
 import { transcriptEnd } from "../captions/transcript"
-import { cutParts, isClipPath, isCut, playbackRate, type SceneNode } from "../scene/node"
+import { cutParts, frameRateOf, isClipPath, isCut, playbackRate, type SceneNode, timeOf } from "../scene/node"
 import { followedParts, followTarget } from "./follow"
+import { sceneRate, statedRate } from "./frame-rate"
 import type { MediaInfo, MediaLookup } from "./media-lookup"
 import { type Span, Spans, sequenceDuration } from "./spans"
 import { clipStart } from "./sync"
@@ -24,6 +26,23 @@ function resolveScene(scene: SceneNode, media: MediaLookup, spans: Spans): void 
     spans.sceneDuration.set(scene, known.end)
     return
   }
+  const stated = statedRate(scene)
+  if (stated) takeRate(scene, stated, spans)
+  layOut(scene, media, spans)
+  // Which footage fills the scene shows once all of it is laid out, and its frames are where cuts land.
+  if (!stated && takeRate(scene, sceneRate(scene, spans, media).fps, spans)) layOut(scene, media, spans)
+}
+
+/** Puts the times in a scene on frames of that rate; tells whether they were on others. */
+function takeRate(scene: SceneNode, rate: number, spans: Spans): boolean {
+  const fps = exactRate(rate).value
+  if (scene.fps === fps) return false
+  scene.fps = fps
+  spans.forget(scene)
+  return true
+}
+
+function layOut(scene: SceneNode, media: MediaLookup, spans: Spans): void {
   const children = scene.nodeChildren().map((child) => resolveNode(child, media, spans))
   let length = 0
   for (const child of children) if (!child.open && child.end < Infinity) length = Math.max(length, child.end)
@@ -69,7 +88,7 @@ function spanOf(node: SceneNode, media: MediaLookup, spans: Spans): Span {
   if (tag === "group" || tag === "sequence") return containerSpan(node, media, spans)
   if (tag === "image") {
     const info = infoOf(node, media)
-    if (info?.frames) return footageSpan(node, info, timeProp(props.start) ?? 0)
+    if (info?.frames) return footageSpan(node, info, timeOf(node, "start") ?? 0)
   }
   const trim = trimOf(node)
   const { start = 0, rate } = trim
@@ -113,9 +132,9 @@ function footageSpan(node: SceneNode, info: MediaInfo | undefined, start: number
   return span
 }
 
-function fileLength({ props }: SceneNode, info: MediaInfo | undefined): number | undefined {
+function fileLength(node: SceneNode, info: MediaInfo | undefined): number | undefined {
   if (Number.isFinite(info?.duration)) return info?.duration
-  return info?.frames ? sequenceDuration(info.frames, props.frameRate) : undefined
+  return info?.frames ? sequenceDuration(info.frames, node.props.frameRate, frameRateOf(node)) : undefined
 }
 
 /** An animation holds its last picture up to an `end` past it, and one that loops lasts as long as what holds it. */
@@ -125,7 +144,9 @@ function lottieSpan(node: SceneNode, media: MediaLookup): Span {
   const info = infoOf(node, media)
   const open = Boolean(node.props.loop) && trim.end === undefined
   const fileEnd = () =>
-    info?.duration === undefined ? DEFAULT_DURATION : Math.max(0, snapTime(info.duration) - sourceIn) / rate
+    info?.duration === undefined
+      ? DEFAULT_DURATION
+      : Math.max(0, snapToFrame(info.duration, frameRateOf(node)) - sourceIn) / rate
   const end = open ? Infinity : (trim.end ?? trimmedEnd(trim, start) ?? start + fileEnd())
   const span = newSpan(start, end, start, rate, sourceIn)
   if (open) span.open = true
@@ -153,7 +174,8 @@ function captionsSpan(node: SceneNode, media: MediaLookup, spans: Spans): Span {
   if (end !== undefined) return newSpan(start, end, start, rate, sourceIn)
   const transcript = media.transcript?.(node)
   if (transcript) {
-    return newSpan(start, start + (snapTime(transcriptEnd(transcript)) - sourceIn) / rate, start, rate, sourceIn)
+    const lastWord = snapToFrame(transcriptEnd(transcript), frameRateOf(node))
+    return newSpan(start, start + (lastWord - sourceIn) / rate, start, rate, sourceIn)
   }
   return { ...newSpan(start, Infinity, start, rate, sourceIn), open: true }
 }
@@ -166,7 +188,7 @@ function settle(holder: SceneNode, children: readonly Span[], end: number, spans
 
 /** A cut clip has no row of its own, but tools that name it find it where its parts are. */
 function cutSpan(clip: SceneNode, spans: Spans): Span {
-  const origin = timeProp(clip.props.start) ?? 0
+  const origin = timeOf(clip, "start") ?? 0
   const parts = cutParts(clip)
   const first = parts[0] && spans.get(parts[0])
   const last = parts.at(-1) && spans.get(parts.at(-1)!)
@@ -187,11 +209,12 @@ type Trim = { start?: number; end?: number; sourceIn: number; sourceOut?: number
 
 function trimOf(node: SceneNode): Trim {
   const { props } = node
+  const fps = frameRateOf(node)
   return {
-    start: timeProp(props.start),
-    end: timeProp(props.end),
-    sourceIn: timeProp(props.sourceIn) ?? 0,
-    sourceOut: timeProp(props.sourceOut),
+    start: timeProp(props.start, fps),
+    end: timeProp(props.end, fps),
+    sourceIn: timeProp(props.sourceIn, fps) ?? 0,
+    sourceOut: timeProp(props.sourceOut, fps),
     rate: playbackRate(node),
   }
 }

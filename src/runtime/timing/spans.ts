@@ -1,6 +1,6 @@
 // Where the nodes of a composition sit in time, and the times inside one of them.
 
-import { EDGE, snapTime, timeProp } from "../../shared/time"
+import { EDGE, snapToFrame, timeProp } from "../../shared/time"
 import type { Part } from "../scene/keep"
 import { CutPart, isClipPath, type Props, type SceneNode } from "../scene/node"
 import { withAncestors } from "../scene/world"
@@ -63,6 +63,11 @@ export class Spans {
     if (isTied(node)) this.#tied.add(node)
   }
 
+  /** Lets go of all that stands below a node, to resolve it anew. */
+  forget(holder: SceneNode): void {
+    for (const node of holder.walk()) this.#spans.delete(node)
+  }
+
   /** Adds an issue, unless the node has one already: the first says what to mend. */
   report(node: SceneNode, message: string): void {
     if (!this.issues.some((issue) => issue.node === node)) this.issues.push({ node, message })
@@ -94,15 +99,15 @@ export function clocks(span: Span, time: number) {
 }
 
 /** Where a Lottie's clock lands in its file: held at the end of its trim, or going round in it. */
-export function lottieTime(local: number, props: Props, duration: number): number {
-  const from = timeProp(props.sourceIn) ?? 0
-  const to = Math.min(timeProp(props.sourceOut) ?? duration, duration)
+export function lottieTime(local: number, props: Props, duration: number, fps: number): number {
+  const from = timeProp(props.sourceIn, fps) ?? 0
+  const to = Math.min(timeProp(props.sourceOut, fps) ?? duration, duration)
   const length = to - from
   if (!props.loop || length <= 0) return Math.min(local, to)
   return from + ((((local - from) % length) + length) % length)
 }
 
 /** How long an image sequence lasts. */
-export function sequenceDuration(frames: number, frameRate?: unknown): number {
-  return snapTime(frames / (typeof frameRate === "number" && frameRate > 0 ? frameRate : 30))
+export function sequenceDuration(frames: number, frameRate: unknown, fps: number): number {
+  return snapToFrame(frames / (typeof frameRate === "number" && frameRate > 0 ? frameRate : 30), fps)
 }

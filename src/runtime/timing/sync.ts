@@ -2,8 +2,7 @@
 
 import { round } from "../../shared/numbers"
 import { MEDIA_TAGS } from "../../shared/source/tags"
-import { FPS, timeProp } from "../../shared/time"
-import { isCut, playbackRate, type SceneNode, sceneOf } from "../scene/node"
+import { frameRateOf, isCut, playbackRate, type SceneNode, sceneOf, timeOf } from "../scene/node"
 import type { MediaLookup } from "./media-lookup"
 import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "./scene-clock"
 import type { Spans } from "./spans"
@@ -39,7 +38,8 @@ export function syncTarget(node: SceneNode): SceneNode | string {
 /** Where the second half of a clip that is split `seconds` into its source starts in it. */
 export function splitSourceIn(node: SceneNode, seconds: number): number {
   // A synced clip lies off the frame grid: starting a bit early plays the same moment, starting late leaves a gap.
-  return node.props.syncTo ? Math.floor((seconds + 1e-6) * FPS) / FPS : round(seconds)
+  const fps = frameRateOf(node)
+  return node.props.syncTo ? Math.floor((seconds + 1e-6) * fps) / fps : round(seconds)
 }
 
 /** The clip's start, or null while it is being measured. `placing` are the clips that wait for this one. */
@@ -77,8 +77,8 @@ function place(clip: SceneNode, media: MediaLookup, spans: Spans, placing: reado
   return (sceneTime(targetClock, targetStart) + sourceGap / speed - clock.offset) / clock.scale
 }
 
-const ownStart = (clip: SceneNode) => timeProp(clip.props.start) ?? 0
-const sourceIn = (clip: SceneNode) => timeProp(clip.props.sourceIn) ?? 0
+const ownStart = (clip: SceneNode) => timeOf(clip, "start") ?? 0
+const sourceIn = (clip: SceneNode) => timeOf(clip, "sourceIn") ?? 0
 
 /** By the props of what holds the node: its spans may not be known yet. */
 function parentClock({ parent }: SceneNode): SceneClock {

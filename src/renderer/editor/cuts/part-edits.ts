@@ -2,7 +2,15 @@
 // clip with its list of kept ranges, so edits of parts become one change of that list.
 
 import { keepRanges } from "../../../runtime/scene/keep"
-import { CutPart, cutWindows, isCut, partAddress, playbackRate, type SceneNode } from "../../../runtime/scene/node"
+import {
+  CutPart,
+  cutWindows,
+  frameRateOf,
+  isCut,
+  partAddress,
+  playbackRate,
+  type SceneNode,
+} from "../../../runtime/scene/node"
 import { followTarget } from "../../../runtime/timing/follow"
 import { round } from "../../../shared/numbers"
 import type { Address, Edit, KeepEdit, Props, RemoveEdit, SetEdit } from "../../../shared/source/edits"
@@ -130,7 +138,7 @@ function withoutTiming(edit: SetEdit): SetEdit[] {
 function keepEdits(address: Address, changes: Map<number, RangeChange>, nodeAt: NodeLookup): (KeepEdit | RemoveEdit)[] {
   const clip = nodeAt(address)
   if (!clip) throw new PartEditError("That cut clip is gone from the source. Try again once the project has reloaded.")
-  const { ranges } = keepRanges(clip.props.keep)
+  const { ranges } = keepRanges(clip.props.keep, frameRateOf(clip))
   const windows = cutWindows(clip)
   const keep = ranges.flatMap(({ index, raw }, place) => {
     const change = changes.get(index)

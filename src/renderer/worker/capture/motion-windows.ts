@@ -1,6 +1,6 @@
 // When an element moves, in seconds of its scene.
 
-import { cutWindows, isCut, type SceneNode } from "../../../runtime/scene/node"
+import { cutWindows, frameRateOf, isCut, type SceneNode, timeOf } from "../../../runtime/scene/node"
 import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
 import { invalidInput } from "../../../shared/failure"
@@ -53,14 +53,15 @@ function moveOf(child: SceneNode, placed: Placed): MotionWindow[] {
   const { tag, props } = child
   if (tag === "animation" && !props.hidden) return [animationWindow(child, placed)]
   if (tag !== "keyframeTrack") return []
-  const times = child.childrenOf("keyframe").map((key) => sceneTimeOfKey(placed, timeProp(key.props.time) ?? 0))
+  const times = child.childrenOf("keyframe").map((key) => sceneTimeOfKey(placed, timeOf(key, "time") ?? 0))
   if (times.length < 2) return []
   return [{ what: `${props.property} keyframes`, start: Math.min(...times), end: Math.max(...times) }]
 }
 
-function animationWindow({ props }: SceneNode, { clock, start, end }: Placed): MotionWindow {
-  const length = (timeProp(props.duration) ?? 1) * clock.scale
-  const delay = (timeProp(props.delay) ?? 0) * clock.scale
+function animationWindow(animation: SceneNode, { clock, start, end }: Placed): MotionWindow {
+  const { props } = animation
+  const length = (timeOf(animation, "duration") ?? 1) * clock.scale
+  const delay = (timeOf(animation, "delay") ?? 0) * clock.scale
   return props.phase === "out"
     ? { what: `${props.type} out`, start: end - delay - length, end: end - delay }
     : { what: `${props.type} in`, start: start + delay, end: start + delay + length }
@@ -69,7 +70,7 @@ function animationWindow({ props }: SceneNode, { clock, start, end }: Placed): M
 function transitionOf({ node, clock, end }: Placed): MotionWindow[] {
   const { transition } = node.props
   if (!isRecord(transition)) return []
-  const half = ((timeProp(transition.duration) ?? 1) * clock.scale) / 2
+  const half = ((timeProp(transition.duration, frameRateOf(node)) ?? 1) * clock.scale) / 2
   return [{ what: `${transition.type ?? "dissolve"} transition out`, start: end - half, end: end + half }]
 }
 

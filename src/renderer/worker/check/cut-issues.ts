@@ -1,5 +1,5 @@
 import { edgesInsideWords, keepRanges } from "../../../runtime/scene/keep"
-import { isCut, type SceneNode } from "../../../runtime/scene/node"
+import { frameRateOf, isCut, type SceneNode } from "../../../runtime/scene/node"
 import { followTarget } from "../../../runtime/timing/follow"
 import type { ExactMount } from "../exact-frame"
 import { type Finding, warning } from "./finding"
@@ -11,7 +11,7 @@ export async function cutIssues({ media }: Pick<ExactMount, "media">, root: Scen
   const findings: Finding[] = []
   for (const node of root.walk()) {
     if (isCut(node)) {
-      const { problems } = keepRanges(node.props.keep)
+      const { problems } = keepRanges(node.props.keep, frameRateOf(node))
       const sentence = `${problems.join(" ")} Those ranges are skipped. Fix them in keep.`
       if (problems.length > 0) findings.push(warning("cut-warning", sentence, node))
     }

@@ -1,7 +1,7 @@
 // What a box shows inside its outline.
 
 import { cssColor } from "../../color"
-import type { SceneNode } from "../../scene/node"
+import { frameRateOf, type SceneNode } from "../../scene/node"
 import { lottieTime } from "../../timing/spans"
 import { traceBox } from "../box"
 import { type Drawing, scoped } from "../drawing"
@@ -62,7 +62,7 @@ function drawLottie({ ctx, media }: Drawing, node: SceneNode, { props, box, loca
   const picture = media.lottie?.(
     src as string,
     node,
-    lottieTime(local, props, info.duration ?? Infinity),
+    lottieTime(local, props, info.duration ?? Infinity, frameRateOf(node)),
     Math.max(1, Math.round(place.width * scale)),
     Math.max(1, Math.round(place.height * scale)),
   )

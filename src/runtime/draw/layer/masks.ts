@@ -3,7 +3,7 @@
 import { timeProp } from "../../../shared/time"
 import { keyframed } from "../../animation/keyframes"
 import { shareOr } from "../../prop-numbers"
-import type { SceneNode } from "../../scene/node"
+import { frameRateOf, type SceneNode } from "../../scene/node"
 import { drawFit, fitted } from "../body/picture"
 import { type Box, traceBox } from "../box"
 import type { Drawing } from "../drawing"
@@ -24,7 +24,7 @@ export function maskMatte(drawing: Drawing, node: SceneNode, box: Box, masks: Sc
     const props = keyframed(mask, local)
     const alpha = shareOr(props.opacity, 1)
     if (alpha <= LEAST || typeof props.src !== "string") continue
-    const shape = media.mask?.(props.src, mask, local - (timeProp(props.sourceIn) ?? 0))
+    const shape = media.mask?.(props.src, mask, local - (timeProp(props.sourceIn, frameRateOf(mask)) ?? 0))
     if (!shape) continue
     const outside = takeLayer(width, height)
     outside.setTransform(toDevice)

@@ -4,9 +4,8 @@ import { fitted } from "../../../../runtime/draw/body/picture"
 import type { Size } from "../../../../runtime/draw/box"
 import { drawnBox } from "../../../../runtime/draw/drawn-box"
 import { frameSize } from "../../../../runtime/scene/frame-size"
-import type { SceneNode } from "../../../../runtime/scene/node"
+import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
-import { timeProp } from "../../../../shared/time"
 import { captionFamily, loadFamily } from "../../../fonts/load"
 import type { Lotties } from "../lotties"
 import { isMaskFile, type Masks } from "../masks"
@@ -138,11 +137,11 @@ function prepareMasks(
   { node, clock }: { node: SceneNode; clock: { local: number } },
 ): Promise<unknown>[] {
   return masksOf(node).flatMap((mask): Promise<unknown>[] => {
-    const { src, sourceIn, frameRate } = mask.props
+    const { src, frameRate } = mask.props
     const file = typeof src === "string" && src ? sources.file(src) : undefined
     if (!file) return []
     if (isMaskFile(file)) return [masks.read(file)]
-    return [pictures.prepare(mask.uid, file, clock.local - (timeProp(sourceIn) ?? 0), frameRate)]
+    return [pictures.prepare(mask.uid, file, clock.local - (timeOf(mask, "sourceIn") ?? 0), frameRate)]
   })
 }
 
