@@ -1,0 +1,30 @@
+// Lanes for new clips that move no other clip.
+
+import { overlaps } from "../derive/stack-lanes"
+import type { Lane, TracksView } from "../tracks"
+
+interface Span {
+  start: number
+  end: number
+}
+
+const isTaken = ({ clips }: Lane, span: Span) => clips.some((clip) => overlaps(clip, span))
+
+/** The first audio lane from that one on that has room for a sound; a new one when none has. */
+export function freeLane(lanes: readonly Lane[], from: number, span: Span, takes = (_lane: Lane) => true): number {
+  const free = lanes.find((lane) => lane.n >= from && takes(lane) && !isTaken(lane, span))
+  return free?.n ?? Math.max(from, lanes.length + 1)
+}
+
+/**
+ * The video lane to ask for so that no locked lane changes. A new clip lands over what it meets and lifts everything
+ * above that.
+ */
+export function pastLocks(lanes: readonly Lane[], { lanes: states }: TracksView, from: number, span: Span): number {
+  const isLocked = (n: number) => states?.[`V${n}`]?.locked === true
+  const taken = new Set(lanes.filter((lane) => isTaken(lane, span)).map(({ n }) => n))
+  const held = [...taken].filter((n) => n >= from && isLocked(n))
+  let lane = held.length > 0 ? Math.max(...held) + 1 : from
+  while (isLocked(taken.has(lane) ? lane + 1 : lane)) lane++
+  return lane
+}

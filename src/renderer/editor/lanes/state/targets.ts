@@ -1,0 +1,27 @@
+// Which lanes take what is added: pastes, inserts and edits that act without a selection.
+
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { Lane, Tracks, TracksView } from "../tracks"
+import { ownersOn } from "./locks"
+
+export function isTargetLane({ lanes }: TracksView, id: string): boolean {
+  return lanes?.[id]?.target !== false
+}
+
+export function takesPaste(view: TracksView, { id }: Pick<Lane, "id">): boolean {
+  return isTargetLane(view, id) && !view.lanes?.[id]?.locked
+}
+
+/** The first lane of one side that takes a paste. */
+export function lowestTarget(lanes: readonly Lane[], view: TracksView): Lane | undefined {
+  return lanes.find((lane) => takesPaste(view, lane))
+}
+
+/**
+ * What edits without a selection reach. Caption lanes have no target to switch off, but nothing is cut that can't be
+ * seen.
+ */
+export function targetedOwners(tracks: Tracks, view: TracksView, showsCaptions = true): Set<SceneNode> {
+  const targeted = [...tracks.video, ...tracks.audio].filter(({ id }) => isTargetLane(view, id))
+  return ownersOn(showsCaptions ? [...tracks.captions, ...targeted] : targeted)
+}
