@@ -126,6 +126,31 @@ test.each<[name: string, scene: Tree, colors: Colors, options?: Options]>([
     { "50,50": BLACK, "150,50": BLUE },
   ],
   [
+    "what fades does so as one picture: a card with its contents, outlined words, a clip that dissolves in",
+    scene(
+      rect(WHITE, { width: 400 }),
+      ["group", { opacity: 0.5 }, rect(RED), rect(BLUE, { width: 50 })],
+      rect(RED, { x: 100, opacity: 0.5 }, ["solidPaint", { color: "#0000ff" }]),
+      [
+        "text",
+        { x: 200, fontSize: 80, fill: "#0000ff", opacity: 0.5 },
+        "█",
+        ["stroke", { color: "#ff0000", width: 20 }],
+      ],
+      ["group", { x: 300, opacity: 0.5 }, ["sequence", {}, rect(RED), rect(BLUE)]],
+    ),
+    { "25,50": "#8080ffff", "75,50": "#ff8080ff", "150,50": "#8080ffff", "250,50": "#8080ffff", "350,50": "#8080ffff" },
+  ],
+  [
+    "what blends with what is behind it goes on doing so as it fades",
+    scene(
+      rect("#00ffff", { width: 200 }),
+      ["group", { opacity: 0.5 }, rect(RED), rect("#ffff00", { blendMode: "multiply" })],
+      ["group", { x: 100, opacity: 0.5, blendMode: "multiply" }, rect(WHITE), rect("#ffff00", { width: 50 })],
+    ),
+    { "50,50": "#808080ff", "125,50": "#00ff80ff", "175,50": "#00ffffff" },
+  ],
+  [
     "an effect beyond its range changes nothing",
     scene(
       rect(WHITE, {}, ["effect", { type: "brightness", value: 1.5 }]),

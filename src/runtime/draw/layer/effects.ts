@@ -3,6 +3,7 @@
 import type { Props, SceneNode } from "../../scene/node"
 import type { Box } from "../box"
 import type { Drawing } from "../drawing"
+import { drawFading } from "./fading"
 import { blurFilter, effectFilter } from "./filters"
 import { composite, drawAsOne, drawOnLayer, type Layer, releaseLayer, takeLayer } from "./layers"
 import { maskMatte } from "./masks"
@@ -23,7 +24,7 @@ export function drawWithEffects(
   drawBody: () => void,
 ): void {
   const runs = runsOf(node, props, local, drawing.scale)
-  if (runs.length === 0) drawBody()
+  if (runs.length === 0) drawFading(drawing, node, props, drawBody)
   else if (runs.length === 1 && !runs[0]!.masks) drawAsOne(drawing, drawBody, runs[0]!.filter)
   else {
     let picture = drawOnLayer(drawing, drawBody)
