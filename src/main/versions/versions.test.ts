@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process"
 import { existsSync, lstatSync } from "node:fs"
-import { cp, mkdir, mkdtemp, readFile, rename, rm, symlink, utimes, writeFile } from "node:fs/promises"
+import { cp, link, mkdir, mkdtemp, readFile, rename, rm, symlink, utimes, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
@@ -133,6 +133,39 @@ test("footage survives its deletion, another take in its place, other branches a
   expect(await read("assets/voice.wav")).toBe("take three")
   await versions.restore(project.id, await named("One"))
   expect([await read("assets/voice.wav"), await read("assets/music/bed.mp3")]).toEqual(["take one", "music"])
+})
+
+test("a version keeps every take that it plays, however new it is and however little of it differs", async () => {
+  const take = Buffer.alloc(9_000_000, "sound")
+  const muted = Buffer.from(take).fill(0, 2_000_000, 2_100_000)
+  await mkdir(at("assets"), { recursive: true })
+  await writeFile(at("assets/take.wav"), take)
+  await save("Spoken")
+  await writeFile(at("assets/take.wav"), muted)
+  await save("Muted")
+  await writeFile(at("assets/take.wav"), "a third take")
+
+  for (const [title, bytes] of [
+    ["Spoken", take],
+    ["Muted", muted],
+    ["Spoken", take],
+  ] as const) {
+    await versions.restore(project.id, await named(title))
+    expect(bytes.equals(await readFile(at("assets/take.wav"))), title).toBe(true)
+    expect(await auto()).toBeNull()
+  }
+})
+
+test("whoever names a version hears what it doesn't hold", async () => {
+  await mkdir(at("assets"), { recursive: true })
+  await writeFile(join(home, "theirs.mov"), "theirs")
+  await link(join(home, "theirs.mov"), at("assets/theirs.mov"))
+  expect(await save("Partial")).toMatchObject({
+    title: "Partial",
+    note: "This version doesn't hold assets/theirs.mov (it has other hard links, so it is the user's file elsewhere too).",
+  })
+  await rm(at("assets/theirs.mov"))
+  expect(await save("Whole")).not.toHaveProperty("note")
 })
 
 test("a chat's undo brings back the footage of its turn alone", async () => {

@@ -16,11 +16,19 @@ import { type VersionWritten, writeVersion } from "./write-version"
 
 const SHOWN_MAX = 200
 
+/** So many things that a version lacks are named. */
+const NAMED_MAX = 5
+
 export interface SaveRequest extends SaveOptions {
   /** Whoever wrote new files has finished: footage that is seconds old is kept at once. */
   settled?: boolean
   /** The app is quitting: the text is saved as it is, and new footage waits for the next version. */
   quick?: boolean
+}
+
+export interface VersionSaved extends Version {
+  /** What it had to leave out, in a sentence for whoever named it. */
+  note?: string
 }
 
 export interface VersionsView {
@@ -39,6 +47,11 @@ export interface Restored extends VersionWritten {
   version: Version
   /** The version gone back to. */
   restored: Version
+}
+
+interface Recorded {
+  made: string | null
+  note?: string
 }
 
 /** Who asks; an agent in one of the app's chats may go back while its own turn runs. */
@@ -70,13 +83,13 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
   }
 
   /** Makes a version; null when nothing changed, unless somebody named it. */
-  async save(project: string, request: SaveRequest): Promise<Version | null> {
+  async save(project: string, request: SaveRequest): Promise<VersionSaved | null> {
     const { id } = this.projects.get(project)
     const version = await this.#turn(
       id,
       async (repo) => {
-        const saved = await this.#record(repo, id, { allowEmpty: request.kind === "save", ...request })
-        return saved === null ? null : repo.version(saved)
+        const { made, note } = await this.#record(repo, id, { allowEmpty: request.kind === "save", ...request })
+        return made === null ? null : { ...(await repo.version(made)), ...(note && { note }) }
       },
       request,
     )
@@ -89,9 +102,9 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
     return this.#turn(
       project,
       async (repo, id) => {
-        const saved = await this.#record(repo, id, request)
-        if (saved) this.emit("changed", id)
-        return saved ?? (await repo.head())!
+        const { made } = await this.#record(repo, id, request)
+        if (made) this.emit("changed", id)
+        return made ?? (await repo.head())!
       },
       request,
     )
@@ -126,7 +139,7 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
       await this.#record(repo, id, { title: "Before going back to an earlier version", kind: "auto", author })
       const written = await writeVersion(this.projects, id, repo, restored.id)
       const title = `Back to "${restored.title}"`
-      const made = await this.#record(repo, id, { title, kind: "restore", author, allowEmpty: true })
+      const { made } = await this.#record(repo, id, { title, kind: "restore", author, allowEmpty: true })
       return { version: await repo.version(made!), restored, ...written }
     })
     this.emit("changed", id)
@@ -216,39 +229,41 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
     })
   }
 
-  /** Gives the new version's id, or null when nothing changed. */
-  async #record(repo: Repo, id: string, { settled, quick, ...options }: SaveRequest): Promise<string | null> {
+  /** Gives the new version's id, null when nothing changed, and what no version can hold now. */
+  async #record(repo: Repo, id: string, { settled, quick, ...options }: SaveRequest): Promise<Recorded> {
+    const lacks: string[] = []
     if (!quick) {
       // The build that follows a write puts ids into the source. A version without them would read as changed as soon
       // as the project went back to it.
       await this.projects.settle(id).catch(() => {})
-      await this.#keepFootage(repo, id, settled)
+      lacks.push(...(await this.#keepFootage(repo, id, settled)))
     }
     // Never between the files of one edit.
     const tracked = await serial(repo.dir, () => readTracked(repo.dir))
-    if (tracked.partial && !quick) {
-      log("info", `[versions] ${repo.dir}: some files are too big or too many to keep in a version`)
-    }
+    if (tracked.partial) lacks.push("some texts (they are too big or too many)")
+    if (lacks.length > 0) log("info", `[versions] ${repo.dir}: no version holds ${lacks.join("; ")}`)
     const saved = await repo.save(tracked, options)
     this.projects.markVersioned(id)
-    return saved?.id ?? null
+    return { made: saved?.id ?? null, ...(lacks.length > 0 && { note: lackingNote(lacks) }) }
   }
 
-  /** A version is made even when its footage cannot be kept. */
-  async #keepFootage(repo: Repo, id: string, settled = false): Promise<void> {
+  /** A version is made even when its footage cannot be kept: this tells which. */
+  async #keepFootage(repo: Repo, id: string, settled = false): Promise<string[]> {
     const { dir } = repo
     try {
-      const { moved, restored, skipped } = await ingest(dir, settled ? { quietMs: 0 } : {})
-      for (const { path, why } of skipped) log("info", `[versions] ${dir}: left assets/${path} where it is: ${why}`)
+      const { moved, copied, restored, skipped } = await ingest(dir, settled ? { quietMs: 0 } : {})
       const repaired = await repairLinks(dir)
       if (restored.length > 0) {
         log("info", `[versions] ${dir}: text file(s) made ordinary files again: ${restored.join(", ")}`)
       }
-      if (moved.length > 0) log("info", `[versions] ${dir}: kept ${moved.length} file(s) in the footage store`)
+      const kept = moved.length + copied.length
+      if (kept > 0) log("info", `[versions] ${dir}: kept ${kept} file(s) in the footage store`)
       if (moved.length + repaired.length + restored.length > 0) await this.#libraryChanged(repo, id)
       else await noteFootage(dir)
+      return skipped.map(({ path, why }) => `assets/${path} (${why})`)
     } catch (error) {
       log("warn", `[versions] ${dir}: storing footage failed: ${(error as Error).message}`)
+      return [`new footage (${(error as Error).message})`]
     }
   }
 
@@ -256,6 +271,12 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
     await noteFootage(repo.dir).catch(() => {})
     this.projects.emit("assets", id)
   }
+}
+
+function lackingNote(lacks: readonly string[]): string {
+  const more = lacks.length - NAMED_MAX
+  const named = lacks.slice(0, NAMED_MAX).join(", ")
+  return `This version doesn't hold ${named}${more > 0 ? ` and ${more} more` : ""}.`
 }
 
 async function find(repo: Repo, version: string): Promise<Version> {

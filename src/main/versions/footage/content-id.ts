@@ -1,5 +1,7 @@
-import { createHash } from "node:crypto"
+import { createHash, type Hash } from "node:crypto"
+import { createReadStream, type Stats } from "node:fs"
 import { type FileHandle, open, realpath, stat } from "node:fs/promises"
+import { pipeline } from "node:stream/promises"
 import { sameFile } from "../../files/paths"
 
 // What names a file's bytes wherever they lie. Of a long film only three pieces are read, so two takes that differ
@@ -12,6 +14,10 @@ export interface FileStamp {
   size: number
   /** Milliseconds, with their fraction. */
   mtime: number
+}
+
+export function stampOf(source: string, { size, mtimeMs }: Stats): FileStamp {
+  return { source, size, mtime: mtimeMs }
 }
 
 const ids = new Map<string, Promise<string>>()
@@ -54,8 +60,14 @@ export async function sameBytes(a: string, b: string): Promise<boolean> {
 }
 
 async function idOfFile(path: string): Promise<string> {
-  const { size, mtimeMs } = await stat(path)
-  return contentId({ source: path, size, mtime: mtimeMs })
+  return contentId(stampOf(path, await stat(path)))
+}
+
+/** Names a file by all its bytes, for one whose content id other bytes have already. */
+export async function wholeId({ source, size }: FileStamp): Promise<string> {
+  const hash = createHash("sha256").update(`whole ${size}\n`)
+  await pipeline(createReadStream(source, { highWaterMark: MIB }), hash)
+  return shown(hash)
 }
 
 async function hash(source: string, size: number): Promise<string> {
@@ -69,6 +81,10 @@ async function hash(source: string, size: number): Promise<string> {
   } finally {
     await file.close()
   }
+  return shown(hash)
+}
+
+function shown(hash: Hash): string {
   return hash.digest("hex").slice(0, 16)
 }
 

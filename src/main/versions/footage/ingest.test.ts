@@ -1,3 +1,4 @@
+import { createWriteStream } from "node:fs"
 import {
   access,
   constants,
@@ -17,7 +18,7 @@ import {
 } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
-import { afterEach, beforeEach, expect, test } from "vitest"
+import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest"
 import { ingest } from "./ingest"
 import { releaseStoreLink } from "./links"
 import { repairLinks } from "./relink"
@@ -32,6 +33,7 @@ afterEach(() => rm(dir, { recursive: true }))
 const asset = (path: string) => join(dir, "assets", path)
 const read = (path: string) => readFile(asset(path), "utf8")
 const now = { quietMs: 0 }
+const nothing = { moved: [], copied: [], restored: [], skipped: [] }
 
 async function write(path: string, data: string) {
   await mkdir(dirname(asset(path)), { recursive: true })
@@ -40,12 +42,9 @@ async function write(path: string, data: string) {
 
 test("a clip's bytes go into the store, where nobody can write to them, and a link stands in its place", async () => {
   await write("audio/voice.wav", "take one")
-  expect((await ingest(dir)).skipped).toEqual([
-    { path: "audio/voice.wav", why: "it changed moments ago and may still be being written" },
-  ])
   const aMinuteAgo = Date.now() / 1000 - 60
   await utimes(asset("audio/voice.wav"), aMinuteAgo, aMinuteAgo)
-  expect(await ingest(dir)).toEqual({ moved: ["audio/voice.wav"], restored: [], skipped: [] })
+  expect(await ingest(dir)).toEqual({ ...nothing, moved: ["audio/voice.wav"] })
 
   const target = await readlink(asset("audio/voice.wav"))
   expect(target).toMatch(/^\.\.\/\.\.\/\.pelmor\/media\/voice\.[0-9a-f]{16}\.wav$/)
@@ -53,7 +52,7 @@ test("a clip's bytes go into the store, where nobody can write to them, and a li
   expect(idOfStoreName(target)).toBe(id)
   expect((await lstat(stored)).mode & 0o222).toBe(0)
   expect(await readdir(storeDir(dir))).toContain("README.txt")
-  expect(await ingest(dir)).toEqual({ moved: [], restored: [], skipped: [] })
+  expect(await ingest(dir)).toEqual(nothing)
 
   await releaseStoreLink(asset("audio/voice.wav"))
   await write("audio/voice.wav", "take two")
@@ -62,7 +61,25 @@ test("a clip's bytes go into the store, where nobody can write to them, and a li
   expect(await readFile(stored, "utf8")).toBe("take one")
 })
 
-test("the same bytes are stored once, and other bytes of the same id never take their place", async () => {
+test("the bytes of a take that was made moments ago are kept, those of one that is still written are not", async () => {
+  await write("take.wav", "take one")
+  await write("render.wav", "")
+  const render = createWriteStream(asset("render.wav"))
+  const writing = setInterval(() => render.write("sound"), 20)
+  onTestFinished(() => {
+    clearInterval(writing)
+    render.destroy()
+  })
+  const skipped = [{ path: "render.wav", why: "it is still being written" }]
+  expect(await ingest(dir)).toEqual({ ...nothing, copied: ["take.wav"], skipped })
+  expect(await ingest(dir)).toEqual({ ...nothing, copied: ["take.wav"], skipped })
+  expect((await lstat(asset("take.wav"))).isFile()).toBe(true)
+  await write("take.wav", "take two")
+  const stored = [...(await storedFiles(dir)).values()]
+  expect(await Promise.all(stored.map((path) => readFile(path, "utf8")))).toEqual(["take one"])
+})
+
+test("the same bytes are stored once, and other bytes of the same id beside them", async () => {
   await write("a.wav", "same")
   await write("b/a copy.wav", "same")
   await write("empty.mp4", "")
@@ -78,12 +95,13 @@ test("the same bytes are stored once, and other bytes of the same id never take 
   bytes[0] = "x".charCodeAt(0)
   bytes[2_000_000] = 1
   await writeFile(asset("other.mov"), bytes)
-  const { moved, skipped } = await ingest(dir, now)
-  expect(moved).toEqual(["long.mov"])
-  expect(skipped).toEqual([
-    { path: "other.mov", why: expect.stringMatching(/^its content id [0-9a-f]{16} matches a stored file with diff/) },
-  ])
+  const before = await readFile(asset("long.mov"))
+  expect((await ingest(dir, now)).moved).toEqual(["long.mov", "other.mov"])
+  expect(before.equals(await readFile(asset("long.mov")))).toBe(true)
   expect(bytes.equals(await readFile(asset("other.mov")))).toBe(true)
+  await writeFile(asset("copy.mov"), bytes)
+  await ingest(dir, now)
+  expect(await readlink(asset("copy.mov"))).toBe(await readlink(asset("other.mov")))
 })
 
 test("what is no footage, not finished or the user's elsewhere stays as it is", async () => {

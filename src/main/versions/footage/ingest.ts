@@ -1,23 +1,31 @@
 import type { Stats } from "node:fs"
-import { chmod, link, lstat, rename, rm } from "node:fs/promises"
+import { chmod, constants, copyFile, link, lstat, open, rename, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
-import { removeStaleTemps } from "../../files/write-file"
+import { setTimeout as sleep } from "node:timers/promises"
+import { moveOver, removeStaleTemps, tempPath } from "../../files/write-file"
 import { TEXT_FILE } from "../tracked-files"
-import { contentId, sameBytes } from "./content-id"
+import { stampOf } from "./content-id"
 import { assetsDir, libraryEntries } from "./library"
 import { canLinkIn, isTextFile, linksInto, placeCopy, replaceWithLink } from "./links"
-import { prepareStore, storeDir, storedFiles, storeName } from "./store"
+import { idInStore, prepareStore, storeDir, storedFiles, storeName } from "./store"
 
-/** A file that changed more recently may still be being written. */
+/** A file that changed more recently may still be being written, so no link takes its place. */
 export const QUIET_MS = 10_000
+
+/** Nor is it copied unless it has stood still for so long. */
+const STILL_MS = 1000
+
+const STILL_WRITTEN = "it is still being written"
 
 /** Library paths, with forward slashes. */
 export interface IngestResult {
   /** Their bytes are in the store now. */
   moved: string[]
+  /** A copy of their bytes is in the store; they stay as they are until they are quiet. */
+  copied: string[]
   /** Texts that were links into the store and are ordinary files again. */
   restored: string[]
-  /** Files that stay as they are. */
+  /** Files that the store doesn't hold. */
   skipped: { path: string; why: string }[]
 }
 
@@ -26,18 +34,19 @@ export interface IngestOptions {
   quietMs?: number
 }
 
-/** Keeps the bytes of every library file in the store and leaves a link to them in the file's place. */
+/** Keeps the bytes of every library file in the store and leaves a link to them in the place of each that is quiet. */
 export async function ingest(
   dir: string,
   { now = Date.now(), quietMs = QUIET_MS }: IngestOptions = {},
 ): Promise<IngestResult> {
-  const result: IngestResult = { moved: [], restored: [], skipped: [] }
+  const result: IngestResult = { moved: [], copied: [], restored: [], skipped: [] }
   const stored = await storedFiles(dir)
   const storedAt = linksInto(stored)
   const { files, links } = await libraryEntries(dir)
   const folders = new Set([...files, ...links].map((path) => dirname(join(assetsDir(dir), path))))
-  for (const folder of folders) await removeStaleTemps(folder)
+  for (const folder of [...folders, storeDir(dir)]) await removeStaleTemps(folder)
 
+  const fresh: string[] = []
   let isPrepared = false
 
   /** People edit texts in place, so a text that once went into the store comes back as a file of its own. */
@@ -69,30 +78,29 @@ export async function ingest(
       continue
     }
     if (await isTextFile(abs)) continue
-    if (quietMs > 0 && now - entry.mtimeMs < quietMs) {
-      skip("it changed moments ago and may still be being written")
-      continue
-    }
     if (!isPrepared) await prepareStore(dir)
     isPrepared = true
+    if (quietMs > 0 && now - entry.mtimeMs < quietMs) {
+      fresh.push(path)
+      continue
+    }
     const why = await keep(dir, abs, entry, stored)
     if (why) skip(why)
     else result.moved.push(path)
+  }
+  for (const path of fresh) {
+    const why = await keepCopy(dir, join(assetsDir(dir), path), stored)
+    if (why) result.skipped.push({ path, why })
+    else result.copied.push(path)
   }
   return result
 }
 
 /** Gives the reason why a file stays where it is. */
 async function keep(dir: string, abs: string, entry: Stats, stored: Map<string, string>): Promise<string | undefined> {
-  const hasChanged = async () => {
-    const now = await lstat(abs).catch(() => undefined)
-    return now?.ino !== entry.ino || now.size !== entry.size || now.mtimeMs !== entry.mtimeMs
-  }
   try {
-    const id = await contentId({ source: abs, size: entry.size, mtime: entry.mtimeMs })
-    const twin = stored.get(id)
-    if (twin && !(await sameBytes(twin, abs))) return `its content id ${id} matches a stored file with different bytes`
-    if (await hasChanged()) return "it changed while it was being read"
+    const { id, twin } = await idInStore(stored, stampOf(abs, entry))
+    if (await hasChanged(abs, entry)) return STILL_WRITTEN
     if (twin) return (await replaceWithLink(abs, twin)) ? undefined : "no link could be made here"
 
     const target = join(storeDir(dir), storeName(basename(abs), id))
@@ -106,6 +114,45 @@ async function keep(dir: string, abs: string, entry: Stats, stored: Map<string, 
     const { code } = error as NodeJS.ErrnoException
     return code === "EXDEV" ? "it is on another drive than the project" : `it could not be moved (${code})`
   }
+}
+
+/** Whoever made a file moments ago may replace it as soon, and may write on: so the store gets bytes of its own. */
+async function keepCopy(dir: string, abs: string, stored: Map<string, string>): Promise<string | undefined> {
+  const temp = tempPath(join(storeDir(dir), "copy"))
+  try {
+    const entry = await lstat(abs)
+    const stillIn = entry.mtimeMs + STILL_MS - Date.now()
+    if (stillIn > 0) await sleep(Math.min(stillIn, STILL_MS))
+    if (await hasChanged(abs, entry)) return STILL_WRITTEN
+    const { id, twin } = await idInStore(stored, stampOf(abs, entry))
+    if (twin) return undefined
+    await copyFile(abs, temp, constants.COPYFILE_FICLONE)
+    await settleOnDisk(temp)
+    if (await hasChanged(abs, entry)) return STILL_WRITTEN
+    const target = join(storeDir(dir), storeName(basename(abs), id))
+    await moveOver(temp, target)
+    stored.set(id, target)
+  } catch (error) {
+    return `it could not be copied (${(error as NodeJS.ErrnoException).code})`
+  } finally {
+    await rm(temp, { force: true })
+  }
+}
+
+async function settleOnDisk(path: string): Promise<void> {
+  await chmod(path, 0o644)
+  const file = await open(path, "r+")
+  try {
+    await file.sync()
+    await file.chmod(0o444)
+  } finally {
+    await file.close()
+  }
+}
+
+async function hasChanged(abs: string, { ino, size, mtimeMs }: Stats): Promise<boolean> {
+  const now = await lstat(abs).catch(() => undefined)
+  return now?.ino !== ino || now.size !== size || now.mtimeMs !== mtimeMs
 }
 
 /**

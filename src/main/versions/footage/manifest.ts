@@ -7,10 +7,10 @@ import { isRecord } from "../../../shared/is-record"
 import { readForWriting } from "../../files/content"
 import { replaceFile } from "../../files/replace-file"
 import { serial } from "../../files/serial"
-import { contentId } from "./content-id"
+import { contentId, stampOf } from "./content-id"
 import { assetsDir, isLinkedIn, libraryEntries } from "./library"
 import { linksInto } from "./links"
-import { storedFiles } from "./store"
+import { idInStore, storedFiles } from "./store"
 
 // `assets.yml` is the library's list, and text, so versions hold it: it tells them which bytes stood at which path.
 // People edit it too, and what they add to it stays.
@@ -66,7 +66,8 @@ async function libraryFiles(dir: string): Promise<LibraryFile[]> {
     const kept = await storedAt(abs)
     // Else it is another project's footage.
     if (kept && stored.has(kept)) return { id: kept, path }
-    const [id, target] = await Promise.all([idOf(abs), readlink(abs).catch(() => undefined)])
+    const target = await readlink(abs).catch(() => undefined)
+    const id = await (target === undefined ? idHere(stored, abs) : idOf(abs))
     return { ...(id && { id }), path, ...(target && { source: resolve(dirname(abs), target) }) }
   }
   return Promise.all([...files, ...links].sort().map((path) => limit(look, path)))
@@ -81,10 +82,19 @@ async function isGone(dir: string, path: string): Promise<boolean> {
   )
 }
 
-async function idOf(source: string): Promise<string | undefined> {
+async function idHere(stored: ReadonlyMap<string, string>, abs: string): Promise<string | undefined> {
+  try {
+    return (await idInStore(stored, stampOf(abs, await stat(abs)))).id
+  } catch {
+    return undefined
+  }
+}
+
+/** The content id of what lies elsewhere; nothing for a folder, or for what is away. */
+export async function idOf(source: string): Promise<string | undefined> {
   try {
     const entry = await stat(source)
-    return entry.isFile() ? await contentId({ source, size: entry.size, mtime: entry.mtimeMs }) : undefined
+    return entry.isFile() ? await contentId(stampOf(source, entry)) : undefined
   } catch {
     return undefined
   }

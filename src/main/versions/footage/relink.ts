@@ -2,12 +2,12 @@ import { lstat, readlink, rm } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, resolve } from "node:path"
 import { exists, insideRoot, makeFolder } from "../../files/paths"
 import { TEXT_FILE } from "../tracked-files"
-import { contentId } from "./content-id"
+import { stampOf } from "./content-id"
 import { ingest } from "./ingest"
 import { assetsDir, isLinkedIn, libraryEntries } from "./library"
 import { isTextFile, linkOutside, linksInto, placeCopy, replaceWithLink } from "./links"
-import { type LibraryFile, manifestFiles } from "./manifest"
-import { storedFiles } from "./store"
+import { idOf, type LibraryFile, manifestFiles } from "./manifest"
+import { idInStore, storedFiles } from "./store"
 
 // Footage is in no version, only its content id, in the library's list. Going back to a version puts the bytes of
 // that id at each path again.
@@ -72,23 +72,28 @@ async function linkWanted(dir: string, wanted: readonly LibraryFile[]): Promise<
   async function put(abs: string, { id, source }: LibraryFile): Promise<"stays" | "relinked" | "missing"> {
     const here = await lstat(abs).catch(() => undefined)
     const hereId = await storedAt(abs)
-    const bytes = id && stored.get(id)
     if (id && hereId === id) {
+      const bytes = stored.get(id)
       if (bytes && (await isTextFile(abs))) await placeCopy(abs, bytes)
       return "stays"
     }
-    const outside = !bytes && source && isAbsolute(source) && !(await insideRoot(dir, source)) ? source : undefined
+    const outside = source && isAbsolute(source) && !(await insideRoot(dir, source)) ? source : undefined
+    // What was linked is linked again while it is the same: the store may know other bytes by that id.
+    const bytes = id && outside && (await idOf(outside)) === id ? undefined : id && stored.get(id)
     if (!bytes && !outside) return here ? "stays" : "missing"
     if (here?.isSymbolicLink() && (await readlink(abs)) === outside) return "stays"
     if (here?.isFile() && !hereId) {
       // The version's own text stands there already.
       if (TEXT_FILE.test(basename(abs))) return "stays"
-      if ((await contentId({ source: abs, size: here.size, mtime: here.mtimeMs })) === id) return "stays"
+      const kept = await idInStore(stored, stampOf(abs, here))
+      if (kept.id === id) return "stays"
       // Somebody comes back for what stands here now.
-      await ingest(dir, { quietMs: 0 })
-      stored = await storedFiles(dir)
-      storedAt = linksInto(stored)
-      if (!(await storedAt(abs))) return "missing"
+      if (!kept.twin) {
+        const { skipped } = await ingest(dir)
+        stored = await storedFiles(dir)
+        storedAt = linksInto(stored)
+        if (skipped.some((left) => join(assetsDir(dir), left.path) === abs)) return "missing"
+      }
     }
     await makeFolder(dirname(abs))
     return (await (bytes ? putBack(abs, bytes) : linkOutside(abs, outside!))) ? "relinked" : "missing"

@@ -2,6 +2,7 @@ import { lstat, readdir, readFile } from "node:fs/promises"
 import { extname, join } from "node:path"
 import { makeFolder } from "../../files/paths"
 import { writeFileAtomic } from "../../files/write-file"
+import { contentId, type FileStamp, sameBytes, wholeId } from "./content-id"
 
 // Every clip, picture and sound that a project has used, each kept once under its content id. Nothing here is ever
 // changed, replaced or removed, so whatever a version names can still be played.
@@ -41,6 +42,23 @@ export async function storedFiles(dir: string): Promise<Map<string, string>> {
     if (id && !files.has(id)) files.set(id, join(storeDir(dir), name))
   }
   return files
+}
+
+/**
+ * The id by which a store knows a file's bytes, or would know them, and the stored file that holds them. Where other
+ * bytes have the file's content id, all of its own name it.
+ */
+export async function idInStore(
+  stored: ReadonlyMap<string, string>,
+  file: FileStamp,
+): Promise<{ id: string; twin?: string }> {
+  for (const idOf of [contentId, wholeId]) {
+    const id = await idOf(file)
+    const twin = stored.get(id)
+    if (!twin) return { id }
+    if (await sameBytes(twin, file.source)) return { id, twin }
+  }
+  throw new Error(`other bytes are stored under both ids of ${file.source}`)
 }
 
 export async function storeSize(dir: string): Promise<number> {

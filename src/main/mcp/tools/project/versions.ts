@@ -45,7 +45,7 @@ const actions: Record<(typeof ACTIONS)[number], (id: string, asked: Asked, conte
   async save(id, { title }, { app }) {
     const named = given(title, 'Pass title, a few words naming what this version holds ("Captions done").')
     const saved = await app.versions.save(id, { title: named, kind: "save", author: AUTHOR })
-    return { saved: saved && row(saved) }
+    return { saved: saved && row(saved), ...(saved?.note && { note: saved.note }) }
   },
 
   async restore(id, asked, { app, chatId }) {
