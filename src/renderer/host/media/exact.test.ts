@@ -82,6 +82,15 @@ describe.each([
     for (const [i, [grey]] of frames.entries()) expect(Math.abs(grey - expected[i]!)).toBeLessThan(2)
   })
 
+  test.each([24, 25, 60])("at %d frames a second hold the last one before their cut in a transition", async (fps) => {
+    const src = await numbered(String(fps), 1)
+    const [cut, transition] = [10 / fps, { type: "dissolve", duration: 8 / fps }]
+    const corner: Written = ["rect", { start: cut, end: 1, width: 1, height: 1 }]
+    await page.run("open", [["sequence", {}, ["video", { src, end: cut, transition }], corner]])
+    const frames = await page.run("exportFrames", [8, 9, 10, 11, 13].map((frame) => frame / fps), fps) // biome-ignore format: one line reads better
+    expect(frames.map(([grey]) => frameNumber(grey))).toEqual([8, 9, 9, 9, 9])
+  })
+
   test("have the colours that they were made of, stand upright, and shrink without loss", async () => {
     const colours = ["C03020", "20A040", "3050F0", "E0E0E0"]
     const patches = colours.map((colour, i) => `color=0x${colour}:s=320x720:d=0.2[${i}]`).join(";")
