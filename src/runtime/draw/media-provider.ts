@@ -16,8 +16,11 @@ export interface MediaProvider extends MediaLookup {
   /** The animation at that source time, drawn at that size in device pixels. Good until the next call only. */
   lottie?(src: string, node: SceneNode, time: number, width: number, height: number): CanvasImageSource | null
   transcript(node: SceneNode): Transcript | null
-  /** The node's HTML content, laid out in a box of that size, as it is `time` seconds after its element's start. */
-  html(node: SceneNode, width: number, height: number, time: number): CanvasImageSource | null
+  /**
+   * The node's HTML content, laid out in a box of that size, as it is `time` seconds after its element's start. `scale` is
+   * how many device pixels one pixel of the box is drawn on.
+   */
+  html(node: SceneNode, width: number, height: number, time: number, scale: number): CanvasImageSource | null
   /** What a `<mask>` covers at `time`, in seconds into its frames: a picture whose alpha is the mask, or an outline. */
   mask?(src: string, mask: SceneNode, time: number): CanvasImageSource | MaskOutline | null
   /** What a GPU paint makes of the frame, good until the current task ends; null while its program compiles. */

@@ -13,11 +13,14 @@ import { cleanMarkup, type SafeMarkup } from "./safe-markup"
  */
 export type ResolveUrl = (src: string) => string | null | undefined
 
+/** The longest side of a canvas that every browser has. */
+const MOST_PIXELS = 8192
+
 const layers = new Map<number, HtmlLayer>()
 
 /**
- * The markup below an `html` element or an `htmlPaint`, `time` seconds after the element's start. Null until its first
- * picture is finished; `onChange` tells of each new one.
+ * The markup below an `html` element or an `htmlPaint`, `time` seconds after the element's start, with `scale` pixels for
+ * each of the page's where it is drawn larger. Null until its first picture is finished; `onChange` tells of each new one.
  */
 export function htmlImage(
   node: SceneNode,
@@ -26,8 +29,13 @@ export function htmlImage(
   resolve: ResolveUrl,
   onChange: () => void,
   time = 0,
+  scale = 1,
 ): CanvasImageSource | null {
-  const size = { width: Math.max(1, Math.round(width)), height: Math.max(1, Math.round(height)) }
+  const size = {
+    width: Math.max(1, Math.round(width)),
+    height: Math.max(1, Math.round(height)),
+    scale: Math.max(1, Math.min(scale, MOST_PIXELS / Math.max(width, height))),
+  }
   return layerOf(node).ask({ text: serializeHtml(node), ...size, time, resolve, onChange })
 }
 
@@ -60,6 +68,7 @@ interface Question {
   text: string
   width: number
   height: number
+  scale: number
   time: number
   resolve: ResolveUrl
   onChange: () => void
@@ -79,8 +88,8 @@ class HtmlLayer {
     const sheet = this.#sheetFor(question)
     // Painted without a picture that is on its way, the page would flash.
     if (!sheet) return this.#picture
-    const { key, time } = this.#asked ?? {}
-    if (sheet.key !== key || (sheet.time !== time && this.#painter.isMoving)) {
+    const { key, scale, time } = this.#asked ?? {}
+    if (sheet.key !== key || sheet.scale !== scale || (sheet.time !== time && this.#painter.isMoving)) {
       this.#asked = sheet
       this.#isPainted = false
       this.painting ??= this.#paint(onChange)
@@ -99,7 +108,7 @@ class HtmlLayer {
   }
 
   /** Nothing while an address is still being found out. */
-  #sheetFor({ text, width, height, time, resolve }: Omit<Question, "onChange">): Sheet | undefined {
+  #sheetFor({ text, width, height, scale, time, resolve }: Omit<Question, "onChange">): Sheet | undefined {
     const markup = this.read(text)
     const urls = new Map<string, string>()
     for (const source of markup.sources) {
@@ -107,7 +116,8 @@ class HtmlLayer {
       if (url === undefined) return undefined
       if (url !== null) urls.set(source, url)
     }
-    return { markup, urls, width, height, time, key: `${width}x${height}:${[...urls.values()].join("\n")}:${text}` }
+    const page = { markup, urls, width, height, scale, time }
+    return { ...page, key: `${width}x${height}:${[...urls.values()].join("\n")}:${text}` }
   }
 
   /** Paints the latest, again and again until nothing newer was asked for: a page that changes on every frame shows, too. */

@@ -108,6 +108,14 @@ test.each<[string, Tree]>([
   expect(await paint(markup, [[15, 15], [45, 15]])).toEqual([RED, NOTHING]) // biome-ignore format: points
 })
 
+test("a page that is drawn larger is painted larger, not enlarged", async () => {
+  const lines = raw(`<div style="${FILL}; background: repeating-linear-gradient(90deg, red 0 0.25px, white 0 0.5px)">`)
+  const points = [0, 1, 2, 3, 239].map((x): [number, number] => [x, 119])
+  expect(await paint(lines, points, { layer: "sharp", scale: 4 })).toEqual([RED, WHITE, RED, WHITE, WHITE])
+  // The same page at its own size again.
+  expect(await paint(lines, [[60, 30]], { layer: "sharp" })).toEqual([NOTHING])
+})
+
 const FADE = `<style>@keyframes fade { from { background: black } to { background: white } } p { margin: 0; ${FILL}; animation: fade 1s linear both }</style><p>`
 const FADING_SVG = `<svg><rect width=60 height=30><animate attributeName=fill from=black to=white dur=1s fill=freeze /></rect></svg>`
 

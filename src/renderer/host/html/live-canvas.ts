@@ -28,6 +28,7 @@ export class LiveCanvas {
   readonly #box = document.createElement("div")
   readonly #page: ShadowRoot
   readonly #removed: Promise<void>
+  #size = { width: 0, height: 0 }
   #motion = new PageMotion()
   #remove = () => {}
 
@@ -55,20 +56,22 @@ export class LiveCanvas {
 
   /** Lays out other content, in a page of that size. */
   show(content: DocumentFragment, width: number, height: number): void {
-    this.#canvas.width = width
-    this.#canvas.height = height
+    this.#size = { width, height }
     this.#canvas.style.cssText = `${CANVAS_STYLE}; width: ${width}px; height: ${height}px`
     this.#page.replaceChildren(document.importNode(content, true))
     this.#motion = new PageMotion(this.#page)
   }
 
-  /** The page as it is `time` seconds after its start; nothing once the canvas has been removed. */
-  async paint(time: number): Promise<OffscreenCanvas | undefined> {
+  /** The page as it is `time` seconds after its start, that much larger; nothing once the canvas has been removed. */
+  async paint(time: number, scale: number): Promise<OffscreenCanvas | undefined> {
+    const width = Math.round(this.#size.width * scale)
+    const height = Math.round(this.#size.height * scale)
+    if (this.#canvas.width !== width) this.#canvas.width = width
+    if (this.#canvas.height !== height) this.#canvas.height = height
     await Promise.race([this.#ready(time), this.#removed])
     if (!this.#canvas.isConnected) return undefined
-    const { width, height } = this.#canvas
     const ctx = this.#canvas.getContext("2d")!
-    ctx.clearRect(0, 0, width, height)
+    // The browser draws it on as many pixels as the canvas has for it.
     ctx.drawElementImage(this.#box, 0, 0)
     // The frame is handed out, so it must not change with the canvas.
     const frame = new OffscreenCanvas(width, height)

@@ -10,9 +10,11 @@ export interface Sheet {
   urls: ReadonlyMap<string, string>
   width: number
   height: number
+  /** Pixels of the picture for one of the page. */
+  scale: number
   /** In seconds, for what moves in the page. */
   time: number
-  /** The same for the same page at any time. */
+  /** The same for the same page at any time and scale. */
   key: string
 }
 
@@ -42,7 +44,7 @@ export class Painter {
       }
     }
     const content = withAddresses(sheet.markup, await addressesOf(sheet, dataUrl))
-    return svgSnapshot(content, sheet.width, sheet.height)
+    return svgSnapshot(content, sheet)
   }
 
   close(): void {
@@ -58,7 +60,7 @@ export class Painter {
       this.#live.show(content, sheet.width, sheet.height)
       this.#shown = sheet.key
     }
-    return this.#live?.paint(sheet.time)
+    return this.#live?.paint(sheet.time, sheet.scale)
   }
 }
 

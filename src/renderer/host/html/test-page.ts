@@ -36,6 +36,7 @@ export interface Options {
   layer?: string
   time?: number
   size?: [width: number, height: number]
+  scale?: number
   /** Files of the project by the names in the markup; null for one that is not there. */
   files?: Record<string, string | null>
 }
@@ -51,12 +52,12 @@ const resolveAmong =
 export async function paint(
   tree: Tree,
   points: [x: number, y: number][],
-  { layer, time, size = [60, 30], files }: Options = {},
+  { layer, time, size = [60, 30], scale, files }: Options = {},
 ) {
   const html = (layer && layers.get(layer)) || node("html")
   html.children = [treeNode(tree)]
   if (layer) layers.set(layer, html)
-  const ask = () => htmlImage(html, ...size, resolveAmong(files), () => {}, time)
+  const ask = () => htmlImage(html, ...size, resolveAmong(files), () => {}, time, scale)
   ask()
   await htmlPending(html)
   const picture = ask()

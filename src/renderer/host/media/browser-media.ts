@@ -13,7 +13,7 @@
 // animations, which are small, until the mount ends.
 
 import type { Transcript } from "../../../runtime/captions/transcript"
-import type { Size } from "../../../runtime/draw/box"
+import { type DrawnBox, rasterScale } from "../../../runtime/draw/drawn-box"
 import type { MaskOutline, MediaProvider, ShaderFrame } from "../../../runtime/draw/media-provider"
 import type { SceneNode } from "../../../runtime/scene/node"
 import type { UniformValues } from "../../../runtime/shader/uniforms"
@@ -58,7 +58,8 @@ export class BrowserMedia implements MediaProvider, MountMedia {
   readonly #elements: LiveMedia
   /** Names this provider's frame readers where no export does. */
   readonly #ownKey = `frames-${crypto.randomUUID()}`
-  readonly #htmlNodes = new Set<number>()
+  /** The pages of HTML, each with how many pixels it was prepared with for one of its own. */
+  readonly #pages = new Map<number, number>()
   readonly #notify: () => void
 
   /** `invalidate` hears that timing may have changed, `notify` that there is something new to draw. */
@@ -128,9 +129,10 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     return clip?.frame(time, width, height, this.live ? "live" : "exact") ?? null
   }
 
-  html(node: SceneNode, width: number, height: number, time = 0): CanvasImageSource | null {
-    this.#htmlNodes.add(node.uid)
-    return htmlImage(node, width, height, (src) => this.#urlOf(src), this.#notify, time)
+  html(node: SceneNode, width: number, height: number, time = 0, scale = 1): CanvasImageSource | null {
+    const pixels = this.live ? scale : (this.#pages.get(node.uid) ?? scale)
+    this.#pages.set(node.uid, pixels)
+    return htmlImage(node, width, height, (src) => this.#urlOf(src), this.#notify, time, pixels)
   }
 
   mask(src: string, mask: SceneNode, time: number): CanvasImageSource | MaskOutline | null {
@@ -207,8 +209,10 @@ export class BrowserMedia implements MediaProvider, MountMedia {
       lotties: this.#lotties,
       shaders: this.#shaders,
       transcripts: this.#transcripts,
-      paintHtml: async (node: SceneNode, { width, height }: Size, time: number) => {
+      paintHtml: async (node: SceneNode, { width, height, scale }: DrawnBox, time: number) => {
         await this.#sources.settled(htmlSources(node))
+        const across = scale * this.exportScale
+        this.#pages.set(node.uid, rasterScale({ a: across, b: 0, c: 0, d: 0 }))
         this.html(node, width, height, time)
         await htmlPending(node)
       },
@@ -260,9 +264,9 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     for (const { uid } of root?.walk() ?? []) standing.add(uid)
     const isGone = (uid: number) => !standing.has(uid)
     for (const part of [this.#elements, this.#pictures, this.#masks, this.#shaders]) part.prune(isGone)
-    const pages = [...this.#htmlNodes].filter(isGone)
+    const pages = [...this.#pages.keys()].filter(isGone)
     releaseHtml(pages)
-    for (const uid of pages) this.#htmlNodes.delete(uid)
+    for (const uid of pages) this.#pages.delete(uid)
   }
 
   dispose(): void {

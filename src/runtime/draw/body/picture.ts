@@ -4,13 +4,14 @@ import type { Props, SceneNode } from "../../scene/node"
 import { syncSurfaceSize } from "../../scene/surface"
 import { isRounded, type Rect, type Shape, type Size } from "../box"
 import { type Canvas2D, type Drawing, scoped } from "../drawing"
+import { rasterScale } from "../drawn-box"
 
 /**
  * What the host or the project has drawn for a node or paint at `local`: null while there is none, and nothing for an
  * element that shows no picture.
  */
 export function pictureOf(
-  { media }: Drawing,
+  { ctx, media }: Drawing,
   node: SceneNode,
   { src }: Readonly<Props>,
   width: number,
@@ -26,7 +27,7 @@ export function pictureOf(
       return typeof src === "string" ? media.frame(src, node, local) : null
     case "html":
     case "htmlPaint":
-      return media.html(node, width, height, local)
+      return media.html(node, width, height, local, rasterScale(ctx.getTransform()))
     default:
       if (node.element) syncSurfaceSize(node, width, height)
       // A project can size its canvas to nothing, and such a one can't be drawn.

@@ -30,7 +30,7 @@ export interface ExactParts {
   shaders: ShaderPaints
   transcripts: Transcripts
   /** Paints the node's HTML in that size. */
-  paintHtml(node: SceneNode, size: Size, time: number): Promise<void>
+  paintHtml(node: SceneNode, size: DrawnSize, time: number): Promise<void>
 }
 
 export interface ExactFrame {
