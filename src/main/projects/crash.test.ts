@@ -7,6 +7,7 @@ import { text } from "node:stream/consumers"
 import { setTimeout as sleep } from "node:timers/promises"
 import { build } from "esbuild"
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { finishJournal } from "../files/journal"
 
 // A plain process opens the project, tells whether it compiles, and then changes it as fast as it can. It ends with the
 // test run, also where that is stopped.
@@ -45,7 +46,7 @@ afterAll(async () => {
   await rm(built, { recursive: true })
 })
 
-test("a process that is stopped at any moment leaves every file whole", async () => {
+test("a process that is stopped at any moment leaves every file whole, and an edit of two files in both or in none", async () => {
   const folder = join(home, "Trip")
   const filler = "// A long file takes its time to write.\n".repeat(4000)
   const files = {
@@ -69,10 +70,14 @@ test("a process that is stopped at any moment leaves every file whole", async ()
     child.kill("SIGKILL")
     await once(child, "exit")
 
+    await finishJournal(folder)
+    const placed = new Set<string | undefined>()
     for (const [file, text] of Object.entries(files)) {
       const left = await readFile(join(folder, file), "utf8")
       expect(left.replace(/x=\{\d+\}/, "x={0}") === text, `${file} after round ${round}`).toBe(true)
+      placed.add(/x=\{\d+\}/.exec(left)?.[0])
     }
+    expect(placed.size).toBe(1)
     expect(JSON.parse(await readFile(join(home, "projects.json"), "utf8")).projects).toHaveLength(1)
     const temps = (await readdir(folder)).filter((name) => name.startsWith(".dstmp-"))
     expect(temps.length).toBeLessThanOrEqual(2)

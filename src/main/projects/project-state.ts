@@ -4,6 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { bundleProject, type CompileResult, compileProject, type ProjectBundle } from "../compiler/compile"
 import { changedInThread } from "../compiler/thread-calls"
 import { sha1 } from "../files/content"
+import { finishJournal } from "../files/journal"
 import { serial } from "../files/serial"
 import { type TreeWatch, watchTree } from "../files/watch-tree"
 import { removeStaleTemps } from "../files/write-file"
@@ -31,6 +32,8 @@ export interface ProjectSurroundings {
   /** The folder of the project's workspace. */
   workspaceDir(project: string): string | undefined
   library(): ProjectLibrary | undefined
+  /** Hears that the folder of a project that is watched is no longer there. */
+  folderGone(project: ProjectRecord): void
   /** Hears that the project's package.json changed. */
   planChanged(dir: string): void
 }
@@ -49,6 +52,8 @@ export class ProjectState {
   /** Set once the project is removed or has moved: nothing is told of it any more. */
   hasEnded = false
 
+  /** Ends when no edit of the last run is left half made. */
+  readonly #whole: Promise<void>
   readonly #notices: Notices
   readonly #shared = new SharedFiles((path) => void this.onFileChange(path))
   /** Changed files that wait for their turn to be looked at. */
@@ -64,9 +69,10 @@ export class ProjectState {
     readonly surroundings: ProjectSurroundings,
   ) {
     this.dir = record.dir
+    this.#whole = this.sourceTurn(() => finishJournal(this.dir))
     this.#notices = new Notices((event) => surroundings.emit(event, record.id))
     this.builds = new Builds({
-      bundle: () => bundleProject(this.dir, { workspace: this.#workspace }),
+      bundle: () => this.#whole.then(() => bundleProject(this.dir, { workspace: this.#workspace })),
       build: (bundle) => this.#build(bundle),
       catchUp: (latest) => this.#catchUp(latest),
       announce: (result) => {
@@ -82,6 +88,11 @@ export class ProjectState {
 
   get isWatched(): boolean {
     return this.#watches.length > 0
+  }
+
+  /** Whether it is watched, or will be once its folder is back. */
+  get isFollowed(): boolean {
+    return this.isWatched || this.#absence !== undefined
   }
 
   /** Edits and undo steps take turns, so that a step is in the history before anything can move past it. */
@@ -106,7 +117,9 @@ export class ProjectState {
       (error) => {
         log("warn", `[watch] ${this.dir}: ${error.message}; watching stopped`)
         this.close()
-        if (!existsSync(this.dir)) this.#absence = awaitReturn(this.dir, () => this.watch())
+        if (existsSync(this.dir)) return
+        this.#absence = awaitReturn(this.dir, () => this.watch())
+        this.surroundings.folderGone(this.record)
       },
     )
     const links = this.surroundings.library()?.watch(this.record.id, () => this.#notices.tell("assets"))
@@ -224,6 +237,7 @@ export class ProjectState {
   }
 
   async #build(ahead?: Promise<ProjectBundle>): Promise<CompileResult> {
+    await this.#whole
     const result = await compileProject(this.dir, {
       ahead,
       workspace: this.#workspace,

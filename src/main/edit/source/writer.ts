@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises"
 import { join, posix, relative } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { utf8 } from "../../files/content"
+import { journaled } from "../../files/journal"
 import { insideRoot } from "../../files/paths"
 import { replaceFile } from "../../files/replace-file"
 import { type FileWrite, writeFilesAtomic } from "../../files/write-file"
@@ -112,9 +113,11 @@ export class SourceWriter {
     for (const { path, before } of writes.length > 1 ? writes : []) {
       if ((await readFile(path, "utf8").catch(() => null)) !== before) throw this.stale(path)
     }
-    await writeFilesAtomic(writes, expect, async (path, text, before) => {
-      if (!(await replaceFile(path, text, before))) throw this.stale(path)
-    })
+    await journaled(this.root, writes, () =>
+      writeFilesAtomic(writes, expect, async (path, text, before) => {
+        if (!(await replaceFile(path, text, before))) throw this.stale(path)
+      }),
+    )
     for (const { path, text, before } of writes) onWrite?.(path, text, before ?? "")
     return changed.map((file) => file.path)
   }

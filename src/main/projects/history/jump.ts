@@ -1,5 +1,6 @@
 import { basename } from "node:path"
 import { isRecord } from "../../../shared/is-record"
+import { journaled } from "../../files/journal"
 import { replaceFile } from "../../files/replace-file"
 import { writeFilesAtomic } from "../../files/write-file"
 import type { ProjectState } from "../project-state"
@@ -35,9 +36,11 @@ async function writeTexts(state: ProjectState, steps: readonly UndoStep[], kind:
   }
   if ("changed" in end) return refuse(end.changed)
   const writes = [...end.texts].map(([path, text]) => ({ path, text, before: onDisk.get(path) ?? null }))
-  const putBack = await writeFilesAtomic(writes, state.expectWrite, async (path, text, before) => {
-    if (!(await replaceFile(path, text, before))) refuse(path)
-  })
+  const putBack = await journaled(state.dir, writes, () =>
+    writeFilesAtomic(writes, state.expectWrite, async (path, text, before) => {
+      if (!(await replaceFile(path, text, before))) refuse(path)
+    }),
+  )
   const sorts = steps.flatMap(({ library }) => (library === undefined ? [] : [library]))
   try {
     if (sorts.length > 0) {

@@ -1,7 +1,8 @@
 import { basename, dirname, relative, resolve } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
-import { applyRewrites, type Rewrite } from "../../agent/rewrites"
+import { applyRewrites, type Rewrite, type RewriteHooks } from "../../agent/rewrites"
 import { readForWriting } from "../../files/content"
+import { journaled } from "../../files/journal"
 import { insideRoot, makeFolder } from "../../files/paths"
 import { replaceFile } from "../../files/replace-file"
 import { requireFolder } from "../missing-folder"
@@ -70,21 +71,21 @@ export function rewrite(state: ProjectState, rewrites: readonly Rewrite[]): Prom
       state.userEdits.record({ file: relative(state.dir, path), before, after, source: "editor" })
     }
   }
-  return state.sourceTurn(() =>
-    applyRewrites(state.dir, rewrites, {
-      written(path, text) {
-        state.history.forgetOver(path)
-        const isNew = state.files.textOf(path) === undefined
-        state.markSelf(path, text)
-        if (isNew) record(path, "", text)
-      },
-      removed(path) {
-        state.history.forgetOver(path)
-        const known = state.files.textOf(path)
-        if (known !== undefined) record(path, known, "")
-        state.files.forget(path)
-        state.scheduleCompile()
-      },
-    }),
-  )
+  const hooks: RewriteHooks = {
+    written(path, text) {
+      state.history.forgetOver(path)
+      const isNew = state.files.textOf(path) === undefined
+      state.markSelf(path, text)
+      if (isNew) record(path, "", text)
+    },
+    removed(path) {
+      state.history.forgetOver(path)
+      const known = state.files.textOf(path)
+      if (known !== undefined) record(path, known, "")
+      state.files.forget(path)
+      state.scheduleCompile()
+    },
+  }
+  const changes = rewrites.map(({ path, expect, text }) => ({ path: resolve(state.dir, path), before: expect, text }))
+  return state.sourceTurn(() => journaled(state.dir, changes, () => applyRewrites(state.dir, rewrites, hooks)))
 }
