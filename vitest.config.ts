@@ -1,6 +1,13 @@
 import { defineConfig } from "vitest/config"
 
+/** What windows run: in the framework's other build, which is for servers, memos and effects do nothing. */
+const forWindows = ["", "/web", "/store"].map((part) => ({
+  find: new RegExp(`^solid-js${part}$`),
+  replacement: `${import.meta.dirname}/node_modules/solid-js${part}/dist/${part === "" ? "solid" : part.slice(1)}.js`,
+}))
+
 export default defineConfig({
+  resolve: { alias: forWindows },
   test: {
     include: ["src/**/*.test.ts"],
     globalSetup: "vitest.global.ts",

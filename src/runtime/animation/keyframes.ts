@@ -53,6 +53,7 @@ export function sampleTracks(holder: SceneNode, time: number, set: (property: st
 
 /** The track's value at a second of its clip's source; nothing for a track without keys. */
 export function sample(track: SceneNode, time: number): unknown {
+  if (track.held) return track.held.value
   const keys = keysOf(track)
   const first = keys[0]
   const last = keys[keys.length - 1]

@@ -60,6 +60,7 @@ export class Mirror {
     const node = this.#nodes.get(uid as number)
     if (!node || typeof text !== "string") return undefined
     node.text = text
+    if (node.parent) this.world.news?.add(node.parent)
     return "graph"
   }
 
@@ -74,6 +75,7 @@ export class Mirror {
       delete node.props[name]
       changed.push(name)
     }
+    this.world.news?.add(node)
     if (changed.some((name) => retimes(node, name))) {
       this.hasRetimed = true
       node.world?.touched?.add(node)
@@ -108,6 +110,7 @@ export class Mirror {
       settle(child, parent.world)
     }
     parent.children = [...next]
+    this.world.news?.add(parent)
     if (sameElements(before, parent.children)) return "graph"
     parent.world?.touched?.add(parent)
     return "shape"

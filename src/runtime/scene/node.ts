@@ -29,6 +29,8 @@ export class SceneNode {
   /** What the project draws into, for a `surface` and a `surfacePaint`. */
   readonly element: SurfaceCanvas | undefined
   world: World | undefined
+  /** Of a keyframe track: what it says in place of its keys, while a person drags what it drives. */
+  held: { value: unknown } | undefined
   /** Of a scene: the frames per second that the times in it lie on, as it was resolved last. */
   fps = FPS
 
@@ -72,12 +74,14 @@ export class SceneNode {
   /** Tells the world that something about this node changed, but no address: `what` is a prop's name or "#text". */
   touch(what?: string): void {
     this.world?.touched?.add(this)
+    this.world?.news?.add(this)
     this.world?.invalidate(what === undefined || retimes(this, what))
   }
 
   /** Tells the world that an address of this node or the shape of the tree below it changed. */
   reshape(): void {
     this.world?.touched?.add(this)
+    this.world?.news?.add(this)
     this.world?.reshape()
   }
 
@@ -177,11 +181,13 @@ export function isClipPath(node: SceneNode): boolean {
 /** Props whose change changes a node's address. */
 export const ADDRESS_PROPS: ReadonlySet<string> = new Set(["id", "__source", "__keyed"])
 
-const CUT_PROPS: ReadonlySet<string> = new Set(["keep", "start", "playbackRate"])
+/** What else the parts of a cut clip are made from. */
+const CUT_PROPS: ReadonlySet<string> = new Set(["start", "playbackRate"])
 
-/** Whether setting the prop can change an address of the tree. */
+/** Whether setting the prop can change an address of the tree. A clip moves without one, unless it is cut. */
 export function reshapes(node: SceneNode, prop: string): boolean {
-  return ADDRESS_PROPS.has(prop) || (CUT_PROPS.has(prop) && MEDIA_TAGS.has(node.tag))
+  if (ADDRESS_PROPS.has(prop)) return true
+  return MEDIA_TAGS.has(node.tag) && (prop === "keep" || (CUT_PROPS.has(prop) && isCut(node)))
 }
 
 const TIMING_PROPS: ReadonlySet<string> = new Set([
@@ -211,6 +217,17 @@ export function retimes(node: SceneNode, prop: string): boolean {
 export function partAddress(address: string): { clip: string; index: number } | undefined {
   const [, clip, index] = /^(.*:.*)~(\d+)$/s.exec(address) ?? []
   return clip === undefined ? undefined : { clip, index: Number(index) }
+}
+
+/** Sets props of a standing node and says what that touches. An absent or null value takes a prop off. */
+export function setProps(node: SceneNode, props: Readonly<Props>): void {
+  const names = Object.keys(props)
+  for (const name of names) {
+    if (props[name] == null) delete node.props[name]
+    else node.props[name] = props[name]
+  }
+  if (names.some((name) => reshapes(node, name))) node.reshape()
+  else if (names.length > 0) node.touch(names.find((name) => retimes(node, name)) ?? names[0])
 }
 
 export function emptyProps(): Props {

@@ -15,6 +15,8 @@ export class World {
    * can have moved something in time since it last resolved when everything plays.
    */
   touched: Set<SceneNode> | undefined
+  /** For whoever shows elements outside of the picture: those that changed since it last looked. */
+  news: Set<SceneNode> | undefined
   /** Where a host's mirror sends the size of a surface: the realm owns the real canvas. */
   surfaceBox: ((node: SceneNode, width: number, height: number) => void) | undefined
   readonly #listeners = new Set<() => void>()

@@ -1,5 +1,6 @@
+import { createEffect, createRoot } from "solid-js"
 import { beforeEach, expect, test, vi } from "vitest"
-import type { SceneNode } from "../../../runtime/scene/node"
+import { type Props, type SceneNode, setProps } from "../../../runtime/scene/node"
 import { node } from "../../../runtime/scene/test-tree"
 import { toast } from "../ui/toast"
 import type { ProjectBuild } from "./picture/build"
@@ -159,20 +160,75 @@ test.each([
   expect(answer !== undefined).toBe(isWritten)
 })
 
-test("a scrub writes its last batch when it ends, and nothing when it is cancelled", async () => {
-  const move = (x: number) => project.edit([{ kind: "set", source: "index.tsx:box", props: { x } }], "scrub", "Move")
+test("a gesture shows each step, writes its last one, and leaves no trace when it is cancelled", async () => {
+  const set = (source: string, props: Props) => ({ kind: "set", source, props }) as const
+  const shown = () => ["index.tsx:box", "index.tsx:title"].map((source) => project.node(source)!.props)
   const sent = opened.asked["project:apply-edits"]!
-  project.holdEdits()
-  await Promise.all([move(1), move(2), move(3)])
+  const gesture = project.begin()
+  gesture.change([set("index.tsx:box", { x: 1, start: 3 }), set("index.tsx:title", { x: 1 })])
+  expect(project.sceneSpan(project.node("index.tsx:box")!)).toEqual([3, 4])
+  gesture.change([set("index.tsx:box", { x: 2 })])
+  expect(shown()).toMatchObject([{ x: 2, start: 2 }, { end: 10 }])
+  // A file was saved meanwhile: the drag goes on over what came of it.
+  await opened.tell("project:changed", "film")
+  expect(shown()[0]).toMatchObject({ x: 2, start: 2 })
   expect(sent).not.toHaveBeenCalled()
-  await project.releaseEdits()
-  const edits = [{ kind: "set", source: "index.tsx:box", props: { x: 3 } }]
-  expect(sent.mock.calls).toEqual([["film", edits, { coalesce: "scrub", label: "Move" }]])
-  project.holdEdits()
-  await move(4)
-  project.dropEdits()
-  await settled()
+  await gesture.commit("Move", "scrub")
+  expect(sent.mock.calls).toEqual([["film", [set("index.tsx:box", { x: 2 })], { coalesce: "scrub", label: "Move" }]])
+
+  const before = shown().map((props) => ({ ...props }))
+  const dropped = project.begin()
+  dropped.change([set("index.tsx:box", { x: undefined, fill: "red" }), set("index.tsx:title", { start: 1 })])
+  expect(shown()).not.toEqual(before)
+  dropped.cancel()
+  expect(shown()).toEqual(before)
   expect([sent.mock.calls.length, opened.mounts.length]).toEqual([1, 2])
+})
+
+test("what has keyframes moves under the pointer, at any moment of its track", async () => {
+  const keys = [0, 1].map((time) => node("keyframe", { __source: `index.tsx:k${time}`, time, value: time * 100 }))
+  const track = node("keyframeTrack", { __source: "index.tsx:track", property: "x" }, ...keys)
+  elements = () => [node("rect", { __source: "index.tsx:box", end: 8 }, track)]
+  await opened.tell("project:changed", "film")
+  project.setTime(0.5)
+  const x = () => project.liveProps(project.node("index.tsx:box")!).x
+  const gesture = project.begin()
+  gesture.change(project.propEdits(project.node("index.tsx:box")!, { x: 7 }))
+  expect(x()).toBe(7)
+  gesture.cancel()
+  expect(x()).toBe(50)
+})
+
+test("readers wake for what they show, and never for the clock", async () => {
+  const woken: Record<string, number> = {}
+  const count = (name: string, read: () => unknown) =>
+    createEffect(() => {
+      read()
+      woken[name] = (woken[name] ?? 0) + 1
+    })
+  const stop = createRoot((stop) => {
+    count("length", project.duration)
+    count("rate", project.fps)
+    for (const name of ["title", "box"]) {
+      const source = `index.tsx:${name}`
+      count(`${name} selected`, () => project.isSelected(source))
+      count(`${name} changed`, () => project.follow(project.node(source)!))
+    }
+    return stop
+  })
+  const wakes = async (act: () => void) => {
+    for (const name in woken) delete woken[name]
+    act()
+    await settled()
+    return { ...woken }
+  }
+  expect(await wakes(() => [1, 2, 3].map(project.setTime))).toEqual({})
+  expect(await wakes(() => project.select("index.tsx:box"))).toEqual({ "box selected": 1 })
+  const drag = project.begin()
+  const start = (start: number) => drag.change([{ kind: "set", source: "index.tsx:box", props: { start } }])
+  expect(await wakes(() => start(1))).toEqual({ "box changed": 1 })
+  expect(await wakes(() => setProps(project.scene()!, { fps: 50 }))).toEqual({ rate: 1 })
+  stop()
 })
 
 test("a constant shows what was set last, by the inspector or in the source", async () => {
@@ -213,14 +269,12 @@ test("an animated prop gets its key at the playhead, any other goes on the eleme
     { kind: "insert", parent: "index.tsx:track", tag: "keyframe", props: { time: 3, value: 30 } },
     own,
   ])
-  expect(project.liveProps(project.node("index.tsx:box")!)).toMatchObject({ x: 25, y: 5 })
 })
 
 test("a gesture that began before the source changed goes on with what stands there now", async () => {
   const old = project.node("index.tsx:box")!
   await opened.tell("project:changed", "film")
   expect(project.propEdits(old, { x: 9 })).toHaveLength(1)
-  expect([old.props.x, project.node("index.tsx:box")!.props.x]).toEqual([undefined, 9])
   elements = () => []
   await opened.tell("project:changed", "film")
   expect(project.propEdits(old, { x: 9 })).toEqual([])

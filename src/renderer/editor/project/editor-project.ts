@@ -1,73 +1,101 @@
-import { createSignal } from "solid-js"
-import { createSourceEdits } from "./edits/source-edits"
+import { type Accessor, createRoot, createSignal, onCleanup } from "solid-js"
+import { createSourceEdits, type SourceEdits } from "./edits/source-edits"
 import type { Main } from "./main"
-import { createBuild, type OpenMount } from "./picture/build"
-import { createPicture } from "./picture/picture"
+import { type Build, createBuild, type OpenMount } from "./picture/build"
+import { createPicture, type Picture } from "./picture/picture"
 import { reportProject } from "./picture/summary"
-import { createPlayback } from "./playback/playback"
-import { createPlayhead } from "./playback/playhead"
+import { createPlayback, type Playback } from "./playback/playback"
+import { createPlayhead, type Playhead } from "./playback/playhead"
 import { listProjects, type ProjectInfo } from "./project-info"
-import { createSelection } from "./selection/selection"
-import { createTools } from "./selection/tools"
+import { createSelection, type Selection } from "./selection/selection"
+import { createTools, type Tools } from "./selection/tools"
 import type { CanvasApi } from "./view/canvas-api"
-import { createTimelineLink } from "./view/timeline-link"
-import { createViewState } from "./view/view-state"
-
-type ProjectEvent =
-  "project:changed" | "project:assets-changed" | "project:asset-library-changed" | "project:list-changed"
+import { createTimelineLink, type TimelineLink } from "./view/timeline-link"
+import { createViewState, type ViewState } from "./view/view-state"
 
 /** By then the first pictures have loaded, so that the poster shows something. */
 const REPORT_AFTER_MS = 3000
 
 /**
- * The project that the editor has open: everything that panels read of it and drive it by, under one name. Each concern
- * is a module beside this one.
+ * The project that the editor has open: all that panels, commands and gestures read of it and drive it by. A panel that
+ * keeps more than that has a store of its own, takes what it needs of this one, and hears of new builds by `onMounted`.
  */
-export type EditorProject = ReturnType<typeof createEditorProject>
+export interface EditorProject
+  extends Playhead,
+    Playback,
+    Picture,
+    Build,
+    Selection,
+    Tools,
+    ViewState,
+    TimelineLink,
+    SourceEdits {
+  id: string
+  /** Calls and events of the main process. */
+  main: Main
+  info: Accessor<ProjectInfo | null>
+  /** What the Program monitor offers while it is shown. */
+  canvas: Accessor<CanvasApi | null>
+  setCanvas(canvas: CanvasApi | null): void
+  /** Opens the project. Until then nothing is asked of the main process. */
+  load(): Promise<void>
+  /** Tells the list of projects what it shows of this one. */
+  report(): void
+  dispose(): void
+}
 
-/** Asks nothing of the main process until it is told to load. */
-export function createEditorProject(id: string, main: Main, openMount: OpenMount) {
+export function createEditorProject(id: string, main: Main, openMount: OpenMount): EditorProject {
+  return createRoot((end) => create(id, main, openMount, end))
+}
+
+function create(id: string, main: Main, openMount: OpenMount, end: () => void): EditorProject {
   const [info, setInfo] = createSignal<ProjectInfo | null>(null)
   const [canvas, setCanvas] = createSignal<CanvasApi | null>(null)
-  const playhead = createPlayhead()
+  const playhead = createPlayhead(() => picture.tellChanges())
   const picture = createPicture(playhead)
   const selection = createSelection(picture)
   const tools = createTools()
   const view = createViewState(id, main, picture)
   const timeline = createTimelineLink(id, main, view)
   const playback = createPlayback({ playhead, picture, view, timeline })
-  const build = createBuild({ id, main, openMount, playhead, picture, selection, tools, playback, view, timeline })
-  const edits = createSourceEdits({ id, main, playhead, picture, selection, view, timeline, build })
+  const build = createBuild({ id, main, openMount, playhead, picture, view })
+  const edits = createSourceEdits({ id, main, picture, selection, view, timeline, build })
   const { refreshUndo } = edits
   const { remount, refreshMedia } = build
-  const disposers: (() => void)[] = []
   let hasEnded = false
   let reporting: ReturnType<typeof setTimeout> | undefined
+
+  build.onMounted(({ world }) => {
+    const stands = (source: string) => world.bySource(source) !== undefined
+    timeline.laneMemory.mounted()
+    selection.keepSelected(stands)
+    tools.keepPicked(stands)
+    playback.resumeOn()
+  })
 
   async function readInfo(): Promise<void> {
     const projects = await listProjects(main).catch(() => undefined)
     if (projects && !hasEnded) setInfo(projects.find((project) => project.id === id) ?? null)
   }
 
-  /** Opens the project. Whoever leaves it meanwhile hears no more of it, so every wait is followed by a look. */
+  /** Whoever leaves the project meanwhile hears no more of it, so every wait is followed by a look. */
   async function load(): Promise<void> {
-    const on = (event: ProjectEvent, react: () => void) => {
-      const stop = main.on(event, (project?: string) => {
-        if (project === undefined || project === id) react()
-      })
-      disposers.push(stop)
-    }
-    on("project:changed", () => {
-      void remount().then(reportSoon)
-      void refreshUndo()
-    })
-    on("project:assets-changed", () => {
-      // Sorting the library is a step of history, too.
-      void refreshUndo()
-      refreshMedia()
-    })
-    on("project:asset-library-changed", refreshMedia)
-    on("project:list-changed", () => void readInfo())
+    const isOurs = (project: string) => project === id
+    stops.push(
+      main.on("project:changed", (project) => {
+        if (!isOurs(project)) return
+        void remount().then(reportSoon)
+        void refreshUndo()
+      }),
+      main.on("project:assets-changed", (project) => {
+        if (!isOurs(project)) return
+        // Sorting the library is a step of history, too.
+        void refreshUndo()
+        refreshMedia()
+      }),
+      main.on("project:asset-library-changed", refreshMedia),
+      main.on("project:list-changed", () => void readInfo()),
+    )
 
     void readInfo()
     await main.invoke("project:watch", id)
@@ -86,39 +114,32 @@ export function createEditorProject(id: string, main: Main, openMount: OpenMount
     if (!hasEnded) reporting = setTimeout(report, REPORT_AFTER_MS)
   }
 
-  function dispose(): void {
+  const stops: (() => void)[] = []
+  onCleanup(() => {
     hasEnded = true
     clearTimeout(reporting)
     playback.pause()
     build.end()
-    for (const end of disposers.splice(0)) end()
-  }
+    for (const stop of stops) stop()
+  })
 
-  // What the modules say only to each other stays in here.
-  const { moveTo, setPlaying, ...clock } = playhead
-  const { setMount, ...shown } = picture
-  const { keepSelected, ...selected } = selection
-  const { keepPicked, ...picked } = tools
-  const { expectView, receiveView, savedWith, ...viewState } = view
-  const { laneOf, ...lanes } = timeline
-  const { resumeOn, ...player } = playback
-  const { end, ...built } = build
   return {
     id,
+    main,
     info,
     canvas,
-    setCanvas,
-    ...clock,
-    ...shown,
-    ...selected,
-    ...picked,
-    ...viewState,
-    ...lanes,
-    ...player,
-    ...built,
+    setCanvas: (shown) => void setCanvas(shown),
+    ...playhead,
+    ...picture,
+    ...selection,
+    ...tools,
+    ...view,
+    ...timeline,
+    ...playback,
+    ...build,
     ...edits,
     load,
     report,
-    dispose,
+    dispose: end,
   }
 }

@@ -1,7 +1,7 @@
 // When an element moves, in seconds of its scene.
 
 import { cutWindows, frameRateOf, isCut, type SceneNode, timeOf } from "../../../runtime/scene/node"
-import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
+import { clockAround, holdersOf, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
 import { invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
@@ -35,17 +35,12 @@ export function motionOf(node: SceneNode, spans: Spans): { start: number; end: n
 }
 
 function place(node: SceneNode, spans: Spans): Placed {
-  const holders: SceneNode[] = []
-  for (let at = node.parent; at && at.tag !== "scene"; at = at.parent) holders.unshift(at)
   const name = node.id ?? node.source
-  let clock = SCENE_CLOCK
-  for (const holder of holders) {
-    const span = spans.get(holder)
-    if (!span) throw invalidInput(`"${name}" is inside a <${holder.tag}> that is not on a timeline`)
-    clock = clockInside(clock, span)
-  }
+  const lost = holdersOf(node).find((holder) => !spans.get(holder))
+  if (lost) throw invalidInput(`"${name}" is inside a <${lost.tag}> that is not on a timeline`)
   const span = spans.get(node)
   if (!span) throw invalidInput(`"${name}" is not on a timeline`)
+  const clock = clockAround(spans, node)
   return { node, span, clock, start: sceneTime(clock, span.start), end: sceneTime(clock, span.end) }
 }
 

@@ -1,66 +1,80 @@
-import { createSignal } from "solid-js"
+import { type Accessor, createSignal } from "solid-js"
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
-import type { Edit, EditResult, VariableEdit } from "../../../../shared/source/edits"
+import type { Edit, EditResult } from "../../../../shared/source/edits"
 import type { UndoState } from "../../../../shared/source/undo-state"
 import { type EditorEdit, partOf, resolvePartEdits } from "../../cuts/part-edits"
 import { errText, notify } from "../../ui/toast"
 import type { Main } from "../main"
 import type { Build } from "../picture/build"
 import type { Picture } from "../picture/picture"
-import type { Playhead } from "../playback/playhead"
 import type { Selection } from "../selection/selection"
-import type { TimelineLink } from "../view/timeline-link"
-import type { ViewState } from "../view/view-state"
-import { liveProps, propEdits, setEdit, showProps } from "./live-props"
+import type { createTimelineLink } from "../view/timeline-link"
+import type { createViewState } from "../view/view-state"
+import { beginGesture, type Gesture } from "./gesture"
+import { liveProps, propEdits, setEdit } from "./prop-edits"
 import { skippedSentence } from "./refusals"
+
+/** The one way from the editor into the project's source: a batch of edits is one step of history. */
+export interface SourceEdits {
+  undoState: Accessor<UndoState>
+  refreshUndo(): Promise<void>
+  /** Starts a change that shows as it is made, and is written or taken back at its end. */
+  begin(): Gesture
+  /**
+   * Shows and writes a batch; gives nothing when nothing was written. Batches with the same `coalesce` that follow each
+   * other closely make one step of history. Without a label the step is named by its edits.
+   */
+  edit(edits: readonly EditorEdit[], coalesce?: string, label?: string): Promise<EditResult | undefined>
+
+  /** The props that a node shows at the playhead. */
+  liveProps(node: SceneNode): Readonly<Props>
+  /** The edits that set props at the playhead: an animated prop gets a key there. */
+  propEdits(node: SceneNode, props: Props): Edit[]
+  writeProps(node: SceneNode, props: Props, coalesce?: string, label?: string): Promise<EditResult | undefined>
+  /** Shows and writes props of the element itself, animated or not. */
+  setProps(node: SceneNode, props: Props, coalesce?: string): Promise<EditResult | undefined>
+  /** Shows and writes the value of an `@inspect` constant, by its "<file>:<name>". */
+  setInspect(key: string, value: unknown): Promise<void>
+
+  /** Goes through history by so many steps, back when negative. */
+  jump(by: number): Promise<void>
+  undo(redo?: boolean): Promise<void>
+}
 
 export interface SourceEditsParts {
   id: string
   main: Main
-  playhead: Playhead
   picture: Picture
   selection: Selection
-  view: ViewState
-  timeline: TimelineLink
-  build: Build
+  view: Pick<ReturnType<typeof createViewState>, "savedWith">
+  timeline: Pick<ReturnType<typeof createTimelineLink>, "timeline" | "laneMemory">
+  build: Pick<Build, "onMounted">
 }
-
-type Batch = [edits: readonly EditorEdit[], coalesce?: string, label?: string]
 
 const NO_HISTORY: UndoState = { canUndo: false, canRedo: false, steps: [], redoSteps: [], trimmed: false }
 
-/**
- * The one way from the editor into the project's source: a batch of edits is one undo step. What a batch changes may
- * show already; if nothing of it is written, the source's own values come back.
- */
-export function createSourceEdits(parts: SourceEditsParts) {
-  const { id, main, playhead, picture, selection, view, timeline, build } = parts
+export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
+  const { id, main, picture, selection, view, timeline, build } = parts
   const [undoState, setUndoState] = createSignal(NO_HISTORY)
-  /** Set while a scrub is under way: each of its batches stands for all before it. */
-  let scrub: { latest?: Batch } | undefined
 
   async function refreshUndo(): Promise<void> {
     const state = await main.invoke("project:undo-state", id).catch(() => undefined)
     if (state) setUndoState(state)
   }
 
-  /**
-   * Writes a batch; gives nothing when nothing was written. Batches with the same `coalesce` that follow each other
-   * closely make one step of history. Without a label the step is named by its edits.
-   */
-  async function edit(...batch: Batch): Promise<EditResult | undefined> {
-    const [edits] = batch
-    if (edits.length === 0) return undefined
-    if (scrub) {
-      scrub.latest = batch
-      return undefined
-    }
-    const result = await write(batch)
-    if (!result) putBack(edits)
-    return result
+  const begin = () => beginGesture({ picture, build, write })
+
+  function edit(edits: readonly EditorEdit[], coalesce?: string, label?: string): Promise<EditResult | undefined> {
+    const gesture = begin()
+    gesture.change(edits)
+    return gesture.commit(label, coalesce)
   }
 
-  async function write([batch, coalesce, label]: Batch): Promise<EditResult | undefined> {
+  async function write(
+    batch: readonly EditorEdit[],
+    label?: string,
+    coalesce?: string,
+  ): Promise<EditResult | undefined> {
     dropRenumbered(batch)
     try {
       const edits = resolvePartEdits(batch, picture.node)
@@ -91,16 +105,7 @@ export function createSourceEdits(parts: SourceEditsParts) {
   /** The source now says what the inspector shows. No build follows that would tell. */
   function noteConstants(edits: readonly Edit[]): void {
     const defaults = picture.mount()?.host.inspectDefaults
-    for (const edit of edits) if (edit.kind === "variable") defaults?.set(keyOf(edit), edit.value)
-  }
-
-  function putBack(edits: readonly EditorEdit[]): void {
-    const host = picture.mount()?.host
-    for (const edit of edits) {
-      if (edit.kind === "variable") host?.inspect.get(keyOf(edit))?.[1](host.inspectDefaults.get(keyOf(edit)))
-    }
-    if (edits.some(({ kind }) => kind !== "variable")) void build.remount()
-    else playhead.bump()
+    for (const edit of edits) if (edit.kind === "variable") defaults?.set(`${edit.file}:${edit.name}`, edit.value)
   }
 
   async function jump(by: number): Promise<void> {
@@ -122,52 +127,20 @@ export function createSourceEdits(parts: SourceEditsParts) {
   return {
     undoState,
     refreshUndo,
+    begin,
     edit,
-
-    /** From now on only the latest batch counts, and it waits for the end of the gesture. */
-    holdEdits(): void {
-      scrub = {}
-    },
-    async releaseEdits(): Promise<EditResult | undefined> {
-      const latest = scrub?.latest
-      scrub = undefined
-      return latest && edit(...latest)
-    },
-    dropEdits(): void {
-      const latest = scrub?.latest
-      scrub = undefined
-      if (latest) putBack(latest[0])
-    },
-
-    /** Shows and writes props of the element itself, animated or not. */
-    async setProps(node: SceneNode, props: Props, coalesce?: string): Promise<EditResult | undefined> {
-      if (!node.source) return undefined
-      showProps(node, props)
-      return edit(setEdit(node, props), coalesce)
-    },
-    liveProps: (node: SceneNode) => liveProps(picture, node),
-    propEdits: (node: SceneNode, props: Props) => propEdits(picture, node, props),
-    /** Shows and writes props at the playhead: an animated one gets a key. */
-    writeProps(node: SceneNode, props: Props, coalesce?: string, label?: string): Promise<EditResult | undefined> {
-      return edit(propEdits(picture, node, props), coalesce, label)
-    },
-    /** Shows and writes the value of an `@inspect` constant, by its "<file>:<name>". */
-    async setInspect(key: string, value: unknown): Promise<void> {
-      const host = picture.mount()?.host
-      if (!host) return
-      host.inspect.get(key)?.[1](value)
-      playhead.bump()
+    liveProps: (node) => liveProps(picture, node),
+    propEdits: (node, props) => propEdits(picture, node, props),
+    writeProps: (node, props, coalesce, label) => edit(propEdits(picture, node, props), coalesce, label),
+    setProps: (node, props, coalesce) => edit(setEdit(node, props), coalesce),
+    async setInspect(key, value) {
       const at = key.lastIndexOf(":")
       await edit([{ kind: "variable", file: key.slice(0, at), name: key.slice(at + 1), value }], `var:${key}`)
     },
-
-    /** Goes through history by so many steps, back when negative. */
     jump,
     undo: (redo = false) => jump(redo ? 1 : -1),
   }
 }
-
-const keyOf = ({ file, name }: VariableEdit) => `${file}:${name}`
 
 /** A batch that only moved what the editor keeps beside the source writes no file and is refused nothing. */
 export function wroteSomething({ skipped, files }: EditResult): boolean {

@@ -1,18 +1,14 @@
-import { batch, createSignal } from "solid-js"
+import { type Accessor, batch, createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { InspectControl } from "../../../../shared/source/inspect-control"
 import type { CompileInfo } from "../../../host/mount"
 import type { RemoteHost } from "../../../host/remote-host"
 import { errText, notify, setToast } from "../../ui/toast"
 import type { Main } from "../main"
-import type { Playback } from "../playback/playback"
 import type { Playhead } from "../playback/playhead"
-import type { Selection } from "../selection/selection"
-import type { Tools } from "../selection/tools"
-import type { TimelineLink } from "../view/timeline-link"
-import type { ProjectView, ViewState } from "../view/view-state"
+import type { createViewState, ProjectView } from "../view/view-state"
 import { completePicture } from "./complete-picture"
-import type { Picture, PreviewMount } from "./picture"
+import type { createPicture, PreviewMount } from "./picture"
 
 /** What the main process says of the newest build. After a failed one, all but the error is of the last good one. */
 export interface ProjectBuild extends CompileInfo {
@@ -29,32 +25,39 @@ export interface BuildParts {
   main: Main
   openMount: OpenMount
   playhead: Playhead
-  picture: Picture
-  selection: Selection
-  playback: Playback
-  view: ViewState
-  timeline: TimelineLink
-  tools: Tools
+  picture: ReturnType<typeof createPicture>
+  view: ReturnType<typeof createViewState>
 }
 
-export type Build = ReturnType<typeof createBuild>
-
-/** Brings the newest build of the project on show. */
-export function createBuild(parts: BuildParts) {
-  const { id, main, picture, playhead, view, timeline } = parts
-  const [compileError, setCompileError] = createSignal<string | null>(null)
+/** The newest build of the project, and how it came on show. */
+export interface Build {
+  /** Why the source doesn't compile as it is now. */
+  compileError: Accessor<string | null>
   /** What the newest build failed with as it ran. */
-  const [renderError, setRenderError] = createSignal<string | null>(null)
+  renderError: Accessor<string | null>
   /** The constants of the source that the inspector can change. */
-  const [controls, setControls] = createSignal<readonly InspectControl[]>([])
+  controls: Accessor<readonly InspectControl[]>
   /** The source files of the build, relative to the project, in the order in which they load. */
+  files: Accessor<readonly string[]>
+  /** Builds, runs and shows the project as its source is now. Only the last of several calls shows its result. */
+  remount(): Promise<void>
+  /** Runs whenever another build comes on show, before anything is drawn of it; gives the operation that stops it. */
+  onMounted(react: (mount: PreviewMount) => void): () => void
+  /** Files were replaced, moved or removed: what shows them reads them again. */
+  refreshMedia(): void
+}
+
+export function createBuild({ id, main, openMount, playhead, picture, view }: BuildParts) {
+  const [compileError, setCompileError] = createSignal<string | null>(null)
+  const [renderError, setRenderError] = createSignal<string | null>(null)
+  const [controls, setControls] = createSignal<readonly InspectControl[]>([])
   const [files, setFiles] = createSignal<readonly string[]>([])
+  const reactions = new Set<(mount: PreviewMount) => void>()
   let newest = 0
   /** The newest mount: on show, or about to be. */
   let latest: PreviewMount | undefined
   let hasEnded = false
 
-  /** Builds, runs and shows the project as its source is now. Only the last of several calls shows its result. */
   async function remount(): Promise<void> {
     if (hasEnded) return
     const turn = ++newest
@@ -68,7 +71,7 @@ export function createBuild(parts: BuildParts) {
     if (build.code === undefined) return
     if (build.files) setFiles(build.files)
 
-    const next = parts.openMount(inspectValues(picture.mount()?.host, build.controls), playhead.bump)
+    const next = openMount(inspectValues(picture.mount()?.host, build.controls), playhead.bump)
     // One that is not on show by now never will be: its code may run without end.
     if (latest !== picture.mount()) latest?.destroy()
     latest = next
@@ -100,7 +103,6 @@ export function createBuild(parts: BuildParts) {
 
   function show(next: PreviewMount, build: ProjectBuild): void {
     const { world } = next
-    timeline.laneMemory.mounted()
     next.media.takeOver()
     picture.mount()?.destroy()
     // The mistake is mended: nobody should go looking for it.
@@ -112,11 +114,8 @@ export function createBuild(parts: BuildParts) {
       for (const scene of world.scenes()) applyActive(scene, view.view())
       picture.setMount(next)
       picture.setSceneId(sceneOnShow(next)?.id ?? null)
-      const stands = (source: string) => world.bySource(source) !== undefined
-      parts.selection.keepSelected(stands)
-      parts.tools.keepPicked(stands)
+      for (const react of reactions) react(next)
     })
-    parts.playback.resumeOn()
     playhead.bump()
   }
 
@@ -126,7 +125,10 @@ export function createBuild(parts: BuildParts) {
     controls,
     files,
     remount,
-    /** Files were replaced, moved or removed: what shows them reads them again. */
+    onMounted(react: (mount: PreviewMount) => void): () => void {
+      reactions.add(react)
+      return () => reactions.delete(react)
+    },
     refreshMedia(): void {
       for (const mount of new Set([picture.mount(), latest])) mount?.media.refreshFiles().catch(() => {})
     },

@@ -1,82 +1,128 @@
-import { createSignal } from "solid-js"
+import { type Accessor, createMemo, createSignal } from "solid-js"
 import { type SceneNode, sceneOf } from "../../../../runtime/scene/node"
 import { type SceneRate, sceneRate } from "../../../../runtime/timing/frame-rate"
+import * as sceneClock from "../../../../runtime/timing/scene-clock"
+import type { Spans } from "../../../../runtime/timing/spans"
 import { exactRate } from "../../../../shared/frame-rate"
+import { snapToFrame } from "../../../../shared/time"
 import { workArea } from "../../../../shared/work-area"
 import type { BrowserMedia } from "../../../host/media/browser-media"
 import type { Mount } from "../../../host/mount"
 import type { Playhead } from "../playback/playhead"
-import * as sceneTime from "./scene-time"
+import { type Changes, createChanges } from "./changes"
 
 export type PreviewMount = Pick<
   Mount<BrowserMedia>,
   "world" | "host" | "media" | "spans" | "run" | "setPlayback" | "destroy"
 >
 
-export type Picture = ReturnType<typeof createPicture>
-
 /** What of the open project is on show: its running build, the scene that was chosen, and when everything in it plays. */
-export function createPicture({ time, tick }: Pick<Playhead, "time" | "tick">) {
+export interface Picture extends Changes {
+  /** The running composition; another one with each build. */
+  mount: Accessor<PreviewMount | null>
+  sceneId: Accessor<string | null>
+  setSceneId(id: string | null): void
+  /** The scene on show. Whoever shows its props follows it, too. */
+  scene: Accessor<SceneNode | undefined>
+  /** Seconds of the scene on show. */
+  duration: Accessor<number>
+  /** Frames a second of the scene on show, exact: 30000/1001 for 29.97. */
+  fps: Accessor<number>
+  workarea: Accessor<readonly [start: number, end: number]>
+  /** When everything plays. The same object for as long as nothing moves in time. */
+  spans(): Spans | undefined
+  /** Where a scene's frame rate comes from. */
+  sceneRateOf(scene: SceneNode): SceneRate
+  sceneFps(scene: SceneNode): number
+  /** The time of the nearest frame. */
+  snap(time: number): number
+
+  /** The node that stands at an address now. */
+  node(source: string): SceneNode | undefined
+  sceneOf(node: SceneNode): SceneNode | undefined
+  /** The time that the node's parent is at when the scene is at `at`, or at the playhead. */
+  parentTime(node: SceneNode, at?: number): number
+  /** The second of its source that a node is at, which keyframes go by. */
+  localTime(node: SceneNode, at?: number): number
+  /** When, in its scene, a node is at that second of its source. */
+  sceneTimeOfLocal(node: SceneNode, local: number): number | undefined
+  /** Where a node lies in its scene. */
+  sceneSpan(node: SceneNode): [start: number, end: number] | undefined
+}
+
+export function createPicture({ time }: Pick<Playhead, "time">) {
   const [mount, setMount] = createSignal<PreviewMount | null>(null, { equals: false })
   const [sceneId, setSceneId] = createSignal<string | null>(null)
+  const { tell, ...changes } = createChanges()
 
-  function scene(): SceneNode | undefined {
+  const scene = createMemo(() => {
+    changes.content()
     const world = mount()?.world
     const scenes = world?.scenes() ?? []
     return scenes.find(({ id }) => id === sceneId()) ?? world?.activeScene() ?? scenes[0]
-  }
-
+  })
   const spans = () => mount()?.spans()
-
-  /** The length of the scene in seconds. It changes with a file that has just been probed, too. */
-  function duration(): number {
-    tick()
+  const duration = createMemo(() => {
+    changes.timing()
     const shown = scene()
     return (shown && spans()?.sceneDuration.get(shown)) ?? 0
-  }
-
-  /** Where the scene's frame rate comes from. */
+  })
   const sceneRateOf = (scene: SceneNode): SceneRate => sceneRate(scene, spans(), mount()?.media)
   const sceneFps = (scene: SceneNode): number => exactRate(sceneRateOf(scene).fps).value
-
-  function fps(): number {
+  const fps = createMemo(() => {
+    changes.timing()
     const shown = scene()
     return shown ? sceneFps(shown) : 30
-  }
+  })
+  const workarea = createMemo(
+    () => {
+      changes.content()
+      return workArea(scene()?.props.workarea, duration())
+    },
+    undefined,
+    { equals: (a, b) => a[0] === b[0] && a[1] === b[1] },
+  )
 
   return {
+    ...changes,
     mount,
-    setMount,
+    /** Puts another composition on show. */
+    setMount(next: PreviewMount): void {
+      setMount(next)
+      tell(next)
+    },
+    /** Wakes whoever reads what changed since it was last told. */
+    tellChanges(): void {
+      const shown = mount()
+      if (shown) tell(shown)
+    },
     sceneId,
     setSceneId,
     scene,
-    spans,
     duration,
+    fps,
+    workarea,
+    spans,
     sceneRateOf,
     sceneFps,
-    fps,
-    /** The time of the nearest frame. */
-    snap: (time: number) => Math.round(time * fps()) / fps(),
-    workarea: () => workArea(scene()?.props.workarea, duration()),
-
-    /** The node that stands at an address now. */
+    snap: (at: number) => snapToFrame(at, fps()),
     node: (source: string) => mount()?.world.bySource(source),
     sceneOf,
     parentTime(node: SceneNode, at = time()): number {
       const known = spans()
-      return known ? sceneTime.parentTime(known, node, at) : at
+      return known ? sceneClock.parentTime(known, node, at) : at
     },
     localTime(node: SceneNode, at = time()): number {
       const known = spans()
-      return known ? sceneTime.localTime(known, node, at) : 0
+      return known ? sceneClock.localTime(known, node, at) : 0
     },
     sceneTimeOfLocal(node: SceneNode, local: number): number | undefined {
       const known = spans()
-      return known && sceneTime.sceneTimeOfLocal(known, node, local)
+      return known && sceneClock.sceneTimeOfLocal(known, node, local)
     },
     sceneSpan(node: SceneNode): [start: number, end: number] | undefined {
       const known = spans()
-      return known && sceneTime.sceneSpan(known, node)
+      return known && sceneClock.sceneSpan(known, node)
     },
   }
 }

@@ -1,31 +1,50 @@
-import { createSignal } from "solid-js"
+import { type Accessor, createSignal } from "solid-js"
 import { previewMix } from "../../../host/sound/preview-mix"
 import { soloLanes } from "../../lanes/solo-lanes"
 import { createStored } from "../../ui/stored"
 import { TIME_FORMATS, type TimeFormat } from "../../ui/time-format"
 import type { Picture } from "../picture/picture"
-import type { TimelineLink } from "../view/timeline-link"
+import type { createTimelineLink } from "../view/timeline-link"
 import type { ViewState } from "../view/view-state"
 import { createDroppedFrames } from "./dropped-frames"
-import type { Playhead } from "./playhead"
+import type { createPlayhead } from "./playhead"
 
 /** This close to where playback would end, it starts over. */
 const NEAR_END = 1 / 30
 
 export interface PlaybackParts {
-  playhead: Playhead
+  playhead: ReturnType<typeof createPlayhead>
   picture: Picture
   view: ViewState
-  timeline: TimelineLink
+  timeline: ReturnType<typeof createTimelineLink>
 }
 
-export type Playback = ReturnType<typeof createPlayback>
+/** The one clock of the Program monitor. */
+export interface Playback {
+  /** 1 is the project's own speed; below 0 it plays backwards. */
+  rate: Accessor<number>
+  setRate(speed: number): void
+  loop: Accessor<boolean>
+  setLoop(isLooping: boolean): void
+  timeFormat: Accessor<TimeFormat>
+  setTimeFormat(format: TimeFormat): void
+  /** Goes to a time within the scene. */
+  setTime(to: number): void
+  /** Goes to a time that an edit has made, which the scene may reach only once it is mounted anew. */
+  seekAfterEdit(to: number): void
+  play(speed?: number): void
+  pause(): void
+  toggle(): void
+  /** Moves when frames were lost or made good, though not with every frame. */
+  dropRev: Accessor<number>
+  /** The frames that were lost the last time they played, as stretches of seconds. */
+  droppedRanges(): [start: number, end: number][]
+}
 
-/** The one clock of the Program monitor: it moves the playhead with each frame of the display. */
+/** Moves the playhead with each frame of the display. */
 export function createPlayback({ playhead, picture, view, timeline }: PlaybackParts) {
   const { time, playing } = playhead
   const { mount, scene, duration } = picture
-  /** 1 is the project's own speed; below 0 it plays backwards. */
   const [rate, setSpeed] = createSignal(1)
   const [loop, setLoop] = createStored("pelmor:loop", true, (value) => typeof value === "boolean")
   const [timeFormat, setTimeFormat] = createStored<TimeFormat>("pelmor:time-format", "timecode", isTimeFormat)
@@ -125,7 +144,6 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     pause,
     toggle: () => (playing() ? pause() : play()),
 
-    /** Goes to a time that an edit has made, which the scene may reach only once it is mounted anew. */
     seekAfterEdit(to: number): void {
       setTime(to)
       goal = time() < to ? to : null

@@ -1,18 +1,26 @@
-import { createSignal, untrack } from "solid-js"
+import { type Accessor, createSignal, untrack } from "solid-js"
 
 /** Views that need not follow every frame look again no more often than this while the project plays. */
 export const CALM_MS = 500
 
-export type Playhead = ReturnType<typeof createPlayhead>
-
-/** Where the open project is in time, and what tells its views to look again. */
-export function createPlayhead() {
+/** Where the open project is in time. */
+export interface Playhead {
   /** Seconds of the scene. */
+  time: Accessor<number>
+  playing: Accessor<boolean>
+  /** Moves with every change worth a redraw: only what draws each frame reads it. */
+  tick: Accessor<number>
+  /** As `tick`, but seldom while playing. */
+  calm: Accessor<number>
+  /** Asks for a redraw. */
+  bump(): void
+}
+
+/** `onCalm` runs whenever `calm` moves. */
+export function createPlayhead(onCalm: () => void) {
   const [time, moveTo] = createSignal(0)
   const [playing, setPlaying] = createSignal(false)
-  /** Moves with every change worth a redraw. */
   const [tick, setTick] = createSignal(0)
-  /** As `tick`, but seldom while playing. */
   const [calm, setCalm] = createSignal(0)
   let calmedAt = -CALM_MS
 
@@ -21,6 +29,7 @@ export function createPlayhead() {
     const now = performance.now()
     if (untrack(playing) && now - calmedAt < CALM_MS) return
     calmedAt = now
+    onCalm()
     setCalm((count) => count + 1)
   }
 

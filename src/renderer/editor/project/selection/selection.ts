@@ -1,4 +1,4 @@
-import { createSignal } from "solid-js"
+import { type Accessor, createMemo, createSelector, createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Picture } from "../picture/picture"
 
@@ -9,28 +9,47 @@ export interface SelectOptions {
   toggle?: boolean
 }
 
-export type Selection = ReturnType<typeof createSelection>
+/** The elements at work, by address and in the order in which they were picked. */
+export interface Selection {
+  sel: Accessor<readonly string[]>
+  /** The one that was picked last. */
+  primary: Accessor<string | null>
+  /** Wakes only those whose answer changed. */
+  isSelected(source: string | undefined): boolean
+  /** Without options the element is selected alone; without an element nothing is. */
+  select(source?: string | null, options?: SelectOptions): void
+  setSelection(sources: readonly (string | null | undefined)[]): void
+  /** The selected elements that stand. A loop can render several at one address. The stage is never worked on. */
+  selectedNodes: Accessor<readonly SceneNode[]>
+  /** The selected nodes that lie in no other selected one. */
+  selectedRoots(): SceneNode[]
+}
 
-/** The elements at work, by address and in the order in which they were picked. The last one is the primary. */
-export function createSelection({ mount }: Pick<Picture, "mount">) {
+export function createSelection({ mount, shape }: Pick<Picture, "mount" | "shape">) {
   const [sel, setSel] = createSignal<readonly string[]>([])
-
-  /** A loop can render several nodes at one address. The stage is never worked on. */
-  function selectedNodes(): SceneNode[] {
-    const world = mount()?.world
-    return world ? sel().flatMap((source) => world.allBySource(source).filter(({ tag }) => tag !== "stage")) : []
-  }
+  const selected = createMemo(() => new Set(sel()))
+  const isSelected = createSelector<ReadonlySet<string>, string | undefined>(
+    selected,
+    (source, all) => source !== undefined && all.has(source),
+  )
+  const selectedNodes = createMemo(
+    () => {
+      shape()
+      const world = mount()?.world
+      return world ? sel().flatMap((source) => world.allBySource(source).filter(({ tag }) => tag !== "stage")) : []
+    },
+    undefined,
+    { equals: (a, b) => a.length === b.length && a.every((node, i) => node === b[i]) },
+  )
 
   return {
     sel,
     primary: () => sel().at(-1) ?? null,
-    isSelected: (source: string | undefined) => source !== undefined && sel().includes(source),
-    /** Without options the element is selected alone; without an element nothing is. */
-    select: (source?: string | null, options?: SelectOptions) => setSel(picked(sel(), source, options)),
+    isSelected,
+    select: (source?: string | null, options?: SelectOptions) => void setSel(picked(sel(), source, options)),
     setSelection: (sources: readonly (string | null | undefined)[]) =>
-      setSel([...new Set(sources.filter((source) => source != null))]),
+      void setSel([...new Set(sources.filter((source) => source != null))]),
     selectedNodes,
-    /** The selected nodes that lie in no other selected one. */
     selectedRoots(): SceneNode[] {
       const nodes = new Set(selectedNodes())
       return [...nodes].filter((node) => !isInside(node, nodes))

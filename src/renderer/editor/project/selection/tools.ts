@@ -1,4 +1,4 @@
-import { createSignal } from "solid-js"
+import { type Accessor, createSignal } from "solid-js"
 
 /** An edge of a clip that trimming works on. */
 export interface EditPoint {
@@ -13,29 +13,40 @@ export interface Gap {
   end: number
 }
 
-export type Tools = ReturnType<typeof createTools>
-
 /** The tool in hand, and what it has picked on the timeline. None of it is kept. */
+export interface Tools {
+  tool: Accessor<string>
+  setTool(tool: string): void
+  /** Space is held down: the Hand tool, for as long as it is. */
+  spaceHand: Accessor<boolean>
+  setSpaceHand(isHeld: boolean): void
+  editPoints: Accessor<readonly EditPoint[]>
+  setEditPoints(points: readonly EditPoint[]): void
+  gap: Accessor<Gap | null>
+  setGap(gap: Gap | null): void
+  /** The last press was on the timeline, so the arrow keys go by frames. */
+  timelineFocus: Accessor<boolean>
+  setTimelineFocus(isFocused: boolean): void
+}
+
 export function createTools() {
   const [tool, setTool] = createSignal("move")
-  /** Space is held down: the Hand tool, for as long as it is. */
   const [spaceHand, setSpaceHand] = createSignal(false)
   const [editPoints, setEditPoints] = createSignal<readonly EditPoint[]>([])
   const [gap, setGap] = createSignal<Gap | null>(null)
-  /** The last press was on the timeline, so the arrow keys go by frames. */
   const [timelineFocus, setTimelineFocus] = createSignal(false)
 
   return {
     tool,
-    setTool,
+    setTool: (tool: string) => void setTool(tool),
     spaceHand,
-    setSpaceHand,
+    setSpaceHand: (isHeld: boolean) => void setSpaceHand(isHeld),
     editPoints,
-    setEditPoints,
+    setEditPoints: (points: readonly EditPoint[]) => void setEditPoints(points),
     gap,
-    setGap,
+    setGap: (gap: Gap | null) => void setGap(gap),
     timelineFocus,
-    setTimelineFocus,
+    setTimelineFocus: (isFocused: boolean) => void setTimelineFocus(isFocused),
     /** The source has changed: gaps may have moved, and clips may be gone. */
     keepPicked(stands: (source: string) => boolean): void {
       setGap(null)

@@ -1,19 +1,14 @@
-import { createSignal } from "solid-js"
+import { type Accessor, createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { KeptLanes } from "../../lanes/kept-lanes"
 import { LaneMemory } from "../../lanes/lane-memory"
-import { type LaneHints, SIDES } from "../../lanes/tracks"
+import { type Lane, type LaneHints, SIDES, type Tracks } from "../../lanes/tracks"
 import type { Main } from "../main"
 import type { ViewState } from "./view-state"
 
-export interface AudioLane {
-  id: string
-  clips: readonly { node: SceneNode }[]
-}
-
 /** What an open project asks of the timeline that shows it. */
 export interface TimelineView {
-  tracks(): { lanes: LaneHints; audio: readonly AudioLane[] }
+  tracks: Accessor<Pick<Tracks, "lanes" | "audio">>
   /** Stops fitting the scene to the timeline's width. */
   holdView(): void
   /** Scrolls a time into view. */
@@ -24,11 +19,25 @@ export interface TimelineView {
   isTargeted(node: SceneNode): boolean
 }
 
-export type TimelineLink = ReturnType<typeof createTimelineLink>
-
-const NO_LANES: readonly AudioLane[] = []
-
 /** The open project's end of the timeline. Without one nothing is locked and everything is targeted. */
+export interface TimelineLink {
+  timeline: Accessor<TimelineView | null>
+  setTimeline(timeline: TimelineView | null): void
+  audioLanes: Accessor<readonly Lane[]>
+  isLocked(node: SceneNode): boolean
+  isTargeted(node: SceneNode): boolean
+  reveal(time: number): void
+  laneMemory: LaneMemory
+  /** Starts a scene from the lanes that it had when it was last open. */
+  seedLanes(scene: string): void
+  /** Writes a scene's lanes down once they have settled. */
+  keepLanes(scene: string, lanes: LaneHints): void
+  /** The new half of a cut is to stay on the lanes of its clip. */
+  holdLanes(clip: string, copy: string): void
+}
+
+const NO_LANES: readonly Lane[] = []
+
 export function createTimelineLink(id: string, main: Main, { view }: Pick<ViewState, "view">) {
   const [timeline, setTimeline] = createSignal<TimelineView | null>(null)
   const laneMemory = new LaneMemory()
@@ -41,7 +50,7 @@ export function createTimelineLink(id: string, main: Main, { view }: Pick<ViewSt
 
   return {
     timeline,
-    setTimeline,
+    setTimeline: (shown: TimelineView | null) => void setTimeline(shown),
     audioLanes,
     isLocked: (node: SceneNode) => timeline()?.isLocked(node) ?? false,
     isTargeted: (node: SceneNode) => timeline()?.isTargeted(node) ?? true,
@@ -58,7 +67,6 @@ export function createTimelineLink(id: string, main: Main, { view }: Pick<ViewSt
     },
 
     laneMemory,
-    /** Starts a scene from the lanes that it had when it was last open. */
     seedLanes(scene: string): void {
       if (seeded.has(scene)) return
       seeded.add(scene)
@@ -70,9 +78,8 @@ export function createTimelineLink(id: string, main: Main, { view }: Pick<ViewSt
         main.invoke("project:view-set", id, scene, { laneMemory: settled }).catch(() => {})
       })
     },
-    /** The new half of a cut is to stay on the lanes of its clip. */
     holdLanes(clip: string, copy: string): void {
-      const lanes = timeline()?.tracks().lanes
+      const lanes: LaneHints | undefined = timeline()?.tracks().lanes
       for (const side of SIDES) {
         const lane = lanes?.[side]?.[clip]
         if (lane !== undefined) laneMemory.expect(side, copy, lane)

@@ -1,6 +1,7 @@
-import { createSignal } from "solid-js"
+import { type Accessor, createMemo, createSignal } from "solid-js"
 import { isRecord } from "../../../../shared/is-record"
 import { type Edit, LOCAL_STATE_ATTRS } from "../../../../shared/source/edits"
+import type { LaneState, TracksView } from "../../lanes/tracks"
 import type { Main } from "../main"
 import type { Picture } from "../picture/picture"
 
@@ -9,42 +10,56 @@ type ViewProps = Record<string, unknown>
 /** How the editor shows elements, by their address. It lies beside the project, never in its source. */
 export type ProjectView = Record<string, ViewProps>
 
-export type ViewState = ReturnType<typeof createViewState>
+/** How the editor shows the project's elements: kept beside the project, and no part of its history. */
+export interface ViewState {
+  view: Accessor<ProjectView>
+  /** Shows a change that is not to be kept, such as each step of a drag. */
+  stageView(source: string, props: ViewProps): void
+  /** Shows a change and keeps it; a null takes a prop away. */
+  saveView(source: string, props: ViewProps): void
+  /** How the current scene's lanes look and where its clips were put. */
+  tracksView: Accessor<TracksView>
+  setTracks(patch: TracksView): void
+  /** Shows a change of the lanes and gives them whole, for a batch that carries them along with its edits. */
+  stageTracks(patch: TracksView): TracksView
+  laneState(lane: string): LaneState
+  /** Changes what is set of a lane; undefined takes a setting away. */
+  setLane(lane: string, patch: LaneState): void
+}
 
 export function createViewState(id: string, main: Main, { scene }: Pick<Picture, "scene">) {
   const [view, setView] = createSignal<ProjectView>({})
   /** What was saved since the newest build was asked for: it may come without it. */
   let saved: ProjectView = {}
 
-  /** Shows a change that is not to be kept, such as each step of a drag. */
   function stageView(source: string, props: ViewProps): void {
     setView((shown) => withProps(shown, source, props))
   }
 
-  /** Shows a change and keeps it; a null takes a prop away. */
   function saveView(source: string, props: ViewProps): void {
     stageView(source, props)
     saved = withProps(saved, source, props)
     main.invoke("project:view-set", id, source, props).catch(() => {})
   }
 
-  /** How the current scene's lanes look and where its clips were put. */
-  function tracksView(): ViewProps {
-    const tracks = view()[scene()?.source ?? ""]?.tracks
+  /** Of one scene's lanes only, so that nothing else of the view wakes who shows them. */
+  const written = createMemo(() => view()[scene()?.source ?? ""]?.tracks)
+  const tracksView = (): TracksView => {
+    const tracks = written()
     return isRecord(tracks) ? tracks : {}
   }
 
-  function setTracks(patch: ViewProps): void {
+  function setTracks(patch: TracksView): void {
     const source = scene()?.source
     if (source) saveView(source, { tracks: { ...tracksView(), ...patch } })
   }
 
-  const laneStates = (): Record<string, unknown> => {
+  const laneStates = (): Record<string, LaneState> => {
     const { lanes } = tracksView()
-    return isRecord(lanes) ? lanes : {}
+    return isRecord(lanes) ? (lanes as Record<string, LaneState>) : {}
   }
 
-  function laneState(lane: string): ViewProps {
+  function laneState(lane: string): LaneState {
     const state = laneStates()[lane]
     return isRecord(state) ? state : {}
   }
@@ -55,16 +70,14 @@ export function createViewState(id: string, main: Main, { scene }: Pick<Picture,
     saveView,
     tracksView,
     setTracks,
-    /** Shows a change of the lanes and gives them whole, for a batch that carries them along with its edits. */
-    stageTracks(patch: ViewProps): ViewProps {
+    stageTracks(patch: TracksView): TracksView {
       const tracks = { ...tracksView(), ...patch }
       const source = scene()?.source
       if (source) stageView(source, { tracks })
       return tracks
     },
     laneState,
-    /** Changes what is set of a lane; undefined takes a setting away. */
-    setLane(lane: string, patch: ViewProps): void {
+    setLane(lane: string, patch: LaneState): void {
       const { [lane]: _, ...others } = laneStates()
       const state = Object.entries({ ...laneState(lane), ...patch }).filter(([, value]) => value != null)
       setTracks({ lanes: state.length > 0 ? { ...others, [lane]: Object.fromEntries(state) } : others })

@@ -1,21 +1,10 @@
-// Changes show on the live nodes at once, and are written into the source behind that.
+// What a person sets of an element at the playhead, as edits of its source.
 
 import { keyframed } from "../../../../runtime/animation/keyframes"
-import { type Props, reshapes, type SceneNode } from "../../../../runtime/scene/node"
+import { type Props, type SceneNode, timeOf } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
 import type { Edit, SetEdit } from "../../../../shared/source/edits"
-import { writtenTime } from "../../../../shared/time"
 import type { Picture } from "../picture/picture"
-
-/** Sets props on a live node; an absent or null value takes a prop away. */
-export function showProps(node: SceneNode, props: Props): void {
-  for (const [name, value] of Object.entries(props)) {
-    if (value == null) delete node.props[name]
-    else node.props[name] = value
-  }
-  if (Object.keys(props).some((name) => reshapes(node, name))) node.reshape()
-  else node.touch()
-}
 
 export function setEdit({ source, keyed }: SceneNode, props: Props): SetEdit[] {
   return source === undefined ? [] : [{ kind: "set", source, props, keyed }]
@@ -26,10 +15,7 @@ export function liveProps(picture: Picture, node: SceneNode): Readonly<Props> {
   return keyframed(node, picture.localTime(node))
 }
 
-/**
- * Shows props as the canvas and the inspector mean them, and gives the edits that write them: an animated prop gets its
- * key at the playhead, any other goes on the element.
- */
+/** An animated prop gets its key at the playhead, any other goes on the element. */
 export function propEdits(picture: Picture, given: SceneNode, props: Props): Edit[] {
   const node = standing(picture, given)
   if (!node) return []
@@ -40,9 +26,7 @@ export function propEdits(picture: Picture, given: SceneNode, props: Props): Edi
     if (track && value != null) edits.push(...keyEdits(picture, node, track, value))
     else own[name] = value
   }
-  if (Object.keys(own).length === 0) return edits
-  showProps(node, own)
-  return [...edits, ...setEdit(node, own)]
+  return Object.keys(own).length === 0 ? edits : [...edits, ...setEdit(node, own)]
 }
 
 /** A gesture can outlive the mount that it began on: then it goes on with the node that took the other's place. */
@@ -57,10 +41,7 @@ function keyEdits(picture: Picture, node: SceneNode, track: SceneNode, value: un
   const halfFrame = 0.5 / picture.fps()
   const key = track
     .childrenOf("keyframe")
-    .find(({ props, source }) => source && Math.abs((writtenTime(props.time) ?? 0) - time) <= halfFrame)
-  if (key) {
-    showProps(key, { value })
-    return setEdit(key, { value })
-  }
+    .find((key) => key.source && Math.abs((timeOf(key, "time") ?? 0) - time) <= halfFrame)
+  if (key) return setEdit(key, { value })
   return [{ kind: "insert", parent: track.source!, tag: "keyframe", props: { time, value } }]
 }

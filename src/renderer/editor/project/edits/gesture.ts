@@ -1,0 +1,64 @@
+import type { Edit, EditResult } from "../../../../shared/source/edits"
+import { type EditorEdit, type NodeLookup, PartEditError, resolvePartEdits } from "../../cuts/part-edits"
+import type { Build } from "../picture/build"
+import type { Picture } from "../picture/picture"
+import { ShownEdits } from "./shown-edits"
+
+/**
+ * A change that a person is still making, be it a drag, a scrubbed field or one press of a button. What it changes shows
+ * at once; its end is one batch of edits, and so one step of history.
+ */
+export interface Gesture {
+  /** Shows these edits in place of those before: each step stands for the whole change so far. */
+  change(edits: readonly EditorEdit[]): void
+  /** Writes what it last changed. Gives nothing, and puts everything back, when nothing was written. */
+  commit(label?: string, coalesce?: string): Promise<EditResult | undefined>
+  /** Puts everything back. */
+  cancel(): void
+}
+
+export interface GestureParts {
+  picture: Picture
+  build: Pick<Build, "onMounted">
+  write(edits: readonly EditorEdit[], label?: string, coalesce?: string): Promise<EditResult | undefined>
+}
+
+export function beginGesture({ picture, build, write }: GestureParts): Gesture {
+  const shown = new ShownEdits(picture.mount)
+  let latest: readonly EditorEdit[] = []
+  // An agent may save a file meanwhile.
+  const stopFollowing = build.onMounted(() => shown.startOver(plain(latest, picture.node)))
+
+  function cancel(): void {
+    stopFollowing()
+    shown.takeBack()
+  }
+
+  return {
+    cancel,
+    change(edits) {
+      latest = edits
+      shown.show(plain(edits, picture.node))
+    },
+    async commit(label, coalesce) {
+      if (latest.length === 0) {
+        cancel()
+        return undefined
+      }
+      const result = await write(latest, label, coalesce)
+      if (!result) shown.takeBack()
+      stopFollowing()
+      return result
+    },
+  }
+}
+
+/** The edits as the source takes them; none where it would refuse them, which it says once they are to be written. */
+function plain(edits: readonly EditorEdit[], nodeAt: NodeLookup): Edit[] {
+  try {
+    return resolvePartEdits(edits, nodeAt)
+  } catch (error) {
+    if (error instanceof PartEditError) return []
+    throw error
+  }
+}

@@ -1,0 +1,106 @@
+import { type Props, type SceneNode, setProps } from "../../../../runtime/scene/node"
+import { type Edit, LOCAL_STATE_ATTRS, type VariableEdit } from "../../../../shared/source/edits"
+import type { PreviewMount } from "../picture/picture"
+
+/** A prop as it was, and as an edit shows it. */
+interface Shown {
+  before: unknown
+  now: unknown
+}
+
+/**
+ * Edits that show on the mounted elements before the source has them. Everything can be put back as it was, without a
+ * build. What an edit adds or takes away shows with the next build.
+ */
+export class ShownEdits {
+  #props = new Map<SceneNode, Map<string, Shown>>()
+  #held = new Map<SceneNode, unknown>()
+  #variables = new Set<VariableEdit>()
+
+  constructor(private readonly mount: () => PreviewMount | null) {}
+
+  /** Shows these edits in place of those that it showed before. */
+  show(edits: readonly Edit[]): void {
+    const wanted = new Map<SceneNode, Props>()
+    const held = new Map<SceneNode, unknown>()
+    for (const edit of edits) {
+      if (edit.kind === "variable") this.#showVariable(edit)
+      if (edit.kind === "keep") this.#want(wanted, edit.source, { keep: edit.keep })
+      if (edit.kind === "set" && edit.props) this.#want(wanted, edit.source, edit.props)
+      // A key between others moves the picture only where it stands, and that is where the playhead is.
+      if (edit.kind === "insert" && edit.tag === "keyframe") {
+        for (const track of this.#nodes(edit.parent)) held.set(track, edit.props?.value)
+      }
+    }
+    for (const [node, shown] of this.#props) {
+      const left = [...shown].filter(([name]) => !(name in (wanted.get(node) ?? {})))
+      if (left.length > 0) this.#restore(node, shown, left)
+    }
+    for (const [node, props] of wanted) this.#set(node, props)
+    this.#hold(held)
+  }
+
+  /** Puts everything back, except what has been changed since by somebody else. */
+  takeBack(): void {
+    for (const [node, shown] of this.#props) this.#restore(node, shown, [...shown])
+    this.#hold(new Map())
+    const host = this.mount()?.host
+    for (const { file, name } of this.#variables) {
+      const key = `${file}:${name}`
+      host?.inspect.get(key)?.[1](host.inspectDefaults.get(key))
+    }
+    this.#variables.clear()
+  }
+
+  /** Another build is on show, which knows nothing of what stood on the elements of the last one. */
+  startOver(edits: readonly Edit[]): void {
+    this.#props.clear()
+    this.#held.clear()
+    this.show(edits)
+  }
+
+  #nodes(source: string): readonly SceneNode[] {
+    return this.mount()?.world.allBySource(source) ?? []
+  }
+
+  #want(wanted: Map<SceneNode, Props>, source: string, props: Props): void {
+    const own = Object.entries(props).filter(([name]) => !LOCAL_STATE_ATTRS.includes(name))
+    if (own.length === 0) return
+    for (const node of this.#nodes(source)) wanted.set(node, { ...wanted.get(node), ...Object.fromEntries(own) })
+  }
+
+  #set(node: SceneNode, props: Props): void {
+    const shown = this.#props.get(node) ?? new Map<string, Shown>()
+    this.#props.set(node, shown)
+    const changed = Object.entries(props).filter(([name, value]) => node.props[name] !== value)
+    for (const [name, now] of changed) {
+      shown.set(name, { before: shown.has(name) ? shown.get(name)!.before : node.props[name], now })
+    }
+    if (changed.length > 0) setProps(node, Object.fromEntries(changed))
+  }
+
+  #restore(node: SceneNode, shown: Map<string, Shown>, entries: readonly [string, Shown][]): void {
+    const ours = entries.filter(([name, { now }]) => (node.props[name] ?? null) === (now ?? null))
+    setProps(node, Object.fromEntries(ours.map(([name, { before }]) => [name, before])))
+    for (const [name] of entries) shown.delete(name)
+    if (shown.size === 0) this.#props.delete(node)
+  }
+
+  #hold(next: Map<SceneNode, unknown>): void {
+    for (const track of this.#held.keys()) {
+      if (next.has(track)) continue
+      track.held = undefined
+      track.touch()
+    }
+    for (const [track, value] of next) {
+      track.held = { value }
+      track.touch()
+    }
+    this.#held = next
+  }
+
+  #showVariable(edit: VariableEdit): void {
+    this.mount()?.host.inspect.get(`${edit.file}:${edit.name}`)?.[1](edit.value)
+    this.#variables.add(edit)
+  }
+}
