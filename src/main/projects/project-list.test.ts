@@ -179,3 +179,21 @@ test("the next start knows every project, and a registry with a mistake is kept 
   const aside = (await readdir(home)).find((name) => name.startsWith("projects.json.broken-"))
   expect(await readFile(at(aside!), "utf8")).toBe('{"root":"/x",}')
 })
+
+test("the list of projects keeps what a newer version wrote into it, and a copy where it has to drop something", async () => {
+  const { id, dir } = await projects.create("One")
+  const saved = JSON.parse(await readFile(at("projects.json"), "utf8"))
+  const newer = { ...saved, tours: ["trim"], projects: [{ id, dir, name: "One", starred: true }, { uri: "cloud:2" }] }
+  await writeFile(at("projects.json"), JSON.stringify(newer))
+  await start()
+  await projects.touch(id)
+  const now = JSON.parse(await readFile(at("projects.json"), "utf8"))
+  expect(now).toMatchObject({ tours: ["trim"], projects: [{ id, starred: true }] })
+  const copy = (await readdir(home)).find((name) => name.startsWith("projects.json.before-"))
+  expect(JSON.parse(await readFile(at(copy!), "utf8"))).toEqual(newer)
+
+  await writeFile(at("projects.json"), '{"projects":{"a":1}}')
+  await start()
+  const aside = (await readdir(home)).find((name) => name.startsWith("projects.json.broken-"))
+  expect(await readFile(at(aside!), "utf8")).toBe('{"projects":{"a":1}}')
+})

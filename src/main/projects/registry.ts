@@ -2,9 +2,8 @@ import { homedir } from "node:os"
 import { basename, isAbsolute, join, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
-import { readAppState, writeAppState } from "../files/app-state"
+import { copyAppState, readAppState, writeAppState } from "../files/app-state"
 import { serial } from "../files/serial"
-import { log } from "../log/log"
 
 // What the app remembers of its projects and workspaces between two starts: `projects.json` in the profile folder.
 
@@ -51,6 +50,8 @@ export class Registry {
   activeWorkspace = ""
   workspaces: WorkspaceRecord[] = []
   projects: ProjectRecord[] = []
+  /** What a newer version of the app keeps in the same file. */
+  #others: Record<string, unknown> = {}
   readonly #file: string
 
   constructor(profile: string) {
@@ -59,20 +60,25 @@ export class Registry {
 
   /** Reads what was saved; tells whether a projects folder was named in it. */
   async load(): Promise<boolean> {
-    const file = await readAppState<unknown>(this.#file, {})
-    const saved = isRecord(file) ? file : {}
-    this.projects = records<ProjectRecord>(saved.projects, "project")
-    this.workspaces = records<WorkspaceRecord>(saved.workspaces, "workspace")
-    this.activeWorkspace = typeof saved.activeWorkspace === "string" ? saved.activeWorkspace : ""
-    if (typeof saved.root !== "string" || !saved.root) return false
-    this.root = resolve(saved.root)
+    const saved = await readAppState<SavedRegistry>(this.#file, {}, isSavedRegistry)
+    const { root, activeWorkspace, workspaces = [], projects = [], ...others } = saved
+    this.projects = projects.filter(isEntry) as ProjectRecord[]
+    this.workspaces = workspaces.filter(isEntry) as WorkspaceRecord[]
+    this.activeWorkspace = typeof activeWorkspace === "string" ? activeWorkspace : ""
+    this.#others = others
+    const lost = projects.length - this.projects.length + workspaces.length - this.workspaces.length
+    if (lost > 0) {
+      await copyAppState(this.#file, `[projects] dropped ${lost} entries of projects.json without an id and a folder`)
+    }
+    if (typeof root !== "string" || !root) return false
+    this.root = resolve(root)
     return true
   }
 
   /** Saves everything as it is now; saves land in the order they were made. */
   save(): Promise<void> {
     const { root, activeWorkspace, workspaces, projects } = this
-    const text = JSON.stringify({ root, activeWorkspace, workspaces, projects }, null, 2)
+    const text = JSON.stringify({ root, activeWorkspace, workspaces, projects, ...this.#others }, null, 2)
     return serial(this.#file, () => writeAppState(this.#file, text))
   }
 
@@ -102,12 +108,17 @@ export class Registry {
   }
 }
 
-/** A registry may have been edited by hand; an entry without an id and a folder names nothing. */
-function records<T extends { id: string; dir: string }>(raw: unknown, kind: string): T[] {
-  const entries = Array.isArray(raw) ? raw : []
-  const usable = entries.filter((entry) => typeof entry?.id === "string" && typeof entry?.dir === "string")
-  const dropped = entries.length - usable.length
-  if (dropped > 0)
-    log("warn", `[projects] dropped ${dropped} ${kind} entries of projects.json without an id and a folder`)
-  return usable
+interface SavedRegistry extends Record<string, unknown> {
+  workspaces?: unknown[]
+  projects?: unknown[]
+}
+
+function isSavedRegistry(value: unknown): value is SavedRegistry {
+  if (!isRecord(value)) return false
+  return [value.workspaces, value.projects].every((list) => list === undefined || Array.isArray(list))
+}
+
+/** A registry may have been edited by hand. */
+function isEntry(entry: unknown): boolean {
+  return isRecord(entry) && typeof entry.id === "string" && typeof entry.dir === "string"
 }

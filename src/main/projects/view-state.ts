@@ -24,9 +24,7 @@ export class ViewState {
   get(project: string): Promise<ProjectView> {
     let view = this.#loaded.get(project)
     if (!view) {
-      view = readAppState<unknown>(this.#file(project), {}).then((read) =>
-        isRecord(read) ? (read as ProjectView) : {},
-      )
+      view = readAppState(this.#file(project), {}, isView)
       this.#loaded.set(project, view)
     }
     return view
@@ -98,4 +96,8 @@ export class ViewState {
   #file(project: string): string {
     return join(this.profile, "view-state", `${project.replace(/[^\w-]/g, "")}.json`)
   }
+}
+
+function isView(value: unknown): value is ProjectView {
+  return isRecord(value)
 }

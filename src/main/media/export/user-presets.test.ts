@@ -22,13 +22,30 @@ test("presets are saved filled in, one for each name", async () => {
   expect([await presets.remove(saved.id), await presets.remove(saved.id)]).toEqual([true, false])
 })
 
-test("presets that can't be read are never written over", async () => {
-  const broken = join(folder.path, "broken.json")
-  await writeFile(broken, "[{")
-  await new UserPresets(broken).save("New", {})
-  const aside = (await readdir(folder.path)).find((name) => name.startsWith("broken.json.broken-"))!
-  expect(await readFile(join(folder.path, aside), "utf8")).toBe("[{")
+test("what only a newer version understands stays in the file", async () => {
+  const file = join(folder.path, "newer.json")
+  const [known, unknown] = [
+    { id: "a", name: "Mine", settings: {}, folder: "Clients" },
+    { id: "b", chain: [] },
+  ]
+  await writeFile(file, JSON.stringify([unknown, known]))
+  const presets = new UserPresets(file)
+  expect(await presets.list()).toEqual([known])
+  await presets.save("mine", {})
+  expect(JSON.parse(await readFile(file, "utf8"))).toMatchObject([unknown, { name: "mine", folder: "Clients" }])
+  await presets.remove("a")
+  expect(JSON.parse(await readFile(file, "utf8"))).toEqual([unknown])
+})
 
+test.each(["[{", '{"presets":[]}'])("presets that can't be read are never written over: %s", async (text) => {
+  const broken = join(folder.path, `broken${text.length}.json`)
+  await writeFile(broken, text)
+  await new UserPresets(broken).save("New", {})
+  const aside = (await readdir(folder.path)).find((name) => name.startsWith(`broken${text.length}.json.broken-`))!
+  expect(await readFile(join(folder.path, aside), "utf8")).toBe(text)
+})
+
+test("presets whose file can't be read now may be whole, so nothing is saved", async () => {
   const unreadable = join(folder.path, "unreadable.json")
   await mkdir(unreadable)
   await expect(new UserPresets(unreadable).save("New", {})).rejects.toThrow("EISDIR")

@@ -12,8 +12,9 @@ import { serial } from "../../files/serial"
 export class UserPresets {
   constructor(private readonly file: string) {}
 
-  list(): Promise<ExportPreset[]> {
-    return this.#read().catch(() => [])
+  async list(): Promise<ExportPreset[]> {
+    const entries = await this.#read().catch((): unknown[] => [])
+    return entries.filter(isPreset)
   }
 
   /** Settings under a name that is there already take the place of the old ones. */
@@ -21,13 +22,14 @@ export class UserPresets {
     return serial(this.file, async () => {
       const clean = name.trim().replace(/\s+/g, " ").slice(0, PRESET_NAME_MAX)
       if (!clean) throw invalidInput("Give the preset a name.")
-      const presets = await this.#read()
-      const isSame = (preset: ExportPreset) => preset.name.toLowerCase() === clean.toLowerCase()
-      const at = presets.findIndex(isSame)
-      const id = presets[at]?.id ?? `user-${randomUUID().slice(0, 8)}`
+      const entries = await this.#read()
+      const isSame = (entry: unknown): entry is ExportPreset =>
+        isPreset(entry) && entry.name.toLowerCase() === clean.toLowerCase()
+      const old = entries.find(isSame)
+      const id = old?.id ?? `user-${randomUUID().slice(0, 8)}`
       // Filled in, so that it keeps its meaning when a default changes.
-      const saved = { id, name: clean, note: "", settings: normalizeExport(settings) }
-      await this.#write(at < 0 ? [...presets, saved] : presets.with(at, saved))
+      const saved = { ...old, id, name: clean, note: "", settings: normalizeExport(settings) }
+      await this.#write(old ? entries.with(entries.indexOf(old), saved) : [...entries, saved])
       return saved
     })
   }
@@ -35,25 +37,27 @@ export class UserPresets {
   /** Whether there was one to remove. */
   remove(id: string): Promise<boolean> {
     return serial(this.file, async () => {
-      const presets = await this.#read()
-      const left = presets.filter((preset) => preset.id !== id)
-      if (left.length === presets.length) return false
+      const entries = await this.#read()
+      const left = entries.filter((entry) => !isPreset(entry) || entry.id !== id)
+      if (left.length === entries.length) return false
       await this.#write(left)
       return true
     })
   }
 
-  /** A file that makes no sense is moved aside; one that can't be read may be whole, so that fails. */
-  async #read(): Promise<ExportPreset[]> {
+  /**
+   * All that the file holds, also what only a newer version understands. A file that makes no sense is moved aside; one
+   * that can't be read may be whole, so that fails.
+   */
+  async #read(): Promise<unknown[]> {
     await readFile(this.file).catch((error) => {
       if (error.code !== "ENOENT") throw error
     })
-    const kept = await readAppState<unknown>(this.file, [])
-    return Array.isArray(kept) ? kept.filter(isPreset) : []
+    return readAppState<unknown[]>(this.file, [], Array.isArray)
   }
 
-  #write(presets: readonly ExportPreset[]): Promise<void> {
-    return writeAppState(this.file, jsonText(presets))
+  #write(entries: readonly unknown[]): Promise<void> {
+    return writeAppState(this.file, jsonText(entries))
   }
 }
 

@@ -122,8 +122,7 @@ export class ExportQueue {
   }
 
   async #read(file: string): Promise<void> {
-    const entries = await readAppState<unknown>(file, [])
-    const list = Array.isArray(entries) ? entries : []
+    const list = await readAppState<unknown[]>(file, [], Array.isArray)
     const revived = await revive(list)
     const known = trimHistory(revived.map(({ job }) => job))
     const cutOff = new Set(revived.filter(({ wasCutOff }) => wasCutOff).map(({ job }) => job))
