@@ -1,32 +1,14 @@
 // Builds everything that runs: the main process, the `pelmor` command, the window bridge, and the pages.
 // `node build.mjs --watch` builds again on each change.
-import { copyFile, link, mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises"
-import { transformAsync } from "@babel/core"
+import { copyFile, link, mkdir, readdir, rename, rm, stat } from "node:fs/promises"
 import * as esbuild from "esbuild"
-
-/** Turns the elements of the app's own screens into fine-grained DOM updates. */
-const screens = {
-  name: "screens",
-  setup(build) {
-    build.onLoad({ filter: /\.tsx$/ }, async ({ path }) => {
-      const { code } = await transformAsync(await readFile(path, "utf8"), {
-        filename: path,
-        configFile: false,
-        babelrc: false,
-        sourceMaps: "inline",
-        presets: ["@babel/preset-typescript", "babel-preset-solid"],
-      })
-      return { contents: code, loader: "js" }
-    })
-  },
-}
+import { page } from "./scripts/page-build.mjs"
 
 const watch = process.argv.includes("--watch")
 /** A build lands whole: an app that starts meanwhile never finds half of one. */
 const out = watch ? "dist" : `dist-${process.pid}`
 
 const shared = { bundle: true, sourcemap: "linked", logLevel: "warning", target: "es2023" }
-const page = { ...shared, platform: "browser", plugins: [screens], conditions: ["browser"], minify: false }
 
 const targets = [
   {

@@ -75,7 +75,7 @@ install_packages() {
 
 build() {
   local built=$root/dist/main.js
-  [ -f "$built" ] && [ -z "$(find "$root/src" "$root/build.mjs" "$root/package-lock.json" -newer "$built" -print -quit)" ] && return 0
+  [ -f "$built" ] && [ -z "$(find "$root/src" "$root/scripts" "$root/build.mjs" "$root/package-lock.json" -newer "$built" -print -quit)" ] && return 0
   (cd "$root" && node build.mjs) || fail "The build failed."
 }
 

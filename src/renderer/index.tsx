@@ -1,4 +1,4 @@
-import "./index.css"
+import "./editor/ui/theme.css"
 import { startEditor } from "./editor/window/editor"
 import { reportErrors } from "./page-errors"
 import { guardDrops } from "./stray-drops"

@@ -24,7 +24,7 @@ export interface TestWindow {
 }
 
 /** A headless browser with the real bridge in its windows, for tests and benchmarks. */
-export async function startTestBrowser(html = "<!doctype html>"): Promise<TestBrowser> {
+export async function startTestBrowser(html = "<!doctype html>", isVisible = false): Promise<TestBrowser> {
   const folder = await mkdtemp(join(tmpdir(), "pelmor-test-"))
   const [indexFile, bridge, profile] = [
     join(folder, "page", "index.html"),
@@ -40,7 +40,7 @@ export async function startTestBrowser(html = "<!doctype html>"): Promise<TestBr
     executablePath: process.env.PELMOR_BROWSER || "/usr/bin/chromium",
     pipe: true,
     ignoreDefaultArgs: true,
-    args: [...browserSwitches({ profile, isHidden: true, addresses: loopback.addresses }), "about:blank"],
+    args: [...browserSwitches({ profile, isHidden: !isVisible, addresses: loopback.addresses }), "about:blank"],
   })
   const address = pathToFileURL(indexFile).href
 

@@ -2,8 +2,10 @@ import { createResource, createSignal, For, Match, onCleanup, Switch } from "sol
 import { bridge } from "../../host/bridge"
 import { openProject } from "../project/open-project"
 import { listProjects, type ProjectInfo } from "../project/project-info"
+import { Button } from "../ui/buttons/button"
 import { caught } from "../ui/caught"
-import { Icon } from "../ui/icon"
+import { TextBox } from "../ui/fields/text-box"
+import { Mark } from "../ui/icon"
 import { errText, notify } from "../ui/toast"
 import { ProjectCard } from "./project-card"
 import "./projects-page.css"
@@ -27,13 +29,12 @@ export function ProjectsPage() {
   return (
     <main class="projects-page">
       <header>
-        <Mark />
+        <Mark size={28} />
         <h1>Projects</h1>
         <NewProject create={(name) => open(() => bridge.invoke("project:create", name))} />
-        <button type="button" onClick={() => open(() => bridge.invoke("project:pick-folder"))}>
-          <Icon name="folder" />
+        <Button icon="folder" onClick={() => open(() => bridge.invoke("project:pick-folder"))}>
           Open folder
-        </button>
+        </Button>
       </header>
       <Switch>
         <Match when={error()}>{(failure) => <p class="empty">{failure().message}</p>}</Match>
@@ -54,16 +55,6 @@ export function ProjectsPage() {
   )
 }
 
-/** The app's own sign, as on its icon. */
-function Mark() {
-  return (
-    <svg class="mark" viewBox="18 12 32 40" aria-hidden="true">
-      <path d="M20 14h14a13 13 0 0 1 0 26h-6v10h-8z" />
-      <path class="cut" d="M28 21v12l10-6z" />
-    </svg>
-  )
-}
-
 function NewProject(props: { create: (name: string) => Promise<void> }) {
   const [name, setName] = createSignal("")
 
@@ -74,16 +65,15 @@ function NewProject(props: { create: (name: string) => Promise<void> }) {
 
   return (
     <form onSubmit={submit}>
-      <input
-        aria-label="Name of the new project"
+      <TextBox
+        label="Name of the new project"
         placeholder="New project"
-        spellcheck={false}
         value={name()}
         onInput={({ currentTarget }) => setName(currentTarget.value)}
       />
-      <button type="submit" class="primary">
+      <Button type="submit" kind="primary">
         Create
-      </button>
+      </Button>
     </form>
   )
 }

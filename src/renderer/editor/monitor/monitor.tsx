@@ -2,6 +2,7 @@ import { createEffect, createSignal, onCleanup, onMount } from "solid-js"
 import { drawScene } from "../../../runtime/draw/draw-scene"
 import { frameSize } from "../../../runtime/scene/frame-size"
 import type { EditorProject } from "../project/editor-project"
+import styles from "./monitor.module.css"
 
 /** The frame at the playhead, as large as there is room. */
 export function Monitor(props: { project: EditorProject }) {
@@ -48,7 +49,7 @@ export function Monitor(props: { project: EditorProject }) {
   }
 
   return (
-    <div class="monitor" ref={holder}>
+    <div class={styles.monitor} ref={holder}>
       <canvas ref={canvas} width={0} height={0} />
     </div>
   )

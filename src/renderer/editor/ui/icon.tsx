@@ -1,19 +1,49 @@
-const SHAPES = {
-  back: "M10 3 5 8l5 5",
-  folder: "M2 4.5h4l1.5 1.5H14v7H2z",
-  pause: "M5.5 3.5v9M10.5 3.5v9",
-  play: "M5 3.2v9.6L12.6 8z",
-  redo: "M10.5 3 13.5 6l-3 3M13 6H6.5a3.5 3.5 0 0 0 0 7H9",
-  undo: "M5.5 3 2.5 6l3 3M3 6h6.5a3.5 3.5 0 0 1 0 7H7",
+import { Show } from "solid-js"
+import { PATHS } from "./icons/drawings"
+import { FONT_ICONS } from "./icons/glyphs"
+import "@vscode/codicons/dist/codicon.css"
+
+export type IconName = keyof typeof FONT_ICONS | keyof typeof PATHS
+
+/** A picture in the colour of the text around it. `fill` fills what is drawn as a line. */
+export function Icon(props: { name: IconName; size?: number; fill?: boolean }) {
+  const size = () => props.size ?? 16
+  const path = () => (PATHS as Record<string, string>)[props.name]
+  return (
+    // One icon may change its name, and so move from a glyph to a drawing.
+    <Show
+      when={path()}
+      fallback={
+        <i
+          class={`codicon codicon-${(FONT_ICONS as Record<string, string>)[props.name]}`}
+          style={{ "font-size": `${size()}px` }}
+          aria-hidden="true"
+        />
+      }
+    >
+      <svg
+        width={size()}
+        height={size()}
+        viewBox="0 0 24 24"
+        fill={props.fill ? "currentColor" : "none"}
+        stroke="currentColor"
+        stroke-width="1.6"
+        stroke-linecap="round"
+        stroke-linejoin="round"
+        aria-hidden="true"
+      >
+        <path d={path()} />
+      </svg>
+    </Show>
+  )
 }
 
-export type IconName = keyof typeof SHAPES
-
-/** A drawing in the colour of the text around it. */
-export function Icon(props: { name: IconName }) {
+/** The app's own sign: a frame with a cut through it. */
+export function Mark(props: { size?: number }) {
   return (
-    <svg class="icon" viewBox="0 0 16 16" aria-hidden="true" classList={{ filled: props.name === "play" }}>
-      <path d={SHAPES[props.name]} />
+    <svg width={props.size ?? 16} height={props.size ?? 16} viewBox="0 0 24 24" aria-hidden="true">
+      <path d="M3 4h10.5l-4 16H3z" fill="currentColor" />
+      <path d="M17 5h3v14h-6.5z" fill="none" stroke="currentColor" stroke-width="2" stroke-linejoin="round" />
     </svg>
   )
 }

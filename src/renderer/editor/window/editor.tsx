@@ -1,11 +1,11 @@
-import { Match, Show, Switch } from "solid-js"
+import { Match, Switch } from "solid-js"
 import { render } from "solid-js/web"
 import { loadBundledFonts } from "../../fonts/load"
 import { bridge } from "../../host/bridge"
 import { prepareRealm } from "../../host/realm"
 import { ProjectsPage } from "../dashboard/projects-page"
 import { openProject, project, route } from "../project/open-project"
-import { toast } from "../ui/toast"
+import { Overlays } from "../ui/overlays"
 import { ProjectPage } from "./project-page"
 
 /** The page that people work in. */
@@ -24,13 +24,7 @@ function Editor() {
           {(open) => <ProjectPage project={open} />}
         </Match>
       </Switch>
-      <Show when={toast()}>
-        {(shown) => (
-          <p class="toast" classList={{ error: shown().kind === "error" }} role="status">
-            {shown().text}
-          </p>
-        )}
-      </Show>
+      <Overlays />
     </>
   )
 }

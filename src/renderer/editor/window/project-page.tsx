@@ -4,8 +4,9 @@ import { Monitor } from "../monitor/monitor"
 import { Transport } from "../monitor/transport"
 import type { EditorProject } from "../project/editor-project"
 import { setRoute } from "../project/open-project"
-import { Icon } from "../ui/icon"
-import "./project-page.css"
+import { Button, IconButton } from "../ui/buttons/button"
+import { Empty } from "../ui/notices/empty"
+import styles from "./project-page.module.css"
 
 /** The open project: its picture, and what plays it. */
 export function ProjectPage(props: { project: EditorProject }) {
@@ -22,12 +23,11 @@ export function ProjectPage(props: { project: EditorProject }) {
   }
 
   return (
-    <main class="project-page">
+    <main class={styles.page}>
       <header>
-        <button type="button" class="quiet" onClick={leave}>
-          <Icon name="back" />
+        <Button kind="quiet" icon="chevronLeft" onClick={leave}>
           Projects
-        </button>
+        </Button>
         <h1>{project.info()?.name}</h1>
         <nav>
           <HistoryButton project={project} />
@@ -44,15 +44,15 @@ export function ProjectPage(props: { project: EditorProject }) {
             {(error) => <Mistake title="The project stops with an error" error={error()} />}
           </Match>
           <Match when={!project.mount()}>
-            <div class="message opening">
-              <p>Opening …</p>
+            <div class={`${styles.message} ${styles.opening}`}>
+              <Empty>Opening …</Empty>
             </div>
           </Match>
           <Match when={isEmpty(project)}>
-            <div class="message">
-              <p>{project.scene() ? "This scene is empty." : "This project has no scene."} Write into</p>
-              <code>{project.info()?.dir}</code>
-              <p>with any editor: the picture follows each save.</p>
+            <div class={styles.message}>
+              <Empty title={project.scene() ? "This scene is empty." : "This project has no scene."}>
+                Write into <code>{project.info()?.dir}</code> with any editor: the picture follows each save.
+              </Empty>
             </div>
           </Match>
         </Switch>
@@ -64,7 +64,7 @@ export function ProjectPage(props: { project: EditorProject }) {
 
 function Mistake(props: { title: string; error: string }) {
   return (
-    <div class="message" role="alert">
+    <div class={`${styles.message} ${styles.mistake}`} role="alert">
       <h2>{props.title}</h2>
       <pre>{props.error}</pre>
     </div>
@@ -79,16 +79,13 @@ function HistoryButton(props: { project: EditorProject; redo?: boolean }) {
       ? `${name}: ${props.project.undoState()[props.redo ? "redoLabel" : "undoLabel"]}`
       : `Nothing to ${name.toLowerCase()}`
   return (
-    <button
-      type="button"
-      class="quiet"
-      aria-label={name}
-      title={title()}
+    <IconButton
+      icon={props.redo ? "redo" : "undo"}
+      label={name}
+      data-tip={title()}
       disabled={!isPossible()}
       onClick={() => props.project.undo(props.redo)}
-    >
-      <Icon name={props.redo ? "redo" : "undo"} />
-    </button>
+    />
   )
 }
 

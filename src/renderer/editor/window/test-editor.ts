@@ -14,6 +14,8 @@ import { startTestBrowser } from "../../../shell/loopback/test-browser"
 import type { project } from "../project/open-project"
 
 export interface TestEditor {
+  /** A home folder of its own. */
+  home: string
   projects: Projects
   /** Opens a window of the editor, as it was built last. */
   open(): Promise<Page>
@@ -24,14 +26,22 @@ declare global {
   var __pelmorEditor: { project: typeof project }
 }
 
+interface TestEditorOptions {
+  /** Puts another script in the place of the page's own, in that folder. */
+  buildPage?: (folder: string) => Promise<void>
+  /** The window is there to be seen and used. */
+  isVisible?: boolean
+}
+
 /** The whole app as it was built last, with a home folder of its own and windows that a test has in its hands. */
-export async function startTestEditor(): Promise<TestEditor> {
+export async function startTestEditor({ buildPage, isVisible }: TestEditorOptions = {}): Promise<TestEditor> {
   const home = await mkdtemp(join(tmpdir(), "pelmor-editor-"))
   process.env.HOME = home
   const dist = resolve("dist")
-  const browser = await startTestBrowser()
+  const browser = await startTestBrowser("", isVisible)
   const page = dirname(fileURLToPath(browser.address))
   await cp(join(dist, "renderer"), page, { recursive: true })
+  await buildPage?.(page)
   const files = { indexFile: join(page, "index.html"), bridgeFile: join(dist, "preload.js") }
   const { calls, schemes } = browser.loopback
   const shell = { ...createShell({ profile: home, ...files, args: [] }), calls, schemes }
@@ -41,6 +51,7 @@ export async function startTestEditor(): Promise<TestEditor> {
   installSandboxProtocol(schemes, dist)
   installIpc(app)
   return {
+    home,
     projects: app.projects,
     async open() {
       const { page, line } = await browser.open()

@@ -1,0 +1,17 @@
+// `node bench/view.mjs <name>` shows one view of the editor; view.ts tells how.
+import { cp, rm } from "node:fs/promises"
+import { pathToFileURL } from "node:url"
+import { buildBench } from "./build.mjs"
+
+/** Views are looked at while others write: where the main process doesn't build just now, its last build stands in. */
+const LAST = "node_modules/.cache/bench-view"
+
+const folder = await buildBench("view").then(
+  async (built) => {
+    await rm(LAST, { recursive: true, force: true })
+    await cp(built, LAST, { recursive: true })
+    return built
+  },
+  () => LAST,
+)
+await import(pathToFileURL(`${folder}/view.js`).href)

@@ -1,0 +1,49 @@
+import { For, Show } from "solid-js"
+import { Icon, type IconName } from "../icon"
+import styles from "./tabs.module.css"
+
+export interface Tab<Id extends string> {
+  id: Id
+  label: string
+  icon?: IconName
+}
+
+interface TabsProps<Id extends string> {
+  label: string
+  tabs: readonly Tab<Id>[]
+  chosen: Id | undefined
+  onChoose: (id: Id) => void
+}
+
+/** Pages of one place, one of them shown. The arrow keys go from one to the next. */
+export function Tabs<Id extends string>(props: TabsProps<Id>) {
+  function press(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
+    const by = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
+    if (!by) return
+    event.preventDefault()
+    event.stopPropagation()
+    const { length } = props.tabs
+    const next = (props.tabs.findIndex(({ id }) => id === props.chosen) + by + length) % length
+    props.onChoose(props.tabs[next]!.id)
+    ;(event.currentTarget.children[next] as HTMLElement).focus()
+  }
+
+  return (
+    <div class={styles.tabs} role="tablist" aria-label={props.label} onKeyDown={press}>
+      <For each={props.tabs}>
+        {(tab) => (
+          <button
+            type="button"
+            role="tab"
+            aria-selected={tab.id === props.chosen}
+            tabIndex={tab.id === props.chosen ? 0 : -1}
+            onClick={() => props.onChoose(tab.id)}
+          >
+            <Show when={tab.icon}>{(icon) => <Icon name={icon()} size={14} />}</Show>
+            {tab.label}
+          </button>
+        )}
+      </For>
+    </div>
+  )
+}

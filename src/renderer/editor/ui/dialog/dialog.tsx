@@ -1,0 +1,72 @@
+import { type JSX, onCleanup, onMount, Show } from "solid-js"
+import { Portal } from "solid-js/web"
+import { takeEscape } from "../escape"
+import { topLayer } from "../top-layer"
+import styles from "./dialog.module.css"
+
+interface DialogProps {
+  title: string
+  /** Asked for by Escape, and by a press beside it where that is allowed. */
+  onClose: () => void
+  /** What Enter in one of its fields does. */
+  onSubmit?: () => void
+  closesOnPressBeside?: boolean
+  role?: "dialog" | "alertdialog"
+  /** The id of the sentence that describes it. */
+  describedBy?: string
+  width?: number
+  /** Its buttons, at the right end of its foot. */
+  buttons?: JSX.Element
+  children: JSX.Element
+}
+
+/** A frame above the dimmed page; nothing else can be reached until it closes. */
+export function Dialog(props: DialogProps) {
+  return (
+    <Portal mount={topLayer()}>
+      <Frame {...props} />
+    </Portal>
+  )
+}
+
+function Frame(props: DialogProps) {
+  let dialog!: HTMLDialogElement
+  onMount(() => {
+    dialog.showModal()
+    onCleanup(takeEscape(() => props.onClose()))
+  })
+  // Closing gives the focus back to where it was.
+  onCleanup(() => dialog.close())
+
+  return (
+    <dialog
+      ref={dialog}
+      class={styles.dialog}
+      role={props.role}
+      aria-label={props.title}
+      aria-describedby={props.describedBy}
+      style={{ width: props.width && `${props.width}px` }}
+      on:keydown={(event) => event.stopPropagation()}
+      on:cancel={(event) => {
+        event.preventDefault()
+        props.onClose()
+      }}
+      on:pointerdown={(event) => {
+        if (props.closesOnPressBeside && event.target === dialog) props.onClose()
+      }}
+    >
+      <form
+        onSubmit={(event) => {
+          event.preventDefault()
+          props.onSubmit?.()
+        }}
+      >
+        <h2>{props.title}</h2>
+        {props.children}
+        <Show when={props.buttons}>
+          <footer>{props.buttons}</footer>
+        </Show>
+      </form>
+    </dialog>
+  )
+}

@@ -1,0 +1,66 @@
+import { Show } from "solid-js"
+import { Icon } from "../icon"
+import { errText, notify } from "../toast"
+import styles from "./color-field.module.css"
+import { Field } from "./field"
+import { type KeyCtl, KeyToggle } from "./key-toggle"
+import { swatchHex } from "./swatch"
+import { TextBox } from "./text-box"
+
+interface ScreenPicker {
+  open(): Promise<{ sRGBHex: string }>
+}
+
+const ScreenPicker = (globalThis as { EyeDropper?: new () => ScreenPicker }).EyeDropper
+
+/** A colour to pick, to take from the screen, or to write. */
+export function ColorField(props: {
+  label: string
+  value: unknown
+  /** `isLive` while the picker is open: its stream of colours is one change. */
+  onChange: (color: string | undefined, isLive: boolean) => void
+  keyCtl?: KeyCtl
+}) {
+  async function pickFromScreen(event: MouseEvent): Promise<void> {
+    event.preventDefault()
+    event.stopPropagation()
+    try {
+      const { sRGBHex } = await new ScreenPicker!().open()
+      props.onChange(sRGBHex, false)
+    } catch (error) {
+      if (!(error instanceof DOMException && error.name === "AbortError")) {
+        console.warn(`The screen's colour picker failed: ${errText(error)}`)
+        notify("Failed to pick color from screen", "error")
+      }
+    }
+  }
+
+  return (
+    <Field label={props.label} after={<KeyToggle keyCtl={props.keyCtl} />}>
+      <input
+        type="color"
+        class={styles.swatch}
+        aria-label={`${props.label}: swatch`}
+        value={swatchHex(props.value)}
+        onInput={({ currentTarget }) => props.onChange(currentTarget.value, true)}
+      />
+      <TextBox
+        label={props.label}
+        value={String(props.value ?? "")}
+        onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
+        onChange={({ currentTarget }) => props.onChange(currentTarget.value || undefined, false)}
+      />
+      <Show when={ScreenPicker}>
+        <button
+          type="button"
+          class={styles.dropper}
+          aria-label="Pick color from screen"
+          data-tip="Pick color from screen"
+          on:click={pickFromScreen}
+        >
+          <Icon name="dropper" size={14} />
+        </button>
+      </Show>
+    </Field>
+  )
+}

@@ -1,0 +1,25 @@
+import { type JSX, Show } from "solid-js"
+import styles from "./field.module.css"
+
+/** A control with its short name before it, as the rows of Properties have them. */
+export function Field(props: {
+  label: string
+  /** Belongs to the label, such as what a drag on it does. */
+  labelProps?: JSX.HTMLAttributes<HTMLSpanElement>
+  unit?: string
+  after?: JSX.Element
+  children: JSX.Element
+}) {
+  return (
+    <div class={styles.field}>
+      <span {...props.labelProps} class={`${styles.label} ${props.labelProps?.class ?? ""}`}>
+        {props.label}
+      </span>
+      <span class={styles.control}>{props.children}</span>
+      <Show when={props.unit}>
+        <span class={styles.unit}>{props.unit}</span>
+      </Show>
+      {props.after}
+    </div>
+  )
+}

@@ -1,0 +1,104 @@
+import { createContext, useContext } from "solid-js"
+import { track } from "../pointer-drag"
+import { Field } from "./field"
+import { type KeyCtl, KeyToggle } from "./key-toggle"
+import { clampNumber, countable, numberText, scrubbed } from "./number"
+import styles from "./number-field.module.css"
+import { TextBox } from "./text-box"
+
+/** What fields say of a drag that changes a value many times and counts as one change. */
+export interface Gestures {
+  begin: () => void
+  commit: () => void
+  cancel: () => void
+}
+
+/** Given once for all fields of a panel. */
+export const FieldGestures = createContext<Gestures>({ begin() {}, commit() {}, cancel() {} })
+
+interface NumberFieldProps {
+  label: string
+  value: unknown
+  onChange: (value: number | undefined) => void
+  step?: number
+  min?: number
+  max?: number
+  placeholder?: string
+  unit?: string
+  keyCtl?: KeyCtl
+  disabled?: boolean
+}
+
+/** Moves within this distance are still a click. */
+const SLACK_PX = 2
+
+/** A number to type, to step with the arrow keys, or to drag by its label. */
+export function NumberField(props: NumberFieldProps) {
+  const gestures = useContext(FieldGestures)
+  const step = () => props.step ?? 1
+
+  function scrub(press: PointerEvent): void {
+    const start = countable(props.value)
+    if (press.button !== 0 || start === undefined || props.disabled) return
+    press.preventDefault()
+    let last: number | undefined
+    track(
+      ({ clientX, shiftKey }) => {
+        const dx = clientX - press.clientX
+        if (last === undefined) {
+          if (Math.abs(dx) <= SLACK_PX) return
+          gestures.begin()
+        }
+        last = scrubbed(start, dx, step() * (shiftKey ? 10 : 1), props)
+        props.onChange(last)
+      },
+      () => {
+        if (last === undefined) return
+        if (last === start) gestures.cancel()
+        else gestures.commit()
+      },
+      () => last !== undefined && gestures.cancel(),
+    )
+  }
+
+  function commit(input: HTMLInputElement): void {
+    const text = input.value.trim()
+    const typed = Number(text)
+    if (text === "") props.onChange(undefined)
+    else if (Number.isFinite(typed)) props.onChange(clampNumber(typed, props))
+    // Where nothing changed, or less than was typed, the value itself shows again.
+    input.value = numberText(props.value)
+  }
+
+  function press(event: KeyboardEvent & { currentTarget: HTMLInputElement }): void {
+    if (event.key === "Enter") event.currentTarget.blur()
+    const by = { ArrowUp: 1, ArrowDown: -1 }[event.key]
+    if (!by) return
+    event.preventDefault()
+    const value = countable(props.value)
+    if (value === undefined) return
+    props.onChange(clampNumber(value + by * step() * (event.shiftKey ? 10 : 1), props))
+    event.currentTarget.value = numberText(props.value)
+  }
+
+  return (
+    <Field
+      label={props.label}
+      labelProps={{ class: styles.scrub, onPointerDown: scrub }}
+      unit={props.unit}
+      after={<KeyToggle keyCtl={props.keyCtl} />}
+    >
+      <TextBox
+        class={styles.box}
+        label={props.label}
+        inputMode="decimal"
+        value={numberText(props.value)}
+        placeholder={props.placeholder}
+        disabled={props.disabled}
+        onFocus={({ currentTarget }) => currentTarget.select()}
+        onKeyDown={press}
+        onChange={({ currentTarget }) => commit(currentTarget)}
+      />
+    </Field>
+  )
+}

@@ -1,0 +1,27 @@
+export interface NumberRange {
+  min?: number
+  max?: number
+}
+
+/** Keeps a number within its range, and to three decimals. */
+export function clampNumber(value: number, { min = -Infinity, max = Infinity }: NumberRange): number {
+  return round(Math.min(max, Math.max(min, value)))
+}
+
+/** What a box shows of a value. */
+export function numberText(value: unknown): string {
+  return typeof value === "number" ? String(round(value)) : String(value ?? "")
+}
+
+/** A value that can be counted up from. Absent is 0; a time written as text is no number. */
+export function countable(value: unknown): number | undefined {
+  const number = value === undefined || value === null ? 0 : typeof value === "number" ? value : Number.NaN
+  return Number.isFinite(number) ? number : undefined
+}
+
+/** Where a drag of `dx` pixels leads: one step for each, at whole steps counted from 0. */
+export function scrubbed(start: number, dx: number, step: number, range: NumberRange): number {
+  return clampNumber(Math.round((start + dx * step) / step) * step, range)
+}
+
+const round = (value: number) => Math.round(value * 1000) / 1000

@@ -1,0 +1,106 @@
+import { createSignal, For, Show } from "solid-js"
+import { Icon } from "../icon"
+import type { MenuEntry } from "./entries"
+import styles from "./menu-bar.module.css"
+import { MenuButton } from "./menu-button"
+import { Popup } from "./popup"
+
+export interface BarMenu {
+  name: string
+  /** Asked each time it opens. */
+  entries: () => MenuEntry[]
+}
+
+interface OpenMenu {
+  at: number
+  /** The pointer passed over its title while another was open. */
+  byHover?: boolean
+  focus: "first" | "list"
+}
+
+/** The application menu; folded it is one button. */
+export function MenuBar(props: { menus: readonly BarMenu[]; folded?: boolean }) {
+  return (
+    <Show when={props.folded} fallback={<Titles menus={props.menus} />}>
+      <MenuButton
+        class={styles.folded}
+        title="Application Menu"
+        items={() => props.menus.map(({ name, entries }) => ({ label: name, items: entries() }))}
+      >
+        <Icon name="menu" />
+      </MenuButton>
+    </Show>
+  )
+}
+
+function Titles(props: { menus: readonly BarMenu[] }) {
+  const [open, setOpen] = createSignal<OpenMenu | null>(null)
+  const titles: HTMLElement[] = []
+  let bar!: HTMLDivElement
+
+  function press(event: PointerEvent, at: number): void {
+    if (event.button !== 0) return
+    // The press keeps the focus where it is, and is no press on the bar beside the titles.
+    event.preventDefault()
+    event.stopPropagation()
+    const now = open()
+    if (now?.at !== at) setOpen({ at, focus: "list" })
+    // A click meant for the title of a menu that has just opened under the pointer leaves it open.
+    else setOpen(now.byHover ? { ...now, byHover: false } : null)
+  }
+
+  function key(event: KeyboardEvent, at: number): void {
+    if (!["Enter", " ", "ArrowDown"].includes(event.key)) return
+    event.preventDefault()
+    event.stopPropagation()
+    setOpen({ at, focus: "first" })
+  }
+
+  const shown = () => open()?.at
+  return (
+    <div ref={bar} class={styles.bar} role="menubar" aria-label="Application menu" on:pointerdown={() => setOpen(null)}>
+      <For each={props.menus}>
+        {({ name }, at) => (
+          <button
+            ref={(title) => {
+              titles[at()] = title
+            }}
+            type="button"
+            role="menuitem"
+            aria-haspopup="menu"
+            aria-expanded={shown() === at()}
+            on:pointerdown={(event) => press(event, at())}
+            // A press that keeps the focus ends before the mouse's own event.
+            on:mousedown={(event) => event.preventDefault()}
+            on:keydown={(event) => key(event, at())}
+            onPointerEnter={() => open() && shown() !== at() && setOpen({ at: at(), byHover: true, focus: "list" })}
+          >
+            {name}
+          </button>
+        )}
+      </For>
+      <Show when={shown() !== undefined && props.menus[shown()!]} keyed>
+        {(menu) => {
+          const { left, bottom } = titles[open()!.at]!.getBoundingClientRect()
+          return (
+            <Popup
+              items={menu.entries()}
+              label={menu.name}
+              x={left}
+              y={bottom}
+              minTop={bottom}
+              minWidth={220}
+              focus={open()!.focus}
+              owner={bar}
+              onClose={() => setOpen(null)}
+              onSwitch={(by) => {
+                const { length } = props.menus
+                setOpen({ at: (open()!.at + by + length) % length, focus: "first" })
+              }}
+            />
+          )
+        }}
+      </Show>
+    </div>
+  )
+}

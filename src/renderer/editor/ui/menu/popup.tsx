@@ -1,0 +1,216 @@
+import { createSignal, For, type JSX, onCleanup, onMount, Show, untrack } from "solid-js"
+import { Portal } from "solid-js/web"
+import { Icon } from "../icon"
+import { topLayer } from "../top-layer"
+import type { MenuEntry, MenuRow } from "./entries"
+import { type PopupPlace, placePopup, pressedAway } from "./place-popup"
+import styles from "./popup.module.css"
+
+/** How long the pointer rests on a row before its submenu opens, or before another row's submenu closes. */
+const SUBMENU_DELAY = 150
+
+export interface PopupProps extends PopupPlace {
+  items: MenuEntry[]
+  minWidth?: number
+  class?: string
+  label?: string
+  /** What has the focus at first. "row" is the checked one, else the first. */
+  focus?: "row" | "first" | "list" | "none"
+  /** The control that opened it: a press there is that control's own. */
+  owner?: Element
+  /** Closes everything. */
+  onClose: () => void
+  /** Closes this submenu alone. */
+  onBack?: () => void
+  /** Goes on to the neighbouring menu of a bar. */
+  onSwitch?: (by: 1 | -1) => void
+  onEnter?: () => void
+  /** It lives inside its parent's element. */
+  nested?: boolean
+}
+
+/** A list of things to do or to choose from, above the page. */
+export function Popup(props: PopupProps) {
+  return untrack(() => props.nested) ? (
+    <PopupList {...props} />
+  ) : (
+    <Portal mount={topLayer()}>
+      <PopupList {...props} />
+    </Portal>
+  )
+}
+
+function PopupList(props: PopupProps) {
+  // The rows stay the same while it is open.
+  const items = untrack(() => props.items)
+  const before = document.activeElement
+  const [place, setPlace] = createSignal<JSX.CSSProperties>(
+    untrack(() => ({ left: `${props.x}px`, top: `${props.y}px` })),
+  )
+  const [submenu, setSubmenu] = createSignal<{ row: number; hasFocus: boolean } | null>(null)
+  const rows = new Map<number, HTMLElement>()
+  let list!: HTMLDivElement
+  let waiting: ReturnType<typeof setTimeout> | undefined
+
+  const enabled = () => [...rows].filter(([i]) => !(items[i] as MenuRow).disabled)
+  const focused = () => enabled().findIndex(([, row]) => row === document.activeElement)
+  const close = () => (props.onBack ?? props.onClose)()
+
+  onMount(() => {
+    list.showPopover()
+    const { width, height } = list.getBoundingClientRect()
+    const { x, y, maxHeight } = placePopup({ width, height }, props, { width: innerWidth, height: innerHeight })
+    setPlace({
+      left: `${x}px`,
+      top: `${y}px`,
+      // As wide as before, and the scroll bar besides.
+      ...(maxHeight !== undefined && { "max-height": `${maxHeight}px`, width: `${Math.ceil(width) + 10}px` }),
+    })
+    const focus = props.focus ?? "row"
+    const checked = enabled().find(([i]) => (items[i] as MenuRow).checked)
+    if (focus === "list") list.focus()
+    else if (focus !== "none") ((focus === "row" && checked) || enabled()[0])?.[1].focus({ preventScroll: false })
+
+    const listening = new AbortController()
+    const options = { signal: listening.signal, capture: true }
+    const press = ({ target }: Event) => {
+      if (pressedAway(target as Node | null, list, props.owner)) close()
+    }
+    addEventListener("pointerdown", press, options)
+    addEventListener("resize", () => props.onClose(), options)
+    onCleanup(() => listening.abort())
+  })
+
+  onCleanup(() => {
+    clearTimeout(waiting)
+    const now = document.activeElement
+    const isLost = !now || now === document.body || list.contains(now)
+    if (isLost && before instanceof HTMLElement && before.isConnected) before.focus()
+  })
+
+  function later(work: () => void): void {
+    clearTimeout(waiting)
+    waiting = setTimeout(work, SUBMENU_DELAY)
+  }
+
+  function openSubmenu(row: number, hasFocus: boolean): void {
+    clearTimeout(waiting)
+    const open = submenu()
+    if (open?.row !== row || (hasFocus && !open.hasFocus)) setSubmenu({ row, hasFocus })
+  }
+
+  function enter(i: number, row: MenuRow): void {
+    if (row.disabled) return
+    rows.get(i)!.focus()
+    if (row.items) later(() => openSubmenu(i, false))
+    else if (submenu()) later(() => setSubmenu(null))
+    else clearTimeout(waiting)
+  }
+
+  function click(i: number, row: MenuRow): void {
+    if (row.disabled) return
+    if (row.items) {
+      openSubmenu(i, true)
+      return
+    }
+    if (!row.keepOpen) props.onClose()
+    row.run?.()
+    // The row may be drawn anew, and Escape must still reach the menu.
+    if (row.keepOpen) list.focus()
+  }
+
+  function press(event: KeyboardEvent): void {
+    event.stopPropagation()
+    const order = enabled()
+    const at = focused()
+    const focusRow = (i: number) => order.at(i % order.length)?.[1].focus()
+    const [index, row] = order[at] ? [order[at][0], items[order[at][0]] as MenuRow] : []
+    const answers: Record<string, () => void> = {
+      Escape: close,
+      ArrowDown: () => focusRow(at + 1),
+      ArrowUp: () => focusRow(at < 0 ? -1 : at - 1),
+      Home: () => focusRow(0),
+      End: () => focusRow(-1),
+      ArrowRight: () => (row?.items ? openSubmenu(index!, true) : props.onSwitch?.(1)),
+      ArrowLeft: () => (props.onBack ? props.onBack() : props.onSwitch?.(-1)),
+      Enter: () => row && !event.repeat && click(index!, row),
+      " ": () => row && !event.repeat && click(index!, row),
+      Tab: () => {},
+    }
+    const answer = answers[event.key]
+    if (!answer) return
+    event.preventDefault()
+    answer()
+  }
+
+  return (
+    <div
+      ref={list}
+      popover="manual"
+      role="menu"
+      aria-label={props.label}
+      tabIndex={-1}
+      class={`${styles.popup} ${props.class ?? ""}`}
+      style={{ "min-width": `${props.minWidth ?? 180}px`, ...place() }}
+      on:keydown={press}
+      on:click={(event) => event.stopPropagation()}
+      on:contextmenu={(event) => event.preventDefault()}
+      onPointerEnter={() => props.onEnter?.()}
+      onScroll={() => setSubmenu(null)}
+    >
+      <For each={items}>
+        {(item, i) =>
+          item.separator ? (
+            <hr />
+          ) : (
+            <>
+              {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: only rows with a check mark have it. */}
+              <div
+                ref={(row) => rows.set(i(), row)}
+                role={item.checked === undefined ? "menuitem" : "menuitemcheckbox"}
+                tabIndex={-1}
+                aria-checked={item.checked}
+                aria-disabled={item.disabled}
+                aria-haspopup={item.items && "menu"}
+                aria-expanded={item.items && submenu()?.row === i()}
+                on:click={() => click(i(), item)}
+                onPointerEnter={() => enter(i(), item)}
+              >
+                <span class={styles.check}>
+                  <Show when={item.checked}>
+                    <Icon name="check" size={14} />
+                  </Show>
+                </span>
+                <Show when={item.icon}>{(icon) => <Icon name={icon()} size={14} />}</Show>
+                <span class={styles.label}>{item.label}</span>
+                <span class={styles.hint}>{item.hint}</span>
+                <Show when={item.items}>
+                  <Icon name="chevronRight" size={14} />
+                </Show>
+              </div>
+              <Show when={submenu()?.row === i() && submenu()} keyed>
+                {({ hasFocus }) => {
+                  const [own, parent] = [rows.get(i())!.getBoundingClientRect(), list.getBoundingClientRect()]
+                  return (
+                    <Popup
+                      nested
+                      items={item.items!}
+                      x={parent.right - 2}
+                      y={own.top - 5}
+                      leftOf={parent.left + 2}
+                      focus={hasFocus ? "first" : "none"}
+                      onClose={props.onClose}
+                      onBack={() => setSubmenu(null)}
+                      onSwitch={props.onSwitch}
+                      onEnter={() => clearTimeout(waiting)}
+                    />
+                  )
+                }}
+              </Show>
+            </>
+          )
+        }
+      </For>
+    </div>
+  )
+}

@@ -1,0 +1,16 @@
+import { ConfirmHost } from "./dialog/ask"
+import { ContextMenuHost } from "./menu/context-menu"
+import { Tips } from "./notices/tips"
+import { Toasts } from "./notices/toasts"
+
+/** Everything that comes up above the page from wherever it is called. Stands once in it. */
+export function Overlays() {
+  return (
+    <>
+      <ContextMenuHost />
+      <ConfirmHost />
+      <Tips />
+      <Toasts />
+    </>
+  )
+}

@@ -1,0 +1,78 @@
+// Shows one view of the editor by itself: in a page like the app's, with the whole app and a small film behind it.
+
+import { readdir, readFile } from "node:fs/promises"
+import { join, resolve } from "node:path"
+import * as esbuild from "esbuild"
+import type { Page } from "puppeteer-core"
+import { page as pageBuild } from "../../../../../scripts/page-build.mjs"
+import { startTestEditor } from "../test-editor"
+import { makeSampleFilm } from "./sample-film"
+
+const VIEWS = "src/renderer/editor"
+const ENDING = ".sample.tsx"
+
+export interface OpenView {
+  page: Page
+  close(): Promise<void>
+}
+
+export interface ViewOptions {
+  width?: number
+  height?: number
+  /** Device pixels for each pixel. */
+  scale?: number
+  /** Opens a window for a person. */
+  isVisible?: boolean
+}
+
+/** `name` is that of a sample file, or of one of its samples: "controls" or "controls/buttons". */
+export async function openView(name: string, options: ViewOptions = {}): Promise<OpenView> {
+  const { width = 1200, height = 800, scale = 1, isVisible } = options
+  const { file, sample } = await findSample(name)
+  const editor = await startTestEditor({ isVisible, buildPage: (folder) => buildPage(folder, file, sample) })
+  const film = join(editor.home, "The long shore")
+  await makeSampleFilm(film)
+  await editor.projects.open(film)
+  const page = await editor.open()
+  if (!isVisible) await page.setViewport({ width, height, deviceScaleFactor: scale })
+  await page.waitForSelector("[data-is-shown]")
+  return { page, close: () => editor.close() }
+}
+
+/** The names of all sample files. */
+export async function listViews(): Promise<string[]> {
+  return (await sampleFiles()).map(nameOf).sort()
+}
+
+const nameOf = (file: string) => file.slice(file.lastIndexOf("/") + 1, -ENDING.length)
+
+async function sampleFiles(): Promise<string[]> {
+  const files = await readdir(VIEWS, { recursive: true })
+  return files.filter((file) => file.endsWith(ENDING)).map((file) => join(VIEWS, file))
+}
+
+async function findSample(name: string): Promise<{ file: string; sample: string }> {
+  const [view, asked] = name.split("/")
+  const file = (await sampleFiles()).find((file) => nameOf(file) === view)
+  if (!file) throw new Error(`There is no ${view}${ENDING}. There are: ${(await listViews()).join(", ")}`)
+  const source = await readFile(file, "utf8")
+  const samples = [...source.matchAll(/^export (?:function|const) (\w+)/gm)].map(([, sample]) => sample!)
+  const sample = asked ? samples.find((sample) => sample === asked) : samples[0]
+  if (!sample) throw new Error(`${file} has no sample ${asked}. It has: ${samples.join(", ")}`)
+  return { file, sample }
+}
+
+/** Bundles this one sample, so that nobody's half-written view is in the way. */
+async function buildPage(folder: string, file: string, sample: string): Promise<void> {
+  const path = (file: string) => JSON.stringify(resolve(file))
+  const contents = `
+    import { showSample } from ${path("src/renderer/editor/window/views/view-page.tsx")}
+    import { ${sample} } from ${path(file)}
+    void showSample(${sample})`
+  await esbuild.build({
+    ...pageBuild,
+    format: "esm",
+    stdin: { contents, resolveDir: "." },
+    outfile: join(folder, "index.js"),
+  })
+}

@@ -1,0 +1,32 @@
+import type { Component } from "solid-js"
+import { render } from "solid-js/web"
+import { loadBundledFonts } from "../../../fonts/load"
+import { bridge } from "../../../host/bridge"
+import { prepareRealm } from "../../../host/realm"
+import type { EditorProject } from "../../project/editor-project"
+import { openProject, project } from "../../project/open-project"
+import { listProjects } from "../../project/project-info"
+import { Overlays } from "../../ui/overlays"
+import "../../ui/theme.css"
+
+/** A view with what it shows. One that takes the open project gets a real one. */
+export type Sample = (project: EditorProject) => ReturnType<Component>
+
+/** Fills the page with one view, as a window would show it. */
+export async function showSample(sample: Sample): Promise<void> {
+  await loadBundledFonts()
+  if (sample.length > 0) {
+    prepareRealm()
+    const [film] = await listProjects(bridge)
+    await openProject(film!.id)
+  }
+  const page = () => (
+    <>
+      <div style={{ height: "100vh", overflow: "auto" }}>{sample(project()!)}</div>
+      <Overlays />
+    </>
+  )
+  render(page, document.getElementById("root")!)
+  await document.fonts.ready
+  document.documentElement.dataset.isShown = ""
+}
