@@ -2,10 +2,10 @@ import { EventEmitter } from "node:events"
 import { Failure, invalidInput } from "../../shared/failure"
 import { serial } from "../files/serial"
 import { log } from "../log/log"
+import { readLibrary } from "../media/library/manifest/read-library"
 import { requireFolder } from "../projects/missing-folder"
 import type { Projects } from "../projects/projects"
 import { ingest } from "./footage/ingest"
-import { noteFootage } from "./footage/manifest"
 import { relinkTurn, repairLinks, type TurnRelinked } from "./footage/relink"
 import { storeSize } from "./footage/store"
 import { branchNamed, branchNameError, refName } from "./history/branch-name"
@@ -259,7 +259,7 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
       const kept = moved.length + copied.length
       if (kept > 0) log("info", `[versions] ${dir}: kept ${kept} file(s) in the footage store`)
       if (moved.length + repaired.length + restored.length > 0) await this.#libraryChanged(repo, id)
-      else await noteFootage(dir)
+      else await readLibrary(dir)
       return skipped.map(({ path, why }) => `assets/${path} (${why})`)
     } catch (error) {
       log("warn", `[versions] ${dir}: storing footage failed: ${(error as Error).message}`)
@@ -268,7 +268,7 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
   }
 
   async #libraryChanged(repo: Repo, id: string): Promise<void> {
-    await noteFootage(repo.dir).catch(() => {})
+    await readLibrary(repo.dir).catch(() => {})
     this.projects.emit("assets", id)
   }
 }

@@ -4,9 +4,9 @@ import { Failure } from "../../shared/failure"
 import { ConflictError, type Rewrite } from "../agent/rewrites"
 import { sameFile } from "../files/paths"
 import { writeFileAtomic } from "../files/write-file"
+import { readLibrary } from "../media/library/manifest/read-library"
 import type { Projects } from "../projects/projects"
 import { linksInto, replaceWithLink } from "./footage/links"
-import { noteFootage } from "./footage/manifest"
 import { type Relinked, relink } from "./footage/relink"
 import { storedFiles } from "./footage/store"
 import type { Texts } from "./history/objects"
@@ -48,7 +48,7 @@ export async function writeVersion(
   const footage = await relink(dir, then.get("assets.yml"))
   const written = rewrites.map(({ path }) => path)
   if (footage.relinked.length > 0 || written.some((path) => path.startsWith("assets/"))) {
-    await noteFootage(dir)
+    await readLibrary(dir)
     projects.emit("assets", project)
   }
   return { written, ...footage }

@@ -2,8 +2,9 @@ import { lstat, mkdir, mkdtemp, readdir, readFile, readlink, rename, rm, symlink
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
+import { readLibrary } from "../../media/library/manifest/read-library"
 import { ingest } from "./ingest"
-import { manifestFiles, noteFootage } from "./manifest"
+import { manifestFiles } from "./manifest"
 import { relink } from "./relink"
 
 let dir: string
@@ -28,7 +29,7 @@ async function write(path: string, data: string) {
 /** Stores what is there and gives the list that a version would hold. */
 async function keep(): Promise<string> {
   await ingest(dir, { quietMs: 0 })
-  await noteFootage(dir)
+  await readLibrary(dir)
   return manifest()
 }
 
@@ -41,7 +42,7 @@ test("media that lies elsewhere is linked again, and a file that is nowhere is n
 
   await rm(join(dir, "assets"), { recursive: true })
   expect(await relink(dir, `${list}  - path: gone.mov\n    id: 0123456789abcdef\n`)).toEqual({
-    relinked: ["a.mov", "card", "rush.mov"],
+    relinked: ["card", "a.mov", "rush.mov"],
     missing: ["gone.mov"],
   })
   expect(await readlink(asset("rush.mov"))).toBe(join(outside, "rush.mov"))
@@ -66,7 +67,7 @@ test("a file that stands in a clip's place is stored before the clip comes back"
   const list = await keep()
   await rm(asset("voice.wav"))
   await write("voice.wav", "take two")
-  await noteFootage(dir)
+  await readLibrary(dir)
   const other = await manifest()
   expect(await relink(dir, list)).toMatchObject({ relinked: ["voice.wav"] })
   expect(await readFile(asset("voice.wav"), "utf8")).toBe("take one")

@@ -1,0 +1,220 @@
+import { basename, join } from "node:path"
+import { isDeepStrictEqual } from "node:util"
+import { Failure } from "../../../../shared/failure"
+import type { Library } from "../../../../shared/media/library"
+import { readForWriting } from "../../../files/content"
+import { replaceFile } from "../../../files/replace-file"
+import { serial } from "../../../files/serial"
+import { log } from "../../../log/log"
+import { sameContent } from "../../../versions/footage/content-id"
+import { storedFiles } from "../../../versions/footage/store"
+import { type Facts, learnFacts } from "./facts"
+import { type AssetRecord, type Manifest, parseManifest, recordsOf, renderManifest } from "./manifest"
+import { type Heritage, reconcile, withoutFile } from "./reconcile"
+import { type Found, walkAssets } from "./walk"
+
+// A project's library is read from its folder and from `assets.yml`, which is brought in step each time. A person or
+// an agent may save the list meanwhile: then it is read anew, never written over.
+
+export interface LibraryRead {
+  library: Library
+  /** What links of the library lead to outside of the project. */
+  targets: string[]
+  /** Ends when more is known of files that were just found. */
+  rest?: Promise<unknown>
+}
+
+const ATTEMPTS = 3
+
+/** A program that saves a file anew may remove it first, so what comes back this soon is the same file to people. */
+const SAVED_ANEW_MS = 10_000
+
+interface Kept {
+  /** The list as it was last read or written. */
+  text?: string
+  manifest?: Manifest
+  /** The records of files that have gone: a file that comes back in this run has its own again. */
+  departed: Map<string, { record: AssetRecord; atMs: number }>
+}
+
+const kept = new Map<string, Kept>()
+
+/** Reads the library of the project in this folder. It waits so long for what only the bytes of new files tell. */
+export function readLibrary(dir: string, patienceMs = Number.POSITIVE_INFINITY): Promise<LibraryRead> {
+  return sharedTurn(dir, patienceMs, () => readNow(dir, patienceMs))
+}
+
+/**
+ * Changes the manifest, which is the only other way to write it. `change` may be called again, with what somebody else
+ * saved meanwhile. Gives the text before and after.
+ */
+export async function changeManifest(
+  dir: string,
+  change: (manifest: Manifest) => Manifest,
+): Promise<{ before: string; after: string }> {
+  await readLibrary(dir, 0)
+  return manifestTurn(dir, async () => {
+    for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
+      const { text, manifest } = await readManifest(dir)
+      const next = change(manifest)
+      if (isDeepStrictEqual(next, manifest)) return { before: text ?? "", after: text ?? "" }
+      const after = renderManifest(next)
+      if (await write(dir, next, after, text)) return { before: text ?? "", after }
+    }
+    throw keepsChanging()
+  })
+}
+
+/** One at a time reads or writes a project's manifest. */
+export function manifestTurn<T>(dir: string, work: () => Promise<T>): Promise<T> {
+  return serial(`${dir}#assets`, work)
+}
+
+/** The app itself took this file out of the library: another one of its name has nothing to do with it. */
+export async function dismiss(dir: string, path: string): Promise<void> {
+  const { manifest } = await readManifest(dir).catch(() => ({ manifest: {} }))
+  for (const [place, record] of recordsOf(manifest)) {
+    if (place === path || place.startsWith(`${path}/`)) keptOf(dir).departed.set(place, { record, atMs: 0 })
+  }
+}
+
+async function readNow(dir: string, patienceMs: number): Promise<LibraryRead> {
+  const { files, targets, ...places } = await walkAssets(dir)
+  const stored = await storedFiles(dir)
+  const assets = join(dir, "assets")
+  for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
+    const read = await readManifest(dir).catch((error: Error) => ({ text: null, manifest: {}, broken: error.message }))
+    const { text, manifest } = read
+    const { facts, rest } = await learnFacts(files, recordsOf(manifest), stored, patienceMs)
+    const disk = { ...places, files: facts }
+    const { gone } = withoutFile(manifest, disk)
+    const heritage = await heritageOf(dir, facts, manifest, gone)
+    const { manifest: next, library } = reconcile(manifest, disk, heritage, assets)
+    const answer = { library, targets, ...(rest && { rest }) }
+    if ("broken" in read) return { ...answer, library: { ...library, broken: read.broken } }
+
+    const isNothingNew = next === manifest || (text === null && facts.size === 0)
+    if (places.offline.includes("") || isNothingNew) return answer
+    try {
+      if (!(await write(dir, next, renderManifest(next), text))) continue
+    } catch (error) {
+      // A full or read-only disk takes nothing from what is there to see.
+      log("warn", `[libraries] could not write ${join(dir, "assets.yml")}: ${(error as Error).message}`)
+      return answer
+    }
+    depart(dir, gone, next)
+    return answer
+  }
+  throw keepsChanging()
+}
+
+/** What files that are new at their place have from records that aren't theirs. */
+async function heritageOf(
+  dir: string,
+  files: ReadonlyMap<Found, Facts>,
+  manifest: Manifest,
+  gone: readonly AssetRecord[],
+): Promise<Map<Found, Heritage>> {
+  const records = recordsOf(manifest)
+  const { departed } = keptOf(dir)
+  const left = [...gone, ...Array.from(departed.values(), ({ record }) => record)]
+  const leftById = byId(left)
+  const withRights = byId([...records.values()].filter(({ rights }) => rights !== undefined))
+
+  const heritage = new Map<Found, Heritage>()
+  for (const [file, { id }] of files) {
+    const own = records.get(file.path)
+    if (id === undefined || (own?.rights !== undefined && own.id !== undefined)) continue
+    const isNew = own?.id === undefined
+    const savedAnew = isNew ? departed.get(file.path) : undefined
+    if (savedAnew && Date.now() - savedAnew.atMs < SAVED_ANEW_MS) {
+      const { bin, log, rights } = savedAnew.record
+      heritage.set(file, { bin, log, rights })
+      continue
+    }
+    const sameName = ({ path }: AssetRecord) => basename(path) === basename(file.path)
+    const moved = leftById.get(id)
+    const before = isNew ? (moved?.findLast(sameName) ?? moved?.at(-1)) : undefined
+    const rights = before?.rights ?? (await rightsOfCopy(dir, file, withRights.get(id)))
+    if (before || rights) heritage.set(file, { bin: before?.bin, log: before?.log, rights })
+  }
+  return heritage
+}
+
+function byId(records: readonly AssetRecord[]): Map<unknown, AssetRecord[]> {
+  const groups = new Map<unknown, AssetRecord[]>()
+  for (const record of records) {
+    const group = groups.get(record.id)
+    if (group) group.push(record)
+    else groups.set(record.id, [record])
+  }
+  return groups
+}
+
+/** A copy owes what its original owes. Files of one id may still differ, so their bytes are compared. */
+async function rightsOfCopy(dir: string, file: Found, alike: readonly AssetRecord[] = []): Promise<unknown> {
+  for (const { path, source, rights } of alike.toReversed()) {
+    const original = typeof source === "string" ? source : join(dir, "assets", path)
+    if (file.frames || original === file.source || (await isSameNow(file, original))) return rights
+  }
+}
+
+const compared = new Map<string, Promise<boolean>>()
+
+function isSameNow({ source, size, mtime }: Found, other: string): Promise<boolean> {
+  const key = `${source}:${size}:${mtime}:${other}`
+  // The other one can't be read now: then its id has to do.
+  const isSame = compared.get(key) ?? sameContent(source, other).catch(() => true)
+  compared.set(key, isSame)
+  return isSame
+}
+
+function depart(dir: string, gone: readonly AssetRecord[], next: Manifest): void {
+  const { departed } = keptOf(dir)
+  const listed = recordsOf(next)
+  for (const record of gone) {
+    if (!listed.has(record.path) && !departed.has(record.path)) departed.set(record.path, { record, atMs: Date.now() })
+  }
+  for (const path of listed.keys()) departed.delete(path)
+}
+
+async function readManifest(dir: string): Promise<{ text: string | null; manifest: Manifest }> {
+  const text = await readForWriting(join(dir, "assets.yml"))
+  const known = keptOf(dir)
+  if (text !== known.text || !known.manifest) {
+    known.manifest = parseManifest(text ?? "")
+    known.text = text ?? undefined
+  }
+  return { text, manifest: known.manifest }
+}
+
+async function write(dir: string, manifest: Manifest, text: string, before: string | null): Promise<boolean> {
+  if (!(await replaceFile(join(dir, "assets.yml"), text, before))) return false
+  Object.assign(keptOf(dir), { text, manifest })
+  return true
+}
+
+function keptOf(dir: string): Kept {
+  const known = kept.get(dir) ?? { departed: new Map() }
+  kept.set(dir, known)
+  return known
+}
+
+const waiting = new Map<string, Promise<LibraryRead>>()
+
+/** Whoever asks before a reading has begun shares it. */
+function sharedTurn(dir: string, patienceMs: number, read: () => Promise<LibraryRead>): Promise<LibraryRead> {
+  const key = `${patienceMs}:${dir}`
+  const shared =
+    waiting.get(key) ??
+    manifestTurn(dir, () => {
+      waiting.delete(key)
+      return read()
+    })
+  waiting.set(key, shared)
+  return shared
+}
+
+function keepsChanging(): Failure {
+  return new Failure("conflict", "assets.yml kept changing while it was being written")
+}

@@ -1,0 +1,138 @@
+import type { Stats } from "node:fs"
+import { lstat, readdir, readlink, realpath, stat } from "node:fs/promises"
+import { join, resolve } from "node:path"
+import { type AssetKind, kindOf } from "../../../../shared/media/assets"
+import { isBelow } from "../../../files/paths"
+import { idOfStoreName, storeDir } from "../../../versions/footage/store"
+import { sequenceFrames } from "../numbered-frames"
+
+// What lies in a project's `assets` folder. What can't be reached now is told apart from what is not there: a drive
+// that isn't plugged in takes nothing out of the library.
+
+const DEEPEST = 6
+
+/** Names of files that are on their way. */
+const UNFINISHED = /\.(part|ytdl)$/
+
+export interface Found {
+  /** In the library, with forward slashes. */
+  path: string
+  /** The entry itself. */
+  entry: string
+  /** Where its bytes are. What versions keep counts as lying where its link stands. */
+  source: string
+  kind: AssetKind
+  /** In bytes; of a sequence the number of frames. */
+  size: number
+  /** Milliseconds, with their fraction. */
+  mtime: number
+  /** Of a sequence, the full paths in order. */
+  frames?: string[]
+  /** Its bytes lie outside of the library. */
+  isLinked: boolean
+  /** The name by which versions keep its bytes, if it is a link to them. */
+  keptId?: string
+  /** The file has another name, too, which may be one in the store of versions. */
+  hasTwins: boolean
+}
+
+type Origin = Pick<Found, "source" | "keptId">
+
+/** The real folders of the library itself, and of what versions keep. */
+interface Ground {
+  root: string
+  store: string
+}
+
+export interface Folder {
+  path: string
+  /** Where it is, if that is outside of the library. */
+  source?: string
+}
+
+export interface Walk {
+  files: Found[]
+  folders: Folder[]
+  /** Places that can't be read now; "" is the library as a whole. */
+  offline: string[]
+  /** What its links lead to outside of the project. */
+  targets: string[]
+}
+
+/** The place that is on record: a project moves and is copied with what lies in it, so that has none. */
+export const recordedSource = ({ source, isLinked }: Found) => (isLinked ? source : undefined)
+
+interface Place {
+  path: string
+  /** The full path through the library, and the real one. */
+  at: string
+  real: string
+  depth: number
+  /** The real folders that it lies in. */
+  within: readonly string[]
+}
+
+export async function walkAssets(dir: string): Promise<Walk> {
+  const at = join(dir, "assets")
+  const isThere = await lstat(at).catch((error: NodeJS.ErrnoException) => error.code !== "ENOENT")
+  if (!isThere) return NOTHING
+  const real = await realpath(at).catch(() => undefined)
+  if (real === undefined) return { ...NOTHING, offline: [""] }
+  const ground = { root: real, store: await realpath(storeDir(dir)).catch(() => storeDir(dir)) }
+  const names = await readdir(at).catch(() => undefined)
+  if (!names) return { ...NOTHING, offline: [""] }
+  return walkNames({ path: "", at, real, depth: 0, within: [real] }, names, ground)
+}
+
+const NOTHING: Walk = { files: [], folders: [], offline: [], targets: [] }
+
+async function walkNames(folder: Place, names: readonly string[], ground: Ground): Promise<Walk> {
+  const shown = names.filter((name) => !name.startsWith(".") && !UNFINISHED.test(name)).sort()
+  const walks = await Promise.all(shown.map((name) => look(folder, name, ground)))
+  return {
+    files: walks.flatMap(({ files }) => files),
+    folders: walks.flatMap(({ folders }) => folders),
+    offline: walks.flatMap(({ offline }) => offline),
+    targets: walks.flatMap(({ targets }) => targets),
+  }
+}
+
+async function look(folder: Place, name: string, ground: Ground): Promise<Walk> {
+  const path = folder.path ? `${folder.path}/${name}` : name
+  const at = join(folder.at, name)
+  const place = { ...folder, path, at, real: join(folder.real, name) }
+  const entry = await lstat(at).catch((error: NodeJS.ErrnoException) => error)
+  if (entry instanceof Error) return { ...NOTHING, offline: entry.code === "ENOENT" ? [] : [path] }
+  if (!entry.isSymbolicLink()) return lookAt(place, entry, { source: place.real }, ground)
+
+  const target = resolve(folder.real, await readlink(at).catch(() => ""))
+  const real = await realpath(at).catch(() => undefined)
+  const found = real && (await stat(real).catch(() => undefined))
+  const isKept = isBelow(ground.store, real ?? target)
+  const targets = isKept ? [] : [target]
+  if (!found) return { ...NOTHING, offline: [path], targets }
+  const origin = isKept ? { source: place.real, keptId: idOfStoreName(real) ?? undefined } : { source: real }
+  const walk = await lookAt({ ...place, real }, found, origin, ground)
+  return { ...walk, targets: [...targets, ...walk.targets] }
+}
+
+async function lookAt(place: Place, found: Stats, origin: Origin, ground: Ground): Promise<Walk> {
+  const { path, at, real, depth, within } = place
+  const isLinked = !isBelow(ground.root, origin.source)
+  const hasTwins = found.isFile() && found.nlink > 1
+  const file = { ...origin, path, entry: at, mtime: found.mtimeMs, isLinked, hasTwins }
+  if (found.isFile()) return { ...NOTHING, files: [{ ...file, kind: kindOf(path), size: found.size }] }
+  if (!found.isDirectory()) return NOTHING
+
+  const names = await readdir(at).catch(() => undefined)
+  if (!names) return { ...NOTHING, folders: [{ path }], offline: [path] }
+  const frames = sequenceFrames(names)?.map((name) => join(at, name))
+  if (frames) return { ...NOTHING, files: [{ ...file, kind: "sequence", size: frames.length, frames }] }
+
+  const folder = { path, ...(isLinked && { source: origin.source }) }
+  // A link to a folder that it lies in would show the same files again and again.
+  const isEntered = depth < DEEPEST && !within.includes(real)
+  if (!isEntered) return { ...NOTHING, folders: [folder] }
+  const below = await walkNames({ ...place, depth: depth + 1, within: [...within, real] }, names, ground)
+  return { ...below, folders: [folder, ...below.folders] }
+}
