@@ -48,6 +48,33 @@ test("parts that only move along write nothing, and neither do captions that fol
   )
 })
 
+/** Moves parts to these times. */
+const moved = (times: Record<number, number>) =>
+  Object.entries(times).map(([index, start]) => set(part(Number(index)), { start, end: start + 1 }))
+const startsAt = (start: number) => ({ kind: "set", source: TALK, props: { start }, timing: true })
+
+test.each<[string, EditorEdit[], unknown[]]>([
+  ["moves when all of its parts do", [...moved({ 0: 3, 1: 4 }), set(part(2), { start: 5, end: 7 })], [startsAt(3)]],
+  ["stays when one part is dragged away", moved({ 0: 1 }), []],
+  [
+    "starts with its first part when that slides",
+    [...moved({ 0: 0.5 }), set(part(1), { start: 1.5, end: 2, sourceIn: 2.5 })],
+    [startsAt(0.5), { kind: "keep", source: TALK, keep: [[0, 1], [2.5, 3], [5, 7]] }], // biome-ignore format: a list
+  ],
+  [
+    "stays when its first part goes and the others close up",
+    [remove(part(0)), ...moved({ 1: 0 }), set(part(2), { start: 1, end: 3 })],
+    [{ kind: "keep", source: TALK, keep: [[2, 3], [5, 7]] }], // biome-ignore format: a list
+  ],
+])("a cut clip %s", (_name, edits, expected) => {
+  expect(resolvePartEdits(edits, nodeAt)).toEqual(expected)
+})
+
+test("captions that are given another clip to follow stay when theirs goes", () => {
+  const edits = [set("index.tsx:words", { follow: "take~2" }), remove(TALK)]
+  expect(resolvePartEdits(edits, nodeAt)).toEqual(edits)
+})
+
 test("a clip goes with its last part, and its captions with it", () => {
   const edits = [0, 1, 2].map((index) => remove(part(index)))
   expect(resolvePartEdits(edits, nodeAt)).toEqual([remove(TALK), remove("index.tsx:words")])

@@ -1,7 +1,7 @@
 // A cut clip stands on the timeline as its parts, and they are edited like any other clip. The source knows only the
 // clip with its list of kept ranges, so edits of parts become one change of that list.
 
-import { keepRanges } from "../../../runtime/scene/keep"
+import { cutLayout, keepRanges } from "../../../runtime/scene/keep"
 import {
   CutPart,
   cutWindows,
@@ -10,10 +10,11 @@ import {
   partAddress,
   playbackRate,
   type SceneNode,
+  timeOf,
 } from "../../../runtime/scene/node"
 import { followTarget } from "../../../runtime/timing/follow"
 import { round } from "../../../shared/numbers"
-import type { Address, Edit, KeepEdit, Props, RemoveEdit, SetEdit } from "../../../shared/source/edits"
+import type { Address, Edit, Props, RemoveEdit, SetEdit } from "../../../shared/source/edits"
 
 /** Cuts a part in two. Only the editor knows it; times are in seconds of the file. */
 export interface PartSplitEdit {
@@ -135,18 +136,52 @@ function withoutTiming(edit: SetEdit): SetEdit[] {
   return [{ ...edit, props: Object.fromEntries(others) as Props }]
 }
 
-function keepEdits(address: Address, changes: Map<number, RangeChange>, nodeAt: NodeLookup): (KeepEdit | RemoveEdit)[] {
+function keepEdits(address: Address, changes: Map<number, RangeChange>, nodeAt: NodeLookup): Edit[] {
   const clip = nodeAt(address)
   if (!clip) throw new PartEditError("That cut clip is gone from the source. Try again once the project has reloaded.")
   const { ranges } = keepRanges(clip.props.keep, frameRateOf(clip))
   const windows = cutWindows(clip)
-  const keep = ranges.flatMap(({ index, raw }, place) => {
+  const kept = ranges.map(({ index, raw }, place): KeptRange => {
     const change = changes.get(index)
-    return change ? changedRange(change, raw, windows[place]!, playbackRate(clip)) : [[...raw] as Range]
+    const pieces = change ? changedRange(change, raw, windows[place]!, playbackRate(clip)) : [[...raw] as Range]
+    return { pieces, stood: windows[place]!.start, start: change?.start }
   })
+  const keep = kept.flatMap(({ pieces }) => pieces)
+  if (keep.length === 0) return ranges.length > 0 ? [{ kind: "remove", source: address }] : []
+  const start = movedStart(clip, kept, keep)
   const isSame = keep.length === ranges.length && keep.every((range, i) => isClose(range, ranges[i]!.raw))
-  if (isSame) return []
-  return [keep.length > 0 ? { kind: "keep", source: address, keep } : { kind: "remove", source: address }]
+  return [
+    ...(start === undefined ? [] : [{ kind: "set" as const, source: address, props: { start }, timing: true }]),
+    ...(isSame ? [] : [{ kind: "keep" as const, source: address, keep }]),
+  ]
+}
+
+interface KeptRange {
+  /** What is left of the range. */
+  pieces: Range[]
+  /** Where it played before the batch. */
+  stood: number
+  /** Where the batch puts it. */
+  start?: number
+}
+
+/**
+ * Where the clip starts when the batch moves its first range. Ranges that the batch doesn't move must stay: one can't be
+ * dragged away from the others.
+ */
+function movedStart(clip: SceneNode, kept: readonly KeptRange[], keep: readonly Range[]): number | undefined {
+  const left = kept.filter(({ pieces }) => pieces.length > 0)
+  const start = left[0]?.start
+  if (start === undefined || Math.abs(start - (timeOf(clip, "start") ?? 0)) < SHORTEST) return undefined
+  const layout = cutLayout(keep, start, playbackRate(clip), frameRateOf(clip))
+  const startOf = new Map(layout.map((part) => [part.index, part.start]))
+  let place = 0
+  for (const range of left) {
+    const lands = startOf.get(place) ?? range.stood
+    if (range.start === undefined && Math.abs(lands - range.stood) > SHORTEST) return undefined
+    place += range.pieces.length
+  }
+  return round(start)
 }
 
 type Range = [sourceIn: number, sourceOut: number]
@@ -195,10 +230,13 @@ const isClose = (a: readonly number[], b: readonly number[]) => a.every((time, i
 /** Captions that are left with nothing to follow would keep the scene from rendering: they go with their clip. */
 function withFollowers(edits: Edit[], nodeAt: NodeLookup): Edit[] {
   const removed = new Set(edits.flatMap((edit) => (edit.kind === "remove" ? edit.source : [])))
+  const redirected = new Set(edits.flatMap((edit) => (edit.kind === "set" && edit.props?.follow ? edit.source : [])))
   const followers = [...removed].flatMap((source) => {
     const clip = nodeAt(source)
     return clip?.parent?.childrenOf("captions").filter((captions) => followTarget(captions) === clip) ?? []
   })
-  const left = followers.flatMap(({ source }) => (source && !removed.has(source) ? source : []))
+  const left = followers.flatMap(({ source }) =>
+    source && !removed.has(source) && !redirected.has(source) ? source : [],
+  )
   return [...edits, ...left.map((source): RemoveEdit => ({ kind: "remove", source }))]
 }

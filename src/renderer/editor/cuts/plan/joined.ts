@@ -1,0 +1,50 @@
+// Several plans that become one step.
+
+import type { Address, SetEdit } from "../../../../shared/source/edits"
+import { type Ctx, NEAR, sourceAt, type Timed } from "../clips/timed"
+import type { Cut, CutPlan, Plan, TimeEdit } from "./plan"
+
+/** All of their changes, each element's in one edit: what a later plan says of it holds. */
+export function joined(plans: readonly Plan[]): CutPlan {
+  const sets = new Map<Address, SetEdit>()
+  const others = new Map<string, TimeEdit>()
+  const cuts = new Map<string, Cut>()
+  for (const plan of plans) {
+    for (const edit of plan.edits) {
+      if (edit.kind !== "set") others.set(`${edit.kind} ${edit.source}`, edit)
+      else sets.set(edit.source, { ...edit, props: { ...sets.get(edit.source)?.props, ...edit.props } })
+    }
+    for (const cut of plan.cuts ?? []) cuts.set(`${cut.clip.key} ${cut.at}`, cut)
+  }
+  const kept = [...sets.values()].filter(({ source }) => !others.has(`remove ${source}`))
+  return { edits: [...kept, ...others.values()], delta: 0, cuts: [...cuts.values()] }
+}
+
+/** The scene as these plans leave it, for the next one to start from. */
+export function afterPlans(ctx: Ctx, plans: readonly Plan[]): Ctx {
+  if (plans.length === 0) return ctx
+  const after = new Map(plans.flatMap((plan) => [...(plan.after ?? [])]))
+  const cuts = new Map(plans.flatMap((plan) => plan.cuts ?? []).map((cut) => [cut.clip, cut]))
+  const clips = ctx.clips.flatMap((clip) => {
+    const cut = cuts.get(clip.piece?.clip ?? clip)
+    if (cut) return divided(clip, cut)
+    return after.has(clip) ? (after.get(clip) ?? []) : clip
+  })
+  return { ...ctx, clips }
+}
+
+function divided(clip: Timed, { clip: whole, at, to, headEnd = at }: Cut): Timed[] {
+  const earlier = clip.piece?.earlier ?? 0
+  const from = at - earlier
+  const head = { ...clip, end: headEnd - earlier }
+  if (head.end >= clip.end || from <= clip.start) return [clip]
+  const rest: Timed = {
+    ...clip,
+    source: undefined,
+    start: to,
+    end: clip.end + to - from,
+    sourceIn: sourceAt(clip, from),
+    piece: { clip: whole, earlier: at - to },
+  }
+  return [head, rest].filter(({ start, end }) => end > start + NEAR)
+}

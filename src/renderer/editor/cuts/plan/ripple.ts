@@ -1,0 +1,137 @@
+// When time closes or opens, what follows moves along: on the lanes of the edit, and on those that are locked in sync
+// with them. A lane that can't move stays as a whole, and the plan says so.
+
+import { type Ctx, lengthOf, meets, NEAR, type Range, type Timed } from "../clips/timed"
+import type { Draft } from "./draft"
+import { type Cut, LOOP_HINT } from "./plan"
+
+/** What a ripple is about. */
+export interface Reach {
+  /** The lanes of the clips that the edit changes. */
+  own: ReadonlySet<string>
+  /** Clips that the edit has dealt with. */
+  done: Set<Timed>
+  /** The lanes that stay where they are. */
+  held: Set<string>
+}
+
+export function reachOf(clips: readonly Timed[]): Reach {
+  return { own: new Set(clips.flatMap(({ lanes }) => lanes)), done: new Set(clips), held: new Set() }
+}
+
+export const isOn = ({ lanes }: Timed, on: ReadonlySet<string>) => lanes.some((lane) => on.has(lane))
+
+const isSynced = ({ lanes }: Timed, { synced }: Ctx) => lanes.some((lane) => synced(lane))
+
+/** What moves, and by how much. Below 0 that closes time: `closed`, or else what lies before `from`. */
+interface Ripple {
+  from: number
+  by: number
+  closed?: Range
+}
+
+/** Moves everything from a time on. Gives the reason why it can't be. */
+export function rippleFrom(draft: Draft, ctx: Ctx, { from, by, closed }: Ripple, reach: Reach): string | undefined {
+  const spans = by < 0 ? [closed ?? { start: from + by, end: from }] : []
+  // A cut clip plays its parts back to back: it stays when only some of them would move away.
+  const wouldOpen = (clip: Timed) =>
+    by > 0 && clip.joins?.out === true && clip.start < from - NEAR && clip.end >= from - NEAR
+  hold(ctx, reach, (clip) => crossesAny(clip, spans) || wouldOpen(clip))
+  return moveAll(draft, ctx, reach, (clip) => (clip.start >= from - NEAR ? by : 0))
+}
+
+/** Closes several stretches of time at once. They are in order and don't overlap. */
+export function closeSpans(draft: Draft, ctx: Ctx, spans: readonly Range[], reach: Reach): string | undefined {
+  hold(ctx, reach, (clip) => crossesAny(clip, spans))
+  const closedBefore = [0]
+  for (const span of spans) closedBefore.push(closedBefore.at(-1)! + lengthOf(span))
+  return moveAll(draft, ctx, reach, ({ start }) => -closedBefore[endedBy(spans, start)]!)
+}
+
+function moveAll(draft: Draft, ctx: Ctx, reach: Reach, by: (clip: Timed) => number): string | undefined {
+  const moves = new Map<Timed, number>()
+  for (const clip of ctx.clips) {
+    if (clip.locked || clip.follows || reach.done.has(clip) || !isMoving(clip, ctx, reach)) continue
+    const seconds = by(clip)
+    if (seconds === 0) continue
+    if (clip.fixed) return LOOP_HINT
+    moves.set(clip, seconds)
+  }
+  draft.shift(moves, ctx.clips)
+  return undefined
+}
+
+function isMoving({ lanes }: Timed, { synced }: Ctx, { own, held }: Reach): boolean {
+  return lanes.some((lane) => own.has(lane) || (synced(lane) && !held.has(lane)))
+}
+
+/** Finds the lanes in sync that have to stay for a clip on them. What they share clips with is held too. */
+function hold(ctx: Ctx, { own, done, held }: Reach, isInTheWay: (clip: Timed) => boolean): void {
+  const links = new Map<string, readonly string[]>()
+  for (const clip of ctx.clips) {
+    if (isOn(clip, own)) continue
+    if (clip.lanes.length > 1) links.set(clip.lanes.join(), clip.lanes)
+    if (clip.locked || clip.follows || done.has(clip)) continue
+    if (isSynced(clip, ctx) && isInTheWay(clip)) for (const lane of clip.lanes) held.add(lane)
+  }
+  for (let count = -1; count !== held.size; ) {
+    count = held.size
+    for (const lanes of links.values())
+      if (lanes.some((lane) => held.has(lane))) for (const lane of lanes) held.add(lane)
+  }
+}
+
+function crossesAny(clip: Timed, spans: readonly Range[]): boolean {
+  const next = spans[endedBy(spans, clip.start)]
+  return next !== undefined && meets(clip, next)
+}
+
+/** How many of the spans have ended by that time. */
+function endedBy(spans: readonly Range[], time: number): number {
+  let low = 0
+  let high = spans.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (spans[middle]!.end <= time + NEAR) low = middle + 1
+    else high = middle
+  }
+  return low
+}
+
+/** Names the lanes that a ripple left where they were. */
+export function heldNote({ held }: Reach): string | undefined {
+  const ids = [...held].sort()
+  const last = ids.pop()
+  if (last === undefined) return undefined
+  return ids.length === 0
+    ? `${last} stayed put: a clip on it spans the edit.`
+    : `${ids.join(", ")} and ${last} stayed put: clips on them span the edit.`
+}
+
+/** Takes a range out of one clip, where what follows closes up by `by`. */
+export function clearClip(draft: Draft, cuts: Cut[], clip: Timed, range: Range, by: number): void {
+  if (clip.piece) {
+    const { clip: whole, earlier } = clip.piece
+    cuts.push({ clip: whole, at: range.end + earlier, to: range.end - by, headEnd: range.start + earlier })
+    return
+  }
+  const hasHead = clip.start < range.start - NEAR
+  const hasTail = clip.end > range.end + NEAR
+  if (hasHead && hasTail) cuts.push({ clip, at: range.end, to: range.end - by, headEnd: range.start })
+  else if (hasHead) draft.tail(clip, range.start)
+  else if (hasTail) draft.at(clip, range.end, range.end - by)
+  else draft.remove(clip)
+}
+
+/**
+ * Captions in sync lose the time that closes. One element usually holds those of a whole scene, so holding its lane would
+ * keep its words from staying with the picture.
+ */
+export function clearCaptions(draft: Draft, cuts: Cut[], ctx: Ctx, closed: Range, { own, done }: Reach): void {
+  for (const clip of ctx.clips) {
+    if (clip.tag !== "captions" || clip.locked || clip.fixed || clip.follows || done.has(clip)) continue
+    if (isOn(clip, own) || !isSynced(clip, ctx) || !meets(clip, closed)) continue
+    clearClip(draft, cuts, clip, closed, lengthOf(closed))
+    done.add(clip)
+  }
+}

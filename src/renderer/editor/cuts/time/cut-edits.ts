@@ -1,0 +1,92 @@
+// Turns a plan's cuts into edits. Copies need the source text of their elements, which the caller asks for first.
+
+import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
+import { followTarget } from "../../../../runtime/timing/follow"
+import type { Span } from "../../../../runtime/timing/spans"
+import { round } from "../../../../shared/numbers"
+import type { Address } from "../../../../shared/source/edits"
+import { NEAR, near, sourceAt, type Timed } from "../clips/timed"
+import type { EditorEdit } from "../part-edits"
+import type { Cut } from "../plan/plan"
+import { planSplit, planSplitAtPart, type Split, type SplitClip } from "./split"
+
+export interface CutEdits {
+  edits: EditorEdit[]
+  /** What each clip that was cut continues in, to stay on its lanes. */
+  copies: { of: Address; source?: Address; pending: Address }[]
+  /** Why the cuts can't be made. Nothing of them may be written then. */
+  error?: string
+}
+
+export interface CutSources {
+  node(address: Address): SceneNode | undefined
+  span(node: SceneNode): Span | undefined
+  /** The source text of an element that `elementsToCopy` named. */
+  text(address: Address): string | undefined
+}
+
+/** The elements that the cuts copy, with the captions that follow them. */
+export function elementsToCopy(cuts: readonly Cut[], nodeAt: CutSources["node"]): SceneNode[] {
+  const elements = cuts.flatMap((cut) => elementOf(cut, nodeAt) ?? [])
+  return [...new Set(elements.flatMap((element) => [element, ...followersOf(element)]))]
+}
+
+export function cutEdits(cuts: readonly Cut[], sources: CutSources): CutEdits {
+  const made: CutEdits = { edits: [], copies: [] }
+  for (const clip of new Set(cuts.map((cut) => cut.clip))) {
+    const ofClip = cuts.filter((cut) => cut.clip === clip)
+    const element = elementOf(ofClip[0]!, sources.node)
+    if (!element && clip.joins) {
+      for (const { at, to, headEnd } of ofClip) {
+        if (to > at + NEAR) return { edits: [], copies: [], error: CANNOT_OPEN }
+        const source = (time: number) => round(sourceAt(clip, time))
+        const head = headEnd === undefined ? {} : { headEnd: source(headEnd) }
+        made.edits.push({ kind: "part-split", source: clip.source!, at: source(at), ...head })
+      }
+      continue
+    }
+    const copied = element && splitClip(element, sources)
+    if (!copied) return { edits: [], copies: [], error: CANNOT_READ }
+    const { edits, copies } = splitOf(copied, ofClip, sources)
+    made.edits.push(...edits)
+    made.copies.push(...copies.map((copy) => ({ ...copy, of: clip.source! })))
+  }
+  return made
+}
+
+const CANNOT_OPEN =
+  "A cut clip plays its ranges back to back, so time cannot open inside it. Insert at a join between ranges, or on another track."
+const CANNOT_READ = "A clip that this cuts is gone from the source. Try again once the project has reloaded."
+
+function splitOf(copied: SplitClip, cuts: readonly Cut[], { node }: CutSources): Split {
+  const { clip } = cuts[0]!
+  const parentTime = (time: number) => (time - clip.origin) * clip.scale
+  const part = node(clip.source!)
+  if (part instanceof CutPart) return planSplitAtPart(copied, part.index, parentTime(cuts[0]!.to))
+  const onParent = cuts.map(({ at, to, headEnd = at }) => {
+    return { at: parentTime(at), to: parentTime(to), headEnd: parentTime(headEnd) }
+  })
+  return planSplit(copied, ...onParent)
+}
+
+/** The element that a cut copies. A part is no element; its clip is one, and becomes two where time opens before the part. */
+function elementOf({ clip, at, to }: Cut, nodeAt: CutSources["node"]): SceneNode | undefined {
+  const node = clip.source === undefined ? undefined : nodeAt(clip.source)
+  if (!(node instanceof CutPart)) return node
+  return opensBefore(clip, at, to) ? node.cut : undefined
+}
+
+const opensBefore = (clip: Timed, at: number, to: number) => clip.joins?.in && near(at, clip.start) && to > at + NEAR
+
+function splitClip(element: SceneNode, { span, text }: CutSources): SplitClip | undefined {
+  const own = span(element)
+  const jsx = element.source && text(element.source)
+  const captions = followersOf(element).map(({ source }) => ({ source: source!, jsx: text(source!) ?? "" }))
+  if (!own || !jsx || captions.some((each) => !each.jsx)) return undefined
+  return { node: element, jsx, span: own, captions }
+}
+
+function followersOf(clip: SceneNode): SceneNode[] {
+  const captions = clip.parent?.childrenOf("captions") ?? []
+  return captions.filter((each) => each.source && each.props.follow != null && followTarget(each) === clip)
+}

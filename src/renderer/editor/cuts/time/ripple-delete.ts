@@ -1,0 +1,36 @@
+// Deleting clips with the time that they cover.
+
+import { type Ctx, lengthOf, type Range, type Timed } from "../clips/timed"
+import { Draft } from "../plan/draft"
+import { blocked, type Cut, type CutPlan, LOCK_HINT, refuse } from "../plan/plan"
+import { clearCaptions, closeSpans, heldNote, isOn, type Reach, reachOf } from "../plan/ripple"
+import { merged, without } from "./spans"
+
+export function planRippleDelete(ctx: Ctx, chosen: readonly Timed[]): CutPlan {
+  const clips = chosen.filter(({ locked }) => !locked)
+  if (clips.length === 0) return refuse(LOCK_HINT)
+  const hint = blocked(...clips)
+  if (hint) return refuse(hint)
+  const reach = reachOf(clips)
+  const spans = closingSpans(ctx, clips, reach)
+  if (spans.length === 0) {
+    return refuse(
+      "Nothing can close: other clips on these tracks cover the same time. Use Delete to leave the time as it is.",
+    )
+  }
+  const draft = new Draft()
+  for (const clip of clips) draft.remove(clip)
+  const cuts: Cut[] = []
+  if (spans.length === 1) clearCaptions(draft, cuts, ctx, spans[0]!, reach)
+  const refusal = closeSpans(draft, ctx, spans, reach)
+  if (refusal) return refuse(refusal)
+  return { ...draft.plan(total(spans), { note: heldNote(reach) }), cuts }
+}
+
+/** The time that the clips cover, less what stays on their lanes. */
+function closingSpans(ctx: Ctx, clips: readonly Timed[], { own, done }: Reach): Range[] {
+  const staying = ctx.clips.filter((clip) => !clip.locked && !done.has(clip) && isOn(clip, own))
+  return without(merged(clips), merged(staying))
+}
+
+export const total = (spans: readonly Range[]) => spans.reduce((sum, span) => sum + lengthOf(span), 0)

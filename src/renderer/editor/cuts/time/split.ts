@@ -1,0 +1,138 @@
+// How a clip becomes two: the element ends at the cut, and a copy of it goes on from there.
+
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { Span } from "../../../../runtime/timing/spans"
+import { splitSourceIn } from "../../../../runtime/timing/sync"
+import { round } from "../../../../shared/numbers"
+import type { Address, InsertEdit, Props } from "../../../../shared/source/edits"
+import { fileOf, idOf, pendingAddress, reId } from "../../elements/element-ids"
+import { innerTimes } from "../clips/inner-times"
+import { NEAR } from "../clips/timed"
+import type { TimeEdit } from "../plan/plan"
+
+/** What it takes to copy a clip. */
+export interface SplitClip {
+  node: SceneNode
+  /** Its source text. */
+  jsx: string
+  /** Its time on its parent's clock. */
+  span: Span
+  /** The captions that follow it. Nothing would follow the copy, so they are copied too. */
+  captions?: readonly { source: Address; jsx: string }[]
+}
+
+/** In seconds of the parent's clock, as the clip lies before any of its cuts. */
+export interface SplitAt {
+  /** What plays at this time begins the copy. */
+  at: number
+  /** Where the copy begins. */
+  to?: number
+  /** Where the piece before it ends. */
+  headEnd?: number
+}
+
+export interface Split {
+  edits: TimeEdit[]
+  copies: Copy[]
+}
+
+export interface Copy {
+  /** The result of the batch says where this one went. */
+  pending: Address
+  /** Where it will be. Not known for an element whose id is no plain text. */
+  source?: Address
+}
+
+/** Elements that go on in their file after a cut. What is in any other counts from its head. */
+const MEDIA_TAGS: ReadonlySet<string> = new Set(["video", "audio", "image", "lottie", "captions"])
+
+/** Cuts a clip at one time or several, which are in order. */
+export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
+  const { node, span } = clip
+  const isMedia = MEDIA_TAGS.has(node.tag)
+  const pieces = piecesOf(span, cuts)
+  const first = cuts[0]!
+  const edits = firstHalf(clip, { end: round(first.headEnd ?? first.at), sourceOut: undefined }, pieces.length > 0)
+  const copies: Copy[] = []
+  for (const piece of pieces) {
+    const isLast = piece === pieces.at(-1)
+    const lead = (piece.at - span.start) * (span.rate || 1)
+    const statesEnd = !isLast || "end" in node.props || !isMedia || span.defaulted
+    const props: Props = {
+      start: round(piece.to),
+      ...(statesEnd && { end: round(piece.end) }),
+      ...(!isLast && { sourceOut: undefined, transition: undefined }),
+      ...(isMedia && { sourceIn: splitSourceIn(node, span.sourceIn + lead) }),
+    }
+    const copy = copied(clip, props, { after: copies.at(-1)?.pending ?? node.source, isLast })
+    copies.push(copy)
+    edits.push(...copy.edits)
+    if (isMedia) continue
+    for (const { source, prop, time } of innerTimes(node)) {
+      const own = copy.addressOf(source)
+      if (own) edits.push({ kind: "set", source: own, props: { [prop]: round(time - lead) } })
+    }
+  }
+  return { edits, copies: copies.map(({ pending, source }) => ({ pending, source })) }
+}
+
+/** A cut clip becomes two where one of its parts begins, and the second plays the ranges from there on at `to`. */
+export function planSplitAtPart(clip: SplitClip, index: number, to: number): Split {
+  const keep = clip.node.props.keep as [number, number][]
+  const address = clip.node.source!
+  const copy = copied(clip, { start: round(to) }, { after: address, isLast: true })
+  const edits: TimeEdit[] = [
+    ...firstHalf(clip, {}, true),
+    { kind: "keep", source: address, keep: keep.slice(0, index) },
+    ...copy.edits,
+    { kind: "keep", source: copy.pending, keep: keep.slice(index) },
+  ]
+  return { edits, copies: [{ pending: copy.pending, source: copy.source }] }
+}
+
+/** What is left after each cut: what plays from `at` on plays from `to` to `end`. Pieces without a length are none. */
+function piecesOf({ end }: Span, cuts: readonly SplitAt[]) {
+  const pieces = cuts.map(({ at, to = at }, i) => {
+    const next = cuts[i + 1]
+    return { at, to, end: (next ? (next.headEnd ?? next.at) : end) + to - at }
+  })
+  return pieces.filter((piece) => piece.end > piece.to + NEAR)
+}
+
+/** The element keeps how it comes in; how it goes out, and into the next clip, is its last copy's. */
+function firstHalf({ node }: SplitClip, times: Props, isCopied: boolean): TimeEdit[] {
+  const source = node.source!
+  const edits: TimeEdit[] = []
+  if (Object.keys(times).length > 0) edits.push({ kind: "set", source, props: times, timing: true })
+  if (!isCopied) return edits
+  if (node.props.transition != null) edits.push({ kind: "set", source, props: { transition: undefined } })
+  for (const animation of node.childrenOf("animation")) {
+    if (animation.props.phase === "out" && animation.source) edits.push({ kind: "remove", source: animation.source })
+  }
+  return edits
+}
+
+function copied(
+  { node, jsx, captions = [] }: SplitClip,
+  props: Props,
+  { after, isLast }: { after: Address | undefined; isLast: boolean },
+): Copy & { edits: TimeEdit[]; addressOf(source: Address): Address | undefined } {
+  const parent = node.parent!.source!
+  const pending = pendingAddress()
+  const fresh = reId(jsx)
+  const addressOf = (source: Address) => {
+    const id = fresh.map.get(idOf(source))
+    return id && `${fileOf(source)}:${id}`
+  }
+  const source = addressOf(node.source!)
+  const edits: TimeEdit[] = [{ kind: "insert", parent, after, jsx: fresh.jsx, props, source: pending }]
+  for (const animation of node.childrenOf("animation")) {
+    const own = animation.source && addressOf(animation.source)
+    if (own && !(isLast && animation.props.phase === "out")) edits.push({ kind: "remove", source: own })
+  }
+  const follow = source && idOf(source)
+  const following = captions.map((each): InsertEdit => {
+    return { kind: "insert", parent, after: each.source, jsx: reId(each.jsx).jsx, props: { follow } }
+  })
+  return { pending, source, addressOf, edits: follow ? [...edits, ...following] : edits }
+}
