@@ -19,7 +19,7 @@ import { findFile, KnownFiles, readText } from "./source/known-files"
 import { skippedPath } from "./source/listing"
 import { Notices } from "./source/notices"
 import { SharedFiles } from "./source/shared-files"
-import { type EditSource, type OutsideWriter, UserEditLog } from "./source/user-edits"
+import type { EditSource, OutsideWriter, UserEditLog } from "./source/user-edits"
 
 const LAND_MS = 150
 
@@ -46,7 +46,6 @@ export class ProjectState {
   /** Every path that is kept here lies in this folder; a project that moves gets a new state. */
   readonly dir: string
   readonly files = new KnownFiles()
-  readonly userEdits = new UserEditLog()
   readonly history = new UndoHistory()
   readonly builds: Builds
   /** Set once the project is removed or has moved: nothing is told of it any more. */
@@ -67,6 +66,7 @@ export class ProjectState {
   constructor(
     readonly record: ProjectRecord,
     readonly surroundings: ProjectSurroundings,
+    readonly userEdits: UserEditLog,
   ) {
     this.dir = record.dir
     this.#whole = this.sourceTurn(() => finishJournal(this.dir))

@@ -2,10 +2,13 @@ import { join, resolve } from "node:path"
 import { onPackageWrite } from "../files/package-json"
 import { ProjectState, type ProjectSurroundings } from "./project-state"
 import type { ProjectRecord } from "./registry"
+import { UserEditLog } from "./source/user-edits"
 
 /** The projects that something was done with in this run. */
 export class ProjectStates {
   readonly #states = new Map<ProjectRecord, ProjectState>()
+  /** Where the next log of a project's edits begins, by the project's id. */
+  readonly #nextEdits = new Map<string, number>()
 
   constructor(readonly surroundings: ProjectSurroundings) {
     // Whichever part of the app writes a package.json, no watcher takes it for somebody else's edit.
@@ -20,7 +23,7 @@ export class ProjectStates {
   of(record: ProjectRecord): ProjectState {
     let state = this.#states.get(record)
     if (!state) {
-      state = new ProjectState(record, this.surroundings)
+      state = new ProjectState(record, this.surroundings, new UserEditLog(this.#nextEdits.get(record.id)))
       this.#states.set(record, state)
     }
     return state
@@ -28,8 +31,11 @@ export class ProjectStates {
 
   /** For a project that is removed or lies elsewhere now: nothing known of its old folder is used for a new one. */
   forget(record: ProjectRecord): void {
-    this.#states.get(record)?.end()
+    const state = this.#states.get(record)
+    if (!state) return
+    state.end()
     this.#states.delete(record)
+    this.#nextEdits.set(record.id, state.userEdits.position() + 1)
   }
 
   /** Ends when nobody writes the source of any project any more. */

@@ -46,6 +46,17 @@ test("a reader whose position fell out of the log is told so", () => {
   expect(log.since(1).complete).toBe(true)
 })
 
+test("a position that another log gave is never taken for one of this", () => {
+  edit("a", "b")
+  const { seq } = log.since(undefined)
+  expect(log.since(seq + 5)).toMatchObject({ complete: false })
+  expect(log.editedSince(seq + 5)).toBeNull()
+  log = new UserEditLog(seq + 1)
+  for (const [before, after] of ["bc", "cd", "de"]) edit(before!, after!)
+  expect(log.since(seq)).toMatchObject({ complete: false })
+  expect(log.since(log.position())).toMatchObject({ complete: true, changes: [] })
+})
+
 test("patches share their room: a long one is left out, a short one behind it is not", () => {
   const long = (mark: string) => Array.from({ length: 400 }, (_, line) => `${mark} line number ${line}\n`).join("")
   edit(long("old"), long("new"), "editor", "long.tsx")

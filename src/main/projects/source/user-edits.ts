@@ -64,12 +64,18 @@ interface Chain {
 
 export class UserEditLog {
   readonly #edits: UserEdit[] = []
-  #seq = 0
+  #seq: number
   /** Entries up to this position were dropped. */
-  #evicted = 0
+  #evicted: number
   /** No entry grows past the highest position that a reader holds. */
   #handedOut = 0
   #versioned: number | undefined
+
+  /** Begins behind the positions of a log that it follows: whoever holds one of those hears that it knows too little. */
+  constructor(start = 0) {
+    this.#seq = start
+    this.#evicted = start
+  }
 
   record(edit: Omit<UserEdit, "seq">): void {
     const last = this.#edits.at(-1)
@@ -96,7 +102,7 @@ export class UserEditLog {
   since(position: number | undefined, { viewer, outsideAfter = 0 }: ReadOptions = {}): SeenEdits {
     const seq = this.position()
     if (position === undefined) return { seq, changes: [], complete: true }
-    const complete = position >= this.#evicted
+    const complete = this.#reaches(position)
     const edits = this.#after(position).filter(({ source, seq }) => source === "editor" || seq > outsideAfter)
     let left = PATCHES_MAX
     const changes = chains(edits, viewer).map((chain): SeenEdit => {
@@ -115,7 +121,7 @@ export class UserEditLog {
 
   /** The files, with forward slashes, that the person changed in the editor; none if the log reaches back too little. */
   editedSince(position: number): Set<string> | null {
-    if (position < this.#evicted) return null
+    if (!this.#reaches(position)) return null
     const edits = this.#after(position).filter(({ source }) => source === "editor")
     return new Set(edits.map(({ file }) => file.replaceAll("\\", "/")))
   }
@@ -128,6 +134,11 @@ export class UserEditLog {
   outsideSinceVersion(): boolean {
     if (this.#versioned === undefined || this.#versioned < this.#evicted) return true
     return this.#after(this.#versioned).some(({ source }) => source !== "editor")
+  }
+
+  /** A position ahead of the log is one of an earlier run. */
+  #reaches(position: number): boolean {
+    return position >= this.#evicted && position <= this.#seq
   }
 
   #after(position: number): UserEdit[] {
