@@ -14,6 +14,7 @@ import type { Plans } from "./plans"
 import type { ProjectStates } from "./project-states"
 import type { ProjectRecord, ProjectSummary, Registry, WorkspaceRecord } from "./registry"
 import { type FolderRenamed, inEveryTurn, renameFolder } from "./rename-folder"
+import { findRenamed } from "./renamed-folder"
 
 /** One line of a list of projects. */
 export interface ProjectRow extends ProjectRecord {
@@ -80,8 +81,8 @@ export class ProjectList {
     const known = projects.find((record) => record.id === id) ?? projects.find((record) => record.dir === dir)
     const record = known ?? { id, dir, name, openedAt: 0, workspace: workspace ?? activeWorkspace }
     if (!known) projects.push(record)
-    if (record.dir !== dir) this.states.forget(record)
-    Object.assign(record, { id, dir, name })
+    if (record.dir !== dir) this.#moveTo(record, dir)
+    Object.assign(record, { id, name })
     if (touch) record.openedAt = Date.now()
     // The folder of one project that became another's: two records never share a folder.
     if (here && here !== record) await this.remove(here, false)
@@ -135,6 +136,14 @@ export class ProjectList {
     return { record, ...renamed }
   }
 
+  /** Goes on with a project whose folder was renamed by someone else. */
+  async follow(record: ProjectRecord): Promise<void> {
+    const dir = await findRenamed(record, (folder) => this.registry.projects.some((other) => other.dir === folder))
+    if (!dir || (await exists(record.dir))) return
+    this.#moveTo(record, dir)
+    await this.#save()
+  }
+
   /** Takes a project off the list, and with `deleteFiles` moves its folder to the system's trash. */
   async remove(record: ProjectRecord, deleteFiles: boolean): Promise<void> {
     this.states.forget(record)
@@ -143,6 +152,20 @@ export class ProjectList {
     this.emit("removed", record.id)
     this.emit("list")
     if (deleteFiles) await inEveryTurn(record.dir, () => this.place.trash(record.dir))
+  }
+
+  /** Whoever has the project open goes on with it in its new place. */
+  #moveTo(record: ProjectRecord, dir: string): void {
+    const from = record.dir
+    const { isFollowed } = this.states.of(record)
+    this.states.forget(record)
+    record.dir = dir
+    if (isFollowed) {
+      const state = this.states.of(record)
+      state.watch()
+      state.scheduleCompile()
+    }
+    this.emit("moved", from, dir)
   }
 
   /** The record of a folder, by whatever spelling or link the folder is given. */

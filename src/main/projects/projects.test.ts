@@ -210,13 +210,14 @@ test("whoever asks right after a save gets its build, and nobody is told of a mi
 test.each([true, false])(
   "a project whose folder was away is followed again; asked for at once: %s",
   async (isAsked) => {
-    await rename(project.dir, `${project.dir} away`)
+    const away = join(home, "away")
+    await rename(project.dir, away)
     await vi.waitFor(() => expect(projects.state(project.id).isWatched).toBe(false))
     projects.watch(project.id)
     expect((await projects.compile(project.id)).ok).toBe(false)
     await expect(projects.writeText(project.id, "script.md", "Once")).rejects.toThrow("The folder of Trip is missing")
-    await writeFile(join(`${project.dir} away`, "index.tsx"), SOURCE.replace("x={10}", "x={77}"))
-    await rename(`${project.dir} away`, project.dir)
+    await writeFile(join(away, "index.tsx"), SOURCE.replace("x={10}", "x={77}"))
+    await rename(away, project.dir)
     if (isAsked) {
       projects.watch(project.id)
       expect((await projects.compile(project.id)).ok).toBe(true)
@@ -226,6 +227,25 @@ test.each([true, false])(
     await builtWith(`"x",78`)
   },
 )
+
+test("a project goes on where its folder was renamed, or opened elsewhere", async () => {
+  const moves: string[][] = []
+  projects.on("moved", (...move) => moves.push(move))
+  const places = [project.dir, `${project.dir} of 2027`, join(home, "elsewhere")] as const
+  await rename(places[0], places[1])
+  await built(1)
+  await setX(20)
+  expect(await read()).toContain("x={20}")
+  expect(project.dir).toBe(places[1])
+
+  await rename(places[1], places[2])
+  const before = builds.length
+  await projects.open(places[2])
+  await built(before + 1)
+  await write("index.tsx", SOURCE.replace("x={10}", "x={79}"))
+  await builtWith(`"x",79`)
+  expect(moves).toEqual([places.slice(0, 2), places.slice(1)])
+})
 
 test("an imported text that is no source is watched like source", async () => {
   await write("look.glsl", "one")

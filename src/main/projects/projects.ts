@@ -56,6 +56,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
       outsideWriter: (project) => this.outsideWriter(project),
       workspaceDir: (project) => this.workspaceOf(project)?.dir,
       library: () => this.assetLibrary,
+      folderGone: (project) => void this.#list.follow(project),
       planChanged: (dir) => this.#takeInPlans([dir]),
     })
     this.#list = new ProjectList(this.#registry, this.#states, this.#plans, place, emit)
