@@ -1,12 +1,13 @@
 import { createHash } from "node:crypto"
+import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import { setImmediate as nextTurn } from "node:timers/promises"
 import { promisify } from "node:util"
 import { deflate } from "node:zlib"
 import git from "isomorphic-git"
 import pLimit from "p-limit"
+import { Failure } from "../../../shared/failure"
 import { utf8 } from "../../files/content"
-import { exists } from "../../files/paths"
 import { gitFiles } from "./git-files"
 import { readTreeBytes, type TreeEntry, treeBytes } from "./tree-format"
 
@@ -32,7 +33,7 @@ export class GitObjects {
     this.#at = { fs: gitFiles, gitdir, cache: {} }
   }
 
-  /** Writes the texts that `known` lacks. */
+  /** Writes the texts that `known` lacks, where they are not there whole. */
   async writeTexts(texts: Texts, known: Tree): Promise<Tree> {
     const tree = new Map<string, string>()
     const there = new Set(known.values())
@@ -81,7 +82,7 @@ export class GitObjects {
     for (const [path, id] of tree) {
       const same = atHand.get(path)
       const isSame = same !== undefined && idOf("blob", Buffer.from(same)) === id
-      const text = isSame ? same : utf8((await git.readBlob({ ...this.#at, oid: id })).blob)
+      const text = isSame ? same : utf8((await git.readBlob({ ...this.#at, oid: id }).catch(damaged(path))).blob)
       if (text !== null) texts.set(path, text)
     }
     return texts
@@ -90,7 +91,7 @@ export class GitObjects {
   async #readFolder(id: string): Promise<TreeEntry[]> {
     let entries = this.#folders.get(id)
     if (!entries) {
-      const { object } = await git.readObject({ ...this.#at, oid: id, format: "content" })
+      const { object } = await git.readObject({ ...this.#at, oid: id, format: "content" }).catch(damaged("A folder"))
       entries = readTreeBytes(Buffer.from(object as Uint8Array))
       this.#folders.set(id, entries)
     }
@@ -99,11 +100,26 @@ export class GitObjects {
 
   async #write(type: "blob" | "tree", content: Buffer): Promise<string> {
     const id = idOf(type, content)
-    if (!(await exists(join(this.#at.gitdir, "objects", id.slice(0, 2), id.slice(2))))) {
+    if (!this.#folders.has(id) && !(await this.#isWhole(id))) {
+      // The git library writes over no object.
+      await rm(join(this.#at.gitdir, "objects", id.slice(0, 2), id.slice(2)), { force: true })
       const object = await compress(Buffer.concat([header(type, content), content]))
       await git.writeObject({ ...this.#at, format: "deflated", oid: id, object })
     }
     return id
+  }
+
+  #isWhole(id: string): Promise<boolean> {
+    return git.readObject({ ...this.#at, oid: id }).then(
+      () => true,
+      () => false,
+    )
+  }
+}
+
+function damaged(what: string): () => never {
+  return () => {
+    throw new Failure("failed", `${what} of that version is damaged on disk. Every other version can still be used.`)
   }
 }
 

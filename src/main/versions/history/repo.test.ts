@@ -1,10 +1,10 @@
 import { execFile } from "node:child_process"
 import { createHash } from "node:crypto"
-import { chmod, mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises"
+import { chmod, mkdir, mkdtemp, readdir, readFile, rename, rm, truncate, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { promisify } from "node:util"
-import { afterEach, beforeEach, expect, test } from "vitest"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { readTracked } from "../tracked-files"
 import { Repo } from "./repo"
 
@@ -124,6 +124,32 @@ test.each([
   expect(await readFile(join(dir, "scenes/a.tsx"), "utf8")).toBe("a")
   expect(await repo.head()).toBeNull()
   expect((await save())!.changed).toEqual(["scenes/a.tsx"])
+})
+
+test.each([
+  ["the newest version", "HEAD", ["Five", "Three", "Two", "One"]],
+  ["one in the middle", "HEAD~1", ["Five", "Four", "Two", "One"]],
+  ["a folder of the newest", "HEAD:scenes", ["Five", "Four", "Three", "Two", "One"]],
+  ["a text of the newest", "HEAD:scenes/a.tsx", ["Five", "Four", "Three", "Two", "One"]],
+])("damage to %s hides no other version, and the next one is whole", async (_name, object, titles) => {
+  for (const title of ["One", "Two", "Three", "Four"]) {
+    await write("scenes/a.tsx", title)
+    await save(title)
+    if (title === "Two") await repo.createBranch("side", (await repo.head())!)
+  }
+  const id = (await git("rev-parse", object)).trim()
+  const path = join(repo.gitdir, "objects", id.slice(0, 2), id.slice(2))
+  await chmod(path, 0o644)
+  await truncate(path, 5)
+
+  vi.resetModules()
+  const nextRun = await import("./repo")
+  repo = new nextRun.Repo(dir)
+  expect(await repo.ensure()).toBeNull()
+  await write("b.md", "b")
+  await save("Five")
+  expect((await repo.log()).map(({ title }) => title)).toEqual(titles)
+  expect(await new Repo(dir).filesOf((await repo.head())!)).toEqual((await readTracked(dir)).files)
 })
 
 test("a project whose disk is away gets no folder in its place", async () => {

@@ -1,11 +1,13 @@
-import { mkdir, rename } from "node:fs/promises"
+import { mkdir, readFile, rename } from "node:fs/promises"
 import { join } from "node:path"
 import git from "isomorphic-git"
 import { Failure } from "../../../shared/failure"
 import { exists, makeFolder } from "../../files/paths"
+import { log } from "../../log/log"
 import { TEXT_EXTENSIONS, type Tracked } from "../tracked-files"
 import { gitFiles } from "./git-files"
 import { GitObjects, type Texts, type Tree } from "./objects"
+import { objectIds, versionBefore } from "./past-damage"
 import { indexBytes } from "./tree-format"
 import { message, type SaveOptions, signature, type Version, versionOf } from "./version"
 
@@ -37,6 +39,12 @@ const CONFIG = `[core]
 /** Whatever the project's own attributes or the person's settings say, a real git compares the files as they are. */
 const ATTRIBUTES = "* -text -filter -ident !working-tree-encoding\n"
 
+/** The histories that new versions of this run can build upon. */
+const checked = new Set<string>()
+
+/** The versions before damaged ones, each of which costs a look at everything in its history. */
+const wayPast = new Map<string, Version>()
+
 /** Where a project's history is. */
 export function gitDir(dir: string): string {
   return join(dir, ".pelmor", "versions")
@@ -64,9 +72,15 @@ export class Repo {
       return null
     }
     try {
-      await this.treeOf(await this.head())
-      await this.branch()
-      return null
+      const head = await this.head()
+      const branch = await this.branch()
+      if (!head || (await this.#isReadable(head))) return null
+      const newest = await this.#before(head)
+      if (newest) {
+        log("warn", `[versions] ${this.dir}: its newest version is damaged; going on from "${newest.title}"`)
+        await git.writeRef({ ...this.#at, ref: `refs/heads/${branch}`, value: newest.id, force: true })
+        return null
+      }
     } catch (error) {
       // A disk that refuses to be read says nothing of the history.
       if ((error as NodeJS.ErrnoException).syscall) throw error
@@ -121,8 +135,10 @@ export class Repo {
   /** Records texts as a new version on the current branch; null when nothing changed. */
   async save({ files }: Tracked, options: SaveOptions): Promise<{ id: string; changed: string[] } | null> {
     const parent = await this.head()
-    const before = await this.treeOf(parent)
-    const now = await this.#objects.writeTexts(files, before)
+    const before = await this.treeOf(parent).catch((): Tree => new Map())
+    // Once in a run every text is looked at, and written again where it is damaged.
+    const now = await this.#objects.writeTexts(files, checked.has(this.gitdir) ? before : new Map())
+    checked.add(this.gitdir)
     const changed = differing(before, now)
     if (changed.length === 0 && parent && !options.allowEmpty) return null
 
@@ -147,14 +163,17 @@ export class Repo {
     await gitFiles.promises.writeFile(join(this.gitdir, "index"), indexBytes(tree)).catch(() => {})
   }
 
-  /** Newest first, from a ref or from the current version. */
+  /** Newest first, from a ref or from the current version. Damaged versions are left out. */
   async log({ limit = 100, ref = "HEAD" }: { limit?: number; ref?: string } = {}): Promise<Version[]> {
-    try {
-      return (await git.log({ ...this.#at, ref, depth: limit })).map(versionOf)
-    } catch (error) {
-      if (error instanceof git.Errors.NotFoundError) return []
-      throw error
+    const newest = await git.resolveRef({ ...this.#at, ref }).catch(() => undefined)
+    const versions: Version[] = []
+    for (let id = newest; id && versions.length < limit; ) {
+      const version: Version | undefined = await this.version(id).catch(() => this.#before(id!))
+      if (!version) break
+      versions.push(version)
+      id = version.parent
     }
+    return versions
   }
 
   async version(id: string): Promise<Version> {
@@ -195,6 +214,34 @@ export class Repo {
       HEAD: `ref: refs/heads/${FIRST_BRANCH}\n`,
     }
     for (const [name, text] of Object.entries(files)) await gitFiles.promises.writeFile(join(this.gitdir, name), text)
+  }
+
+  /** The newest version that can be read before a damaged one. */
+  async #before(damaged: string): Promise<Version | undefined> {
+    const known = wayPast.get(damaged)
+    if (known) return known
+    const readable: Version[] = []
+    for (const id of await objectIds(this.gitdir)) {
+      const version = await this.version(id).catch(() => undefined)
+      if (version) readable.push(version)
+    }
+    const heads = (await this.branches()).map((branch) => git.resolveRef({ ...this.#at, ref: `refs/heads/${branch}` }))
+    const before = versionBefore(damaged, readable, await Promise.all(heads))
+    if (before) wayPast.set(damaged, before)
+    return before
+  }
+
+  async #isReadable(version: string): Promise<boolean> {
+    try {
+      await this.version(version)
+      return true
+    } catch {
+      // A disk that refuses to be read says nothing of the history.
+      await readFile(join(this.gitdir, "objects", version.slice(0, 2), version.slice(2))).catch((error) => {
+        if (error.code !== "ENOENT") throw error
+      })
+      return false
+    }
   }
 
   async #startingWith(short: string): Promise<string[]> {
