@@ -9,9 +9,9 @@ export class KeptLanes {
 
   keep(scene: string, lanes: LaneHints, write: (lanes: LaneHints) => void): void {
     clearTimeout(this.#waiting.get(scene))
-    const text = JSON.stringify(lanes)
-    if (text === this.#written.get(scene)) return
     const settled = () => {
+      const text = JSON.stringify(lanes)
+      if (text === this.#written.get(scene)) return
       this.#written.set(scene, text)
       write(lanes)
     }

@@ -1,160 +1,141 @@
 // Reads the lanes of the timeline from a scene.
 
 import type { SceneNode } from "../../../../runtime/scene/node"
-import { type Clip, type Hints, keyOf, type Lane, laneId, type SceneReader, type Side, type Tracks } from "../tracks"
+import {
+  type Clip,
+  type Hints,
+  keyOf,
+  type Lane,
+  laneId,
+  type SceneReader,
+  type Side,
+  type Stacked,
+  type Tracks,
+} from "../tracks"
 import { packLanes } from "./pack-sounds"
 import { stackPictures } from "./pictures"
 import { Skyline } from "./skyline"
 import { soundApart } from "./sound-apart"
-import type { Occupant } from "./stack-lanes"
+import type { Occupant, WantedLane } from "./stack-lanes"
 
 /** A scene shows this many lanes of each side, also while they are empty. */
 const FEWEST_LANES: Record<Side, number> = { video: 3, audio: 3, caption: 0 }
 
 /** The scene's lanes. Hints never win against what the source says; they choose where it leaves a choice. */
 export function deriveTracks(scene: SceneNode, reader: SceneReader, { prev = {}, placed = {} }: Hints = {}): Tracks {
-  const owners = ownersOf(scene, reader)
+  const owners = scene.nodeChildren().filter((node) => reader.span(node))
   const keys = keysOf(owners)
-  const sides = sidesOf(owners)
-  const occupants = (side: Side) => sides[side].map((each) => occupant(each, keys.get(each.node)!))
+  const { seen, heard } = clipsOf(owners, keys, reader)
+  const { pictures, captions } = captionsApart(seen)
 
-  const stacks = {
-    video: stackPictures(occupants("video"), prev.video, placed.video),
-    audio: packLanes(
-      occupants("audio"),
-      (key) => placed.audio?.[key],
-      (key) => prev.audio?.[key],
-    ),
-    caption: stackPictures(occupants("caption"), prev.caption, placed.caption),
+  const last = (side: Side): WantedLane => {
+    const lanes = prev[side]
+    return (key) => lanes?.[key]
   }
-  const lanes = (side: Side) =>
-    filled(
-      side,
-      sides[side],
-      stacks[side].map(({ lane }) => lane),
-    )
-  const laneOf = (side: Side) => Object.fromEntries(stacks[side].map(({ key, lane }) => [key, lane]))
+  // A record answers slowly for what it doesn't hold, which are nearly all clips here.
+  const byHand = (side: Side): WantedLane => {
+    const lanes = new Map(Object.entries(placed[side] ?? {}))
+    return (key) => lanes.get(key)
+  }
+  const stacks = {
+    video: stackPictures(pictures, last("video"), byHand("video")),
+    audio: packLanes(heard, last("audio"), byHand("audio")),
+    caption: stackPictures(captions, last("caption"), byHand("caption")),
+  }
   return {
-    captions: lanes("caption"),
-    video: lanes("video"),
-    audio: lanes("audio"),
+    captions: filled("caption", captions, stacks.caption),
+    video: filled("video", pictures, stacks.video),
+    audio: filled("audio", heard, stacks.audio),
     stacks,
-    lanes: { video: laneOf("video"), audio: laneOf("audio"), caption: laneOf("caption") },
+    lanes: { video: lanesOf(stacks.video), audio: lanesOf(stacks.audio), caption: lanesOf(stacks.caption) },
     keys,
   }
 }
 
-/** A child of the scene with what it puts on the timeline. */
-interface Owner {
-  node: SceneNode
-  visual: Piece[]
-  audible: Piece[]
-}
-
-interface Piece {
-  node: SceneNode
-  start: number
-  end: number
-  linked: boolean
-}
-
-/** An owner as it stands on one side. */
-interface OnSide {
-  node: SceneNode
-  pieces: readonly Piece[]
-}
-
-function ownersOf(scene: SceneNode, reader: SceneReader): Owner[] {
-  const children = scene
-    .nodeChildren()
-    .map((node) => ({ node, parts: node.tag === "sequence" ? node.nodeChildren() : [node] }))
-  const apart = soundApart(
-    children.flatMap(({ parts }) => parts),
-    reader,
-  )
-  const owners: Owner[] = []
-  for (const { node: owner, parts } of children) {
-    if (!reader.span(owner)) continue
-    const visual: Piece[] = []
-    const audible: Piece[] = []
-    for (const node of parts) {
-      const span = reader.span(node)
-      if (!span) continue
-      const linked = node.tag === "video" && !apart.has(node) && reader.hasAudio(node)
-      const piece = { node, start: span[0], end: span[1], linked }
-      if (node.tag !== "audio") visual.push(piece)
-      if (node.tag === "audio" || linked) audible.push(piece)
-    }
-    if (visual.length + audible.length > 0) owners.push({ node: owner, visual, audible })
-  }
-  return owners
-}
-
 /** The renders of a loop share an address, so each is counted among them. */
-function keysOf(owners: readonly Owner[]): Map<SceneNode, string> {
-  const count = new Map<string, number>()
+function keysOf(owners: readonly SceneNode[]): Map<SceneNode, string> {
   const keys = new Map<SceneNode, string>()
-  for (const { node } of owners) {
-    const key = keyOf(node)
-    keys.set(node, key)
-    count.set(key, (count.get(key) ?? 0) + 1)
-  }
-  if (count.size === owners.length) return keys
-  const seen = new Map<string, number>()
-  for (const [node, key] of keys) {
-    if (count.get(key) === 1) continue
-    const nth = seen.get(key) ?? 0
-    seen.set(key, nth + 1)
-    keys.set(node, `${key}~${nth}`)
+  for (const node of owners) keys.set(node, keyOf(node))
+  if (new Set(keys.values()).size === owners.length) return keys
+  const renders = new Map<string, SceneNode[]>()
+  for (const [node, key] of keys) renders.set(key, [...(renders.get(key) ?? []), node])
+  for (const [key, nodes] of renders) {
+    if (nodes.length > 1) nodes.forEach((node, i) => keys.set(node, `${key}~${i}`))
   }
   return keys
 }
 
-/** Captions have lanes of their own above the pictures, except where a picture paints over them. */
-function sidesOf(owners: readonly Owner[]): Record<Side, OnSide[]> {
-  const video: OnSide[] = []
-  const caption: OnSide[] = []
-  const pictures = new Skyline<true>()
-  for (const { node, visual: pieces } of owners.toReversed()) {
-    if (pieces.length === 0) continue
-    const stretch = extent(pieces)
-    const isCaption = pieces.every((piece) => piece.node.tag === "captions")
-    if (isCaption && pictures.within(stretch).length === 0) {
-      caption.push({ node, pieces })
-    } else {
-      video.push({ node, pieces })
-      pictures.cover(stretch, true)
+/** All that an owner has on one side. */
+interface Owned extends Occupant {
+  clips: Clip[]
+}
+
+function clipsOf(owners: readonly SceneNode[], keys: ReadonlyMap<SceneNode, string>, reader: SceneReader) {
+  const nodes: SceneNode[] = []
+  for (const owner of owners) nodes.push(...inside(owner))
+  const apart = soundApart(nodes, reader)
+  const seen: Owned[] = []
+  const heard: Owned[] = []
+  for (const owner of owners) {
+    const pictures: Clip[] = []
+    const sounds: Clip[] = []
+    for (const node of inside(owner)) {
+      const span = reader.span(node)
+      if (!span) continue
+      const [start, end] = span
+      const linked = node.tag === "video" && !apart.has(node) && reader.hasAudio(node)
+      if (node.tag !== "audio") pictures.push({ node, owner, start, end, side: "video", linked })
+      if (node.tag === "audio" || linked) sounds.push({ node, owner, start, end, side: "audio", linked })
     }
+    if (pictures.length > 0) seen.push(ownedBy(owner, keys.get(owner)!, pictures))
+    if (sounds.length > 0) heard.push(ownedBy(owner, keys.get(owner)!, sounds))
   }
-  const audio = owners.flatMap(({ node, audible }) => (audible.length > 0 ? { node, pieces: audible } : []))
-  return { video: video.reverse(), audio, caption: caption.reverse() }
+  return { seen, heard }
 }
 
-function occupant({ node, pieces }: OnSide, key: string): Occupant {
-  return { key, source: node.source, ...extent(pieces) }
-}
+/** What stands in a sequence lies on the sequence's lane. A group is one clip. */
+const inside = (owner: SceneNode) => (owner.tag === "sequence" ? owner.nodeChildren() : [owner])
 
-function extent(pieces: readonly Piece[]): { start: number; end: number } {
-  let start = Infinity
-  let end = -Infinity
-  for (const piece of pieces) {
-    start = Math.min(start, piece.start)
-    end = Math.max(end, piece.end)
+function ownedBy({ source }: SceneNode, key: string, clips: Clip[]): Owned {
+  let { start, end } = clips[0]!
+  for (const clip of clips) {
+    start = Math.min(start, clip.start)
+    end = Math.max(end, clip.end)
   }
-  return { start, end }
+  return { key, source, start, end, clips }
 }
 
-function filled(side: Side, owners: readonly OnSide[], laneOf: readonly number[]): Lane[] {
-  const count = laneOf.reduce((most, lane) => Math.max(most, lane), FEWEST_LANES[side])
-  const clips: Clip[][] = Array.from({ length: count }, () => [])
-  owners.forEach(({ node: owner, pieces }, i) => {
-    for (const { node, start, end, linked } of pieces)
-      clips[laneOf[i]! - 1]!.push({ node, owner, start, end, side, linked })
+/** Captions have lanes of their own above the pictures, except where a picture paints over them. */
+function captionsApart(seen: readonly Owned[]): { pictures: readonly Owned[]; captions: readonly Owned[] } {
+  const isCaption = ({ clips }: Owned) => clips.every(({ node }) => node.tag === "captions")
+  if (!seen.some(isCaption)) return { pictures: seen, captions: [] }
+  const above = new Skyline<true>()
+  const onTop = new Set<Owned>()
+  for (const owned of seen.toReversed()) {
+    if (isCaption(owned) && above.isBare(owned)) onTop.add(owned)
+    else above.cover(owned, true)
+  }
+  for (const { clips } of onTop) for (const clip of clips) clip.side = "caption"
+  return { pictures: seen.filter((owned) => !onTop.has(owned)), captions: [...onTop].reverse() }
+}
+
+/** The lanes of one side; its stack is in the order of its owners. */
+function filled(side: Side, owners: readonly Owned[], stack: readonly Stacked[]): Lane[] {
+  const count = stack.reduce((most, { lane }) => Math.max(most, lane), FEWEST_LANES[side])
+  const lanes: Clip[][] = Array.from({ length: count }, () => [])
+  owners.forEach(({ clips }, i) => {
+    for (const clip of clips) lanes[stack[i]!.lane - 1]!.push(clip)
   })
-  return clips.map((onLane, i) => ({
+  return lanes.map((clips, i) => ({
     id: laneId(side, i + 1),
     side,
     n: i + 1,
-    clips: onLane.sort((a, b) => a.start - b.start || a.end - b.end),
+    clips: clips.sort((a, b) => a.start - b.start || a.end - b.end),
   }))
+}
+
+function lanesOf(stack: readonly Stacked[]): Record<string, number> {
+  const lanes: Record<string, number> = {}
+  for (const { key, lane } of stack) lanes[key] = lane
+  return lanes
 }

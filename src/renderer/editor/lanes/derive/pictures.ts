@@ -1,27 +1,36 @@
 // Lanes of pictures that stay where they were, as far as the order of pictures lets them.
 
 import type { Stacked } from "../tracks"
-import { headToTail, isLane, type Occupant, overlaps, stackLanes } from "./stack-lanes"
-
-type Lanes = Readonly<Record<string, number>>
+import { headToTail, isLane, type Occupant, onLane, overlaps, stackLanes, type WantedLane } from "./stack-lanes"
 
 /** Stacks one side's clips, given from the bottom of the picture up. */
-export function stackPictures(occupants: readonly Occupant[], prev: Lanes = {}, placed: Lanes = {}): Stacked[] {
-  const outdated = contradicted(occupants, (key) => placed[key] ?? prev[key])
-  const stacked = stackLanes(occupants, (key) => placed[key] ?? (outdated.has(key) ? undefined : prev[key]))
-  const lowest = stacked.reduce((least, { lane }) => Math.min(least, lane), Infinity)
-  // Nobody asked for an empty lane at the bottom: a change of order pushed everything up.
-  if (lowest > 1 && !occupants.some(({ key }) => isLane(placed[key]))) {
-    for (const each of stacked) each.lane -= lowest - 1
+export function stackPictures(occupants: readonly Occupant[], prev: WantedLane, placed: WantedLane): Stacked[] {
+  const lastLane: WantedLane = (key) => placed(key) ?? prev(key)
+  let stacked = stackLanes(occupants, lastLane)
+  // Last lanes that contradict the picture never come out as they were: while all do, there is none to look for.
+  const isAsBefore = ({ key, lane }: Stacked) => {
+    const last = lastLane(key)
+    return last === lane || !isLane(last)
   }
-  return stacked
+  if (!stacked.every(isAsBefore)) {
+    const outdated = contradicted(occupants, lastLane)
+    stacked = stackLanes(occupants, (key) => placed(key) ?? (outdated.has(key) ? undefined : prev(key)))
+  }
+  return settled(stacked, placed)
+}
+
+/** Nobody asked for an empty lane at the bottom, unless by hand: a change of order pushed everything up. */
+function settled(stacked: Stacked[], placed: WantedLane): Stacked[] {
+  const lowest = stacked.reduce((least, { lane }) => Math.min(least, lane), Infinity)
+  if (lowest === 1 || stacked.some(({ key }) => isLane(placed(key)))) return stacked
+  return stacked.map((each) => onLane(each, each.lane - lowest + 1))
 }
 
 /**
  * The clips whose last lanes say another order than the picture does now. Keeping the upper one's lane would lift all
  * that is above it, again with every change of order.
  */
-function contradicted(occupants: readonly Occupant[], lastLane: (key: string) => number | undefined): Set<string> {
+function contradicted(occupants: readonly Occupant[], lastLane: WantedLane): Set<string> {
   const found = new Set<string>()
   const known = occupants.flatMap((clip, order) => {
     const lane = lastLane(clip.key)

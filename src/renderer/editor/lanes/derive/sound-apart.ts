@@ -10,7 +10,10 @@ const TOUCH = 0.001
  * One sound serves one video.
  */
 export function soundApart(nodes: readonly SceneNode[], reader: SceneReader): Set<SceneNode> {
-  const sounds = new Map<string, SceneNode[]>()
+  const apart = new Set<SceneNode>()
+  const muted = nodes.filter(({ tag, props }) => tag === "video" && props.muted)
+  if (muted.length === 0) return apart
+  const sounds = new Map<unknown, SceneNode[]>()
   for (const node of nodes) {
     const { src } = node.props
     if (node.tag !== "audio" || typeof src !== "string") continue
@@ -18,11 +21,8 @@ export function soundApart(nodes: readonly SceneNode[], reader: SceneReader): Se
     if (ofFile) ofFile.push(node)
     else sounds.set(src, [node])
   }
-  const apart = new Set<SceneNode>()
-  if (sounds.size === 0) return apart
-  for (const node of nodes) {
-    if (node.tag !== "video" || !node.props.muted) continue
-    const left = sounds.get(node.props.src as string)
+  for (const node of muted) {
+    const left = sounds.get(node.props.src)
     const part = left && playedPart(node, reader)
     if (!part) continue
     const found = left.findIndex((sound) => {

@@ -23,26 +23,41 @@ export const isLane = (hint: number | undefined): hint is number => Number.isInt
 export function stackLanes(occupants: readonly Occupant[], wanted: WantedLane): Stacked[] {
   const skyline = new Skyline<Top>()
   return occupants.map((occupant) => {
-    const { lane: below, clips } = highest(skyline.within(occupant))
-    const [first] = clips
-    const takesOver = clips.size === 1 && headToTail(first!, occupant)
+    const below = highest(skyline, occupant)
+    const takesOver = below.second === undefined && below.first !== undefined && headToTail(below.first, occupant)
     const want = wanted(occupant.key)
-    const lane = Math.max(takesOver ? below : below + 1, isLane(want) ? want : 1)
-    const stacked = { ...occupant, lane }
-    skyline.cover(stacked, { lane, clips: [stacked] })
-    if (lane === below) skyline.cover({ start: stacked.start, end: first!.end }, { lane, clips: [first!, stacked] })
-    return stacked
+    const lane = Math.max(takesOver ? below.lane : below.lane + 1, isLane(want) ? want : 1)
+    skyline.cover(occupant, { lane, first: occupant })
+    if (lane === below.lane) {
+      skyline.cover({ start: occupant.start, end: below.first!.end }, { lane, first: below.first, second: occupant })
+    }
+    return onLane(occupant, lane)
   })
+}
+
+/** Written out, as a spread takes thirty times as long and there are thousands. */
+export function onLane({ key, source, start, end }: Occupant, lane: number): Stacked {
+  return { key, source, start, end, lane }
 }
 
 /** The clips on the highest lane in use at some moment: two while one takes over from the other, never more. */
 interface Top {
   lane: number
-  clips: readonly Stacked[]
+  first?: Stretch | undefined
+  second?: Stretch
 }
 
-function highest(tops: readonly Top[]): { lane: number; clips: ReadonlySet<Stacked> } {
-  let lane = 0
-  for (const top of tops) lane = Math.max(lane, top.lane)
-  return { lane, clips: new Set(tops.flatMap((top) => (top.lane === lane ? top.clips : []))) }
+const GROUND: Top = { lane: 0 }
+
+/** The highest lane in use during the stretch, with the first two clips on it. */
+function highest(skyline: Skyline<Top>, stretch: Stretch): Top {
+  let found = GROUND
+  skyline.visit(stretch, (top) => {
+    if (top.lane > found.lane) found = top
+    else if (top.lane === found.lane && !found.second) {
+      const other = top.first === found.first ? top.second : top.first
+      if (other) found = { ...found, second: other }
+    }
+  })
+  return found
 }
