@@ -3,6 +3,7 @@ import { basename, extname } from "node:path"
 import { MAX_LOTTIE_BYTES, readLottie } from "../../shared/media/lottie"
 import type { MediaType, ProbeResult, ProbeTrack } from "../../shared/media/probe"
 import { ffprobePath, PROBE_TIMEOUT_MS, run } from "./ffmpeg"
+import { fileEnd, type Packet, READ_END } from "./file-end"
 import { mimeOf } from "./media-types"
 
 const TEXTS = [".srt", ".vtt", ".json"]
@@ -17,26 +18,45 @@ export async function probeFile(path: string, size: number): Promise<ProbeResult
     return { ...file, type: "transcript", format: null, tracks: [], ...lottie }
   }
 
-  const args = ["-v", "error", "-print_format", "json", "-show_format", "-show_streams", path]
-  const { stdout, code } = await run(ffprobePath(), args, { timeoutMs: PROBE_TIMEOUT_MS })
   const isImage = IMAGES.includes(extension)
-  if (code !== 0) return { ...file, type: isImage ? "image" : "other", format: null, tracks: [] }
+  const probed = await ask(path, isImage ? [] : READ_END)
+  if (typeof probed === "string") {
+    const damage = isImage ? undefined : { reason: unreadable(probed), until: 0 }
+    return { ...file, type: isImage ? "image" : "other", format: null, tracks: [], damage }
+  }
 
-  const { format = {}, streams = [] } = JSON.parse(stdout.toString()) as Probed
+  const { format = {}, streams = [], packets = [], remarks } = probed
   const tracks = streams.filter(({ disposition }) => !disposition?.attached_pic).map(toTrack)
   const video = tracks.find(({ type }) => type === "video")
   const type = isImage ? "image" : typeOf(tracks, format.format_name)
+  const [stated, start] = [number(format.duration), number(format.start_time)]
+  const container = format.format_name ?? ""
   return {
     ...file,
     type,
     width: video?.width,
     height: video?.height,
     format: format.format_name ?? null,
-    duration: type === "image" ? undefined : number(format.duration),
+    ...(type !== "image" && (await fileEnd({ path, size, container, stated, start, packets, remarks }))),
     bitrate: number(format.bit_rate),
     tags: withTimecode(format.tags, streams),
     tracks,
   }
+}
+
+/** What ffprobe tells of a file, or why it tells nothing. */
+async function ask(path: string, more: readonly string[]): Promise<(Probed & { remarks: string }) | string> {
+  const args = ["-v", "warning", "-print_format", "json=c=1", "-show_format", "-show_streams", ...more, path]
+  const { stdout, stderr, code } = await run(ffprobePath(), args, { timeoutMs: PROBE_TIMEOUT_MS })
+  if (code === 0) return { ...(JSON.parse(stdout.toString()) as Probed), remarks: stderr }
+  // A bare stream of pictures has no end to go to.
+  return more.length > 0 && stderr.includes("Could not seek") ? ask(path, []) : stderr
+}
+
+function unreadable(why: string): string {
+  return why.includes("moov atom not found")
+    ? "Its index is missing: the recording never ended, or only a part was copied. Copy it again, or repair it."
+    : "It can't be read as a film or sound: it is damaged, or something else. Replace it."
 }
 
 function typeOf(tracks: ProbeTrack[], format = ""): MediaType {
@@ -58,7 +78,14 @@ async function lottieFacts(path: string): Promise<Partial<ProbeResult> | undefin
 }
 
 interface Probed {
-  format?: { format_name?: string; duration?: string; bit_rate?: string; tags?: Record<string, string> }
+  packets?: Packet[]
+  format?: {
+    format_name?: string
+    start_time?: string
+    duration?: string
+    bit_rate?: string
+    tags?: Record<string, string>
+  }
   streams?: Stream[]
 }
 

@@ -1,9 +1,9 @@
-import { stat, utimes, writeFile } from "node:fs/promises"
+import { stat, truncate, utimes, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterEach, expect, test, vi } from "vitest"
 import type { ProbeResult } from "../../shared/media/probe"
 import { containerName } from "./media-types"
-import { keepProbes, lastFrameTime, probe } from "./probe"
+import { keepProbes, probe } from "./probe"
 import { ProbeStore } from "./probe-store"
 import { testFolder, turnSideways } from "./test-media"
 
@@ -97,12 +97,43 @@ test("texts are told apart by what they hold, and what nobody can read is someth
   await expect(probe(join(files.path, "gone.mp4"))).rejects.toThrow("ENOENT")
 })
 
-test("a browser's recording states no length, and its last frame tells", async () => {
-  const live = ["-c:v", "libvpx", "-f", "webm", "-live", "1"]
-  const path = await files.make("live.webm", ...PICTURE, ...live)
-  expect((await probe(path)).duration).toBeUndefined()
-  expect(await lastFrameTime(path)).toBeCloseTo(0.96)
-  await expect(lastFrameTime(await write("none.webm", "x"))).rejects.toThrow(/^could not measure it: /)
+test.each([
+  ["talk.aac", ["-q:a", "1"]],
+  ["talk.mp3", ["-q:a", "4", "-write_xing", "0"]],
+  ["browser.webm", ["-c:a", "libopus", "-f", "webm", "-live", "1"]],
+])("%s is as long as it plays, though it states no length or a wrong one", async (name, codec) => {
+  // Quiet ends take few bytes, which misleads who goes by the size.
+  const speech = source("aevalsrc='if(lt(t,20),random(0)*0.5,0)':d=60:s=44100")
+  const { duration, damage } = await probe(await files.make(name, ...speech, ...codec))
+  expect(duration).toBeCloseTo(60, 0)
+  expect(damage).toBeUndefined()
+})
+
+test.each([
+  [
+    "film.mp4",
+    ["-movflags", "+faststart"],
+    /^Only \d.* of its 4 s are there: it is damaged, or was copied only in part/,
+  ],
+  ["no-index.mp4", [], /^Its index is missing/],
+  ["film.mkv", [], /^Only /],
+  ["talk.mp3", ["-vn"], /^Only /],
+  ["talk.wav", ["-vn"], /^It breaks off early/],
+])("half of %s is named as damaged", async (name, options, reason) => {
+  const film = [...source("testsrc2=s=320x180:r=25:d=4"), ...source("anoisesrc=d=4"), "-g", "25"]
+  const whole = await files.make(name, ...film, ...options)
+  const { damage, duration } = await probe(whole)
+  expect([damage, Math.round(duration!)]).toEqual([undefined, 4])
+  await truncate(whole, Math.floor((await stat(whole)).size / 2))
+  const cut = (await probe(whole)).damage
+  expect(cut?.reason).toMatch(reason)
+  if (reason.source.startsWith("^Only")) expect(Math.abs(cut!.until! - 2)).toBeLessThan(1.2)
+})
+
+test("the last picture of a recorded screen may stand for long", async () => {
+  for (const name of ["screen.mkv", "screen.mp4"]) {
+    expect((await probe(await files.recording(name))).damage).toBeUndefined()
+  }
 })
 
 test("a file is probed once, also after a restart, until it changes", async () => {

@@ -22,8 +22,17 @@ export interface ProbeResult {
   /** Bits per second. */
   bitrate?: number
   tags?: Record<string, string>
+  /** Of a film or sound that can't be played, or not to its end. */
+  damage?: Damage
   /** In the file's order, without pictures that are only a cover. */
   tracks: ProbeTrack[]
+}
+
+export interface Damage {
+  /** Sentences for people. */
+  reason: string
+  /** How many seconds of it can be played, where that is known. */
+  until?: number
 }
 
 export interface ProbeTrack {
