@@ -13,6 +13,8 @@ import { McpHttp } from "./mcp/http"
 import { ensureMcpToken } from "./mcp/token"
 import { Exporter } from "./media/export/exporter"
 import { UserPresets } from "./media/export/user-presets"
+import { AssetLibrary } from "./media/library/asset-library"
+import { SharedLibraries } from "./media/library/scoped/shared-libraries"
 import { keepProbes } from "./media/probe"
 import { ProbeStore } from "./media/probe-store"
 import { installMediaProtocol } from "./media/serve/media-scheme"
@@ -57,6 +59,10 @@ export class App {
   /** Keeps versions around the work of agents outside the app. */
   readonly externalRuns: ExternalRuns
   readonly sources: Sources
+  /** Each project's own media. */
+  readonly assets: AssetLibrary
+  /** The media that projects share. */
+  readonly libraries: SharedLibraries
   readonly probes: ProbeStore
   readonly exportPresets: UserPresets
   readonly exporter = new Exporter()
@@ -86,11 +92,12 @@ export class App {
     this.resources = join(dist, "..", "resources")
     this.docsDir = join(this.resources, "docs")
     this.launch = selfLaunch(dist)
+    const trash = (path: string) => shell.system.trash(path)
     this.projects = new Projects({
       userData,
       docsDir: this.docsDir,
       jsxTypesDir: join(this.resources, "jsx-types"),
-      trash: (path) => shell.system.trash(path),
+      trash,
     })
     this.view = new ViewState(userData)
     this.versions = new Versions(this.projects)
@@ -102,6 +109,8 @@ export class App {
       },
     })
     this.sources = new Sources(this.projects)
+    this.assets = new AssetLibrary(this.projects, trash)
+    this.libraries = new SharedLibraries(this.projects, this.sources, trash)
     this.probes = ProbeStore.in(userData)
     this.exportPresets = new UserPresets(join(userData, "export-presets.json"))
     this.mcp = new McpHttp(this)
@@ -117,6 +126,8 @@ export class App {
   #connectServices(): void {
     const { projects, exporter } = this
     projects.view = this.view
+    projects.assetLibrary = this.assets
+    this.sources.records = this.assets
     projects.outsideWriter = (project) => this.externalRuns.writer(project)
     keepProbes(this.probes)
     exporter.queue
@@ -254,6 +265,7 @@ export class App {
   async shutdown(): Promise<void> {
     this.#isEnding = true
     clearTimeout(this.#activityTimer)
+    this.libraries.close()
     // Side by side: an export's disk that hangs costs nothing else.
     await Promise.all([
       // What agents have done is kept in a version while their projects are open.

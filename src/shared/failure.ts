@@ -12,6 +12,7 @@ export type FailureCode =
   | "rate-limited"
   | "network"
   | "blocked"
+  | "in-use"
 
 /** What went wrong, as a code for programs and as sentences that tell a person or an agent what to do next. */
 export class Failure extends Error {

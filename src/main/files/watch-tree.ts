@@ -50,7 +50,7 @@ class FolderWatches implements TreeWatch {
       entries.map(async (entry) => {
         const path = join(folder, entry.name)
         if (!entry.isDirectory()) tell(path)
-        else if (!isSkipped(entry.name)) await this.#enter(path, tell)
+        else if (!this.#isSkipped(path)) await this.#enter(path, tell)
       }),
     )
   }
@@ -79,7 +79,7 @@ class FolderWatches implements TreeWatch {
     const entry = await lstat(join(this.root, path)).catch(() => undefined)
     if (this.#isClosed) return
     if (entry?.isDirectory()) {
-      if (!isSkipped(basename(path))) await this.#enter(path, this.#tell)
+      if (!this.#isSkipped(path)) await this.#enter(path, this.#tell)
       return
     }
     if (!entry) this.#leave(path)
@@ -102,8 +102,11 @@ class FolderWatches implements TreeWatch {
   readonly #tell = (path: string) => {
     if (!this.#isClosed) this.onChange(path)
   }
-}
 
-function isSkipped(name: string): boolean {
-  return SKIPPED.has(name) || name.startsWith(TEMP_PREFIX)
+  /** People name folders of media as they like. */
+  #isSkipped(path: string): boolean {
+    const isMedia = path.startsWith(`assets${sep}`) || this.root.endsWith(join(".pelmor", "assets"))
+    const name = basename(path)
+    return name.startsWith(TEMP_PREFIX) || (!isMedia && SKIPPED.has(name))
+  }
 }

@@ -3,7 +3,7 @@ import { publicJob } from "../media/export/queue/job-views"
 
 /** Tells every window what changed, whoever changed it. */
 export function broadcastEvents(app: App): void {
-  const { projects, versions } = app
+  const { projects, versions, libraries } = app
   const { queue } = app.exporter
   versions.on("changed", (id) => app.broadcast("project:versions-changed", id))
   projects.on("compiled", (id) => app.broadcast("project:changed", id))
@@ -13,6 +13,7 @@ export function broadcastEvents(app: App): void {
   projects.on("files", (id) => app.broadcast("project:files-changed", id))
   projects.on("list", () => app.broadcast("project:list-changed"))
   projects.on("workspaces", () => app.broadcast("workspace:changed"))
+  libraries.watch(() => app.broadcast("project:asset-library-changed"))
   queue.onJob((job) => app.broadcast("jobs:update", publicJob(job)))
   queue.onJobsGone((ids) => app.broadcast("jobs:removed", ids))
 }

@@ -225,7 +225,8 @@ test("a project is renamed with its folder, but not under an encoder's hands", a
 test("library files take new names, and none that is taken", async () => {
   const assets = join(film.dir, "assets")
   for (const name of ["a.mp4", "c.mp4"]) await writeFile(join(assets, name), name)
-  expect(await on.invoke("project:rename-asset", film.id, "a.mp4", "/clips/b")).toBe("clips/b.mp4")
+  const renamed = await on.invoke("project:rename-asset", film.id, "a.mp4", "/clips/b")
+  expect(renamed).toMatchObject({ path: "clips/b.mp4" })
   expect(await readFile(join(assets, "clips", "b.mp4"), "utf8")).toBe("a.mp4")
   await expect(on.invoke("project:rename-asset", film.id, "c.mp4", "clips/b")).rejects.toThrow(
     "clips/b.mp4 already exists",

@@ -14,6 +14,7 @@ import { fileHandlers } from "./project/files"
 import { listHandlers } from "./project/list"
 import { packageHandlers } from "./project/package"
 import { saveHandlers } from "./project/save-as"
+import { sharedLibraryHandlers } from "./project/shared-libraries"
 import { sourceHandlers } from "./project/source"
 import { versionHandlers } from "./project/versions"
 import { workspaceHandlers } from "./workspace"
@@ -40,6 +41,7 @@ export function appCalls(app: App) {
     ...packageHandlers(app),
     ...saveHandlers(app),
     ...assetHandlers(app),
+    ...sharedLibraryHandlers(app),
     ...versionHandlers(app),
     ...exportHandlers(app),
     ...workspaceHandlers(app.projects),

@@ -6,17 +6,13 @@ import { Failure, invalidInput } from "../../shared/failure"
 import type { AssetKind, AssetProbe } from "../../shared/media/assets"
 import { isWebAddress, type LibraryAddress, parseAddress } from "../../shared/media/src-name"
 import { exists } from "../files/paths"
-import { sharedPaths, workspacePaths } from "../workspaces/workspace-files"
 import { LibraryMedia } from "./library/known-media"
 import { libraryFile, OfflineSource } from "./library/library-file"
+import { type LibraryPlaces, libraryRoot } from "./library/scoped/library-root"
 
 /** What finding media asks of the projects. */
-export interface SourceProjects {
-  /** The projects folder. */
-  readonly rootDir: string
+export interface SourceProjects extends LibraryPlaces<{ name: string; dir: string }> {
   get(project: string): { dir: string }
-  /** The project's workspace; the open one where no project is named. */
-  workspaceOf(project?: string): { name: string; dir: string } | undefined
 }
 
 /** What a project's asset library has on record beyond the files themselves. */
@@ -65,23 +61,13 @@ export class Sources {
   }
 
   async #resolveAddress(project: string | undefined, { scope, path }: LibraryAddress): Promise<string> {
-    const { root, label } = scope === "shared" ? this.#sharedLibrary() : this.#workspaceLibrary(project)
+    const { root, label } = libraryRoot(this.projects, scope, project)
     const file = await libraryFile(root, scope, path)
     if (await exists(file)) return file
     throw new OfflineSource(
       `${scope}:${path} is offline: there is no such file in ${label} (${root}). Put the file back in that folder, import it into the library again, or point the clip at another file.`,
       file,
     )
-  }
-
-  #sharedLibrary() {
-    return { root: sharedPaths(this.projects.rootDir).assets, label: "the shared assets" }
-  }
-
-  #workspaceLibrary(project: string | undefined) {
-    const workspace = this.projects.workspaceOf(project)
-    if (!workspace) throw new Failure("not-found", "There is no workspace yet, so it has no assets.")
-    return { root: workspacePaths(workspace.dir).assets, label: `the ${workspace.name} workspace's assets` }
   }
 }
 

@@ -27,6 +27,6 @@ export type Emit = <E extends keyof ProjectEvents>(event: E, ...detail: ProjectE
 export interface ProjectLibrary {
   /** Reads the library once and tells when media that is linked from elsewhere changes. */
   watch(project: string, changed: () => void): { close(): void }
-  /** Puts the sorting of these steps back to one side, in this order, all or nothing. */
-  restoreSorts(project: string, sorts: readonly unknown[], side: "before" | "after"): Promise<void>
+  /** Puts what these steps changed in the library back to one side, in this order, all or nothing. */
+  restore(project: string, steps: readonly unknown[], side: "before" | "after"): Promise<void>
 }

@@ -11,6 +11,7 @@ import type { LinkedAccount, Platform } from "../workspaces/accounts"
 import { type MovedRoot, moveOldDefaultRoot } from "../workspaces/move-root"
 import { type LabelsChanged, type NewLabels, type WorkspaceInfo, Workspaces } from "../workspaces/workspaces"
 import type { Emit, ProjectEvents, ProjectLibrary } from "./events"
+import { changeTexts } from "./history/change-texts"
 import { type EditOptions, editSource } from "./history/edit-source"
 import { jump } from "./history/jump"
 import type { UndoStep } from "./history/undo-history"
@@ -173,6 +174,11 @@ export class Projects extends EventEmitter<ProjectEvents> {
 
   edit(project: string, edits: readonly Edit[], options: EditOptions = {}): Promise<EditResult> {
     return this.#inTurn("historyTurn", project, (state) => editSource(state, this.view, edits, options))
+  }
+
+  /** Changes texts all over the project as one undo step, those for which `change` gives another one. */
+  changeTexts(project: string, label: string, change: (path: string, text: string) => string): Promise<void> {
+    return this.#inTurn("historyTurn", project, (state) => changeTexts(state, label, change))
   }
 
   undo(project: string, redo = false): Promise<boolean> {

@@ -17,6 +17,11 @@ const EXTENSIONS: Partial<Record<AssetKind, string[]>> = {
   transcript: [".srt", ".vtt", ".json"],
 }
 
+/** Of every file that a library knows what to do with, without the dot. */
+export const MEDIA_EXTENSIONS: readonly string[] = Object.values(EXTENSIONS)
+  .flat()
+  .map((extension) => extension.slice(1))
+
 /** A file's kind by its name alone; whether a ".json" is a Lottie animation only its content tells. */
 export function kindOf(name: string): AssetKind {
   const extension = /[^/\\](\.[^./\\]*)$/.exec(name)?.[1]?.toLowerCase() ?? ""

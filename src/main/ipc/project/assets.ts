@@ -1,17 +1,42 @@
 import { readFile } from "node:fs/promises"
-import { basename } from "node:path"
+import { basename, isAbsolute } from "node:path"
 import { Failure } from "../../../shared/failure"
+import { MEDIA_EXTENSIONS } from "../../../shared/media/assets"
+import type { BinRequest } from "../../../shared/media/library"
 import { isWebAddress } from "../../../shared/media/src-name"
 import type { App } from "../../app"
-import { renameAsset } from "./rename-asset"
+import type { AssetUse } from "../../media/library/asset-library"
+import { watchFolderFor } from "../../media/library/links/link-watch"
 
-const MEDIA = "mp4 mov m4v webm mkv mp3 m4a wav aac ogg flac png jpg jpeg webp gif svg srt vtt json".split(" ")
+const MEDIA_FILTER = { name: "Media", extensions: [...MEDIA_EXTENSIONS] }
 
 /** The files that a project is made with. */
-export function assetHandlers({ projects, sources, shell }: App) {
+export function assetHandlers({ assets, sources, shell }: App) {
   return {
-    "project:pick-files": () => shell.dialogs.open({ pick: "files", filters: [{ name: "Media", extensions: MEDIA }] }),
-    "project:rename-asset": (project: string, from: string, to: string) => renameAsset(projects, project, from, to),
+    "project:assets": (project: string) => assets.assets(project),
+    "project:credits": (project: string) => assets.credits(project),
+    "project:bins": (project: string, request: BinRequest) => assets.changeBins(project, request),
+    "project:asset-log": (project: string, path: string, field: string, value: string) =>
+      assets.setAssetLog(project, path, field, value),
+
+    "project:pick-files": () => shell.dialogs.open({ pick: "files", filters: [MEDIA_FILTER] }),
+    "project:link-assets": (project: string, files: string[], folder?: string) =>
+      assets.linkAssets(project, files, folder),
+    "project:remove-asset": (project: string, path: string) => assets.removeAsset(project, path),
+    "project:rename-asset": (project: string, from: string, to: string, uses?: AssetUse[]) =>
+      assets.renameAsset(project, from, to, uses),
+
+    /** `from` is where the file was, or the src that named it. */
+    "project:pick-relink": async (name: string, from?: string): Promise<string | null> => {
+      const startIn = from && isAbsolute(from) ? await watchFolderFor(from) : undefined
+      const message = `Find ${name}, which was moved, renamed or deleted.`
+      const dialog = { pick: "file", title: `Locate ${name}`, message, button: "Relink", startIn } as const
+      const [file] = await shell.dialogs.open(dialog)
+      return file ?? null
+    },
+    "project:relink-asset": (project: string, path: string, target: string) =>
+      assets.relinkAsset(project, path, target),
+
     "media:read-text": async (project: string | undefined, src: string) => {
       const path = await sources.resolveSrc(project, src)
       if (!isWebAddress(path)) return { text: await readFile(path, "utf8"), name: basename(path) }

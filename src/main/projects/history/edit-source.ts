@@ -11,6 +11,8 @@ export interface EditOptions {
   label?: string
   /** The batch is an agent's, which needs not be told of it. */
   agent?: boolean
+  /** Changes the asset library first, in the same step; gives what undo needs for it, or nothing for no change. */
+  changeLibrary?: () => Promise<unknown>
 }
 
 /** Props of a batch that say how the editor shows an element. */
@@ -24,7 +26,7 @@ export async function editSource(
   state: ProjectState,
   view: ViewState | undefined,
   batch: readonly Edit[],
-  { coalesce, label, agent }: EditOptions,
+  { coalesce, label, agent, changeLibrary }: EditOptions,
 ): Promise<EditResult> {
   // Loaded with the first edit: the parser behind it would hold up the app's start.
   const [{ applyEdits }, { requireWellFormed }] = await Promise.all([
@@ -36,6 +38,7 @@ export async function editSource(
   const silent = edits.every(({ kind }) => kind === "variable")
   const placements = await placementChanges(local, state, view)
 
+  const library = await changeLibrary?.()
   const changes: TextChange[] = []
   const result = await applyEdits(
     state.dir,
@@ -46,12 +49,16 @@ export async function editSource(
       changes.push({ file, before, after })
     },
     state.expectWrite,
-  )
+  ).catch(async (error) => {
+    if (library !== undefined) await state.surroundings.library()?.restore(state.record.id, [library], "before")
+    throw error
+  })
 
   const addressOf = (source: string) => (Object.hasOwn(result.ids, source) ? result.ids[source]! : source)
-  if (changes.length > 0 || placements.length > 0) {
+  if (changes.length > 0 || placements.length > 0 || library !== undefined) {
     state.history.add({
       changes,
+      ...(library !== undefined && { library }),
       ...(placements.length > 0 && {
         views: placements.map((change) => ({ ...change, source: addressOf(change.source) })),
       }),

@@ -25,7 +25,7 @@ export async function jump(state: ProjectState, view: ViewState | undefined, cou
   return true
 }
 
-/** Puts back the texts and the library's sorting, both or neither. */
+/** Puts back the texts and what changed in the library, both or neither. */
 async function writeTexts(state: ProjectState, steps: readonly UndoStep[], kind: "undo" | "redo"): Promise<boolean> {
   const files = [...new Set(steps.flatMap(({ changes }) => changes.map(({ file }) => file)))]
   const onDisk = new Map(await Promise.all(files.map(async (file) => [file, await readText(file)] as const)))
@@ -41,10 +41,10 @@ async function writeTexts(state: ProjectState, steps: readonly UndoStep[], kind:
       if (!(await replaceFile(path, text, before))) refuse(path)
     }),
   )
-  const sorts = steps.flatMap(({ library }) => (library === undefined ? [] : [library]))
+  const changes = steps.flatMap(({ library }) => (library === undefined ? [] : [library]))
   try {
-    if (sorts.length > 0) {
-      await state.surroundings.library()?.restoreSorts(state.record.id, sorts, kind === "undo" ? "before" : "after")
+    if (changes.length > 0) {
+      await state.surroundings.library()?.restore(state.record.id, changes, kind === "undo" ? "before" : "after")
     }
   } catch (error) {
     await putBack()

@@ -16,8 +16,9 @@ export type ChangedPart = "nothing" | "skills" | "assets" | "script" | "plan" | 
 /** Which part of the app a changed path concerns, by its path in the project folder. */
 export function changedPart(path: string): ChangedPart {
   const names = path.split(/[\\/]/)
-  if (names.some((name) => IGNORED_DIRS.has(name) || name.startsWith(TEMP_PREFIX))) return "nothing"
-  if (isDownload(path)) return "nothing"
+  if (isDownload(path) || names.some((name) => name.startsWith(TEMP_PREFIX))) return "nothing"
+  // People name folders of media as they like.
+  if (names[0] !== "assets" && names.some((name) => IGNORED_DIRS.has(name))) return "nothing"
   if (names[0] === "skills") return "skills"
   if (names[0] === "assets" || path === "assets.yml") return "assets"
   if (path === "package.json") return "plan"

@@ -24,7 +24,17 @@ export interface LibraryRead {
   rest?: Promise<unknown>
 }
 
+export type ManifestChange = (manifest: Manifest) => Manifest
+
+export interface ManifestWritten {
+  before: string
+  after: string
+}
+
 const ATTEMPTS = 3
+
+/** A change needs to know which files there are, not what is in thousands of new ones. */
+export const CHANGED_WITHIN_MS = 200
 
 /** A program that saves a file anew may remove it first, so what comes back this soon is the same file to people. */
 const SAVED_ANEW_MS = 10_000
@@ -44,25 +54,23 @@ export function readLibrary(dir: string, patienceMs = Number.POSITIVE_INFINITY):
   return sharedTurn(dir, patienceMs, () => readNow(dir, patienceMs))
 }
 
-/**
- * Changes the manifest, which is the only other way to write it. `change` may be called again, with what somebody else
- * saved meanwhile. Gives the text before and after.
- */
-export async function changeManifest(
-  dir: string,
-  change: (manifest: Manifest) => Manifest,
-): Promise<{ before: string; after: string }> {
-  await readLibrary(dir, 0)
-  return manifestTurn(dir, async () => {
-    for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
-      const { text, manifest } = await readManifest(dir)
-      const next = change(manifest)
-      if (isDeepStrictEqual(next, manifest)) return { before: text ?? "", after: text ?? "" }
-      const after = renderManifest(next)
-      if (await write(dir, next, after, text)) return { before: text ?? "", after }
-    }
-    throw keepsChanging()
-  })
+/** Changes the manifest once it reflects the disk. Gives the text before and after. */
+export async function changeManifest(dir: string, change: ManifestChange): Promise<ManifestWritten> {
+  await readLibrary(dir, CHANGED_WITHIN_MS)
+  return manifestTurn(dir, () => rewriteManifest(dir, change))
+}
+
+/** Writes a change of the manifest, in its turn. It is made again on what somebody else saved meanwhile. */
+export async function rewriteManifest(dir: string, change: ManifestChange): Promise<ManifestWritten> {
+  for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
+    const { text, manifest } = await readManifest(dir)
+    const next = change(manifest)
+    const before = text ?? ""
+    if (isDeepStrictEqual(next, manifest)) return { before, after: before }
+    const after = renderManifest(next)
+    if (await write(dir, next, after, text)) return { before, after }
+  }
+  throw keepsChanging()
 }
 
 /** One at a time reads or writes a project's manifest. */
@@ -70,12 +78,16 @@ export function manifestTurn<T>(dir: string, work: () => Promise<T>): Promise<T>
   return serial(`${dir}#assets`, work)
 }
 
-/** The app itself took this file out of the library: another one of its name has nothing to do with it. */
-export async function dismiss(dir: string, path: string): Promise<void> {
-  const { manifest } = await readManifest(dir).catch(() => ({ manifest: {} }))
-  for (const [place, record] of recordsOf(manifest)) {
-    if (place === path || place.startsWith(`${path}/`)) keptOf(dir).departed.set(place, { record, atMs: 0 })
-  }
+/** For what the app itself takes out of the library: another file of its name has nothing to do with it. */
+export function dismiss(dir: string, path: string): Promise<ManifestWritten> {
+  const isDismissed = (record: AssetRecord) => record.path === path || record.path.startsWith(`${path}/`)
+  return manifestTurn(dir, () =>
+    rewriteManifest(dir, (manifest) => {
+      const records = [...recordsOf(manifest).values()]
+      for (const record of records.filter(isDismissed)) keptOf(dir).departed.set(record.path, { record, atMs: 0 })
+      return { ...manifest, assets: records.filter((record) => !isDismissed(record)) }
+    }),
+  )
 }
 
 async function readNow(dir: string, patienceMs: number): Promise<LibraryRead> {

@@ -1,0 +1,331 @@
+import { lstat, readdir, rm, stat } from "node:fs/promises"
+import { basename, dirname, isAbsolute, join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import { invalidInput } from "../../../shared/failure"
+import { isRecord } from "../../../shared/is-record"
+import { kindOf } from "../../../shared/media/assets"
+import type { Asset, AssetRights, BinRequest, Library } from "../../../shared/media/library"
+import type { EditResult, SetEdit } from "../../../shared/source/edits"
+import { makeFolder } from "../../files/paths"
+import type { ProjectLibrary } from "../../projects/events"
+import { requireFolder } from "../../projects/missing-folder"
+import type { Projects } from "../../projects/projects"
+import { newRecordId } from "../../projects/record-id"
+import { probe } from "../probe"
+import type { AssetRecords } from "../sources"
+import { LinkWatch } from "./links/link-watch"
+import { isTaken, linkUnderFreeName } from "./links/place-link"
+import { relinkEntry } from "./links/relink-entry"
+import { applyBinOp } from "./manifest/bins"
+import {
+  type LibraryStep,
+  renameRecords,
+  restoreSort,
+  type StepSide,
+  sortLabel,
+  sortStep,
+} from "./manifest/library-step"
+import { type Manifest, notListed, withRecord } from "./manifest/manifest"
+import {
+  CHANGED_WITHIN_MS,
+  changeManifest,
+  dismiss,
+  type ManifestChange,
+  type ManifestWritten,
+  readLibrary,
+} from "./manifest/read-library"
+import { entryOf, entryTurn, moveAssets, renamedPath } from "./move-asset"
+
+/** Whoever looks at the library sees something at once, and the rest of thousands of new files bit by bit. */
+const LISTED_WITHIN_MS = 1000
+const MORE_AFTER_MS = 3000
+
+/** Clips of another length than this play other frames. */
+const SAME_LENGTH_SECONDS = 0.1
+
+export interface Relinked {
+  path: string
+  /** What is different about the new file. */
+  note?: string
+  /** Other files that are away and have one of their name in the same folder as the new one. */
+  others: { path: string; target: string }[]
+}
+
+export interface Credits {
+  credits: ({ path: string } & AssetRights)[]
+  /** The files whose rights nobody knows. */
+  unknown: string[]
+  /** What an export owes, a line for each file. */
+  text: string
+}
+
+/** An element that plays a file by its library path. */
+export type AssetUse = Pick<SetEdit, "source" | "keyed">
+
+/** The media of every project: what there is, how it is sorted, and what lies outside of the project. */
+export class AssetLibrary implements ProjectLibrary, AssetRecords {
+  readonly #watches = new Map<string, LinkWatch>()
+  /** The projects that will hear of more. */
+  readonly #awaited = new Set<string>()
+
+  constructor(
+    readonly projects: Projects,
+    readonly trash: (path: string) => Promise<void>,
+  ) {}
+
+  async assets(project: string, patienceMs = LISTED_WITHIN_MS): Promise<Library> {
+    const { id, dir } = this.projects.get(project)
+    const { library, targets, rest } = await readLibrary(dir, patienceMs)
+    void this.#watches.get(id)?.set(targets)
+    if (rest && !this.#awaited.has(id)) {
+      this.#awaited.add(id)
+      void Promise.race([rest, sleep(MORE_AFTER_MS, undefined, { ref: false })]).then(() => {
+        this.#awaited.delete(id)
+        this.#changed(id)
+      })
+    }
+    return library
+  }
+
+  // Sorting, and what people note of a file
+
+  /** Gives the id of a new bin. */
+  async changeBins(project: string, request: BinRequest): Promise<string | undefined> {
+    const id = request.kind === "create" ? newRecordId() : undefined
+    const op = request.kind === "create" ? { ...request, id: id! } : request
+    await this.sortLibrary(project, sortLabel(request.kind), (manifest) => applyBinOp(manifest, op))
+    return id
+  }
+
+  /** A blank value takes the field away. */
+  async setAssetLog(project: string, path: string, field: string, value: string): Promise<void> {
+    await this.sortLibrary(project, `Log ${field}`, (manifest) =>
+      withRecord(manifest, path, (record) => {
+        const { [field]: _, ...others } = isRecord(record.log) ? record.log : {}
+        if (value.trim() !== "") return { ...record, log: { ...(record.log as object), [field]: value } }
+        if (Object.keys(others).length > 0) return { ...record, log: others }
+        const { log: __, ...unlogged } = record
+        return unlogged as typeof record
+      }),
+    )
+  }
+
+  /** Changes how the library is sorted, as one undo step. */
+  async sortLibrary(project: string, label: string, change: ManifestChange): Promise<void> {
+    const sort = async (): Promise<LibraryStep | undefined> => {
+      let step: LibraryStep | undefined
+      await this.#change(project, (manifest) => {
+        const next = change(manifest)
+        const sorted = sortStep(manifest, next)
+        step = sorted && { sort: sorted }
+        return next
+      })
+      return step
+    }
+    await this.projects.edit(project, [], { label, changeLibrary: sort })
+  }
+
+  /** `agent` marks what an agent entered, which needs not be told of it. */
+  async setAssetRights(
+    project: string,
+    path: string,
+    rights: AssetRights,
+    { agent = false }: { agent?: boolean } = {},
+  ): Promise<void> {
+    await this.#change(project, (manifest) => withRecord(manifest, path, (record) => ({ ...record, rights })), agent)
+  }
+
+  /** What is owed stays owed while a file is away. */
+  async credits(project: string): Promise<Credits> {
+    const { assets } = await this.assets(project, Number.POSITIVE_INFINITY)
+    const credits = assets.flatMap(({ path, rights }) => (rights ? [{ ...rights, path }] : []))
+    const owed = credits.filter(({ attributionRequired }) => attributionRequired === true)
+    return {
+      credits,
+      unknown: credits.filter(({ license }) => license === "unknown").map(({ path }) => path),
+      text: owed
+        .map(
+          ({ path, attribution, creator, license }) => attribution ?? `${path} by ${creator ?? "unknown"} (${license})`,
+        )
+        .join("\n"),
+    }
+  }
+
+  // Files
+
+  /** Links files and folders into the library, where they lie now; gives their library paths in the same order. */
+  async linkAssets(project: string, targets: readonly string[], folder = ""): Promise<string[]> {
+    const record = this.projects.get(project)
+    const { id, dir } = record
+    const holder = folder.replace(/^\/+|\/+$/g, "")
+    if (!targets.every((target) => isAbsolute(target))) {
+      throw invalidInput("The file to import must be an absolute path")
+    }
+    await requireFolder(record, "nothing was imported")
+    for (const target of targets) await stat(target)
+    return entryTurn(dir, async () => {
+      const paths: string[] = []
+      try {
+        for (const target of targets) {
+          const path = holder ? `${holder}/${basename(target)}` : basename(target)
+          const entry = await entryOf(dir, path, `${path} would be outside the project`)
+          await makeFolder(dirname(entry))
+          const name = await linkUnderFreeName(dirname(entry), target)
+          paths.push(holder ? `${holder}/${name}` : name)
+        }
+      } finally {
+        if (paths.length > 0) this.#changed(id)
+      }
+      return paths
+    })
+  }
+
+  /** Points a file that is away, or linked, at where it is now. Its path stays, and all that is known of it. */
+  async relinkAsset(project: string, path: string, target: string): Promise<Relinked> {
+    const { id, dir } = this.projects.get(project)
+    if (!isAbsolute(target)) throw invalidInput("The file to relink to must be an absolute path")
+    await entryOf(dir, path, `${path} would be outside the project`)
+    const isFile = await stat(target).then(
+      (found) => found.isFile(),
+      () => false,
+    )
+    if (!isFile) throw invalidInput(`${target} cannot be read. Pick a file that is there now.`)
+    const { assets, broken } = await this.assets(project, CHANGED_WITHIN_MS)
+    const asset = assets.find((asset) => asset.path === path)
+    if (!asset) throw broken ? invalidInput(broken) : notListed(path)
+    requireKind(asset, target)
+    // One frame stands for the folder of a sequence.
+    const place = asset.kind === "sequence" ? dirname(target) : target
+    const relinked = await entryTurn(dir, () => relinkEntry(dir, path, place))
+    this.#changed(id)
+    const note = await lengthNote(asset, target)
+    const away = assets.filter((other) => other.offline && !`${other.path}/`.startsWith(`${relinked}/`))
+    return { path, ...(note && { note }), others: await foundIn(dirname(place), away) }
+  }
+
+  /** Removes a link, whose file stays where it lies, or moves a file of the project itself to the trash. */
+  async removeAsset(project: string, path: string): Promise<void> {
+    const { id, dir } = this.projects.get(project)
+    const entry = await entryOf(dir, path, `Refusing to remove ${path}: it really lives outside the project`)
+    await entryTurn(dir, async () => {
+      const isLink = (await lstat(entry)).isSymbolicLink()
+      await (isLink ? rm(entry) : this.trash(entry))
+      // A list with a mistake in it doesn't keep a file from going.
+      await dismiss(dir, path).catch(() => {})
+    })
+    this.#changed(id)
+  }
+
+  /** Gives a file another name or folder, and points the elements that play it there, as one undo step. */
+  async renameAsset(
+    project: string,
+    from: string,
+    wanted: string,
+    uses: readonly AssetUse[] = [],
+  ): Promise<{ path: string; edited: EditResult }> {
+    const { id, dir } = this.projects.get(project)
+    const to = renamedPath(from, wanted)
+    const [entry] = await Promise.all([from, to].map((path) => entryOf(dir, path, "Path leaves the library")))
+    if (!(await isTaken(entry!))) throw notListed(from)
+    const edits = uses.map(({ source, keyed }): SetEdit => ({ kind: "set", source, keyed, props: { src: to } }))
+    const edited = await this.projects.edit(project, edits, {
+      label: "Rename asset",
+      changeLibrary: async (): Promise<LibraryStep> => {
+        this.#note(project, await moveAssets(dir, [{ from, to }]))
+        return { renamed: { from, to } }
+      },
+    })
+    this.#changed(id)
+    return { path: to, edited }
+  }
+
+  // What other parts of the app ask
+
+  watch(project: string, changed: () => void): { close(): void } {
+    const { id } = this.projects.get(project)
+    const watch = new LinkWatch(changed)
+    this.#watches.set(id, watch)
+    void this.assets(id).catch(() => {})
+    return {
+      close: () => {
+        watch.close()
+        if (this.#watches.get(id) === watch) this.#watches.delete(id)
+      },
+    }
+  }
+
+  async restore(project: string, steps: readonly unknown[], side: StepSide): Promise<void> {
+    const { id, dir } = this.projects.get(project)
+    const restored = (steps as LibraryStep[]).map(({ sort, renamed }) => ({
+      sort,
+      renamed: renamed && side === "before" ? { from: renamed.to, to: renamed.from } : renamed,
+    }))
+    const change: ManifestChange = (manifest) =>
+      restored.reduce((now: Manifest, { sort, renamed }) => {
+        const sorted = sort ? restoreSort(now, sort, side) : now
+        return renamed ? renameRecords(sorted, renamed) : sorted
+      }, manifest)
+    const moves = restored.flatMap(({ renamed }) => renamed ?? [])
+    this.#note(project, await moveAssets(dir, moves, change))
+    this.#changed(id)
+  }
+
+  async sourceOf(project: string, id: string): Promise<string | undefined> {
+    // Any other text is no content id, and reading thousands of files to learn that would take long.
+    if (!/^[0-9a-f]{16}$/.test(id)) return undefined
+    const { assets } = await this.assets(project, Number.POSITIVE_INFINITY)
+    return assets.find((asset) => asset.id === id)?.source
+  }
+
+  async offline(project: string, src: string, path: string): Promise<Asset | undefined> {
+    const { dir } = this.projects.get(project)
+    const { assets } = await this.assets(project, CHANGED_WITHIN_MS)
+    const isAsked = (asset: Asset) =>
+      asset.path === src || asset.source === path || join(dir, "assets", asset.path) === path
+    return assets.find((asset) => asset.offline && isAsked(asset))
+  }
+
+  async #change(project: string, change: ManifestChange, isAgent = false): Promise<void> {
+    const record = this.projects.get(project)
+    await requireFolder(record, "its library was not changed")
+    const written = await changeManifest(record.dir, change)
+    if (!isAgent) this.#note(project, written)
+    this.#changed(record.id)
+  }
+
+  /** An agent at work on the list hears of the person's changes. */
+  #note(project: string, { before, after }: ManifestWritten): void {
+    if (before === after) return
+    this.projects.state(project).userEdits.record({ file: "assets.yml", before, after, source: "editor" })
+  }
+
+  #changed(id: string): void {
+    this.projects.emit("assets", id)
+  }
+}
+
+function requireKind({ path, kind }: Asset, target: string): void {
+  const found = kindOf(target)
+  if (found === kind || (found === "transcript" && kind === "lottie") || (found === "image" && kind === "sequence")) {
+    return
+  }
+  const article = kind === "audio" || kind === "image" ? "an" : "a"
+  throw invalidInput(
+    `${path} is ${article} ${kind} file, and ${basename(target)} is not. Pick the ${kind} file it was.`,
+  )
+}
+
+async function lengthNote({ path, probed }: Asset, target: string): Promise<string | undefined> {
+  const now = (await probe(target).catch(() => undefined))?.duration
+  const before = probed?.duration
+  if (!now || !before || Math.abs(now - before) <= SAME_LENGTH_SECONDS) return undefined
+  return `${basename(path)} is ${now.toFixed(1)} s long and the old file was ${before.toFixed(1)} s, so clips may now end early or show other frames.`
+}
+
+/** Which of the files that are away have one of their name in a folder. */
+async function foundIn(folder: string, away: readonly Asset[]): Promise<Relinked["others"]> {
+  const names = new Set(await readdir(folder).catch(() => []))
+  return away
+    .filter(({ source }) => names.has(basename(source)))
+    .map(({ path, source }) => ({ path, target: join(folder, basename(source)) }))
+}
