@@ -1,13 +1,35 @@
 import { lstat, mkdir, realpath, stat } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
+import { Failure } from "../../shared/failure"
 
 // What is at a path, and where that really is.
+
+/** The folders of projects. One that is not there was moved or is away: what landed in a new one would be lost. */
+const homes = new Set<string>()
+
+/** Has `makeFolder` leave a project's folder to those who open or create one. */
+export function guardHome(path: string): void {
+  homes.add(resolve(path))
+}
+
+export async function makeHome(path: string): Promise<void> {
+  await makeFolder(dirname(path))
+  await makeOne(path)
+}
 
 /** Makes a folder, and those that hold it. Node's own way never ends below `/proc`, where no folder can be made. */
 export async function makeFolder(path: string): Promise<void> {
   if (await isFolder(path)) return
+  if (homes.has(resolve(path))) {
+    const missing = `The project folder ${path} is missing (moved or deleted)`
+    throw new Failure("not-found", `${missing}; open the project again from where it is now.`)
+  }
   const holder = dirname(path)
   if (holder !== path) await makeFolder(holder)
+  await makeOne(path)
+}
+
+async function makeOne(path: string): Promise<void> {
   try {
     await mkdir(path)
   } catch (error) {

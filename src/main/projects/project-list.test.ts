@@ -2,6 +2,7 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, symlink, write
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { writeFileAtomic } from "../files/write-file"
 import { MARK } from "./new/agents-guide"
 import { Projects } from "./projects"
 
@@ -103,6 +104,37 @@ test("a copy gets an id of its own; the copy of a project that is gone takes its
   expect(projects.dirs()).toEqual([at("Moved"), at("Copy")])
 })
 
+test("two copies that are opened at the same moment are two projects", async () => {
+  const { dir } = await projects.create("One")
+  await projects.remove(dir)
+  await cp(dir, at("A"), { recursive: true })
+  await cp(dir, at("B"), { recursive: true })
+  const opened = await Promise.all([at("A"), at("B"), at("A")].map((folder) => projects.open(folder)))
+  expect(opened.map((project) => project.dir)).toEqual([at("A"), at("B"), at("A")])
+  expect(new Set(projects.ids()).size).toBe(2)
+})
+
+test("a project whose folder was renamed while the app was ended is where it is now", async () => {
+  const one = await projects.create("One")
+  const two = await projects.create("Two")
+  await rename(one.dir, `${one.dir} (final)`)
+  await start()
+  expect((await projects.list())[0]).toMatchObject({ id: one.id, dir: `${one.dir} (final)`, available: true })
+  await rename(at("Pelmor/My workspace"), at("Pelmor/Films"))
+  await start()
+  expect(await projects.folderOf(two.id)).toBe(at("Pelmor/Films/Two"))
+  expect((await projects.open(at("Pelmor/My workspace/Two"))).id).not.toBe(two.id)
+})
+
+test("nothing but opening makes the folder of a project that is away", async () => {
+  const { id, dir } = await projects.create("One")
+  await rename(dir, at("away"))
+  const late = writeFileAtomic(join(dir, "assets/voiceover/take.wav"), "late")
+  await expect(late).rejects.toThrow(`The project folder ${dir} is missing (moved or deleted); open the project again`)
+  await expect(stat(dir)).rejects.toThrow("ENOENT")
+  expect((await projects.open(dir)).id).not.toBe(id)
+})
+
 test("two projects never share a folder", async () => {
   const one = await projects.create("One")
   const two = await projects.create("Two")
@@ -149,14 +181,23 @@ test("a save that waits while the folder is renamed lands in the new one", async
   expect([(await readdir(join(now, "notes"))).length, (await readdir(join(now, "late"))).length]).toEqual([20, 20])
 })
 
-test("a removed project is told of before its folder goes", async () => {
+test("a project leaves the list once its folder is in the trash, and stays where that fails", async () => {
   const { id, dir } = await projects.create("One")
   const told: string[] = []
   projects.on("removed", (removed) => told.push(removed)).on("list", () => told.push("list"))
+  trash.mockRejectedValueOnce(new Error("The trash is full."))
+  await expect(projects.remove(id, true)).rejects.toThrow("The trash is full.")
+  expect([told, projects.ids()]).toEqual([[], [id]])
+
   trash.mockImplementationOnce(async () => void told.push("trash"))
   await projects.remove(id, true)
-  expect(told).toEqual([id, "list", "trash"])
+  expect(told).toEqual(["trash", id, "list"])
   expect(() => projects.get(dir)).toThrow(`Unknown project "${dir}"; use projects to list available projects.`)
+
+  const gone = await projects.create("Gone")
+  await rm(gone.dir, { recursive: true })
+  await projects.remove(gone.id, true)
+  expect(projects.ids()).toEqual([])
 })
 
 test("the next start knows every project, and a registry with a mistake is kept aside", async () => {

@@ -37,6 +37,9 @@ export interface ListPlace extends AppFolders {
 
 /** Which folders are projects, and what becomes of them. */
 export class ProjectList {
+  /** The ids of folders that are being opened: two copies of a project may be at the same moment. */
+  readonly #opening = new Map<string, string>()
+
   constructor(
     readonly registry: Registry,
     readonly states: ProjectStates,
@@ -45,7 +48,8 @@ export class ProjectList {
     readonly emit: Emit,
   ) {}
 
-  rows(): Promise<ProjectRow[]> {
+  async rows(): Promise<ProjectRow[]> {
+    await this.followAll()
     return Promise.all(
       this.registry.projects.map(async (record) => {
         const [available, plan] = await Promise.all([exists(record.dir), this.plans.planOf(record.dir)])
@@ -74,8 +78,10 @@ export class ProjectList {
   async open(folder: string, { touch = true, workspace }: OpenOptions): Promise<ProjectRecord> {
     if (!isAbsolute(folder)) throw invalidInput("The project folder must be an absolute path")
     const here = await this.#recordAt(resolve(folder))
+    if (here) await this.follow(here)
     const dir = here?.dir ?? resolve(folder)
-    const { id, name } = await adoptFolder(dir, this.place, (id) => this.#isOfAnother(dir, id))
+    const adopting = adoptFolder(dir, this.place, (id) => this.#isOfAnother(dir, id))
+    const { id, name } = await adopting.finally(() => this.#opening.delete(dir))
 
     const { projects, activeWorkspace } = this.registry
     const known = projects.find((record) => record.id === id) ?? projects.find((record) => record.dir === dir)
@@ -138,20 +144,38 @@ export class ProjectList {
 
   /** Goes on with a project whose folder was renamed by someone else. */
   async follow(record: ProjectRecord): Promise<void> {
+    if (await exists(record.dir)) return
     const dir = await findRenamed(record, (folder) => this.registry.projects.some((other) => other.dir === folder))
     if (!dir || (await exists(record.dir))) return
     this.#moveTo(record, dir)
     await this.#save()
   }
 
-  /** Takes a project off the list, and with `deleteFiles` moves its folder to the system's trash. */
+  /** Also those whose folders were renamed while the app was ended. */
+  async followAll(): Promise<void> {
+    await Promise.all(this.registry.projects.map((record) => this.follow(record)))
+  }
+
+  /** Takes a project off the list, and with `deleteFiles` moves its folder to the system's trash: first, as it can fail. */
   async remove(record: ProjectRecord, deleteFiles: boolean): Promise<void> {
+    if (deleteFiles && (await exists(record.dir))) await this.#trash(record)
     this.states.forget(record)
     this.registry.projects = this.registry.projects.filter((other) => other !== record)
     await this.registry.save()
     this.emit("removed", record.id)
     this.emit("list")
-    if (deleteFiles) await inEveryTurn(record.dir, () => this.place.trash(record.dir))
+  }
+
+  async #trash(record: ProjectRecord): Promise<void> {
+    const state = this.states.of(record)
+    const { isWatched } = state
+    state.close()
+    try {
+      await inEveryTurn(record.dir, () => this.place.trash(record.dir))
+    } catch (error) {
+      if (isWatched) state.watch()
+      throw error
+    }
   }
 
   /** Whoever has the project open goes on with it in its new place. */
@@ -177,8 +201,10 @@ export class ProjectList {
     return projects[isSame.indexOf(true)]
   }
 
-  /** Whether an id belongs to a project in another folder that is still there. */
+  /** Whether an id belongs to a project in another folder that is still there, or is being opened now. */
   async #isOfAnother(dir: string, id: string): Promise<boolean> {
+    for (const [folder, taken] of this.#opening) if (taken === id && folder !== dir) return true
+    this.#opening.set(dir, id)
     const other = this.registry.projects.find((record) => record.id === id)
     if (!other || (await leadToOneFolder(other.dir, dir))) return false
     return exists(join(other.dir, "package.json"))

@@ -7,11 +7,11 @@ import type { UndoState } from "../../shared/source/undo-state"
 import type { Rewrite } from "../agent/rewrites"
 import type { CompileResult } from "../compiler/compile"
 import { makeFolder } from "../files/paths"
+import { log } from "../log/log"
 import type { LinkedAccount, Platform } from "../workspaces/accounts"
 import { type MovedRoot, moveOldDefaultRoot } from "../workspaces/move-root"
 import { type LabelsChanged, type NewLabels, type WorkspaceInfo, Workspaces } from "../workspaces/workspaces"
 import type { Emit, ProjectEvents, ProjectLibrary } from "./events"
-import { changeTexts } from "./history/change-texts"
 import { type EditOptions, editSource } from "./history/edit-source"
 import { jump } from "./history/jump"
 import type { UndoStep } from "./history/undo-history"
@@ -56,8 +56,8 @@ export class Projects extends EventEmitter<ProjectEvents> {
       emit,
       outsideWriter: (project) => this.outsideWriter(project),
       workspaceDir: (project) => this.workspaceOf(project)?.dir,
+      folderGone: (project) => void this.#list.follow(project).catch(warn),
       library: () => this.assetLibrary,
-      folderGone: (project) => void this.#list.follow(project),
       planChanged: (dir) => this.#takeInPlans([dir]),
     })
     this.#list = new ProjectList(this.#registry, this.#states, this.#plans, place, emit)
@@ -69,6 +69,8 @@ export class Projects extends EventEmitter<ProjectEvents> {
     const namesRoot = await this.#registry.load()
     if (namesRoot) this.movedRoot = await moveOldDefaultRoot(this.#registry)
     await this.#workspaces.prepare()
+    // Nobody waits for a drive that doesn't answer.
+    void this.#list.followAll().catch(warn)
   }
 
   // Which projects there are
@@ -98,6 +100,13 @@ export class Projects extends EventEmitter<ProjectEvents> {
 
   get(project: string): ProjectRecord {
     return this.#registry.project(project)
+  }
+
+  /** Where a project is now, also if somebody renamed its folder a moment ago. */
+  async folderOf(project: string): Promise<string> {
+    const record = this.get(project)
+    await this.#list.follow(record)
+    return record.dir
   }
 
   list(): Promise<ProjectRow[]> {
@@ -174,11 +183,6 @@ export class Projects extends EventEmitter<ProjectEvents> {
 
   edit(project: string, edits: readonly Edit[], options: EditOptions = {}): Promise<EditResult> {
     return this.#inTurn("historyTurn", project, (state) => editSource(state, this.view, edits, options))
-  }
-
-  /** Changes texts all over the project as one undo step, those for which `change` gives another one. */
-  changeTexts(project: string, label: string, change: (path: string, text: string) => string): Promise<void> {
-    return this.#inTurn("historyTurn", project, (state) => changeTexts(state, label, change))
   }
 
   undo(project: string, redo = false): Promise<boolean> {
@@ -364,4 +368,8 @@ export class Projects extends EventEmitter<ProjectEvents> {
     if (isAny) this.emit("list")
     return isAny
   }
+}
+
+function warn({ message }: Error): void {
+  log("warn", `[projects] could not follow a renamed folder: ${message}`)
 }

@@ -3,6 +3,7 @@ import { basename, isAbsolute, join, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { copyAppState, readAppState, writeAppState } from "../files/app-state"
+import { guardHome } from "../files/paths"
 import { serial } from "../files/serial"
 
 // What the app remembers of its projects and workspaces between two starts: `projects.json` in the profile folder.
@@ -66,6 +67,7 @@ export class Registry {
     this.workspaces = workspaces.filter(isEntry) as WorkspaceRecord[]
     this.activeWorkspace = typeof activeWorkspace === "string" ? activeWorkspace : ""
     this.#others = others
+    this.#guardFolders()
     const lost = projects.length - this.projects.length + workspaces.length - this.workspaces.length
     if (lost > 0) {
       await copyAppState(this.#file, `[projects] dropped ${lost} entries of projects.json without an id and a folder`)
@@ -77,9 +79,14 @@ export class Registry {
 
   /** Saves everything as it is now; saves land in the order they were made. */
   save(): Promise<void> {
+    this.#guardFolders()
     const { root, activeWorkspace, workspaces, projects } = this
     const text = JSON.stringify({ root, activeWorkspace, workspaces, projects, ...this.#others }, null, 2)
     return serial(this.#file, () => writeAppState(this.#file, text))
+  }
+
+  #guardFolders(): void {
+    for (const { dir } of this.projects) guardHome(dir)
   }
 
   /** Ends when every save until now is on disk. */

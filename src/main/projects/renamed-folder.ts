@@ -1,15 +1,18 @@
 import { readdir } from "node:fs/promises"
-import { dirname, join } from "node:path"
+import { basename, dirname, join } from "node:path"
 import { readPackageJson } from "../files/package-json"
 import type { ProjectRecord } from "./registry"
 
-/** Where a project is whose folder was renamed: among its old neighbours, with the project's id in it. */
+/** Where a project is whose folder, or the one that holds it, was renamed: near its old place, with its id in it. */
 export async function findRenamed(
   { id, dir }: ProjectRecord,
   isOfAnother: (folder: string) => boolean,
 ): Promise<string | undefined> {
   const holder = dirname(dir)
-  const folders = (await readdir(holder).catch(() => [])).map((name) => join(holder, name))
+  const folders = [
+    ...(await inside(holder)),
+    ...(await inside(dirname(holder))).filter((other) => other !== holder).map((other) => join(other, basename(dir))),
+  ]
   const hasId = await Promise.all(
     folders.map(async (folder) => {
       const pkg = await readPackageJson(join(folder, "package.json")).catch(() => undefined)
@@ -18,4 +21,8 @@ export async function findRenamed(
   )
   const [found, ...copies] = folders.filter((_folder, i) => hasId[i])
   return copies.length === 0 ? found : undefined
+}
+
+async function inside(folder: string): Promise<string[]> {
+  return (await readdir(folder).catch(() => [])).map((name) => join(folder, name))
 }

@@ -4,7 +4,7 @@ import { invalidInput } from "../../../shared/failure"
 import { resolveEntry } from "../../compiler/compile"
 import { jsonText } from "../../files/json"
 import { readPackageJson, updatePackageJson } from "../../files/package-json"
-import { makeFolder } from "../../files/paths"
+import { makeHome } from "../../files/paths"
 import { replaceFile } from "../../files/replace-file"
 import { log } from "../../log/log"
 import { newRecordId } from "../record-id"
@@ -30,7 +30,7 @@ export async function adoptFolder(
 ): Promise<{ id: string; name: string }> {
   const found = await stat(dir).catch(() => undefined)
   if (found && !found.isDirectory()) throw invalidInput(`${dir} is not a folder`)
-  await makeFolder(dir)
+  await makeHome(dir)
   // A package.json with a mistake stops here, before anything is written beside it.
   await readPackageJson(join(dir, "package.json"))
   const entry = await entryOf(dir)

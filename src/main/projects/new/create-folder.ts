@@ -1,7 +1,7 @@
 import { basename, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
 import { jsonText } from "../../files/json"
-import { makeFolder } from "../../files/paths"
+import { makeFolder, makeHome } from "../../files/paths"
 import { serial } from "../../files/serial"
 import { writeFileAtomic } from "../../files/write-file"
 import { newRecordId } from "../record-id"
@@ -34,6 +34,7 @@ export function createFolder(
       main: "index.tsx",
       devDependencies: { "solid-js": "^1.9.0" },
     }
+    await makeHome(folder)
     await makeFolder(join(folder, "assets"))
     const files = {
       "index.tsx": composition,
