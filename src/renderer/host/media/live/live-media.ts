@@ -28,8 +28,10 @@ export interface LiveMediaOwner {
 
 /** Each keeps a decoder and seconds of its film, some 50 MB at 1080p and more at 4K. */
 const MOST_ELEMENTS = 8
-/** One that was needed so lately stays all the same: a wall of videos must not load anew on each frame. */
-const LATELY_MS = 2000
+/** So long after they were needed there is a look at which of them can go: no draw is in the middle of asking then. */
+const TRIM_AFTER_MS = 2000
+/** What one frame shows is asked for within this time. All of that stays, however many videos it is. */
+const FRAME_MS = 500
 
 export class LiveMedia {
   /** By node, those that were used last at the end. */
@@ -46,6 +48,7 @@ export class LiveMedia {
   /** What each video was last asked for: on which animation frame, and at which second of the scene. */
   readonly #asked = new Map<number, { at: number; sceneTime: number; time: number; pace: number }>()
   #dropped = 0
+  #trimming: ReturnType<typeof setTimeout> | undefined
   /** The build that is on show until this one takes over, and which of its clips go on as which clips here. */
   #last: { media: LiveMedia; forebears: Map<number, number> } | undefined
   readonly #videoOwner: LiveVideoOwner = {
@@ -191,8 +194,21 @@ export class LiveMedia {
   #video({ uid }: SceneNode, file: SourceFile, time: number): LiveVideo {
     const video = this.#videos.get(uid) ?? new LiveVideo(file, this.#videoOwner)
     video.load(file, time)
-    use(this.#videos, uid, video, (oldest) => this.#endVideo(oldest))
+    this.#use(this.#videos, uid, video)
     return video
+  }
+
+  /** Puts what is needed now at the end of its list. */
+  #use<Media extends LiveVideo | LiveAudio>(all: Map<number, Media>, uid: number, media: Media): void {
+    media.usedAt = performance.now()
+    all.delete(uid)
+    all.set(uid, media)
+    if (all.size <= MOST_ELEMENTS) return
+    this.#trimming ??= setTimeout(() => {
+      this.#trimming = undefined
+      for (const uid of spareOf(this.#videos)) this.#endVideo(uid)
+      for (const uid of spareOf(this.#audios)) this.#endAudio(uid)
+    }, TRIM_AFTER_MS)
   }
 
   #endVideo(uid: number): void {
@@ -255,7 +271,7 @@ export class LiveMedia {
   #audio({ uid }: SceneNode, { url }: SourceFile, time: number): LiveAudio {
     const known = this.#audios.get(uid)
     if (known?.url === url) {
-      use(this.#audios, uid, known, (oldest) => this.#endAudio(oldest))
+      this.#use(this.#audios, uid, known)
       return known
     }
     this.#endAudio(uid)
@@ -265,7 +281,7 @@ export class LiveMedia {
     element.src = url
     if (time > 0) element.currentTime = time
     const audio = { element, url, usedAt: 0 }
-    use(this.#audios, uid, audio, (oldest) => this.#endAudio(oldest))
+    this.#use(this.#audios, uid, audio)
     return audio
   }
 
@@ -279,20 +295,11 @@ export class LiveMedia {
   }
 }
 
-/** Puts what is needed now at the end of its list, and ends what was not needed for longest where there are too many. */
-function use<Media extends { element: HTMLMediaElement; usedAt: number }>(
-  all: Map<number, Media>,
-  uid: number,
-  media: Media,
-  end: (uid: number) => void,
-): void {
-  media.usedAt = performance.now()
-  all.delete(uid)
-  all.set(uid, media)
-  for (const [oldest, { element, usedAt }] of all) {
-    if (all.size <= MOST_ELEMENTS || media.usedAt - usedAt < LATELY_MS) return
-    if (element.paused) end(oldest)
-  }
+/** Of too many, those that were not needed for longest. */
+function spareOf(all: ReadonlyMap<number, LiveVideo | LiveAudio>): number[] {
+  const last = Math.max(...Array.from(all.values(), ({ usedAt }) => usedAt))
+  const idle = Array.from(all).filter(([, { element, usedAt }]) => element.paused && last - usedAt > FRAME_MS)
+  return idle.slice(0, Math.max(0, all.size - MOST_ELEMENTS)).map(([uid]) => uid)
 }
 
 /** The time of the animation frame: the same for everything that is drawn in it. */

@@ -5,7 +5,7 @@ import type { Films } from "../exact/films"
 import type { SourceFile } from "../sources"
 import { ReadFilm } from "./read-film"
 
-/** What showed before stands in for a frame that is at most this far away. */
+/** A video of the last build stands in for one whose frame is at most this far away. */
 export const NEAR_SEEK_S = 0.5
 /** The old picture of a replaced film stands in for the new one for so long. */
 const OUTGOING_MS = 3000
@@ -114,17 +114,14 @@ export class LiveVideo {
       return
     }
     const { element } = this
-    const distance = Math.abs(element.currentTime - target)
-    if (distance < 1e-4) return
+    if (Math.abs(element.currentTime - target) < 1e-4) return
     if (element.readyState === HTMLMediaElement.HAVE_NOTHING) {
       // Where it begins, once it is there.
       element.currentTime = target
       return
     }
-    // One that plays goes on showing something: each turn of a loop would blink.
-    const isPlaying = !element.paused || element.ended
-    if ((isPlaying || distance < NEAR_SEEK_S) && element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA)
-      this.#held = copyOf(element)
+    // What showed before stands in for the frame until that is there.
+    if (element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA) this.#held = copyOf(element)
     this.#seeking = target
     element.currentTime = target
   }

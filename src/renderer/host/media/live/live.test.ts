@@ -25,14 +25,14 @@ const open = (...elements: Written[]) => page.run("open", elements, { isLive: tr
 /** The number of the frame that a preview draws now. */
 const shown = async (time: number) => frameNumber((await page.run("draw", time))[0]![0])
 
-test("a paused preview shows the frame at the playhead, and the last one until a near one is there", async () => {
+test("a paused preview shows the frame at the playhead, and the last one until that is there", async () => {
   await open(["video", { src: film }])
   await page.run("settle")
   for (const [time, atOnce] of [
     [1, 0],
     [1.2, 25],
     [1.04, 30],
-    [6, 0],
+    [6, 26],
   ] as const) {
     expect(await shown(time)).toBe(atOnce)
     await expect.poll(() => shown(time)).toBe((time * 25) % 50)
@@ -147,5 +147,19 @@ test("a long scene keeps the media of a few clips only", async () => {
     await page.run("draw", i + 0.5)
     await new Promise((later) => setTimeout(later, 300))
   }
-  expect((await page.run("loaded")).length).toBe(8)
+  await expect.poll(async () => (await page.run("loaded")).length).toBe(8)
+})
+
+test("a step of a paused preview keeps every picture, however many videos it shows", async () => {
+  const places = Array.from({ length: 12 }, (_, i): [number, number] => [(i + 0.5) / 12, 0.5])
+  const wall = places.map((_, i): Written => ["video", { src: film, x: i * 64, width: 64, height: 36 }])
+  await page.run("open", wall, { isLive: true, width: 12 * 64 })
+  await page.run("settle")
+  const numbers = async (time: number) => (await page.run("draw", time, places)).map(([grey]) => frameNumber(grey))
+  const all = (frame: number) => places.map(() => frame)
+  await expect.poll(() => numbers(1)).toEqual(all(25))
+  // Longer than videos are kept that nobody looks at.
+  await new Promise((later) => setTimeout(later, 2500))
+  expect(await numbers(1.04)).toEqual(all(25))
+  await expect.poll(() => numbers(1.04)).toEqual(all(26))
 })
