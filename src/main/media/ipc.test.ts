@@ -1,5 +1,7 @@
-import { readFile } from "node:fs/promises"
+import { mkdir, readdir, readFile, rename } from "node:fs/promises"
+import { join } from "node:path"
 import { expect, test, vi } from "vitest"
+import { guardHome } from "../files/paths"
 import { mediaHandlers } from "./ipc"
 import { Sources } from "./sources"
 import { testFolder } from "./test-media"
@@ -25,4 +27,19 @@ test("windows ask about media by the src that a composition names", async () => 
   await expect(ask("media:sync", take, "film.mp4")).rejects.toThrow("film.mp4 has no audio track")
   const remote = "https://example.com/a.mp4"
   expect([await ask("media:peaks", remote), await ask("media:thumb", remote, 0)]).toEqual([null, null])
+})
+
+test("a take is kept when its project's folder is renamed while it is saved", async () => {
+  const sound = await files.make("spoken.webm", "-f", "lavfi", "-i", "sine=d=1", "-c:a", "libopus")
+  const places = ["before", "after"].map((name) => join(files.path, name))
+  await mkdir(places[0]!)
+  guardHome(places[0]!)
+  const get = vi.fn(() => ({ dir: places[0]! }))
+  const sources = new Sources({ rootDir: "/", get, workspaceOf: () => undefined })
+  const saved = mediaHandlers(sources, () => {})["project:add-recording"]("film", await readFile(sound))
+  await rename(places[0]!, places[1]!)
+  get.mockReturnValue({ dir: places[1]! })
+  await saved
+  expect(await readdir(join(places[1]!, "assets/voiceover"))).toEqual(["Voice-over 1.wav"])
+  expect(await readdir(files.path)).not.toContain("before")
 })

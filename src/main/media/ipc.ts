@@ -36,12 +36,11 @@ export function mediaHandlers(sources: Sources, assetsChanged: (project: string)
       throw new Failure("unavailable", "Speech can't be transcribed yet. Give the captions a transcript file as src.")
     },
     "project:add-recording": async (project: string, bytes: Uint8Array) => {
-      const dir = await sources.projects.folderOf(project)
-      const take = await saveRecording(dir, bytes).catch(async (error) => {
+      const dir = dirOf(project)
+      const take = await saveRecording(dir, bytes).catch((error) => {
         // Nobody can speak it again: if the folder was renamed meanwhile, the take goes to where it is now.
-        const now = await sources.projects.folderOf(project)
-        if (now === dir) throw error
-        return saveRecording(now, bytes)
+        if (dirOf(project) === dir) throw error
+        return saveRecording(dirOf(project), bytes)
       })
       assetsChanged(project)
       return take

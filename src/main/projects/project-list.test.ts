@@ -122,7 +122,7 @@ test("a project whose folder was renamed while the app was ended is where it is 
   expect((await projects.list())[0]).toMatchObject({ id: one.id, dir: `${one.dir} (final)`, available: true })
   await rename(at("Pelmor/My workspace"), at("Pelmor/Films"))
   await start()
-  expect(await projects.folderOf(two.id)).toBe(at("Pelmor/Films/Two"))
+  expect((await projects.list())[1]).toMatchObject({ id: two.id, dir: at("Pelmor/Films/Two") })
   expect((await projects.open(at("Pelmor/My workspace/Two"))).id).not.toBe(two.id)
 })
 

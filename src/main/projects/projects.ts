@@ -12,6 +12,7 @@ import type { LinkedAccount, Platform } from "../workspaces/accounts"
 import { type MovedRoot, moveOldDefaultRoot } from "../workspaces/move-root"
 import { type LabelsChanged, type NewLabels, type WorkspaceInfo, Workspaces } from "../workspaces/workspaces"
 import type { Emit, ProjectEvents, ProjectLibrary } from "./events"
+import { changeTexts } from "./history/change-texts"
 import { type EditOptions, editSource } from "./history/edit-source"
 import { jump } from "./history/jump"
 import type { UndoStep } from "./history/undo-history"
@@ -102,13 +103,6 @@ export class Projects extends EventEmitter<ProjectEvents> {
     return this.#registry.project(project)
   }
 
-  /** Where a project is now, also if somebody renamed its folder a moment ago. */
-  async folderOf(project: string): Promise<string> {
-    const record = this.get(project)
-    await this.#list.follow(record)
-    return record.dir
-  }
-
   list(): Promise<ProjectRow[]> {
     return this.#list.rows()
   }
@@ -183,6 +177,11 @@ export class Projects extends EventEmitter<ProjectEvents> {
 
   edit(project: string, edits: readonly Edit[], options: EditOptions = {}): Promise<EditResult> {
     return this.#inTurn("historyTurn", project, (state) => editSource(state, this.view, edits, options))
+  }
+
+  /** Changes texts all over the project as one undo step, those for which `change` gives another one. */
+  changeTexts(project: string, label: string, change: (path: string, text: string) => string): Promise<void> {
+    return this.#inTurn("historyTurn", project, (state) => changeTexts(state, label, change))
   }
 
   undo(project: string, redo = false): Promise<boolean> {
