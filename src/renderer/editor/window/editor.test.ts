@@ -148,7 +148,7 @@ test("a mistake in the source is shown until it is mended", async () => {
 })
 
 test("a project opens again as it was left", async () => {
-  await (await page.waitForSelector("text/Projects"))!.click()
+  await (await page.waitForSelector('[aria-label="Projects"]'))!.click()
   await page.waitForSelector(".project-card img")
   expect(await text()).toMatch(/First film1600 × 900 · 30 fps · 00:04/)
   await page.close()

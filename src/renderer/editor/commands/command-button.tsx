@@ -1,0 +1,29 @@
+import { IconButton } from "../ui/buttons/button"
+import type { IconName } from "../ui/icon"
+import { commandOf, isEnabled, labelOf, run } from "./command"
+import { keysOf } from "./keys/bindings"
+
+/** A button that does what a command does: named, lit and greyed as its row in the menus is. */
+export function CommandButton(props: {
+  command: string
+  icon?: IconName
+  iconSize?: number
+  /** Says more than the command's name. */
+  tip?: string
+  class?: string
+}) {
+  const command = () => commandOf(props.command)!
+  return (
+    <IconButton
+      class={props.class}
+      icon={props.icon ?? command().icon!}
+      iconSize={props.iconSize}
+      label={labelOf(command())}
+      data-tip={props.tip ?? labelOf(command())}
+      keys={keysOf(props.command)}
+      pressed={command().isChecked?.()}
+      disabled={!isEnabled(command())}
+      onClick={() => run(props.command)}
+    />
+  )
+}

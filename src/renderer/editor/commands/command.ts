@@ -1,0 +1,86 @@
+// Every action of the editor is one row: menus, buttons, keys and search all run it by its id.
+
+import type { EditorProject } from "../project/editor-project"
+import { project, route } from "../project/open-project"
+import type { IconName } from "../ui/icon"
+import type { MenuName, SubmenuName } from "./menus"
+
+interface Row {
+  /** A family, a point and a name: "edit.undo". */
+  id: string
+  title: string
+  icon?: IconName
+  /** Without one it is reached by search and buttons alone. */
+  menu?: MenuName
+  submenu?: SubmenuName
+  /** Orders the rows of a menu; a rule stands between one group and the next. */
+  group?: number
+}
+
+export interface Command extends Row {
+  /** What menus call it now, where that depends on what is chosen. */
+  label?(): string
+  isEnabled?(): boolean
+  /** For what can be on or off. */
+  isChecked?(): boolean
+  run(): unknown
+}
+
+export interface ProjectCommand extends Row {
+  label?(project: EditorProject): string
+  isEnabled?(project: EditorProject): boolean
+  isChecked?(project: EditorProject): boolean
+  run(project: EditorProject): unknown
+}
+
+/** The open project, while its page is on show. */
+export function currentProject(): EditorProject | undefined {
+  return route().name === "project" ? (project() ?? undefined) : undefined
+}
+
+/** Commands that work on the open project; elsewhere they can't run. */
+export function projectCommands(rows: readonly ProjectCommand[]): Command[] {
+  return rows.map((row) => {
+    const { label, isEnabled, isChecked, run, ...place } = row
+    const whenOpen = <Answer>(answer: (project: EditorProject) => Answer, otherwise: Answer) => {
+      const open = currentProject()
+      return open ? answer(open) : otherwise
+    }
+    return {
+      ...place,
+      ...(label && { label: () => whenOpen(label, row.title) }),
+      ...(isChecked && { isChecked: () => whenOpen(isChecked, false) }),
+      isEnabled: () => whenOpen((open) => isEnabled?.(open) ?? true, false),
+      run: () => whenOpen<unknown>(run, undefined),
+    }
+  })
+}
+
+const table = new Map<string, Command>()
+
+/** Fills the table, once and before anything is drawn. */
+export function offerCommands(commands: readonly Command[]): void {
+  for (const command of commands) {
+    if (table.has(command.id)) throw new Error(`Two commands are called ${command.id}.`)
+    table.set(command.id, command)
+  }
+}
+
+/** All rows, in the order in which menus and lists show them. */
+export const allCommands = (): readonly Command[] => [...table.values()]
+
+export const commandOf = (id: string): Command | undefined => table.get(id)
+
+export const isEnabled = ({ isEnabled }: Command): boolean => isEnabled?.() ?? true
+
+/** Runs a command if it can run now. */
+export function run(id: string): void {
+  const command = table.get(id)
+  if (command && isEnabled(command)) command.run()
+}
+
+export const labelOf = (command: Command): string => command.label?.() ?? command.title
+
+/** Where it is found: "Clip: Track: Mute Track". */
+export const pathOf = (command: Command): string =>
+  [command.menu, command.submenu, labelOf(command)].filter((part) => part !== undefined).join(": ")

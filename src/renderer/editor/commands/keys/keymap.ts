@@ -1,0 +1,72 @@
+import type { EditorProject } from "../../project/editor-project"
+import { run } from "../command"
+import { allBindings, type Binding } from "./bindings"
+import { keysMatch } from "./match"
+import { isTyping, pressesControl } from "./press-targets"
+
+/** Space that is held this long is the Hand tool; a shorter press plays. */
+const HOLD_MS = 200
+
+/** Has an open project answer its keys; gives the operation that stops it. */
+export function installKeymap(project: EditorProject): () => void {
+  let pressedAt: number | undefined
+  let holding: ReturnType<typeof setTimeout> | undefined
+
+  function down(event: KeyboardEvent): void {
+    if (isTyping(event.target) || pressesControl(event)) return
+    if (event.code !== "Space" && event.key !== " ") {
+      answer(event, allBindings().editor, project)
+      return
+    }
+    event.preventDefault()
+    if (event.repeat || pressedAt !== undefined) return
+    pressedAt = performance.now()
+    holding = setTimeout(() => project.setSpaceHand(true), HOLD_MS)
+  }
+
+  function up(event: KeyboardEvent): void {
+    if ((event.code !== "Space" && event.key !== " ") || pressedAt === undefined) return
+    const isTap = !project.spaceHand() && performance.now() - pressedAt < HOLD_MS && !isTyping(event.target)
+    release()
+    if (isTap) run("play.toggle")
+  }
+
+  function release(): void {
+    clearTimeout(holding)
+    pressedAt = undefined
+    project.setSpaceHand(false)
+  }
+
+  const listening = new AbortController()
+  const options = { signal: listening.signal }
+  addEventListener("keydown", down, options)
+  addEventListener("keyup", up, options)
+  addEventListener("blur", release, options)
+  return () => {
+    listening.abort()
+    release()
+  }
+}
+
+/** Answers the keys that work on every page, before any panel hears of them. */
+export function installGlobalKeys(): () => void {
+  const down = (event: KeyboardEvent) => {
+    const binding = allBindings().everywhere.find(({ keys }) => keysMatch(keys, event))
+    if (!binding?.command) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    if (!event.repeat) run(binding.command)
+  }
+  addEventListener("keydown", down, { capture: true })
+  return () => removeEventListener("keydown", down, { capture: true })
+}
+
+/** Runs the first binding that matches; tells whether one did. */
+function answer(event: KeyboardEvent, bindings: readonly Binding[], project: EditorProject): void {
+  const binding = bindings.find(({ keys, when }) => keysMatch(keys, event) && (when?.(project) ?? true))
+  if (!binding) return
+  event.preventDefault()
+  if (event.repeat && !binding.repeat) return
+  if (binding.run) binding.run(project, event)
+  else run(binding.command!)
+}

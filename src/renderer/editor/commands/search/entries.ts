@@ -1,0 +1,38 @@
+import type { Main } from "../../project/main"
+import { openProject } from "../../project/open-project"
+import { listProjects, type ProjectInfo } from "../../project/project-info"
+import type { IconName } from "../../ui/icon"
+import { allCommands, isEnabled, pathOf, run } from "../command"
+import { keysOf } from "../keys/bindings"
+
+/** Something that the search finds. */
+export interface Entry {
+  title: string
+  icon: IconName
+  hint?: string
+  run(): unknown
+}
+
+/** Everything that can be done now: the commands, then the projects that can be opened. */
+export function entriesOf(projects: readonly ProjectInfo[]): Entry[] {
+  const commands = allCommands().filter((command) => command.id !== "view.search" && isEnabled(command))
+  return [
+    ...commands.map((command) => ({
+      title: pathOf(command),
+      icon: command.icon ?? "chevronRight",
+      hint: keysOf(command.id),
+      run: () => run(command.id),
+    })),
+    ...projects
+      .filter(({ available }) => available)
+      .map(({ id, name }) => ({ title: `Open ${name}`, icon: "folder" as const, run: () => openProject(id) })),
+  ]
+}
+
+/** The entries whose title holds every word of the query, in their own order. */
+export function matching(entries: readonly Entry[], query: string): Entry[] {
+  const words = query.toLowerCase().split(/\s+/)
+  return entries.filter(({ title }) => words.every((word) => title.toLowerCase().includes(word)))
+}
+
+export const listedProjects = (main: Main) => listProjects(main).catch((): ProjectInfo[] => [])

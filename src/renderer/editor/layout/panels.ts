@@ -1,0 +1,26 @@
+// Every panel that a side bar can show is one row here; the window's activity bar, tabs, menus, keys and layouts read it.
+
+import type { IconName } from "../ui/icon"
+
+/** "left" is the primary side bar, chosen from the activity bar; "right" the secondary one, with tabs. */
+export type Dock = "left" | "right"
+
+export interface PanelDef {
+  dock: Dock
+  /** Unique on its dock. */
+  id: string
+  title: string
+  icon: IconName
+  /** The command that shows it. */
+  command: string
+  /** It keeps what it holds while another tab shows. */
+  keepAlive?: boolean
+}
+
+export const PANELS: readonly PanelDef[] = []
+
+export const panelsIn = (dock: Dock) => PANELS.filter((panel) => panel.dock === dock)
+
+export const panelDef = (dock: Dock, id: string) => PANELS.find((panel) => panel.dock === dock && panel.id === id)
+
+export const isRegistered = (dock: Dock, id: string) => panelDef(dock, id) !== undefined

@@ -1,0 +1,47 @@
+import { projectCommands } from "../commands/command"
+import type { EditorProject } from "../project/editor-project"
+import { shuttle } from "./shuttle"
+
+const step = (seconds: (project: EditorProject) => number) => (project: EditorProject) =>
+  project.setTime(project.snap(project.time() + seconds(project)))
+
+/** Moves through the film. */
+export const PLAYBACK_COMMANDS = projectCommands([
+  { id: "play.toggle", title: "Play or Pause", icon: "play", menu: "Playback", run: ({ toggle }) => toggle() },
+  { id: "play.shuttleLeft", title: "Shuttle Left", menu: "Playback", run: (project) => shuttle(project, -1) },
+  { id: "play.shuttleStop", title: "Shuttle Stop", menu: "Playback", run: ({ pause }) => pause() },
+  { id: "play.shuttleRight", title: "Shuttle Right", menu: "Playback", run: (project) => shuttle(project, 1) },
+  {
+    id: "play.loop",
+    title: "Loop Playback",
+    icon: "loop",
+    menu: "Playback",
+    group: 1,
+    isChecked: ({ loop }) => loop(),
+    run: ({ loop, setLoop }) => setLoop(!loop()),
+  },
+  {
+    id: "play.start",
+    title: "Go to Start",
+    menu: "Playback",
+    group: 2,
+    run: ({ setTime, workarea }) => setTime(workarea()[0]),
+  },
+  {
+    id: "play.end",
+    title: "Go to End",
+    menu: "Playback",
+    group: 2,
+    run: ({ setTime, workarea }) => setTime(workarea()[1]),
+  },
+  {
+    id: "play.prevFrame",
+    title: "Back One Frame",
+    menu: "Playback",
+    group: 3,
+    run: step(({ fps }) => -1 / fps()),
+  },
+  { id: "play.nextFrame", title: "Forward One Frame", menu: "Playback", group: 3, run: step(({ fps }) => 1 / fps()) },
+  { id: "play.backSecond", title: "Back One Second", menu: "Playback", group: 3, run: step(() => -1) },
+  { id: "play.forwardSecond", title: "Forward One Second", menu: "Playback", group: 3, run: step(() => 1) },
+])

@@ -1,0 +1,53 @@
+import { For, Show } from "solid-js"
+import { currentProject } from "../../commands/command"
+import { type PanelDef, panelsIn } from "../../layout/panels"
+import { leftPanel, programMax, showPanel, sidebarOpen, togglePanel } from "../../layout/shell"
+import { project, route, setRoute } from "../../project/open-project"
+import { Icon, type IconName } from "../../ui/icon"
+import styles from "./activity-bar.module.css"
+
+/** Leads to the pages, and to the panels of the primary side bar. */
+export function ActivityBar() {
+  function showOrToggle({ id }: PanelDef): void {
+    if (currentProject()) {
+      togglePanel(id)
+      return
+    }
+    setRoute({ name: "project", id: project()!.id })
+    showPanel("left", id)
+  }
+
+  const isShown = ({ id }: PanelDef) =>
+    Boolean(currentProject()) && sidebarOpen() && !programMax() && leftPanel() === id
+  return (
+    <nav class={styles.bar} aria-label="Pages and panels">
+      <Entry
+        icon="folder"
+        label="Projects"
+        isPressed={route().name === "projects"}
+        open={() => setRoute({ name: "projects" })}
+      />
+      <Show when={project()}>
+        <For each={panelsIn("left")}>
+          {(panel) => (
+            <Entry icon={panel.icon} label={panel.title} isPressed={isShown(panel)} open={() => showOrToggle(panel)} />
+          )}
+        </For>
+      </Show>
+    </nav>
+  )
+}
+
+function Entry(props: { icon: IconName; label: string; isPressed: boolean; open: () => void }) {
+  return (
+    <button
+      type="button"
+      aria-label={props.label}
+      aria-pressed={props.isPressed}
+      data-tip={props.label}
+      onClick={() => props.open()}
+    >
+      <Icon name={props.icon} size={20} />
+    </button>
+  )
+}

@@ -1,0 +1,87 @@
+import { createSignal, onCleanup, onMount, Show } from "solid-js"
+import { frameSize } from "../../../../runtime/scene/frame-size"
+import { fpsLabel } from "../../../../shared/frame-rate"
+import { bridge } from "../../../host/bridge"
+import { currentProject } from "../../commands/command"
+import { type Modifiers, modifiersAfter, NO_MODIFIERS, statusHint } from "../../commands/status-hint"
+import { showPanel } from "../../layout/shell"
+import type { EditorProject } from "../../project/editor-project"
+import { Icon } from "../../ui/icon"
+import styles from "./status-bar.module.css"
+
+const LAST_STEP = { edit: "Last edit", undo: "Undid", redo: "Redid" }
+
+/** What the project is, what happened last, and what the tool in hand does. */
+export function StatusBar() {
+  const [agentCalls, setAgentCalls] = createSignal(0)
+  onCleanup(bridge.on("mcp:activity", setAgentCalls))
+  return (
+    <footer class={styles.bar}>
+      <Show when={agentCalls() > 0}>
+        <span class={styles.busy}>
+          <Icon name="sparkle" size={14} />
+          Agent working
+        </span>
+      </Show>
+      <Show when={currentProject()} fallback={<Show when={agentCalls() === 0}>Ready</Show>} keyed>
+        {(project) => <ProjectStatus project={project} />}
+      </Show>
+    </footer>
+  )
+}
+
+function ProjectStatus(props: { project: EditorProject }) {
+  const { project } = props
+  const size = () => {
+    const scene = project.scene()
+    if (!scene) return undefined
+    project.follow(scene)
+    const { width, height } = frameSize(scene)
+    return `${width} × ${height}`
+  }
+  const lastStep = () => project.undoState().last
+  return (
+    <>
+      <button
+        type="button"
+        class={styles.problems}
+        data-wrong={project.compileError() ? "" : undefined}
+        data-tip={project.compileError() ?? "The source compiles"}
+        onClick={() => showPanel("left", "files")}
+      >
+        <Icon name="error" size={14} />
+        {project.compileError() ? 1 : 0}
+      </button>
+      <Hint project={project} />
+      <Show when={lastStep()}>{(step) => <span>{`${LAST_STEP[step().kind]}: ${step().label}`}</span>}</Show>
+      <Show when={size()}>
+        <span>{size()}</span>
+        <span>{fpsLabel(project.fps())} fps</span>
+      </Show>
+    </>
+  )
+}
+
+function Hint(props: { project: EditorProject }) {
+  const [held, setHeld] = createSignal<Modifiers>(NO_MODIFIERS, {
+    equals: (a, b) => a.shift === b.shift && a.alt === b.alt && a.mod === b.mod,
+  })
+  onMount(() => {
+    const listening = new AbortController()
+    const options = { signal: listening.signal, capture: true, passive: true }
+    const read = (event: KeyboardEvent | PointerEvent) => setHeld(modifiersAfter(event))
+    for (const event of ["keydown", "keyup", "pointermove", "pointerdown"] as const)
+      addEventListener(event, read, options)
+    // A key that is let go in another window would stay held.
+    const release = () => setHeld(NO_MODIFIERS)
+    addEventListener("blur", release, options)
+    document.addEventListener("visibilitychange", release, options)
+    onCleanup(() => listening.abort())
+  })
+  const sentence = () => statusHint({ tool: props.project.tool(), spaceHand: props.project.spaceHand(), held: held() })
+  return (
+    <span class={styles.hint} data-tip={sentence()}>
+      {sentence()}
+    </span>
+  )
+}

@@ -1,0 +1,70 @@
+import { createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js"
+import { currentProject, run } from "../../commands/command"
+import { CommandButton } from "../../commands/command-button"
+import { keysOf } from "../../commands/keys/bindings"
+import { MENUS, menuEntries } from "../../commands/menus"
+import { Icon, Mark } from "../../ui/icon"
+import { MenuBar } from "../../ui/menu/menu-bar"
+import { windowWidth } from "../../ui/window-size"
+import { LayoutTabs } from "./layout-tabs"
+import styles from "./title-bar.module.css"
+
+/** The menus, the search, and what changes the window as a whole. */
+export function TitleBar() {
+  const [isFolded, setFolded] = createSignal(false)
+  let bar!: HTMLElement
+  let right!: HTMLDivElement
+
+  /** The menus fold where they would push what is right of them out of the window. */
+  function fit(): void {
+    setFolded(false)
+    const limit = bar.getBoundingClientRect().right - Number.parseFloat(getComputedStyle(bar).paddingRight)
+    setFolded(right.getBoundingClientRect().right > limit + 0.5)
+  }
+
+  onMount(() => {
+    createEffect(on([windowWidth, currentProject], fit))
+    const content = new MutationObserver(fit)
+    content.observe(right, { childList: true, subtree: true, characterData: true })
+    void document.fonts.ready.then(fit)
+    onCleanup(() => content.disconnect())
+  })
+
+  const menus = MENUS.filter((menu) => menuEntries(menu).length > 0).map((menu) => ({
+    name: menu,
+    entries: () => menuEntries(menu),
+  }))
+  const name = () => currentProject()?.info()?.name ?? "Pelmor"
+  return (
+    <header ref={bar} class={styles.bar}>
+      <span class={styles.mark} data-tip="Pelmor">
+        <Mark />
+      </span>
+      <MenuBar folded={isFolded()} menus={menus} />
+      <button type="button" class={styles.search} aria-label="Search commands" onClick={() => run("view.search")}>
+        <Icon name="search" size={14} />
+        <span>{name()}</span>
+        <kbd>{keysOf("view.search")}</kbd>
+      </button>
+      <div ref={right} class={styles.right}>
+        <Show when={currentProject()}>
+          {(project) => (
+            <>
+              <LayoutTabs />
+              <nav aria-label="Window">
+                <CommandButton command="view.sidebar" />
+                <CommandButton command="view.right" />
+                <span class={styles.rule} />
+                <CommandButton command="edit.undo" tip={historyTip("Undo", project().undoState().undoLabel)} />
+                <CommandButton command="edit.redo" tip={historyTip("Redo", project().undoState().redoLabel)} />
+              </nav>
+            </>
+          )}
+        </Show>
+      </div>
+    </header>
+  )
+}
+
+const historyTip = (verb: string, step: string | undefined) =>
+  step ? `${verb}: ${step}` : `Nothing to ${verb.toLowerCase()}`

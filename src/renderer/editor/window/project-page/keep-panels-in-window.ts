@@ -1,0 +1,53 @@
+import { batch, createEffect, on } from "solid-js"
+import { programMax, rightOpen, setRightOpen, setSidebarOpen, sidebarOpen } from "../../layout/shell"
+import { crowdedOut, roomFor, type Side, type Sides } from "../../layout/widths"
+import { notify } from "../../ui/toast"
+import { windowWidth } from "../../ui/window-size"
+
+const NAMES: Sides<string> = { sidebar: "the primary side bar", right: "the secondary side bar" }
+const OPEN: Sides<{ read: () => boolean; set: (isOpen: boolean) => void }> = {
+  sidebar: { read: sidebarOpen, set: setSidebarOpen },
+  right: { read: rightOpen, set: setRightOpen },
+}
+const SIDES = Object.keys(OPEN) as Side[]
+
+/** In a narrow window side bars give way to Program and to the one that was just asked for; they come back with room. */
+export function keepPanelsInWindow(): void {
+  const closed = new Set<Side>()
+  const open = (): Sides<boolean> => ({ sidebar: sidebarOpen(), right: rightOpen() })
+  let seen = open()
+
+  function set(sides: readonly Side[], isOpen: boolean): void {
+    batch(() => {
+      for (const side of sides) OPEN[side].set(isOpen)
+    })
+    seen = open()
+  }
+
+  createEffect(
+    on([windowWidth, sidebarOpen, rightOpen, programMax], ([width]) => {
+      const now = open()
+      const changed = SIDES.filter((side) => now[side] !== seen[side])
+      seen = now
+      // What the person opened or closed stays so.
+      for (const side of changed) closed.delete(side)
+      if (programMax()) return
+      const crowded = crowdedOut(
+        width,
+        now,
+        changed.find((side) => now[side]),
+      )
+      if (crowded.length > 0) {
+        for (const side of crowded) closed.add(side)
+        set(crowded, false)
+        notify(
+          `The window is too narrow for every panel, so ${crowded.map((side) => NAMES[side]).join(" and ")} closed.`,
+        )
+        return
+      }
+      const back = roomFor(width, now, closed)
+      for (const side of back) closed.delete(side)
+      if (back.length > 0) set(back, true)
+    }),
+  )
+}

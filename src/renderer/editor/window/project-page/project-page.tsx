@@ -1,0 +1,88 @@
+import { createMemo, For, onCleanup, Show } from "solid-js"
+import { installKeymap } from "../../commands/keys/keymap"
+import { panelDef, panelsIn } from "../../layout/panels"
+import {
+  leftPanel,
+  programMax,
+  rightOpen,
+  rightTab,
+  rightWidth,
+  setProgramMax,
+  setRightTab,
+  setRightWidth,
+  setSidebarWidth,
+  sidebarOpen,
+  sidebarWidth,
+} from "../../layout/shell"
+import { fitWidths, SASH } from "../../layout/widths"
+import type { EditorProject } from "../../project/editor-project"
+import { Sash } from "../../ui/sash"
+import { windowWidth } from "../../ui/window-size"
+import { panelView } from "../panel-views"
+import { keepPanelsInWindow } from "./keep-panels-in-window"
+import { Program } from "./program"
+import styles from "./project-page.module.css"
+import { SideTabs } from "./side-tabs"
+
+/** The open project: its picture in the middle, and the panels that work on it around. */
+export function ProjectPage(props: { project: EditorProject }) {
+  const { project } = props
+  onCleanup(installKeymap(project))
+  keepPanelsInWindow()
+  onCleanup(() => {
+    project.pause()
+    setProgramMax(false)
+  })
+
+  const left = createMemo(() => (sidebarOpen() ? panelDef("left", leftPanel()) : undefined))
+  const hasRight = () => rightOpen() && panelDef("right", rightTab()) !== undefined
+  const widths = () =>
+    fitWidths(windowWidth(), { sidebar: left() ? sidebarWidth() : 0, right: hasRight() ? rightWidth() : 0 })
+
+  return (
+    <main class={styles.page} data-program-max={programMax() ? "" : undefined}>
+      <div class={styles.row}>
+        <Show when={left()} keyed>
+          {(panel) => (
+            <>
+              <aside class={styles.side} aria-label={panel.title} style={{ width: `${widths().sidebar}px` }}>
+                <h2>{panel.title}</h2>
+                {panelView("left", panel.id)?.(project)}
+              </aside>
+              <Sash
+                axis="x"
+                label="Width of the primary side bar"
+                size={widths().sidebar}
+                {...SASH.sidebar}
+                onResize={setSidebarWidth}
+              />
+            </>
+          )}
+        </Show>
+        <Program project={project} />
+        <Show when={hasRight()}>
+          <Sash
+            axis="x"
+            label="Width of the secondary side bar"
+            isBehind
+            size={widths().right}
+            {...SASH.right}
+            onResize={setRightWidth}
+          />
+          <aside class={styles.side} aria-label="Secondary side bar" style={{ width: `${widths().right}px` }}>
+            <SideTabs active={rightTab()} pick={setRightTab} />
+            <For each={panelsIn("right")}>
+              {(panel) => (
+                <Show when={panel.keepAlive || rightTab() === panel.id}>
+                  <section class={styles.pane} aria-label={panel.title} hidden={rightTab() !== panel.id}>
+                    {panelView("right", panel.id)?.(project)}
+                  </section>
+                </Show>
+              )}
+            </For>
+          </aside>
+        </Show>
+      </div>
+    </main>
+  )
+}

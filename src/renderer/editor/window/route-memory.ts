@@ -1,0 +1,24 @@
+import { isRecord } from "../../../shared/is-record"
+import type { Route } from "../project/open-project"
+
+const KEY = "pelmor:route"
+
+/** Notes the page that the window is on, to come back to it after a reload. */
+export function rememberRoute(route: Route, storage: Pick<Storage, "setItem"> = localStorage): void {
+  try {
+    storage.setItem(KEY, JSON.stringify(route))
+  } catch {
+    // The window then starts on its first page.
+  }
+}
+
+/** The page that was left, unless it is the first one. */
+export function rememberedRoute(storage: Pick<Storage, "getItem"> = localStorage): Route | undefined {
+  try {
+    const kept: unknown = JSON.parse(storage.getItem(KEY) ?? "null")
+    if (!isRecord(kept) || kept.name !== "project" || typeof kept.id !== "string") return undefined
+    return { name: "project", id: kept.id }
+  } catch {
+    return undefined
+  }
+}
