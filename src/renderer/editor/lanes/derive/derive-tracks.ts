@@ -58,9 +58,13 @@ function keysOf(owners: readonly SceneNode[]): Map<SceneNode, string> {
   for (const node of owners) keys.set(node, keyOf(node))
   if (new Set(keys.values()).size === owners.length) return keys
   const renders = new Map<string, SceneNode[]>()
-  for (const [node, key] of keys) renders.set(key, [...(renders.get(key) ?? []), node])
+  for (const [node, key] of keys) {
+    const others = renders.get(key)
+    if (others) others.push(node)
+    else renders.set(key, [node])
+  }
   for (const [key, nodes] of renders) {
-    if (nodes.length > 1) nodes.forEach((node, i) => keys.set(node, `${key}~${i}`))
+    if (nodes.length > 1) for (const [i, node] of nodes.entries()) keys.set(node, `${key}~${i}`)
   }
   return keys
 }

@@ -1,7 +1,8 @@
 // Lanes for new clips that move no other clip.
 
 import { overlaps } from "../derive/stack-lanes"
-import type { Lane, TracksView } from "../tracks"
+import { isOn } from "../state/lane-state"
+import { type Lane, laneId, type TracksView } from "../tracks"
 
 interface Span {
   start: number
@@ -20,8 +21,8 @@ export function freeLane(lanes: readonly Lane[], from: number, span: Span, takes
  * The video lane to ask for so that no locked lane changes. A new clip lands over what it meets and lifts everything
  * above that.
  */
-export function pastLocks(lanes: readonly Lane[], { lanes: states }: TracksView, from: number, span: Span): number {
-  const isLocked = (n: number) => states?.[`V${n}`]?.locked === true
+export function pastLocks(lanes: readonly Lane[], view: TracksView, from: number, span: Span): number {
+  const isLocked = (n: number) => isOn(view, laneId("video", n), "locked")
   const taken = new Set(lanes.filter((lane) => isTaken(lane, span)).map(({ n }) => n))
   const held = [...taken].filter((n) => n >= from && isLocked(n))
   let lane = held.length > 0 ? Math.max(...held) + 1 : from

@@ -1,8 +1,8 @@
 // The lanes that pasted clips land on.
 
+import { isOn } from "../state/lane-state"
 import { lowestTarget, takesPaste } from "../state/targets"
-import type { Lane, Side, Tracks, TracksView } from "../tracks"
-import { laneId } from "../tracks"
+import { laneId, type Side, type Tracks, type TracksView } from "../tracks"
 import { freeLane, pastLocks } from "./free-lanes"
 import { type Spot, stackSpot } from "./paint-order"
 
@@ -67,8 +67,8 @@ export function insertLanes(
 const isPictured = (tag: string) => tag !== "audio" && tag !== "captions"
 
 /** The sound of a picture lies somewhere even while no audio lane is targeted. */
-function unlockedLane({ audio }: Tracks, { lanes }: TracksView, span: Span): number {
-  return freeLane(audio, 1, span, ({ id }: Lane) => !lanes?.[id]?.locked)
+function unlockedLane({ audio }: Tracks, view: TracksView, span: Span): number {
+  return freeLane(audio, 1, span, ({ id }) => !isOn(view, id, "locked"))
 }
 
 /** A clip that meets nothing would go last, and paint over the captions. */

@@ -2,14 +2,11 @@
 
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Lane, Tracks, TracksView } from "../tracks"
+import { isOn } from "./lane-state"
 import { ownersOn } from "./locks"
 
-export function isTargetLane({ lanes }: TracksView, id: string): boolean {
-  return lanes?.[id]?.target !== false
-}
-
 export function takesPaste(view: TracksView, { id }: Pick<Lane, "id">): boolean {
-  return isTargetLane(view, id) && !view.lanes?.[id]?.locked
+  return isOn(view, id, "target") && !isOn(view, id, "locked")
 }
 
 /** The first lane of one side that takes a paste. */
@@ -22,6 +19,6 @@ export function lowestTarget(lanes: readonly Lane[], view: TracksView): Lane | u
  * seen.
  */
 export function targetedOwners(tracks: Tracks, view: TracksView, showsCaptions = true): Set<SceneNode> {
-  const targeted = [...tracks.video, ...tracks.audio].filter(({ id }) => isTargetLane(view, id))
+  const targeted = [...tracks.video, ...tracks.audio].filter(({ id }) => isOn(view, id, "target"))
   return ownersOn(showsCaptions ? [...tracks.captions, ...targeted] : targeted)
 }
