@@ -34,8 +34,7 @@ export function programRoom(window: number): number {
 /** The widths on show. `wanted` holds 0 for what is closed. Source takes its room from Program alone. */
 export function fitWidths(window: number, wanted: Sides<number>, source = 0): Widths {
   const open = SIDES.filter((side) => wanted[side] > 0)
-  const gaps = (open.length + (source > 0 ? 1 : 0)) * PANEL_GAP
-  const free = window - ACTIVITY_W - gaps
+  const free = window - ACTIVITY_W - open.length * PANEL_GAP
   const total = open.reduce((sum, side) => sum + wanted[side], 0)
   const spare = open.reduce((sum, side) => sum + Math.max(0, wanted[side] - SASH[side].min), 0)
   const lacking = Math.max(0, total + programRoom(window) - free)
@@ -45,7 +44,7 @@ export function fitWidths(window: number, wanted: Sides<number>, source = 0): Wi
     return width <= 0 ? 0 : Math.floor(width - share * Math.max(0, width - SASH[side].min))
   }
   const sides = { sidebar: fitted("sidebar"), right: fitted("right") }
-  const middle = free - sides.sidebar - sides.right
+  const middle = free - sides.sidebar - sides.right - PANEL_GAP
   return { ...sides, source: source > 0 ? Math.max(1, Math.min(source, Math.floor(middle / 2))) : 0 }
 }
 

@@ -1,0 +1,48 @@
+import { expect, test } from "vitest"
+import { formatKeys } from "./keys/labels"
+import { type KeyPress, keysMatch } from "./keys/match"
+import { modifiersAfter, statusHint } from "./status-hint"
+
+const press = (text: string, code = "", key = text.split(" ").at(-1)!): KeyPress => ({
+  key,
+  code,
+  shiftKey: text.includes("Shift"),
+  altKey: text.includes("Alt"),
+  metaKey: text.includes("Meta"),
+  ctrlKey: text.includes("Ctrl"),
+})
+
+test.each([
+  ["z mod !shift", press("Ctrl z", "KeyZ"), true],
+  ["z mod !shift", press("Meta Shift z", "KeyZ"), false],
+  ["v !mod", press("Alt √", "KeyV"), false],
+  ["m mod !shift alt", press("Alt Meta µ", "KeyM"), true],
+  ["m !mod !shift !alt", press("Alt Meta µ", "KeyM"), false],
+  ["arrowleft", press("Alt ArrowLeft", "ArrowLeft"), true],
+  // A digit is the key at its place, whatever the keyboard's language types there.
+  ["1 shift !alt", press("Shift +", "Digit1"), true],
+  ["1 mod", press("Meta &", "Digit1"), true],
+  ["1 shift !alt", press("&", "Digit1"), false],
+  ["- !mod", press("Shift -", "Minus"), true],
+])("%s and a press (%#)", (keys, event, isMatch) => {
+  expect(keysMatch(keys.split(" "), event)).toBe(isMatch)
+})
+
+test.each([
+  ["z mod shift", "⇧⌘Z", "Ctrl+Shift+Z"],
+  ["q !mod !shift !alt", "Q", "Q"],
+  ["backspace alt", "⌥⌫", "Alt+Backspace"],
+  ["arrowleft shift", "⇧←", "Shift+←"],
+])("%s is written %s or %s", (keys, mac, other) => {
+  expect([formatKeys(keys.split(" "), true), formatKeys(keys.split(" "), false)]).toEqual([mac, other])
+})
+
+test("the status bar follows the tool and the keys that are held", () => {
+  const isMac = true
+  const held = modifiersAfter({ ...press("Meta", "MetaLeft"), type: "keydown", shiftKey: true }, isMac)
+  expect(statusHint({ tool: "move", held, isMac })).toBe("Cmd+Shift-drag a clip edge to roll the edit.")
+  expect(statusHint({ tool: "razor", held, isMac, isSnapping: false })).toMatch(/and Cmd turns snapping on for the cut/)
+  // The key that is let go decides, though the event still carries its flag.
+  expect(modifiersAfter({ ...press("Meta", "MetaLeft"), type: "keyup" }, isMac).mod).toBe(false)
+  expect(statusHint({ tool: "razor", spaceHand: true, held, isMac })).toMatch(/^Drag to scroll/)
+})
