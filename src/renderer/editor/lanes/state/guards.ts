@@ -19,3 +19,8 @@ export function splitClones(nodes: readonly SceneNode[], keys: ReadonlyMap<Scene
 export function livePoints<Point extends { source: Address }>(points: readonly Point[], alive: ReadonlySet<Address>) {
   return points.every(({ source }) => alive.has(source)) ? points : points.filter(({ source }) => alive.has(source))
 }
+
+/** Whether the source refused the element's edit. `skipped` is what the batch's result says. */
+export function wasSkipped(skipped: readonly string[], source: Address): boolean {
+  return skipped.some((entry) => entry === source || entry.startsWith(`${source} `))
+}
