@@ -20,6 +20,8 @@ const MEDIA: Record<string, string> = {
   ".gif": "image/gif",
   ".svg": "image/svg+xml",
   ".avif": "image/avif",
+  ".tif": "image/tiff",
+  ".tiff": "image/tiff",
 }
 
 const FONTS: Record<string, string> = {

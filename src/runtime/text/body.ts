@@ -6,7 +6,7 @@ import { cssColor } from "../color"
 import { fillStyleOf } from "../draw/body/fill-style"
 import { outlinesOf, setLine, setShadow, setStroke } from "../draw/body/outline"
 import { drawFit, fitOf, pictureOf } from "../draw/body/picture"
-import { FAILED, isUndecodable } from "../draw/body/placeholder"
+import { FAILED, isMissing } from "../draw/body/placeholder"
 import { type Size, traceBox } from "../draw/box"
 import type { Drawing } from "../draw/drawing"
 import { setMix } from "../draw/layer/blend"
@@ -126,7 +126,7 @@ function pour(drawing: Drawing, paint: SceneNode, tokens: Token[], { box, local,
   const props = keyframed(paint, local)
   // A provider may throw, so it is asked before anything is saved.
   const picture = pictureOf(drawing, paint, props, width, height, local)
-  const isBroken = !picture && isUndecodable(drawing, paint, props)
+  const isBroken = !picture && isMissing(drawing, paint, props)
   drawing.ctx.save()
   setMix(drawing.ctx, 1, props.blendMode)
   drawAsOne(drawing, () => {

@@ -1,4 +1,4 @@
-import type { MediaType } from "./probe"
+import type { Damage, MediaType } from "./probe"
 
 /** What a `src` names, as the main process found it. */
 export interface ResolvedMedia {
@@ -13,6 +13,7 @@ export interface ResolvedMedia {
 
 export interface ResolvedInfo {
   type: MediaType | "sequence" | "remote"
+  damage?: Damage
   /** Seconds; images have none. */
   duration?: number
   width?: number

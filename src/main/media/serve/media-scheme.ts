@@ -1,8 +1,10 @@
 import { createReadStream } from "node:fs"
 import { realpath, stat } from "node:fs/promises"
 import { isAbsolute, normalize } from "node:path"
+import { Readable } from "node:stream"
 import type { SchemeAnswer, SchemeRequest, Schemes } from "../../../shell/shell"
 import { insideRoot } from "../../files/paths"
+import { ffmpeg } from "../ffmpeg"
 import { servedTypeOf } from "../media-types"
 
 // The app's windows load media as `pelmor-media://file/<path>`, the path encoded as one part. Project code can name any
@@ -34,13 +36,14 @@ async function answer(request: SchemeRequest, access: MediaAccess): Promise<Sche
   const found = await stat(file)
   if (!found.isFile()) return refusal(404, "Not found")
   const { size } = found
+  if (servedTypeOf(path) === "image/tiff") return drawing(file, request, access)
 
   const { origin = "", range } = request.headers
   const headers: Record<string, string> = {
     "content-type": servedTypeOf(path) ?? "application/octet-stream",
     "accept-ranges": "bytes",
     "cache-control": "no-cache",
-    ...(access.origins.includes(origin) && { "access-control-allow-origin": origin, vary: "Origin" }),
+    ...readableFor(origin, access),
   }
   const part = readRange(range, size)
   if (part && part.start > part.end) {
@@ -55,6 +58,19 @@ async function answer(request: SchemeRequest, access: MediaAccess): Promise<Sche
       ...(part && { "content-range": `bytes ${start}-${end}/${size}` }),
     },
     body: size === 0 || request.method === "HEAD" ? null : createReadStream(file, { start, end }),
+  }
+}
+
+const readableFor = (origin: string, { origins }: MediaAccess): Record<string, string> =>
+  origins.includes(origin) ? { "access-control-allow-origin": origin, vary: "Origin" } : {}
+
+/** Browsers don't read this kind of picture, so they get another one of it. */
+async function drawing(file: string, { headers }: SchemeRequest, access: MediaAccess): Promise<SchemeAnswer> {
+  const png = ["-frames:v", "1", "-pix_fmt", "rgba", "-c:v", "png", "-compression_level", "1", "-f", "image2pipe"]
+  return {
+    status: 200,
+    headers: { "content-type": "image/png", "cache-control": "no-cache", ...readableFor(headers.origin ?? "", access) },
+    body: Readable.from([await ffmpeg(["-xerror", "-i", file, ...png, "pipe:1"])]),
   }
 }
 

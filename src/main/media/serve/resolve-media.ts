@@ -47,11 +47,12 @@ export async function mediaStamps(
   return Object.fromEntries((await Promise.all(stamps)).filter((entry) => entry !== undefined))
 }
 
-function infoOf({ type, duration, width, height, fps, tracks }: ProbeResult): ResolvedInfo {
+function infoOf({ type, damage, duration, width, height, fps, tracks }: ProbeResult): ResolvedInfo {
   const video = tracks.find((track) => track.type === "video")
   const audio = tracks.find((track) => track.type === "audio")
   return {
     type,
+    damage,
     duration,
     width,
     height,

@@ -24,11 +24,13 @@ import { htmlImage, htmlPending, htmlSources, releaseHtml } from "../html/html-l
 import type { MountMedia } from "../mount"
 import { shadersSettled } from "../shaders/shader-runner"
 import { previewMix } from "../sound/preview-mix"
+import { damageOf } from "./damage"
 import { ExactVideos } from "./exact/exact-videos"
 import { isFilm, prepareFrame } from "./exact/prepare"
 import { LiveMedia } from "./live/live-media"
 import { Lotties } from "./lotties"
 import { isMaskFile, Masks } from "./masks"
+import { filesBelow } from "./named-files"
 import { Pictures } from "./pictures"
 import { ShaderPaints } from "./shader-paints"
 import { type SourceFile, Sources } from "./sources"
@@ -114,7 +116,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
 
   image(src: string, node: SceneNode, time = 0): CanvasImageSource | null {
     const file = this.#sources.file(src)
-    if (!file || file.info.type === "audio") return null
+    if (!file || file.info.type === "audio" || time >= (file.info.damage?.until ?? Infinity)) return null
     if (isFilm(node, file)) return this.#film(file, node, time)
     return this.#pictures.show(node.uid, file, time, node.props.frameRate)
   }
@@ -171,8 +173,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
 
   /** Waits until all that the tree names is found, and what is small of it is read. */
   async settle(root: SceneNode): Promise<void> {
-    const nodes = [...root.walk()]
-    const named = nodes.flatMap(({ tag, props: { src } }) => (typeof src === "string" && src ? [{ tag, src }] : []))
+    const named = filesBelow(root)
     await this.#sources.settled(named.map(({ src }) => src))
     await Promise.all(
       named.map(({ tag, src }) => {
@@ -181,13 +182,26 @@ export class BrowserMedia implements MediaProvider, MountMedia {
         return file && tag === "mask" && isMaskFile(file) ? this.#masks.read(file) : undefined
       }),
     )
-    for (const node of nodes) {
+    for (const node of root.walk()) {
       const target = node.props.syncTo ? syncTarget(node) : undefined
       if (typeof target !== "object") continue
       const [reference, clip] = [target.props.src, node.props.src]
       if (typeof reference === "string" && typeof clip === "string") this.#syncs.get(reference, clip)
     }
     await this.#syncs.settled()
+  }
+
+  /** Looks into the files that the tree names, so that `errors` tells of damaged ones too. */
+  async inspect(root: SceneNode): Promise<void> {
+    const named = filesBelow(root)
+    await this.#sources.settled(named.map(({ src }) => src))
+    await Promise.all(
+      named.map(async ({ tag, src }) => {
+        const file = this.#sources.file(src)
+        const damage = file && (await damageOf(tag, file))
+        if (damage) this.#sources.report(file, damage)
+      }),
+    )
   }
 
   syncsSettled(): Promise<void> {

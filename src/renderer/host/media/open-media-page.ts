@@ -37,10 +37,9 @@ export async function openMediaPage(folder: TestFolder): Promise<MediaPage> {
         return answer(caller, ...values)
       }),
   }
-  handleAll(
-    calls,
-    mediaHandlers(new Sources(projects), () => {}),
-  )
+  // Tests answer for what hears speech.
+  const { "media:transcribe-scene": _, ...answers } = mediaHandlers(new Sources(projects), () => {})
+  handleAll(calls, answers)
   handlePages(calls, frameHandlers)
   loopback.calls.handle("media:read-text", async (_caller, _project: string, name: string) => {
     return { name, text: await readFile(join(folder.path, name), "utf8") }

@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises"
+import { mkdir, readFile, stat, truncate, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { testFolder } from "../../../main/media/test-media"
@@ -82,6 +82,44 @@ test("clips that follow a recording wait for their place, measured once", async 
   const starts = (await page.run("playTimes")).map(([start]) => Math.round(start! * 50) / 50)
   expect(starts).toEqual([1, 5, 5])
   expect(page.asked.filter(([channel]) => channel === "media:sync")).toHaveLength(1)
+})
+
+test("files that are damaged are named, and never pass for whole ones", async () => {
+  const picture = ["-f", "lavfi", "-i", "testsrc2=s=320x180:d=1", "-frames:v", "1"]
+  const film = ["-f", "lavfi", "-i", "color=white:s=64x36:r=25:d=4", "-g", "25", "-qp", "0", "-movflags", "+faststart"]
+  const kinds = {
+    "a.png": picture,
+    "a.jpg": picture,
+    "a.webp": picture,
+    "a.tiff": picture,
+    "a.mp4": film,
+    "b.mp4": film,
+  }
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="9" height="9"/></svg>`
+  await Promise.all(Object.entries(kinds).map(([name, args]) => folder.make(name, ...args)))
+  await write("a.svg", drawing)
+  await write("a.srt", "1\n00:00:00,000 --> 00:00:01,000\nHello\n")
+  const names = [...Object.keys(kinds), "a.svg", "a.srt"]
+  const show = () =>
+    page.run("open", [
+      ["rect", { width: 8, height: 8 }, ["imagePaint", { src: "a.png" }]],
+      ...["a.jpg", "a.webp", "a.tiff", "a.svg"].map((src): Written => ["image", { src, width: 8, height: 8 }]),
+      ["captions", { src: "a.srt" }],
+      ["video", { src: "b.mp4", width: 8, height: 8 }],
+      ["video", { src: "a.mp4", width: 64, height: 36 }],
+    ])
+  await show()
+  expect(await page.run("problems")).toEqual({})
+
+  for (const name of names) {
+    const path = join(folder.path, name)
+    const { size } = await stat(path)
+    await truncate(path, name === "a.srt" ? 10 : Math.floor(size * (name === "b.mp4" ? 0.1 : 0.6)))
+  }
+  await show()
+  expect(Object.keys(await page.run("problems")).sort()).toEqual([...names].sort())
+  const [[early], [late]] = [await page.run("exactFrame", 0.5), await page.run("exactFrame", 3.9)]
+  expect([early, late![0] > 180, late![1] < 60]).toEqual([[255, 255, 255], true, true])
 })
 
 test("captions show the words of their file, or of what their scene says", async () => {

@@ -6,6 +6,7 @@ import type { ResolvedInfo, ResolvedMedia } from "../../../shared/media/resolved
 import { type Stamp, staleSources } from "../../../shared/media/stamp"
 import { bridge } from "../bridge"
 import { mediaUrl } from "../media-url"
+import { requireWhole } from "./damage"
 import { sourceKey } from "./source-key"
 
 /** A file that was replaced may still be being written: so long after its last change its failures don't count. */
@@ -170,7 +171,7 @@ export class Sources {
       }
       const url = mediaUrl(media.abs, media.stamp)
       if (source.replaced && media.info.type === "image") {
-        await checkPicture(url)
+        await requireWhole(url)
         if (isOver()) return
       }
       source.stamp = media.stamp ?? null
@@ -228,12 +229,4 @@ export class Sources {
     for (const wake of this.#waiting) wake()
     this.#waiting.clear()
   }
-}
-
-/** The first bytes of a picture say enough for its facts, so only its last ones tell that it is whole. */
-async function checkPicture(url: string): Promise<void> {
-  const picture = new Image()
-  picture.crossOrigin = "anonymous"
-  picture.src = url
-  await picture.decode()
 }

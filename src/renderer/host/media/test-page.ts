@@ -47,6 +47,18 @@ export async function settled() {
   return { errors: [...errors], warnings: [...warnings], generations, version, changes }
 }
 
+/** What is wrong with the scene's files, once all were looked into. */
+export async function problems() {
+  await media.settle(world.root)
+  await Promise.all(
+    scene()
+      .childrenOf("captions")
+      .map((node) => media.transcriptSettled(node)),
+  )
+  await media.inspect(world.root)
+  return Object.fromEntries(media.errors)
+}
+
 export const info = (src: string) => media.info(src)
 export const refresh = () => media.refreshFiles()
 

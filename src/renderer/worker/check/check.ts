@@ -23,6 +23,7 @@ export function check({ projectId, id }: { projectId: string; id: string }) {
     if (typeof root === "string") throw new Failure("not-found", root)
     // Captions without an end last as long as their words.
     await settleCaptions(mount, root.tag === "scene" ? root : (enclosingScene(root) ?? root), false)
+    await mount.media.inspect(root)
     const spans = mount.spans()
     const span = spans.get(root)
     if (!span) throw invalidInput(`"${id}" is not on a timeline`)

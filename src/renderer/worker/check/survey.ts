@@ -8,6 +8,7 @@ import { clockInside, type SceneClock, sceneTime } from "../../../runtime/timing
 import type { Span, Spans } from "../../../runtime/timing/spans"
 import { COMPOSITION_TAGS, MEDIA_TAGS, VISUAL_TAGS } from "../../../shared/source/tags"
 import { EDGE, FPS } from "../../../shared/time"
+import { filesOf } from "../../host/media/named-files"
 import { error, type Finding, type Range, rounded, warning } from "./finding"
 
 const FRAME = 1 / FPS
@@ -124,9 +125,8 @@ function lookFindings(node: SceneNode): Finding[] {
 
 function sourceFindings(node: SceneNode, { errors, warnings, generations }: SurveyedMedia): Finding[] {
   const { src } = node.props
-  const masks = node.childrenOf("effect").flatMap((effect) => effect.childrenOf("mask"))
-  const findings = [src, ...masks.map(({ props }) => props.src)].flatMap((src) => {
-    const failure = typeof src === "string" ? errors.get(src) : undefined
+  const findings = filesOf(node).flatMap((src) => {
+    const failure = errors.get(src)
     return failure === undefined ? [] : [error("source-error", `${src}: ${failure}`, node)]
   })
   for (const sentence of (typeof src === "string" && warnings.get(src)) || []) {

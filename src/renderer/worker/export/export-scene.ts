@@ -40,6 +40,7 @@ async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSi
   signal.throwIfAborted()
   const scene = mount.scene(order.id)
   await settleCaptions(mount, scene, true)
+  await mount.media.inspect(scene)
   signal.throwIfAborted()
   const window = requiredSpan(mount, scene, order.id, order.range)
   const plan = planExport(mount, scene, window, order)

@@ -22,6 +22,7 @@ export function exportCheck({ projectId, id, range }: SceneRequest): Promise<{ o
   return withMount(projectId, async (mount) => {
     const scene = mount.scene(id)
     await settleCaptions(mount, scene, false)
+    await mount.media.inspect(scene)
     const spans = mount.spans()
     return { offline: offlineMedia(mount.media, scene, spans, coveredSpan(mount, scene, range)) }
   })

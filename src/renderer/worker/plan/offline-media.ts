@@ -1,23 +1,35 @@
 import type { SceneNode } from "../../../runtime/scene/node"
-import type { MediaLookup } from "../../../runtime/timing/media-lookup"
 import type { Spans } from "../../../runtime/timing/spans"
 import type { OfflineMedia } from "../../../shared/export/offline"
 import { srcFileName } from "../../../shared/media/src-name"
+import { CONTAINER_TAGS } from "../../../shared/source/tags"
+import { filesOf } from "../../host/media/named-files"
 import { sceneClips, type Window } from "./scene-clips"
 
-const MEDIA_TAGS: ReadonlySet<string> = new Set(["video", "audio", "image", "lottie"])
+/** What is wrong with a file, by each `src` that names it. */
+export interface InspectedMedia {
+  errors: ReadonlyMap<string, string>
+}
 
-/** The files that the part of the scene needs and that can't be read, each with the clips that miss it. */
-export function offlineMedia(media: MediaLookup, scene: SceneNode, spans: Spans, window: Window): OfflineMedia[] {
+/** The files that the part of the scene needs and that are missing or damaged, each with the clips that need it. */
+export function offlineMedia(media: InspectedMedia, scene: SceneNode, spans: Spans, window: Window): OfflineMedia[] {
   const missing = new Map<string, OfflineMedia>()
-  for (const { node } of sceneClips(scene, spans, window)) {
-    const { src } = node.props
-    if (!MEDIA_TAGS.has(node.tag) || typeof src !== "string" || !src) continue
-    const reason = media.info(src, node)?.error
-    if (!reason) continue
-    const file = missing.get(src) ?? { src, name: srcFileName(src), clips: [], reason }
-    file.clips.push(node.id ?? node.tag)
-    missing.set(src, file)
+  const clips = Array.from(sceneClips(scene, spans, window), ({ node }) => node)
+  for (const node of [scene, ...clips]) {
+    for (const src of new Set(filesIn(node))) {
+      const reason = media.errors.get(src)
+      if (reason === undefined) continue
+      const file = missing.get(src) ?? { src, name: srcFileName(src), clips: [], reason }
+      file.clips.push(node.id ?? node.tag)
+      missing.set(src, file)
+    }
   }
   return [...missing.values()]
+}
+
+/** What stands in a box is a part of it; what a container holds are clips by themselves. */
+function filesIn(node: SceneNode): string[] {
+  const isHolder = node.tag === "scene" || CONTAINER_TAGS.has(node.tag)
+  const inside = isHolder || node.tag === "html" ? [] : node.nodeChildren().filter(({ props }) => !props.hidden)
+  return [...filesOf(node), ...inside.flatMap(filesIn)]
 }

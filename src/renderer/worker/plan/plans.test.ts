@@ -12,6 +12,7 @@ import type { Window } from "./scene-clips"
 /** Files of 60 s with sound; the "gone" ones can't be found. */
 const media = {
   info: (src: string) => (src.startsWith("gone") ? { error: "It is gone." } : { duration: 60 }),
+  errors: new Map([["gone/b.mp4", "It is gone."]]),
   resolve(src: string) {
     const types: Record<string, ResolvedInfo> = {
       "silent.mp4": { type: "video", hasAudio: false },
@@ -107,9 +108,11 @@ test("files that can't be read are named once, with all clips that miss them", (
     missing("audio", { muted: true }),
     missing("image", { start: 3 }),
     clip("video"),
+    node("rect", { id: "card", end: 5 }, missing("imagePaint")),
+    node("group", {}, node("rect", { id: "frame", end: 5 }, missing("video"), missing("video", { hidden: true }))),
   )
   expect(offlineMedia(media, scene, spans, [0, 3])).toEqual([
-    { src: "gone/b.mp4", name: "b.mp4", clips: ["a", "audio"], reason: "It is gone." },
+    { src: "gone/b.mp4", name: "b.mp4", clips: ["a", "audio", "card", "frame"], reason: "It is gone." },
   ])
 })
 

@@ -9,7 +9,7 @@ import { type Drawing, scoped } from "../drawing"
 import { setMix } from "../layer/blend"
 import { fillStyleOf } from "./fill-style"
 import { drawInShape, fitOf, pictureOf } from "./picture"
-import { FAILED, isUndecodable } from "./placeholder"
+import { drawPlaceholder, isMissing } from "./placeholder"
 import { drawGpuPaint, isGpuPaint } from "./shaded"
 
 /** Draws the holder's visible paints over the current path, which is that of the shape. */
@@ -31,9 +31,11 @@ export function drawPaint(drawing: Drawing, paint: SceneNode, shape: Shape, cloc
       drawInShape(ctx, picture, shape, fitOf(paint, props))
       return
     }
-    const style = isUndecodable(drawing, paint, props)
-      ? FAILED
-      : fillStyleOf(ctx, paint, props, width, height, clock.local)
+    if (isMissing(drawing, paint, props)) {
+      drawPlaceholder(drawing, paint, props, width, height)
+      return
+    }
+    const style = fillStyleOf(ctx, paint, props, width, height, clock.local)
     if (!style) return
     ctx.fillStyle = style
     ctx.fill()

@@ -6,20 +6,26 @@ import type { Canvas2D, Drawing } from "../drawing"
 
 /** Fills a box whose file was found but can't be decoded. */
 export const FAILED = "#5C2828"
-/** Fills a box whose file can't be found. */
+/** Fills a box whose file can't be found, or breaks off before the moment that is shown. */
 export const MEDIA_OFFLINE = "#C8102E"
 
-export function isUndecodable({ media }: Drawing, node: SceneNode, { src }: Props): boolean {
-  return typeof src === "string" && Boolean(media.failed?.(src, node))
+const isOffline = ({ media }: Drawing, node: SceneNode, src: string) => {
+  const info = media.info(src, node)
+  return Boolean(info?.error ?? info?.damage)
 }
 
-/** Covers the current path, that of a box of that size, for a picture that won't come. One still loading may. */
+/** Whether there is no hope for a picture. One that is still loading will come. */
+export function isMissing(drawing: Drawing, node: SceneNode, { src }: Props): boolean {
+  return typeof src === "string" && (isOffline(drawing, node, src) || Boolean(drawing.media.failed?.(src, node)))
+}
+
+/** Covers the current path, that of a box of that size, for a picture that won't come. */
 export function drawPlaceholder(drawing: Drawing, node: SceneNode, props: Props, width: number, height: number): void {
-  const { ctx, media } = drawing
+  const { ctx } = drawing
   const { src } = props
   if (typeof src !== "string") return
-  if (media.info(src, node)?.error) drawOffline(ctx, src, width, height)
-  else if (isUndecodable(drawing, node, props)) {
+  if (isOffline(drawing, node, src)) drawOffline(ctx, src, width, height)
+  else if (isMissing(drawing, node, props)) {
     ctx.fillStyle = FAILED
     ctx.fill()
   }

@@ -57,12 +57,6 @@ export class DecodedFrames implements FrameReader {
   }
 }
 
-interface FrameReply {
-  width: number
-  height: number
-  data: Uint8Array<ArrayBuffer>
-}
-
 /** Frames that the main process reads with ffmpeg, in the size that is drawn. */
 export class FfmpegFrames implements FrameReader {
   /** The reader over there goes on from here at its own steps, and gives only frames that lie on them. */

@@ -88,8 +88,14 @@ function preparePicture(parts: ExactParts, frame: ExactFrame, clip: NearClip, fi
   if (!isFilm(node, file)) {
     return [waitIf(is === "on", parts.pictures.prepare(node.uid, file, clock.local, node.props.frameRate))]
   }
+  const { damage } = file.info
+  // Behind the end of what there is stands a placeholder.
+  if (clock.local >= (damage?.until ?? Infinity)) return []
   const request = frameRequest(frame, clip, file)
-  if (is === "on") return [parts.videos.read(node.uid, file, request)]
+  if (is === "on") {
+    const reading = parts.videos.read(node.uid, file, request)
+    return [damage ? reading.catch(() => {}) : reading]
+  }
   parts.videos.warm(node.uid, file, request)
   return []
 }
