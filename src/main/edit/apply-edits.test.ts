@@ -49,7 +49,7 @@ test("when one file of a batch can't be written, all stay as they were", async (
   )
   await expect(failing).rejects.toMatchObject({ code: "ENAMETOOLONG" })
   expect([await read("index.tsx"), await read(long)]).toEqual([one, other])
-  expect((await readdir(dir)).sort()).toEqual(["index.tsx", long].sort())
+  expect((await readdir(dir, { recursive: true })).sort()).toEqual([".pelmor", "index.tsx", long])
   expect(heard).toEqual([film('<rect id="b" />'), expect.stringContaining('<rect id="a" />'), other, one])
 })
 

@@ -1,5 +1,6 @@
 import type { Address, Edit } from "../../shared/source/edits"
 import type { SourceFile } from "./source/file"
+import type { Newcomer } from "./source/pending"
 import { type ElementPlace, isElement, loopOf, type Place } from "./source/tree"
 import type { SourceWriter } from "./source/writer"
 
@@ -33,14 +34,17 @@ export class Batch {
   constructor(readonly writer: SourceWriter) {}
 
   /**
-   * Whether an edit can be planned on the text as it stood before those that wait. Prop changes can, and beside them
-   * removals, insertions or moves, one kind at a time. What comes in must have done so before it is named.
+   * Whether an edit can be planned on the text as it stood before those that wait. Prop changes and cuts can, and beside
+   * them removals, insertions, moves or ungroupings, one kind at a time. What comes in must have done so before it is
+   * named, but as the neighbour of another newcomer.
    */
   canWait(edit: Edit): boolean {
-    const isNamed = addressesIn(edit).some((address) => address && this.isComing(address))
-    if (edit.kind === "set" && typeof edit.text !== "string") return !isNamed
+    const isNeighbour = (address: Address) =>
+      edit.kind === "insert" && address !== edit.parent && this.newcomer(address) !== undefined
+    const isNamed = addressesIn(edit).some((address) => address && this.isComing(address) && !isNeighbour(address))
+    if (edit.kind === "keep" || (edit.kind === "set" && typeof edit.text !== "string")) return !isNamed
     const previous = this.shape
-    this.shape = ["remove", "insert", "move"].includes(edit.kind) ? edit.kind : undefined
+    this.shape = ["remove", "insert", "move", "unwrap"].includes(edit.kind) ? edit.kind : undefined
     return this.shape !== undefined && (previous ?? this.shape) === this.shape && !isNamed
   }
 
@@ -73,6 +77,12 @@ export class Batch {
   answerMoved(given: Address, from: Address, to: Address): void {
     for (const [address, answer] of this.ids) if (answer === from) this.ids.set(address, to)
     this.ids.set(from, to).set(given, to)
+  }
+
+  /** The element that an address names while it waits to come in. */
+  newcomer(given: Address | undefined): Newcomer | undefined {
+    const { path, id } = splitAddress((given && this.ids.get(given)) ?? given ?? "") ?? {}
+    return path && id ? this.writer.opened(path)?.pending.newcomer(id) : undefined
   }
 
   /** Whether an address names what an insertion or a move that waits puts in its place. */

@@ -12,10 +12,10 @@ import { attribute, type ElementPlace, literalId, nodesIn, SourceTree } from "./
 const OPEN = "<>"
 const CLOSE = "</>"
 
-/** The source of a node as if its line started at the margin. */
-export function outdented(tree: SourceTree, node: t.Node): string {
+/** The source of a node, or what is to become of it, as if its line started at the margin. */
+export function outdented(tree: SourceTree, node: t.Node, source = tree.source(node)): string {
   const indentation = indentationAt(tree.text, node.start!)
-  return mapLines(tree.source(node), (line) => (line.startsWith(indentation) ? line.slice(indentation.length) : line))
+  return mapLines(source, (line) => (line.startsWith(indentation) ? line.slice(indentation.length) : line))
 }
 
 /** Indents every line but the first, which goes where the text before it ends. */

@@ -1,5 +1,5 @@
 import { closeSync, openSync, readFileSync, renameSync, writeFileSync, writeSync } from "node:fs"
-import { mkdtemp, readdir, rm } from "node:fs/promises"
+import { mkdir, mkdtemp, readdir, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setImmediate as turn } from "node:timers/promises"
@@ -23,6 +23,7 @@ test("nothing that another editor saves while a batch is under way is lost", asy
   const seeds = Array.from({ length: ROUNDS }, (_, seed) => seed).values()
   const folders = Array.from({ length: FOLDERS }, async () => {
     const dir = await mkdtemp(join(tmpdir(), "pelmor-race-"))
+    await mkdir(join(dir, ".pelmor"))
     let overtaken = 0
     for (const seed of seeds) if (await race(dir, seed)) overtaken++
     await rm(dir, { recursive: true })
@@ -49,7 +50,7 @@ async function race(dir: string, seed: number): Promise<boolean> {
     return now === saved.get(file) ? "as saved" : now
   })
   expect(["as saved", "edited"], `seed ${seed}`).toEqual(expect.arrayContaining(outcome))
-  expect(await readdir(dir), `seed ${seed}`).toEqual(FILES)
+  expect(await readdir(dir, { recursive: true }), `seed ${seed}`).toEqual([".pelmor", ...FILES])
   return result.skipped.length === 0 && outcome.includes("as saved")
 }
 

@@ -9,6 +9,7 @@ import type { SourceFile } from "../source/file"
 import { indentationAt } from "../source/layout"
 import type { Splice } from "../source/splice"
 import { attribute, type ElementPlace, isComment, type SourceTree, tagOf } from "../source/tree"
+import { spreadOver } from "./spreads"
 
 /** The timeline can't retime what an expression computes. Its moves belong together, so the whole batch fails. */
 export class ComputedTiming extends Failure {
@@ -28,6 +29,10 @@ export async function set(batch: Batch, edit: SetEdit): Promise<void> {
     return set(batch, edit)
   }
   if (edit.timing) assertLiteral(file.tree, element, props)
+  for (const prop of Object.keys(props)) {
+    const spread = spreadOver(file.tree, element, prop)
+    if (spread) refuse(`\`${prop}\` is given again by ${file.tree.source(spread)} behind it: change it there`)
+  }
   if (typeof edit.text !== "string") return file.pending.defer(element, splices)
   const isText = tagOf(element) === "text"
   file.change(isText ? [...splices, textSplice(file, element, edit.text)] : splices)
@@ -57,6 +62,7 @@ function assertLiteral(tree: SourceTree, element: ElementPlace, props: Props): v
     if (value?.type === "JSXExpressionContainer" && plainValue(value.expression) === undefined) {
       throw new ComputedTiming(prop, tagOf(element), tree.source(value).slice(1, -1).trim())
     }
-    if (!present && hasSpread) throw new ComputedTiming(prop, tagOf(element), "a spread")
+    if (present ? spreadOver(tree, element, prop) : hasSpread)
+      throw new ComputedTiming(prop, tagOf(element), "a spread")
   }
 }

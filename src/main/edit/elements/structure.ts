@@ -2,18 +2,19 @@
 
 import type { InsertEdit, MoveEdit, Props, RemoveEdit, WrapEdit } from "../../../shared/source/edits"
 import { COMPOSITION_TAGS } from "../../../shared/source/tags"
-import { type Batch, numberIn, refuse } from "../batch"
+import { type Batch, type Located, numberIn, refuse } from "../batch"
 import { attributeValue } from "../literal"
-import { elementText, freshId, onLines, outdented, withFreshIds, withIndentUnit } from "../markup"
-import { cutSplices } from "../source/cut"
+import { elementText, freshId, indented, onLines, outdented, withFreshIds, withIndentUnit } from "../markup"
+import { cutSplices, isMarkup, withCondition } from "../source/cut"
 import { parserMessage, type SourceFile, UnparseableError } from "../source/file"
 import { indentationAt, indentUnit } from "../source/layout"
 import { enclosing, isComposition, literalId, loopOf } from "../source/tree"
-import { type Anchor, findAnchor, placeSplice } from "./place"
+import { namesLacking, namesLost } from "./names"
+import { type Anchor, anchorIn, DRAWN_BY_COMPONENT, findAnchor, placed } from "./place"
 
 export async function remove(batch: Batch, edit: RemoveEdit): Promise<void> {
   const { file, element } = await batch.locateSingle(edit.source)
-  file.remove(element)
+  file.pending.remove(element)
 }
 
 export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
@@ -21,9 +22,18 @@ export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
   const { file, element } = parent
   if (!isComposition(element)) refuse("parent is not a composition element")
   const tag = checkTag(edit.jsx ? /^\s*<([\w$.:-]+)/.exec(edit.jsx)?.[1] : edit.tag)
-  const anchor = await findAnchor(batch, parent, edit)
+  const neighbour = batch.newcomer(edit.before ?? edit.after)
+  if (neighbour && neighbour.parent !== element.node) {
+    file.flush()
+    return insert(batch, edit)
+  }
+  const anchor = neighbour ? undefined : await findAnchor(batch, element, edit)
   const { markup, id } = edit.jsx ? pasted(file, edit.jsx, edit.props) : created(file, tag, edit.props, edit.text)
-  if (!file.pending.insert(placeSplice(file, element, anchor, markup))) {
+  if (edit.jsx) requireNames(namesLacking(markup, element))
+  if (neighbour) {
+    const lines = indented(markup.replace(/\r?\n/g, file.lineBreak), neighbour.indentation)
+    file.pending.insertBeside(neighbour, lines, file.lineBreak, !edit.before, id)
+  } else if (!file.pending.insert(placed(file, element, anchor, markup), id)) {
     file.flush()
     return insert(batch, edit)
   }
@@ -38,13 +48,17 @@ export async function move(batch: Batch, edit: MoveEdit): Promise<void> {
   }
   const id = literalId(element) ?? refuse("element has no literal id")
   const parentId = literalId(parent.element) ?? refuse("parent has no literal id")
-  const anchor = await findAnchor(batch, parent, edit)
+  const anchor = await findAnchor(batch, parent.element, edit)
   if (anchor?.element === element) return
   const anchorId = anchor && (idOfAnchor(anchor) ?? refuse("anchor has no literal id"))
+  // A condition goes along: what it hides must not show because it moved.
+  const whole = withCondition(element)
+  if (!isMarkup(whole.up!.node)) refuse(DRAWN_BY_COMPONENT)
+  requireNames(namesLost(whole, parent.element))
 
   const to = parent.file
-  const markup = outdented(file.tree, element.node)
-  if (to === file && file.pending.move(element, placeSplice(file, parent.element, anchor, markup))) return
+  const markup = outdented(file.tree, whole.node)
+  if (to === file && file.pending.move(element, placed(file, parent.element, anchor, markup), id)) return
   if (!file.pending.isEmpty || !to.pending.isEmpty) {
     file.flush()
     to.flush()
@@ -56,13 +70,13 @@ export async function move(batch: Batch, edit: MoveEdit): Promise<void> {
     batch.writer.link(file, to)
     batch.answerMoved(edit.source, `${file.path}:${id}`, `${to.path}:${moved.id}`)
   }
-  file.remove(element)
+  file.pending.remove(element)
   file.flush()
   const [newParent, ...others] = to.tree.withId(parentId)
   if (!newParent || others.length > 0) throw new Error("the element's new parent is gone")
   const [beside] = anchorId === undefined ? [] : to.tree.withId(anchorId)
-  const place = anchor && beside && { ...anchor, child: beside.node }
-  to.change([placeSplice(to, newParent, place, moved.markup)])
+  const place = anchor && beside && anchorIn(newParent, beside, anchor.isAfter)
+  to.change([placed(to, newParent, place, moved.markup).splice])
 }
 
 export async function wrap(batch: Batch, edit: WrapEdit): Promise<void> {
@@ -73,7 +87,9 @@ export async function wrap(batch: Batch, edit: WrapEdit): Promise<void> {
   const { file, element } = found[0]!
   if (found.some((other) => other.file !== file)) refuse("elements are in different files")
   if (found.some((other) => loopOf(other.element))) refuse("loop")
-  if (found.some((other) => other.element.up!.node !== element.up!.node)) refuse("elements are not siblings")
+  if (found.some((other) => other.element.up!.node !== element.up!.node)) {
+    refuse(found.every(isInMarkup) ? "elements are not siblings" : DRAWN_BY_COMPONENT)
+  }
   const [first, ...others] = [...new Set(found.map((each) => each.element))].sort(
     (a, b) => a.node.start! - b.node.start!,
   )
@@ -120,7 +136,15 @@ function pasted(file: SourceFile, jsx: string, { id: _, ...props }: Props = {}) 
   }
 }
 
+const isInMarkup = ({ element }: Located) => isMarkup(withCondition(element).up!.node)
+
+function requireNames(lacking: readonly string[]): void {
+  if (lacking.length === 0) return
+  const names = lacking.map((name) => `\`${name}\``).join(", ")
+  refuse(`it uses ${names}, which the source doesn't have where it would go`)
+}
+
 /** The id by which an anchor is found again once the element that moves is out. */
-function idOfAnchor({ child, element }: Anchor): string | undefined {
-  return child === element.node ? literalId(element) : undefined
+function idOfAnchor({ element }: Anchor): string | undefined {
+  return loopOf(element) ? undefined : literalId(element)
 }

@@ -6,6 +6,7 @@ import { attributeText, elementContent } from "../literal"
 import { freshId, onLines, outdented, withFreshIds } from "../markup"
 import type { SourceFile } from "../source/file"
 import { indentationAt, isBlank } from "../source/layout"
+import { referredTo } from "../source/names"
 import {
   type ElementPlace,
   isComment,
@@ -15,7 +16,6 @@ import {
   loopOf,
   nameOf,
   nodesIn,
-  type Place,
   type SourceTree,
   tagOf,
 } from "../source/tree"
@@ -66,7 +66,7 @@ function readLoop(tree: SourceTree, place: LoopPlace): Loop {
   const root = tree.elements.find(({ node }) => node === result)
   if (!root || !isComposition(root)) return refuse("the loop does not return one composition element")
   const names = new Set(place.node.params.flatMap((param) => Object.keys(t.getBindingIdentifiers(param))))
-  const usesItem = (node: t.Node) => [...nodesIn(node)].some((inside) => isReferenceTo(names, inside))
+  const usesItem = (node: t.Node) => [...nodesIn(node)].some((inside) => names.has(referredTo(inside) ?? ""))
   const loop = { tree, root, site: siteOf(place), usesItem }
   for (const child of root.node.children) checkChild(loop, child)
   return loop
@@ -155,13 +155,4 @@ function commentsLeft({ tree, site }: Loop, firstCopy: string): string[] {
     .filter(({ start, end }) => !copy.includes(squeezed(tree.text.slice(start!, end!))))
     .map(({ type, value }) => (type === "CommentLine" ? ` ${value.trim().replaceAll("*/", "* /")} ` : value))
     .map((value) => `{/*${value}*/}`)
-}
-
-function isReferenceTo(names: ReadonlySet<string>, { node, up }: Place): boolean {
-  if (node.type === "JSXIdentifier") {
-    const isObject = up?.node.type === "JSXMemberExpression" && up.node.object === node
-    const isComponent = up?.node.type === "JSXOpeningElement" && /^[^a-z]/.test(node.name)
-    return names.has(node.name) && (isObject || isComponent)
-  }
-  return node.type === "Identifier" && names.has(node.name) && (!up || t.isReferenced(node, up.node, up.up?.node))
 }

@@ -3,6 +3,8 @@ import type { UnwrapEdit } from "../../../shared/source/edits"
 import { PAINT_TAGS, STYLE_TAGS } from "../../../shared/source/tags"
 import { type Batch, refuse } from "../batch"
 import { indented, outdented } from "../markup"
+import { isLiteral } from "../plain-value"
+import { isMarkup } from "../source/cut"
 import { indentationAt } from "../source/layout"
 import { type ElementPlace, enclosing, isComment, type SourceTree, tagOf } from "../source/tree"
 
@@ -10,33 +12,38 @@ import { type ElementPlace, enclosing, isComment, type SourceTree, tagOf } from 
 export async function unwrap(batch: Batch, edit: UnwrapEdit): Promise<void> {
   const { file, element } = await batch.locateSingle(edit.source)
   if (!enclosing(element)) refuse("element has no parent element")
-  const { tree, lineBreak } = file
+  const { tree, lineBreak, pending } = file
   const lines = linesOf(tree, element)
-  if (lines.length === 0) {
-    file.remove(element)
+  if (lines.length === 0 && pending.isEmpty) {
+    pending.remove(element)
     return file.flush()
   }
-  const indentation = indentationAt(tree.text, element.node.start!)
+  // Code that gives the container can give several elements only together.
+  const isTogether = !isMarkup(element.up!.node) && (lines.length > 1 || lines[0]?.[0]?.type !== "JSXElement")
+  const outer = indentationAt(tree.text, element.node.start!)
+  const indentation = isTogether ? outer + file.indentUnit : outer
   const texts = lines.map((line, index) => {
     const isApart = index > 0 && hasBlankLine(tree.text.slice(lines[index - 1]!.at(-1)!.end!, line[0]!.start!))
-    return (
-      (isApart ? lineBreak : "") +
-      indentation +
-      line.map((node) => indented(outdented(tree, node), indentation)).join(" ")
-    )
+    const markups = line.map((node) => indented(outdented(tree, node, pending.sourceOf(node)), indentation))
+    return (isApart ? lineBreak : "") + indentation + markups.join(" ")
   })
-  const { start, end } = element.node
-  file.change([{ start: start!, end: end!, text: texts.join(lineBreak).trimStart() }])
+  const text = texts.join(lineBreak)
+  const replacement = isTogether ? `<>${lineBreak}${text}${lineBreak}${outer}</>` : text.trimStart()
+  if (lines.length === 0 || !pending.replace(element, replacement)) {
+    file.flush()
+    return unwrap(batch, edit)
+  }
 }
 
 const hasBlankLine = (text: string) => /\n[ \t]*\r?\n/.test(text)
 
 /** What goes on each line: a child that stays with the comments behind it, or a comment that stands above one. */
-function linesOf(tree: SourceTree, { node }: ElementPlace): t.Node[][] {
+function linesOf(tree: SourceTree, element: ElementPlace): t.Node[][] {
+  const isText = tagOf(element) === "text"
   const lines: t.Node[][] = []
   let above: t.Node[][] = []
   let beside: t.Node[] | undefined
-  for (const child of node.children) {
+  for (const child of element.node.children) {
     if (child.type === "JSXText") {
       if (tree.source(child).includes("\n")) beside = undefined
     } else if (isComment(child)) {
@@ -44,7 +51,7 @@ function linesOf(tree: SourceTree, { node }: ElementPlace): t.Node[][] {
       else above.push([child])
     } else {
       beside = [child]
-      if (plays(tree, child)) lines.push(...above, beside)
+      if (plays(tree, child, isText)) lines.push(...above, beside)
       above = []
     }
   }
@@ -52,9 +59,10 @@ function linesOf(tree: SourceTree, { node }: ElementPlace): t.Node[][] {
 }
 
 /** Whether a child is a clip or renders some, and is not about the look of its parent. */
-function plays(tree: SourceTree, child: t.Node): boolean {
+function plays(tree: SourceTree, child: t.Node, isText: boolean): boolean {
   const inside = tree.compositionIn(child)
-  if (inside.length === 0) return child.type === "JSXElement"
+  if (inside.length === 0 && child.type === "JSXExpressionContainer") return !isText && !isLiteral(child.expression)
+  if (inside.length === 0) return true
   const outermost = inside.filter((element) => !enclosing(element, (around) => inside.includes(around)))
   return outermost.some((element) => !STYLE_TAGS.has(tagOf(element)!) && !PAINT_TAGS.has(tagOf(element)!))
 }

@@ -57,6 +57,14 @@ function randomBatch(text: string, random: () => number): Edit[] {
       () => ({ kind: "wrap", sources: [any(), any()], tag: "group", props: { id: created(n) } }),
       () => ({ kind: "unwrap", source: any() }),
       () => ({ kind: "set", source: any(), text: `text ${n}` }),
+      () => ({
+        kind: "keep",
+        source: `index.tsx:${pick(["talk", "hands", "clay"])}`,
+        keep: [
+          [0.4, 1.2],
+          [2 + n, 9],
+        ],
+      }),
     ]
     return pick(make)()
   })

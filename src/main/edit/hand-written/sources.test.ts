@@ -137,15 +137,12 @@ const cases: Record<string, [edits: Edit[], lines: string, skipped?: string[]]> 
     +<rect id="right"/> {/* both */}
     `,
   ],
-  "what a loop renders or a condition needs stays": [
+  "what a loop renders stays, a condition goes with its element": [
     [remove(`${LESSON}@1`), remove(`${LESSON}~0`), remove(`${INTERVIEW}gone`), remove(`${LESSON}subs`)],
-    "",
-    [
-      "lesson.jsx:@1 (loop)",
-      "lesson.jsx:~0 (a loop is not an element)",
-      "interview.tsx:gone",
-      "lesson.jsx:subs (would leave lesson.jsx unparseable: the expression around the element needs a value)",
-    ],
+    `
+    -            {subtitles && <captions id="subs" src="clay.json" />}
+    `,
+    ["lesson.jsx:@1 (loop)", "lesson.jsx:~0 (a loop is not an element)", "interview.tsx:gone"],
   ],
   "new elements go last, on a line of their own": [
     [

@@ -3,8 +3,10 @@ import type { KeepEdit } from "../../../shared/source/edits"
 import { MEDIA_TAGS } from "../../../shared/source/tags"
 import { newAttributes, propSplices } from "../attributes"
 import type { Batch } from "../batch"
+import type { SourceFile } from "../source/file"
 import { indentationAt } from "../source/layout"
-import { attribute, tagOf } from "../source/tree"
+import type { Splice } from "../source/splice"
+import { attribute, type ElementPlace, tagOf } from "../source/tree"
 import { listChanges, longList, type Wanted } from "./changes"
 import { keepArray } from "./list"
 
@@ -18,13 +20,21 @@ export async function keep(batch: Batch, edit: KeepEdit): Promise<void> {
   if (!MEDIA_TAGS.has(tag)) throw new Error(`<${tag}> has no keep: only <video> and <audio> can be cut`)
   const wanted = edit.keep.map((range, index) => want(range, edit.notes?.[index]))
   const list = keepArray(file.tree, element)
-  if (list) return file.change(listChanges(file, list, wanted))
+  const splices = list ? listChanges(file, list, wanted) : newList(file, element, wanted)
+  if (file.pending.holds(element, splices)) {
+    file.flush()
+    return keep(batch, edit)
+  }
+  file.pending.defer(element, splices)
+}
 
+/** Turns a plain clip into a cut one. */
+function newList(file: SourceFile, element: ElementPlace, wanted: readonly Wanted[]): Splice[] {
   const text = longList(wanted, file, indentationAt(file.tree.text, element.node.start!))
   const trim = ["sourceIn", "sourceOut", "end"]
   const leaving = trim.map((name) => attribute(element, name))
   const removals = propSplices(file.tree, element, Object.fromEntries(trim.map((name) => [name, undefined])))
-  file.change([...removals, newAttributes(element, [`keep={${text}}`], leaving)])
+  return [...removals, newAttributes(element, [`keep={${text}}`], leaving)]
 }
 
 function want(given: unknown, note: string | null | undefined): Wanted {

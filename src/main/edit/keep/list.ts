@@ -1,8 +1,9 @@
 // The `keep` list of a cut clip, where its source writes it.
 
-import { types as t } from "@babel/core"
+import type { types as t } from "@babel/core"
 import { plainNumber } from "../plain-value"
-import { attribute, type ElementPlace, type Place, type SourceTree } from "../source/tree"
+import { constantNamed, withoutTypes } from "../source/names"
+import { attribute, type ElementPlace, type SourceTree } from "../source/tree"
 
 export type Range = readonly [sourceIn: number, sourceOut: number]
 
@@ -11,7 +12,7 @@ export function keepArray(tree: SourceTree, element: ElementPlace): t.ArrayExpre
   const keep = attribute(element, "keep")
   if (!keep) return undefined
   const written = keep.value?.type === "JSXExpressionContainer" ? withoutTypes(keep.value.expression) : undefined
-  const list = written?.type === "Identifier" ? withoutTypes(constant(element, written.name)) : written
+  const list = written?.type === "Identifier" ? constantNamed(element, written.name) : written
   if (list?.type === "ArrayExpression") return list
   const source = keep.value ? tree.source(keep.value) : "nothing"
   throw new Error(
@@ -24,31 +25,4 @@ export function rangeOf(entry: t.Node | null): Range | undefined {
   if (entry?.type !== "ArrayExpression" || entry.elements.length !== 2) return undefined
   const [sourceIn, sourceOut] = entry.elements.map(plainNumber)
   return sourceIn === undefined || sourceOut === undefined ? undefined : [sourceIn, sourceOut]
-}
-
-/** What the nearest `const` of a name holds. Anything else of that name hides those further out. */
-function constant(place: Place, name: string): t.Node | null | undefined {
-  for (let around = place.up; around; around = around.up) {
-    const { node } = around
-    if (t.isFunction(node) && node.params.some((param) => name in t.getBindingIdentifiers(param))) return undefined
-    const found = statementsOf(node).find((statement) => name in t.getOuterBindingIdentifiers(statement))
-    if (!found) continue
-    const declaration = found.type === "ExportNamedDeclaration" ? found.declaration : found
-    if (declaration?.type !== "VariableDeclaration" || declaration.kind !== "const") return undefined
-    return declaration.declarations.find(({ id }) => id.type === "Identifier" && id.name === name)?.init
-  }
-}
-
-function statementsOf(node: t.Node): readonly t.Statement[] {
-  if (node.type === "SwitchCase") return node.consequent
-  return node.type === "Program" || node.type === "BlockStatement" ? node.body : []
-}
-
-function withoutTypes(node: t.Node | null | undefined): t.Node | null | undefined {
-  const isTyped =
-    node?.type === "TSAsExpression" ||
-    node?.type === "TSSatisfiesExpression" ||
-    node?.type === "TSNonNullExpression" ||
-    node?.type === "TSTypeAssertion"
-  return isTyped ? withoutTypes(node.expression) : node
 }

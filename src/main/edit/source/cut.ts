@@ -1,23 +1,55 @@
 import type { types as t } from "@babel/core"
 import { isBlank, lineStart, nextLine } from "./layout"
 import type { Splice } from "./splice"
-import type { ElementPlace, SourceTree } from "./tree"
+import type { ElementPlace, Place, SourceTree } from "./tree"
+
+/**
+ * What leaves when an element does: the element itself or, where only a condition stands between it and its parent, the
+ * braces around that.
+ */
+export function withCondition(element: ElementPlace, leaving: ReadonlySet<t.Node> = new Set()): Place {
+  let place: Place = element
+  while (place.up && isConditionFor(place.node, place.up.node, leaving)) place = place.up
+  const { up } = place
+  return up?.node.type === "JSXExpressionContainer" && up.up && isMarkup(up.up.node) ? up : element
+}
+
+/** Whether a node holds others as its children. */
+export function isMarkup(node: t.Node): node is t.JSXElement | t.JSXFragment {
+  return node.type === "JSXElement" || node.type === "JSXFragment"
+}
 
 /**
  * Takes elements out, none of them inside another. Lines on which nothing else stands go with them, and a parent left
- * without children closes itself.
+ * without children closes itself. Where code needs a value, it gets none to draw.
  */
 export function cutSplices(tree: SourceTree, elements: Iterable<ElementPlace>): Splice[] {
   const siblings = new Map<t.Node, Set<t.Node>>()
-  for (const { node, up } of elements) siblings.set(up!.node, (siblings.get(up!.node) ?? new Set()).add(node))
-  return [...siblings].flatMap(([parent, leaving]) =>
+  const values: Splice[] = []
+  const all = [...elements]
+  const nodes = new Set<t.Node>(all.map(({ node }) => node))
+  for (const element of all) {
+    const { node, up } = withCondition(element, nodes)
+    if (isMarkup(up!.node)) siblings.set(up!.node, (siblings.get(up!.node) ?? new Set()).add(node))
+    else values.push({ start: node.start!, end: node.end!, text: up!.node.type === "JSXAttribute" ? "{null}" : "null" })
+  }
+  const cuts = [...siblings].flatMap(([parent, leaving]) =>
     isEmptiedBy(tree, parent, leaving) ? [closeItself(tree, parent)] : cutLines(tree.text, leaving),
   )
+  return [...values, ...cuts]
 }
 
-/** Whether the source still reads as it should when nothing stands in the place of an element. */
-export function canGo({ up }: ElementPlace): boolean {
-  return /^(JSX|ReturnStatement$|ArrayExpression$|CallExpression$)/.test(up!.node.type)
+/** Whether a node gives what it holds, or nothing. */
+function isConditionFor(held: t.Node, node: t.Node, leaving: ReadonlySet<t.Node>): boolean {
+  if (node.type === "LogicalExpression") return node.operator === "&&" && node.right === held
+  if (node.type !== "ConditionalExpression" || node.test === held) return false
+  const other = node.consequent === held ? node.alternate : node.consequent
+  return leaving.has(other) || isNothing(other)
+}
+
+function isNothing(node: t.Node): boolean {
+  const isFalse = node.type === "BooleanLiteral" && !node.value
+  return isFalse || node.type === "NullLiteral" || (node.type === "Identifier" && node.name === "undefined")
 }
 
 function isEmptiedBy(tree: SourceTree, parent: t.Node, leaving: ReadonlySet<t.Node>): parent is t.JSXElement {

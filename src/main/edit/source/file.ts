@@ -1,9 +1,8 @@
-import { canGo } from "./cut"
 import { indentUnit, lineBreakOf } from "./layout"
 import { parseFile } from "./parse"
 import { PendingChanges } from "./pending"
 import { applySplices, type Splice, shifted } from "./splice"
-import { type ElementPlace, type Place, SourceTree } from "./tree"
+import { type Place, SourceTree } from "./tree"
 
 /** An edit makes a text that the compiler would refuse. */
 export class UnparseableError extends Error {
@@ -68,12 +67,6 @@ export class SourceFile {
   /** Has a number go on naming what it names now, whatever the batch puts in before it or takes away. */
   pin(id: string): void {
     this.pins.set(id, this.numbered(id)?.node.start ?? undefined)
-  }
-
-  /** Lets the removal of an element wait. */
-  remove(element: ElementPlace): void {
-    if (!canGo(element)) throw new UnparseableError(this.path, "the expression around the element needs a value")
-    this.pending.remove(element)
   }
 
   /** Takes in what waits. */

@@ -4,25 +4,42 @@ import { isBlank, lineStart, nextLine } from "./layout"
 import { applySplices, clash, type Splice } from "./splice"
 import type { ElementPlace, Place, SourceTree } from "./tree"
 
+/** A markup on its way into a parent: the change that brings it, where it stands in the text of that, and how deep. */
+export interface Newcomer {
+  parent: t.Node
+  splice: Splice
+  from: number
+  to: number
+  indentation: string
+}
+
 /**
- * Changes that were all planned on one text and go into it together, since each new text costs a parse: those of props,
- * and with them either removals, insertions or moves. They leave the text that they would leave one by one; a change
- * that can't wait for that is turned away.
+ * Changes that were all planned on one text and go into it together, since each new text costs a parse: those of props
+ * and cuts, and with them either removals, insertions, moves or ungroupings. They leave the text that they would leave
+ * one by one; a change that can't wait for that is turned away.
  */
 export class PendingChanges {
   private readonly props = new Map<Place, readonly Splice[]>()
   private readonly leaving = new Set<Place>()
+  private readonly replaced = new Set<Place>()
   private readonly added: Splice[] = []
+  /** By their ids. */
+  private readonly newcomers = new Map<string, Newcomer>()
 
   constructor(private readonly tree: SourceTree) {}
 
   /** Whether prop changes of an element can't wait beside what does. */
   holds(element: ElementPlace, splices: readonly Splice[]): boolean {
-    return this.props.has(element) || splices.some((splice) => this.meets(splice))
+    return this.props.has(element) || isWithin(element, this.replaced) || splices.some((splice) => this.meets(splice))
   }
 
+  /** Adds changes of an element's tag, and of a list elsewhere that the tag names. */
   defer(element: ElementPlace, splices: readonly Splice[]): void {
-    if (splices.length > 0) this.props.set(element, splices)
+    if (splices.length === 0) return
+    const { start, end } = element.node.openingElement
+    const isInTag = (splice: Splice) => splice.start >= start! && splice.end <= end!
+    this.props.set(element, splices.filter(isInTag))
+    this.added.push(...splices.filter((splice) => !isInTag(splice)))
   }
 
   remove(element: ElementPlace): void {
@@ -30,19 +47,61 @@ export class PendingChanges {
   }
 
   /** Adds an insertion. False when it has to see the text that others leave first. */
-  insert(splice: Splice): boolean {
+  insert(newcomer: Newcomer, id: string): boolean {
+    const { splice } = newcomer
     if (this.meets(splice)) return false
-    this.added.push(splice)
+    // Who comes later to the same neighbour stands closer to it.
+    if (isBehind(splice)) this.added.unshift(splice)
+    else this.added.push(splice)
+    this.newcomers.set(id, newcomer)
+    return true
+  }
+
+  newcomer(id: string): Newcomer | undefined {
+    return this.newcomers.get(id)
+  }
+
+  /** Adds lines beside a newcomer. */
+  insertBeside(neighbour: Newcomer, lines: string, lineBreak: string, isAfter: boolean, id: string): void {
+    const { splice, indentation } = neighbour
+    const gap = lineBreak + indentation
+    const at = isAfter ? neighbour.to : neighbour.from
+    const text = isAfter ? gap + lines : lines + gap
+    splice.text = splice.text.slice(0, at) + text + splice.text.slice(at)
+    for (const other of this.newcomers.values()) {
+      if (other.splice !== splice || other.from < at) continue
+      other.from += text.length
+      other.to += text.length
+    }
+    const from = isAfter ? at + gap.length : at
+    this.newcomers.set(id, { ...neighbour, from, to: from + lines.length })
+  }
+
+  /** The source of a node with what waits in it. */
+  sourceOf({ start, end }: t.Node): string {
+    const inside = [...this.props.values()].flat().filter((splice) => splice.start >= start! && splice.end <= end!)
+    const moved = inside.map((splice) => ({ ...splice, start: splice.start - start!, end: splice.end - start! }))
+    return applySplices(this.tree.text.slice(start!, end!), moved)
+  }
+
+  /** Puts what was made of an element's `sourceOf` in its place. False as for an insertion. */
+  replace(element: ElementPlace, text: string): boolean {
+    const { start, end } = element.node
+    if (this.added.some((other) => this.sharesLines(element, other))) return false
+    for (const place of this.props.keys()) if (isWithin(place, new Set([element]))) this.props.delete(place)
+    this.added.push({ start: start!, end: end!, text })
+    this.replaced.add(element)
     return true
   }
 
   /** Adds the removal of an element together with its insertion elsewhere. False as for an insertion. */
-  move(element: ElementPlace, splice: Splice): boolean {
+  move(element: ElementPlace, newcomer: Newcomer, id: string): boolean {
+    const { splice } = newcomer
     const isChanged = [...this.props.keys(), ...this.leaving].some((place) => isWithin(place, new Set([element])))
     const isApart =
       this.added.concat(splice).every((other) => !this.sharesLines(element, other)) &&
       [...this.leaving].every((other) => !this.sharesLines(other, splice))
-    if (isChanged || !isApart || !this.hasOthers(element) || !this.insert(splice)) return false
+    if (isChanged || !isApart || !this.hasOthers(element) || !this.insert(newcomer, id)) return false
     this.leaving.add(element)
     return true
   }
@@ -84,7 +143,8 @@ export class PendingChanges {
 
   private meets(splice: Splice): boolean {
     for (const changes of this.props.values()) if (changes.some((other) => clash(splice, other))) return true
-    return this.added.some((other) => clash(splice, other) && !(stacks(splice) && stacks(other)))
+    const follow = (other: Splice) => (stacks(splice) && stacks(other)) || (isBehind(splice) && isBehind(other))
+    return this.added.some((other) => clash(splice, other) && !follow(other))
   }
 
   /** Whether a change touches the lines of an element, all of which may go with it. */
@@ -106,9 +166,14 @@ function isWithin(place: Place, elements: ReadonlySet<Place>): boolean {
   return false
 }
 
-/** Insertions at one place follow each other, but for those that begin a line: each goes right behind its neighbour. */
+/** Insertions at one place follow each other, but for those that begin a line. */
 function stacks({ start, end, text }: Splice): boolean {
   return start === end && !/^\r?\n/.test(text)
+}
+
+/** Whether an insertion brings lines right behind a neighbour. */
+function isBehind({ start, end, text }: Splice): boolean {
+  return start === end && /^\r?\n/.test(text) && /\S$/.test(text)
 }
 
 function tagText(text: string, { openingElement, closingElement }: t.JSXElement, changes: readonly Splice[]): string {

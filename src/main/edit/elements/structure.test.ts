@@ -1,0 +1,206 @@
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { expect, test, vi } from "vitest"
+import type { Edit } from "../../../shared/source/edits"
+import { applyEdits } from "../apply-edits"
+import { parseFile } from "../source/parse"
+
+vi.mock("../source/parse", async (load) => {
+  const parse = await load<typeof import("../source/parse")>()
+  return { parseFile: vi.fn(parse.parseFile) }
+})
+
+const FILM = `import { Show } from "solid-js"
+import { ink } from "./theme"
+
+const place = { x: 4 }
+const badge = <rect id="badge" />
+
+function Title(props: { words: string; size?: number }) {
+  return (
+    <group id="title">
+      <text id="words" color={ink} size={9} {...props}>{props.words as string}</text>
+    </group>
+  )
+}
+
+export default () => (
+  <stage id="stage">
+    <scene id="main">
+      <Title words="Hello" size={8} />
+      {on && <rect id="late" />}
+      {on ? <rect id="day" /> : <rect id="night" />}
+      <Show when={on}>
+        <rect id="first" />
+        <rect id="second" x={1} {...place} />
+      </Show>
+      <group id="box">
+        {badge}
+        <animation id="in" type="fade" />
+        {names.map((name) => <text id={name} />)}
+      </group>
+      {on && (
+        <group id="pair">
+          <rect id="left" />
+          <rect id="right" />
+        </group>
+      )}
+    </scene>
+  </stage>
+)
+`
+
+const THEIRS = `import { ink } from "./theme"
+export const Card = () => <group id="card" />
+`
+
+/** Edits a film; gives the lines that left it and those that came, and why edits were refused. */
+async function edited(film: string, edits: Edit[]) {
+  const dir = await mkdtemp(join(tmpdir(), "pelmor-shape-"))
+  await writeFile(join(dir, "index.tsx"), film)
+  await writeFile(join(dir, "card.tsx"), THEIRS)
+  const { skipped } = await applyEdits(dir, edits)
+  const texts = [await readFile(join(dir, "index.tsx"), "utf8"), await readFile(join(dir, "card.tsx"), "utf8")]
+  await rm(dir, { recursive: true })
+  const [before, after] = [film + THEIRS, texts.join("")].map((text) => text.split("\n"))
+  const gone = before!.filter((line) => !after!.includes(line)).map((line) => `-${line}`)
+  const come = after!.filter((line) => !before!.includes(line)).map((line) => `+${line}`)
+  return { lines: [...gone, ...come], reasons: skipped.map((entry) => entry.replace(/^.*? \((?!insert)/, "(")) }
+}
+
+const at = (id: string) => `index.tsx:${id}`
+const remove = (id: string): Edit => ({ kind: "remove", source: at(id) })
+const set = (id: string, props: object): Edit => ({ kind: "set", source: at(id), props: { ...props } })
+const unwrap = (id: string): Edit => ({ kind: "unwrap", source: at(id) })
+const move = (id: string, after: string, parent = "main"): Edit => ({
+  kind: "move",
+  source: at(id),
+  parent: at(parent),
+  after: at(after),
+})
+const add = (after: string, id: string): Edit => ({
+  kind: "insert",
+  parent: at("main"),
+  after: at(after),
+  tag: "rect",
+  props: { id },
+})
+const paste = (jsx: string): Edit => ({ kind: "insert", parent: at("main"), jsx })
+
+const COMPONENT =
+  "(what a component draws has no place of its own in the scene: write a <group> there and let the component fill it)"
+
+test.each<[what: string, edits: Edit[], lines: string[], reasons?: string[]]>([
+  [
+    "what a condition shows goes with it, or leaves the other choice",
+    [remove("late"), remove("day")],
+    [
+      '-      {on && <rect id="late" />}',
+      '-      {on ? <rect id="day" /> : <rect id="night" />}',
+      '+      {on ? null : <rect id="night" />}',
+    ],
+  ],
+  [
+    "what code holds leaves nothing to draw",
+    [remove("badge"), remove("words"), remove("title")],
+    [
+      '-const badge = <rect id="badge" />',
+      '-    <group id="title">',
+      '-      <text id="words" color={ink} size={9} {...props}>{props.words as string}</text>',
+      "-    </group>",
+      "+const badge = null",
+      "+    null",
+    ],
+  ],
+  [
+    "elements in a <Show> have neighbours there, those of a condition beside it",
+    [add("first", "new1"), add("late", "new2")],
+    ['+      <rect id="new2" />', '+        <rect id="new1" />'],
+  ],
+  [
+    "a condition moves along",
+    [move("late", "second")],
+    ['-      {on && <rect id="late" />}', '+        {on && <rect id="late" />}'],
+  ],
+  [
+    "what a component draws stays in it, and has no neighbours from outside",
+    [move("title", "late"), move("late", "title"), { kind: "wrap", sources: [at("title"), at("box")], tag: "group" }],
+    [],
+    [COMPONENT, COMPONENT, COMPONENT],
+  ],
+  [
+    "markup stays where its names are",
+    [
+      move("words", "late"),
+      { kind: "move", source: at("box"), parent: "card.tsx:card" },
+      paste("<text x={Math.max(size, 3) as Size}>{props.words}</text>"),
+    ],
+    [],
+    [
+      "(it uses `props`, which the source doesn't have where it would go)",
+      "(it uses `badge`, which the source doesn't have where it would go)",
+      "(it uses `size`, `props`, which the source doesn't have where it would go)",
+    ],
+  ],
+  [
+    "a prop that a spread gives anew is not written for nothing",
+    [set("second", { x: 3 }), set("words", { size: 3 }), set("second", { y: 3 }), set("words", { color: "red" })],
+    [
+      '-      <text id="words" color={ink} size={9} {...props}>{props.words as string}</text>',
+      '-        <rect id="second" x={1} {...place} />',
+      '+      <text id="words" color="red" size={9} {...props}>{props.words as string}</text>',
+      '+        <rect id="second" x={1} {...place} y={3} />',
+    ],
+    [
+      "(`x` is given again by {...place} behind it: change it there)",
+      "(`size` is given again by {...props} behind it: change it there)",
+    ],
+  ],
+  [
+    "all that a container draws stays when it goes",
+    [unwrap("box"), unwrap("pair")],
+    [
+      '-      <group id="box">',
+      "-        {badge}",
+      '-        <animation id="in" type="fade" />',
+      "-        {names.map((name) => <text id={name} />)}",
+      "-      </group>",
+      '-        <group id="pair">',
+      "-        </group>",
+      "+      {badge}",
+      "+      {names.map((name) => <text id={name} />)}",
+      "+        <>",
+      "+        </>",
+    ],
+  ],
+])("%s", async (_what, edits, lines, reasons = []) => {
+  expect(await edited(FILM, edits)).toEqual({ lines, reasons })
+})
+
+test("however many edits a batch has, its file is read a few times", async () => {
+  const numbers = Array.from({ length: 40 }, (_, n) => n)
+  const clips = numbers.map(
+    (n) => `<group id="g${n}"><rect id="r${n}" /></group>\n<video id="v${n}" keep={[[0, 9]]} />`,
+  )
+  const film = `<stage id="s">\n<scene id="main">\n${clips.join("\n")}\n</scene>\n</stage>\n`
+  const chain = (n: number): Edit => ({
+    kind: "insert",
+    parent: at("main"),
+    after: n > 0 ? `pending:${n - 1}` : at("g0"),
+    jsx: "<rect />",
+    source: `pending:${n}`,
+  })
+  const batches: Edit[][] = [
+    numbers.map(chain),
+    numbers.flatMap((n) => [set(`r${n}`, { x: n }), unwrap(`g${n}`)]),
+    numbers.flatMap((n): Edit[] => [{ kind: "keep", source: at(`v${n}`), keep: [[1, 2]] }, set(`r${n}`, { x: n })]),
+  ]
+  for (const batch of batches) {
+    vi.mocked(parseFile).mockClear()
+    const { lines, reasons } = await edited(film, batch)
+    expect(reasons).toEqual([])
+    expect(lines.length).toBeGreaterThanOrEqual(40)
+    expect(vi.mocked(parseFile).mock.calls.filter(([text]) => text.length >= film.length / 2).length).toBeLessThan(4)
+  }
+})
