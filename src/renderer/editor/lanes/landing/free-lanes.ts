@@ -1,7 +1,7 @@
 // Lanes for new clips that move no other clip.
 
 import { overlaps } from "../derive/stack-lanes"
-import { isOn } from "../state/lane-state"
+import { isSwitchedOn } from "../state/lane-state"
 import { type Lane, laneId, type TracksView } from "../tracks"
 
 interface Span {
@@ -22,7 +22,7 @@ export function freeLane(lanes: readonly Lane[], from: number, span: Span, takes
  * above that.
  */
 export function pastLocks(lanes: readonly Lane[], view: TracksView, from: number, span: Span): number {
-  const isLocked = (n: number) => isOn(view, laneId("video", n), "locked")
+  const isLocked = (n: number) => isSwitchedOn(view, laneId("video", n), "locked")
   const taken = new Set(lanes.filter((lane) => isTaken(lane, span)).map(({ n }) => n))
   const held = [...taken].filter((n) => n >= from && isLocked(n))
   let lane = held.length > 0 ? Math.max(...held) + 1 : from

@@ -1,6 +1,6 @@
 // The lanes that pasted clips land on.
 
-import { isOn } from "../state/lane-state"
+import { isSwitchedOn } from "../state/lane-state"
 import { lowestTarget, takesPaste } from "../state/targets"
 import { laneId, type Side, type Tracks, type TracksView } from "../tracks"
 import { freeLane, pastLocks } from "./free-lanes"
@@ -68,7 +68,7 @@ const isPictured = (tag: string) => tag !== "audio" && tag !== "captions"
 
 /** The sound of a picture lies somewhere even while no audio lane is targeted. */
 function unlockedLane({ audio }: Tracks, view: TracksView, span: Span): number {
-  return freeLane(audio, 1, span, ({ id }) => !isOn(view, id, "locked"))
+  return freeLane(audio, 1, span, ({ id }) => !isSwitchedOn(view, id, "locked"))
 }
 
 /** A clip that meets nothing would go last, and paint over the captions. */

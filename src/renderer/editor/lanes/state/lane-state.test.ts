@@ -4,15 +4,15 @@ import type { LaneState } from "../tracks"
 import { livePoints, splitClones, splitLocked } from "./guards"
 import { activeLane, elementsOf, ownersOfLane, planLaneProp, sounding } from "./lane-elements"
 import { laneHeight, nextHeight, withHeight, withoutHeights } from "./lane-heights"
-import { isOn, type LaneSwitch, laneName, renamed, switched, withLanes } from "./lane-state"
+import { isSwitchedOn, type LaneSwitch, laneName, renamed, switched, withLanes } from "./lane-state"
 
 test.each(["target", "syncLock", "locked", "solo"] satisfies LaneSwitch[])(
   "%s leaves nothing behind when it is switched there and back",
   (name) => {
-    const atFirst = isOn({}, "A1", name)
+    const atFirst = isSwitchedOn({}, "A1", name)
     const lanes = withLanes({}, ["A1"], switched(name, !atFirst))
-    expect(isOn({ lanes }, "A1", name)).toBe(!atFirst)
-    expect(isOn({ lanes }, "A2", name)).toBe(atFirst)
+    expect(isSwitchedOn({ lanes }, "A1", name)).toBe(!atFirst)
+    expect(isSwitchedOn({ lanes }, "A2", name)).toBe(atFirst)
     expect(withLanes({ lanes }, ["A1"], switched(name, atFirst))).toEqual({})
   },
 )

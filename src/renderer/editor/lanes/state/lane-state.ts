@@ -7,7 +7,7 @@ export type LaneSwitch = "target" | "syncLock" | "locked" | "collapsed" | "solo"
 /** These are kept while they are off, and the others while they are on. */
 const ON_AT_FIRST: ReadonlySet<LaneSwitch> = new Set(["target", "syncLock"])
 
-export function isOn({ lanes }: TracksView, id: string, name: LaneSwitch): boolean {
+export function isSwitchedOn({ lanes }: TracksView, id: string, name: LaneSwitch): boolean {
   const kept = lanes?.[id]?.[name]
   return ON_AT_FIRST.has(name) ? kept !== false : kept === true
 }

@@ -2,11 +2,11 @@
 
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import type { Lane, Tracks, TracksView } from "../tracks"
-import { isOn } from "./lane-state"
+import { isSwitchedOn } from "./lane-state"
 
 /** What the locked lanes hold. A video with sound lies on two lanes, and the lock of either holds it. */
 export function lockedOwners({ captions, video, audio }: Tracks, view: TracksView): Set<SceneNode> {
-  return ownersOn([...captions, ...video, ...audio].filter(({ id }) => isOn(view, id, "locked")))
+  return ownersOn([...captions, ...video, ...audio].filter(({ id }) => isSwitchedOn(view, id, "locked")))
 }
 
 /** The owners of the lanes' clips, and a cut clip with each of its parts: it is changed as a whole too. */

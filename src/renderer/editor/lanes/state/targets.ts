@@ -2,11 +2,11 @@
 
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Lane, Tracks, TracksView } from "../tracks"
-import { isOn } from "./lane-state"
+import { isSwitchedOn } from "./lane-state"
 import { ownersOn } from "./locks"
 
 export function takesPaste(view: TracksView, { id }: Pick<Lane, "id">): boolean {
-  return isOn(view, id, "target") && !isOn(view, id, "locked")
+  return isSwitchedOn(view, id, "target") && !isSwitchedOn(view, id, "locked")
 }
 
 /** The first lane of one side that takes a paste. */
@@ -19,6 +19,6 @@ export function lowestTarget(lanes: readonly Lane[], view: TracksView): Lane | u
  * seen.
  */
 export function targetedOwners(tracks: Tracks, view: TracksView, showsCaptions = true): Set<SceneNode> {
-  const targeted = [...tracks.video, ...tracks.audio].filter(({ id }) => isOn(view, id, "target"))
+  const targeted = [...tracks.video, ...tracks.audio].filter(({ id }) => isSwitchedOn(view, id, "target"))
   return ownersOn(showsCaptions ? [...tracks.captions, ...targeted] : targeted)
 }
