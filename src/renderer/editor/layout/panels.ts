@@ -17,7 +17,10 @@ export interface PanelDef {
   keepAlive?: boolean
 }
 
-export const PANELS: readonly PanelDef[] = []
+export const PANELS: readonly PanelDef[] = [
+  { dock: "left", id: "history", title: "History", icon: "history", command: "view.history" },
+  { dock: "left", id: "versions", title: "Versions", icon: "versions", command: "view.versions" },
+]
 
 export const panelsIn = (dock: Dock) => PANELS.filter((panel) => panel.dock === dock)
 

@@ -1,8 +1,13 @@
 import type { JSX } from "solid-js"
 import type { Dock } from "../layout/panels"
+import { HistoryPanel } from "../panels/history/history-panel"
+import { VersionsPanel } from "../panels/versions/versions-panel"
 import type { EditorProject } from "../project/editor-project"
 
 /** What draws each panel of `layout/panels.ts`, by its dock and id. */
-const PANEL_VIEWS: Record<`${Dock}:${string}`, (project: EditorProject) => JSX.Element> = {}
+const PANEL_VIEWS: Record<`${Dock}:${string}`, (project: EditorProject) => JSX.Element> = {
+  "left:history": (project) => <HistoryPanel project={project} />,
+  "left:versions": (project) => <VersionsPanel project={project} />,
+}
 
 export const panelView = (dock: Dock, id: string) => PANEL_VIEWS[`${dock}:${id}`]

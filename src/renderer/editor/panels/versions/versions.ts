@@ -1,0 +1,71 @@
+import { createSignal, onCleanup } from "solid-js"
+import type { Answered } from "../../../../main/ipc/channels"
+import type { EditorProject } from "../../project/editor-project"
+import { errText, notify } from "../../ui/toast"
+
+export type VersionsView = NonNullable<Answered<"project:versions">>
+export type Version = VersionsView["versions"][number]
+
+export type Versions = ReturnType<typeof createVersions>
+
+/** The project's versions on its current branch, as the panel lists them and moves through them. */
+export function createVersions({ id, main }: Pick<EditorProject, "id" | "main">) {
+  const [view, setView] = createSignal<VersionsView | null>(null)
+  const [busy, setBusy] = createSignal(false)
+  /** The version whose files show. */
+  const [open, setOpen] = createSignal<string | null>(null)
+  /** The files that each version changed; none while they are being read. */
+  const [changes, setChanges] = createSignal<Record<string, readonly string[] | undefined>>({})
+
+  async function read(): Promise<void> {
+    try {
+      setView(await main.invoke("project:versions", id))
+    } catch (error) {
+      setView(null)
+      notify(errText(error), "error")
+    }
+  }
+  void read()
+  onCleanup(main.on("project:versions-changed", (project) => project === id && void read()))
+
+  /** Tells whether it worked. */
+  async function act(action: () => Promise<unknown>, done: string): Promise<boolean> {
+    setBusy(true)
+    try {
+      await action()
+      notify(done)
+      return true
+    } catch (error) {
+      notify(errText(error), "error")
+      return false
+    } finally {
+      setBusy(false)
+      void read()
+    }
+  }
+
+  return {
+    view,
+    busy,
+    open,
+    changes,
+    save: (title: string) =>
+      act(() => main.invoke("project:version-save", id, title || "Saved version"), "Version saved."),
+    branch: (name: string) =>
+      act(() => main.invoke("project:version-branch", id, name), `Now on branch ${name.replace(/\s+/g, "-")}.`),
+    switchTo: (branch: string) =>
+      act(() => main.invoke("project:version-switch", id, branch), `Now on branch ${branch}.`),
+    restore: (version: Version) =>
+      act(
+        () => main.invoke("project:version-restore", id, version.id),
+        `Back to "${version.title}". The version before is kept.`,
+      ),
+    async toggle(version: string): Promise<void> {
+      setOpen((shown) => (shown === version ? null : version))
+      if (version in changes()) return
+      setChanges((known) => ({ ...known, [version]: undefined }))
+      const files = await main.invoke("project:version-changes", id, version).catch(() => [])
+      setChanges((known) => ({ ...known, [version]: files }))
+    },
+  }
+}
