@@ -15,6 +15,7 @@ import {
 import { followTarget } from "../../../runtime/timing/follow"
 import { round } from "../../../shared/numbers"
 import type { Address, Edit, Props, RemoveEdit, SetEdit } from "../../../shared/source/edits"
+import { LOOP_HINT, PART_HINT } from "./plan/plan"
 
 /** Cuts a part in two. Only the editor knows it; times are in seconds of the file. */
 export interface PartSplitEdit {
@@ -77,7 +78,7 @@ export function resolvePartEdits(batch: readonly EditorEdit[], nodeAt: NodeLooku
 function plainEdits(edit: EditorEdit, nodeAt: NodeLookup, changeOf: (part: Part) => RangeChange): Edit[] {
   const part = "source" in edit && edit.source !== undefined ? partOf(edit.source, nodeAt) : undefined
   if (part && nodeAt(part.clip)?.keyed) {
-    throw new PartEditError("A loop's clips cannot be retimed. Use unroll to turn the loop into plain elements first.")
+    throw new PartEditError(LOOP_HINT)
   }
   const own = (address: Address | undefined) => (address && partOf(address, nodeAt)?.clip) ?? address
   switch (edit.kind) {
@@ -101,9 +102,7 @@ function plainEdits(edit: EditorEdit, nodeAt: NodeLookup, changeOf: (part: Part)
     case "unwrap":
     case "unroll":
       if (!part && !("sources" in edit && edit.sources.some((source) => partOf(source, nodeAt)))) return [edit]
-      throw new PartEditError(
-        "A part of a cut clip is not an element of its own. Select the clip in Layers to do that.",
-      )
+      throw new PartEditError(PART_HINT)
     default:
       return [edit]
   }

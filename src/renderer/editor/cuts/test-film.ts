@@ -33,7 +33,9 @@ export interface FilmOptions {
 
 export class TestFilm {
   #world = new World()
+  #ctx: Ctx | undefined
   readonly #view: TracksView
+  readonly #names = new Map<string, string>()
 
   private constructor(
     readonly dir: string,
@@ -47,11 +49,9 @@ export class TestFilm {
     const dir = await mkdtemp(join(tmpdir(), "pelmor-film-"))
     onTestFinished(() => rm(dir, { recursive: true }))
     const film = new TestFilm(dir, options)
-    const lines = elements
-      .trim()
-      .split("\n")
-      .map((line) => `  ${line.trim()}\n`)
-    await writeFile(film.#path, `${HEAD} fps={${fps}}>\n${lines.join("")}${FOOT}\n`)
+    const lines = elements.trim().split("\n")
+    const scene = lines.map((line) => `  ${line.trim()}\n`).join("")
+    await writeFile(film.#path, `${HEAD} fps={${fps}}>\n${scene}${FOOT}\n`)
     await film.#show()
     return film
   }
@@ -60,14 +60,26 @@ export class TestFilm {
     return join(this.dir, "index.tsx")
   }
 
-  /** The elements of the scene as they are written, one a line. */
+  /** The elements of the scene as they are written, one a line. Ids that edits gave are counted: "new1", "new2". */
   async lines(): Promise<string[]> {
     const source = await readFile(this.#path, "utf8")
-    return source.slice(HEAD.length, source.indexOf(FOOT)).split("\n").slice(1, -1).map(outdent)
+    const lines = source.slice(HEAD.length, source.indexOf(FOOT)).split("\n").slice(1, -1)
+    return lines.map((line) => line.trim().replace(/(?<= (?:id|follow)=")[a-z0-9]{6}(?=")/g, (id) => this.#nameOf(id)))
+  }
+
+  #nameOf(id: string): string {
+    const name = this.#names.get(id) ?? `new${this.#names.size + 1}`
+    this.#names.set(id, name)
+    return name
   }
 
   /** The scene as planners get it. */
   ctx(): Ctx {
+    this.#ctx ??= this.#read()
+    return this.#ctx
+  }
+
+  #read(): Ctx {
     const scene = this.#world.scenes()[0]!
     const spans = this.#spans()
     const info = ({ props: { src } }: SceneNode) => (typeof src === "string" ? this.#info(src) : undefined)
@@ -85,6 +97,7 @@ export class TestFilm {
   }
 
   node = (address: string) => this.#world.bySource(address)
+  span = (node: SceneNode) => this.#spans().get(node)
 
   /** Writes a plan as one batch, and shows what it made. */
   async write(plan: Plan, more: readonly EditorEdit[] = []): Promise<void> {
@@ -108,11 +121,15 @@ export class TestFilm {
   /** When each clip plays, in frames of the scene, and from which frame of its file. */
   frames(): Record<string, number[]> {
     const { clips, fps } = this.ctx()
+    const spans = this.#spans()
     const frame = (seconds: number) => Math.round(seconds * fps * 100) / 100
     return Object.fromEntries(
-      clips.map(({ source, start, end, slips, sourceIn }) => {
-        const times = [frame(start), frame(end), ...(slips ? [frame(sourceIn)] : [])]
-        return [source!.slice("index.tsx:".length), times]
+      clips.map(({ source, slips }) => {
+        const node = this.node(source!)!
+        const shown = slips ? [spans.get(node)!.sourceIn] : []
+        const id = source!.slice("index.tsx:".length)
+        const name = /^[a-z0-9]{6}$/.test(id) ? this.#nameOf(id) : id
+        return [name, [...sceneSpan(spans, node)!, ...shown].map(frame)]
       }),
     )
   }
@@ -126,6 +143,7 @@ export class TestFilm {
   async #show(): Promise<void> {
     const { ok, code, error } = await compileProject(this.dir)
     if (!ok) throw new Error(error)
+    this.#ctx = undefined
     this.#world = new World()
     mount(evaluate(code!), createHost(this.#world))
   }
@@ -133,5 +151,3 @@ export class TestFilm {
 
 const HEAD = `export default () => <stage id="stage"><scene id="main"`
 const FOOT = "</scene></stage>"
-
-const outdent = (line: string) => line.replace(/^ {2}/, "")

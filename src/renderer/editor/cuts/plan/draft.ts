@@ -4,15 +4,18 @@
 import { round } from "../../../../shared/numbers"
 import type { Address, Props } from "../../../../shared/source/edits"
 import { lengthOf, type SequenceTimes, sourceAt, speedOf, type Timed, writtenStart, writtenTime } from "../clips/timed"
-import type { Plan } from "./plan"
+import type { Plan, TimeEdit } from "./plan"
 
 export class Draft {
   readonly #props = new Map<Address, Props>()
   readonly #removed = new Set<Address>()
-  readonly #after = new Map<Timed, Timed | undefined>()
+  readonly #after = new Map<Timed, Partial<Timed> | undefined>()
 
   set(source: Address | undefined, props: Props): void {
-    if (source !== undefined) this.#props.set(source, { ...this.#props.get(source), ...props })
+    if (source === undefined) return
+    const known = this.#props.get(source)
+    if (known) Object.assign(known, props)
+    else this.#props.set(source, props)
   }
 
   remove(clip: Timed): void {
@@ -67,8 +70,8 @@ export class Draft {
         const moved = { ...parent, start: parent.start + by, end: parent.end + by }
         this.#become(clip, { ...times, origin: clip.origin + by, parent: moved })
       } else if (!placed) {
-        const end = hasEnd ? { end: writtenTime(clip, times.end) } : {}
-        this.set(clip.source, { start: writtenStart(clip, times.start), ...end })
+        const start = writtenStart(clip, times.start)
+        this.set(clip.source, hasEnd ? { start, end: writtenTime(clip, times.end) } : { start })
         this.#become(clip, times)
       }
     }
@@ -94,20 +97,18 @@ export class Draft {
   }
 
   plan(delta: number, more: Pick<Plan, "cuts" | "note"> = {}): Plan {
-    const sets = [...this.#props].filter(([source]) => !this.#removed.has(source))
-    return {
-      edits: [
-        ...sets.map(([source, props]) => ({ kind: "set" as const, source, props, timing: true })),
-        ...Array.from(this.#removed, (source) => ({ kind: "remove" as const, source })),
-      ],
-      delta,
-      after: this.#after,
-      ...more,
+    const edits: TimeEdit[] = []
+    for (const [source, props] of this.#props) {
+      if (!this.#removed.has(source)) edits.push({ kind: "set", source, props, timing: true })
     }
+    for (const source of this.#removed) edits.push({ kind: "remove", source })
+    return { edits, delta, after: this.#after, ...more }
   }
 
   #become(clip: Timed, times: Partial<Timed>): void {
-    this.#after.set(clip, { ...(this.#after.get(clip) ?? clip), ...times })
+    const known = this.#after.get(clip)
+    if (known) Object.assign(known, times)
+    else this.#after.set(clip, times)
   }
 }
 

@@ -11,8 +11,10 @@ export function joined(plans: readonly Plan[]): CutPlan {
   const cuts = new Map<string, Cut>()
   for (const plan of plans) {
     for (const edit of plan.edits) {
-      if (edit.kind !== "set") others.set(`${edit.kind} ${edit.source}`, edit)
-      else sets.set(edit.source, { ...edit, props: { ...sets.get(edit.source)?.props, ...edit.props } })
+      const known = edit.kind === "set" && sets.get(edit.source)
+      if (known) Object.assign(known.props!, edit.props)
+      else if (edit.kind === "set") sets.set(edit.source, { ...edit, props: { ...edit.props } })
+      else others.set(`${edit.kind} ${edit.source}`, edit)
     }
     for (const cut of plan.cuts ?? []) cuts.set(`${cut.clip.key} ${cut.at}`, cut)
   }
@@ -28,7 +30,9 @@ export function afterPlans(ctx: Ctx, plans: readonly Plan[]): Ctx {
   const clips = ctx.clips.flatMap((clip) => {
     const cut = cuts.get(clip.piece?.clip ?? clip)
     if (cut) return divided(clip, cut)
-    return after.has(clip) ? (after.get(clip) ?? []) : clip
+    if (!after.has(clip)) return clip
+    const changes = after.get(clip)
+    return changes ? { ...clip, ...changes } : []
   })
   return { ...ctx, clips }
 }

@@ -15,8 +15,8 @@ export interface Plan {
   cuts?: Cut[]
   /** What to say once the plan is written. */
   note?: string
-  /** The clips that the edits change, as they are from then on; nothing for those that go. */
-  after?: ReadonlyMap<Timed, Timed | undefined>
+  /** What the edits change of clips; nothing for those that go. */
+  after?: ReadonlyMap<Timed, Partial<Timed> | undefined>
 }
 
 /** A plan that may cut clips in two. */
@@ -40,6 +40,7 @@ export const LOCK_HINT = "A locked track keeps its clips. Unlock the track first
 export const SYNC_HINT =
   "syncTo decides where this clip sits, so it cannot slide or change speed. Clear the sync in the Inspector first."
 export const LOOP_HINT = "A loop's clips cannot be retimed. Use unroll to turn the loop into plain elements first."
+export const PART_HINT = "A part of a cut clip is not an element of its own. Select the clip in Layers to do that."
 
 export const refuse = (error: string): CutPlan => ({ edits: [], delta: 0, cuts: [], error })
 

@@ -1,5 +1,6 @@
 // A range taken out of lanes, with its time or without, and time opened for something new.
 
+import { snapToFrame } from "../../../../shared/time"
 import { type Ctx, lengthOf, meets, NEAR, near, type Range, type Timed } from "../clips/timed"
 import { Draft } from "../plan/draft"
 import { type Cut, type CutPlan, LOOP_HINT, refuse } from "../plan/plan"
@@ -33,7 +34,8 @@ function planRange(ctx: Ctx, range: Range, lanes: ReadonlySet<string>, closing: 
 }
 
 /** Opens time on the lanes, and on those in sync, so that something new has room. */
-export function planInsertTime(ctx: Ctx, time: number, length: number, lanes: ReadonlySet<string>): CutPlan {
+export function planInsertTime(ctx: Ctx, time: number, seconds: number, lanes: ReadonlySet<string>): CutPlan {
+  const length = snapToFrame(seconds, ctx.fps)
   const cuts: Cut[] = []
   const reach: Reach = { own: lanes, done: new Set(), held: new Set() }
   for (const clip of ctx.clips) {

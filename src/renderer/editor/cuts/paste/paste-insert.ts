@@ -1,0 +1,66 @@
+// Pastes that open time for themselves at the playhead.
+
+import { round } from "../../../../shared/numbers"
+import type { Address, InsertEdit } from "../../../../shared/source/edits"
+import { snapToFrame } from "../../../../shared/time"
+import type { ClipboardItem } from "../../elements/clipboard"
+import { pendingAddress, reIds } from "../../elements/element-ids"
+import type { Spot } from "../../lanes/landing/paint-order"
+import { insertLanes } from "../../lanes/landing/paste-lanes"
+import { type Ctx, NEAR, type Timed } from "../clips/timed"
+import { type CutPlan, refuse } from "../plan/plan"
+import { isOn } from "../plan/ripple"
+import { planInsertTime } from "../time/lift"
+import { type Landed, noLaneHint, type PasteTimeline } from "./paste"
+
+export interface InsertedPaste {
+  /** Opens the time, which its delta tells. */
+  plan: CutPlan
+  inserts: InsertEdit[]
+  landed: Landed[]
+}
+
+/** None of the items is a scene. */
+export function planPasteInsert(
+  ctx: Ctx,
+  items: readonly ClipboardItem[],
+  scene: Address,
+  playhead: number,
+  { tracks, view, fps }: PasteTimeline,
+): InsertedPaste {
+  const time = snapToFrame(playhead, fps)
+  const first = Math.min(...items.map(({ span }) => span?.[0] ?? 0))
+  const length = Math.max(...items.map(({ span }) => span?.[1] ?? 1 / fps)) - first
+  const tags = items.map(({ tag }) => tag)
+  const lanes = insertLanes(tracks, view, tags, { start: time, end: time + length })
+  if (typeof lanes === "string") return { plan: refuse(noLaneHint(lanes)), inserts: [], landed: [] }
+
+  const { snippets } = reIds(items.map(({ jsx }) => jsx))
+  let spot: Spot = layerSpot(ctx, time, lanes.lanes)
+  const inserts = items.map(({ span, ends, trim }, i): InsertEdit => {
+    const source = pendingAddress()
+    const start = round(time + (span?.[0] ?? 0) - first)
+    const props = { ...trim, start, ...(ends && span && { end: round(start + span[1] - span[0]) }) }
+    const insert: InsertEdit = { kind: "insert", parent: scene, ...spot, jsx: snippets[i]!, props, source }
+    spot = { after: source }
+    return insert
+  })
+  const landed = inserts.map(({ source }, i) => ({ source: source!, asked: lanes.asked[i]! }))
+  return { plan: planInsertTime(ctx, time, length, lanes.lanes), inserts, landed }
+}
+
+/** The place in the picture that keeps what is inserted in the layer of the clips beside it. */
+export function layerSpot({ clips }: Ctx, time: number, lanes: ReadonlySet<string>): Spot {
+  const pictured = new Set([...lanes].filter((lane) => lane.startsWith("V")))
+  const on = clips.filter((clip) => clip.source !== undefined && isOn(clip, pictured.size > 0 ? pictured : lanes))
+  const element = (clip: Timed) => clip.parent?.source ?? clip.source
+  let before: Timed | undefined
+  let after: Timed | undefined
+  for (const clip of on) {
+    if (clip.start < time - NEAR) {
+      if (!before || clip.start >= before.start) before = clip
+    } else if (!after || clip.start < after.start) after = clip
+  }
+  if (before) return { after: element(before) }
+  return after ? { before: element(after) } : {}
+}

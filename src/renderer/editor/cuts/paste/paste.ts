@@ -1,0 +1,126 @@
+// Where copies land that are pasted: at the playhead, each on the lowest lane of its side that takes it.
+
+import { round } from "../../../../shared/numbers"
+import type { Address, InsertEdit, Placement, Props } from "../../../../shared/source/edits"
+import { snapToFrame } from "../../../../shared/time"
+import type { ClipboardItem } from "../../elements/clipboard"
+import { pendingAddress, reIds } from "../../elements/element-ids"
+import { type Spot, stackedAfter } from "../../lanes/landing/paint-order"
+import { type Asked, type NoLane, pasteLanes } from "../../lanes/landing/paste-lanes"
+import type { LaneHints, Tracks, TracksView } from "../../lanes/tracks"
+import type { Range } from "../clips/timed"
+
+/** A scene as the timeline shows it. */
+export interface PasteTimeline {
+  tracks: Tracks
+  view: TracksView
+  fps: number
+}
+
+export interface PasteTarget {
+  /** Where copied scenes go, and how far to the right. */
+  stage: Address
+  sceneX: number
+  /** Where everything else goes. */
+  place: Placement
+  /** Present when that is the scene on show: lanes then say where in it. */
+  timeline?: PasteTimeline
+  /** Whether a clip with that id stands there, for captions that follow one. */
+  hasClip(id: string): boolean
+}
+
+export interface Pasted {
+  edits: InsertEdit[]
+  /** The lanes that each new clip asks for. */
+  landed: Landed[]
+  /** Where the last clip ends, in seconds of the scene. */
+  end?: number
+}
+
+export interface Landed {
+  source: Address
+  asked: Asked
+}
+
+export const noLaneHint = (side: NoLane) =>
+  `Every ${side} track is locked or has its target off. Target one to paste here.`
+
+/** One insertion for each item, or the reason why nothing can be pasted. */
+export function planPaste(
+  items: readonly ClipboardItem[],
+  target: PasteTarget,
+  playhead: number,
+): Pasted | { error: string } {
+  const spans = items.flatMap(({ span }) => (span ? [span] : []))
+  const first = Math.min(...spans.map(([start]) => start))
+  const shift = playhead - first
+  const reach = { start: playhead, end: Math.max(...spans.map(([, end]) => end)) + shift }
+  const { snippets, map } = reIds(items.map(({ jsx }) => jsx))
+  const pasted: Pasted = { edits: [], landed: [] }
+  let last: Address | undefined
+  for (const [i, item] of items.entries()) {
+    const source = pendingAddress()
+    const insert = { kind: "insert" as const, jsx: snippets[i]!, source }
+    if (item.tag === "scene") {
+      pasted.edits.push({ ...insert, parent: target.stage, props: { x: target.sceneX } })
+      continue
+    }
+    const follow = followOf(item)
+    const isLost = follow !== undefined && !map.has(follow) && !target.hasClip(follow)
+    // Captions without the clip that they follow would keep the scene from rendering.
+    const props = { ...item.trim, ...(isLost && { follow: undefined }) }
+    const landing = target.timeline && landingOf(item, shift, reach, target.timeline)
+    if (typeof landing === "string") return { error: noLaneHint(landing) }
+    if (!landing) {
+      pasted.edits.push({ ...insert, ...target.place, props })
+      continue
+    }
+    const isPicture = landing.asked.video !== undefined
+    const spot = isPicture ? stackedAfter(last, landing.spot) : landing.spot
+    if (isPicture) last = source
+    const { parent } = target.place
+    const times = follow === undefined || isLost ? landing.props : {}
+    pasted.edits.push({ ...insert, parent, ...spot, props: { ...props, ...times } })
+    pasted.landed.push({ source, asked: landing.asked })
+    pasted.end = Math.max(pasted.end ?? 0, landing.end)
+  }
+  return pasted
+}
+
+interface Landing {
+  spot: Spot
+  props: Props
+  end: number
+  asked: Asked
+}
+
+/** Where one copy lands on the timeline; nothing for one without a place there. */
+function landingOf(
+  { tag, span, ends }: ClipboardItem,
+  shift: number,
+  reach: Range,
+  { tracks, view, fps }: PasteTimeline,
+): Landing | NoLane | undefined {
+  if (!span) return undefined
+  const start = snapToFrame(span[0] + shift, fps)
+  const end = start + span[1] - span[0]
+  const props = { start: round(start), ...(ends && { end: round(end) }) }
+  if (tag === "captions") return { spot: {}, props, end, asked: {} }
+  const lanes = pasteLanes(tracks, view, tag, { start, end }, reach)
+  return typeof lanes === "string" ? lanes : { ...lanes, props, end }
+}
+
+/** The clip that copied captions take their times from. */
+function followOf({ tag, jsx }: ClipboardItem): string | undefined {
+  return tag === "captions" ? / follow="([^"]*)"/.exec(jsx)?.[1] : undefined
+}
+
+/** The lanes asked for, with those of clips that have landed. */
+export function placeNew(placed: LaneHints = {}, landed: readonly Landed[]): LaneHints {
+  const next = { ...placed }
+  for (const side of ["video", "audio"] as const) {
+    const asked = landed.flatMap(({ source, asked: lanes }) => (lanes[side] ? [[source, lanes[side]]] : []))
+    next[side] = { ...placed[side], ...Object.fromEntries(asked) }
+  }
+  return next
+}

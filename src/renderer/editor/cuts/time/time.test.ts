@@ -1,0 +1,119 @@
+import { expect, test } from "vitest"
+import type { Ctx } from "../clips/timed"
+import type { Plan } from "../plan/plan"
+import { TestFilm } from "../test-film"
+import { gapAt, planCloseGap, planCloseGaps } from "./gaps"
+import { planExtract, planInsertTime, planLift } from "./lift"
+import { planRippleDelete } from "./ripple-delete"
+
+const PICTURES = `
+  <video id="a" src="a.mp4" end={2} />
+  <video id="b" src="b.mp4" start={2} end={4} />
+  <video id="c" src="c.mp4" start={5} end={6} />`
+const BED = `<audio id="bed" src="bed.wav" end={7} />`
+const WORDS = `<captions id="words" src="words.srt" end={7} />`
+const CUT = `<video id="talk" src="talk.mp4" start={1} keep={[[0, 1], [2, 3], [5, 7]]} />`
+const TITLE = `<text id="title" start={2.4} end={3.6}>Title</text>`
+
+const V1 = new Set(["V1"])
+const range = (start: number, end: number) => ({ start, end })
+const remove = (...ids: string[]) => {
+  return (ctx: Ctx) => planRippleDelete(ctx, ctx.clips.filter(({ source }) => ids.some((id) => source?.endsWith(`:${id}`)))) // biome-ignore format: short
+}
+
+test.each<[string, string, (ctx: Ctx) => Plan, string, string?]>([
+  [
+    "deleting a clip closes its time",
+    PICTURES,
+    remove("a"),
+    `<video id="b" src="b.mp4" start={0} end={2} />
+     <video id="c" src="c.mp4" start={3} end={4} />`,
+  ],
+  [
+    "deleting several closes the time of each",
+    `${PICTURES}<text id="end" start={6.4} end={7}>End</text>`,
+    remove("a", "c"),
+    `<video id="b" src="b.mp4" start={0} end={2} />
+     <text id="end" start={3.4} end={4}>End</text>`,
+  ],
+  [
+    "a sound across the closed time stays, and captions lose it",
+    PICTURES + BED + WORDS,
+    remove("b"),
+    `<video id="a" src="a.mp4" end={2} />
+     <video id="c" src="c.mp4" start={3} end={4} />
+     <audio id="bed" src="bed.wav" end={7} />
+     <captions id="words" src="words.srt" end={2} />
+     <captions id="new1" src="words.srt" end={5} start={2} sourceIn={4} />`,
+    "A2 stayed put: a clip on it spans the edit.",
+  ],
+  [
+    "a gap closes",
+    PICTURES,
+    (ctx) => planCloseGap(ctx, "V1", gapAt(ctx, "V1", 4.5)!, false),
+    `<video id="a" src="a.mp4" end={2} />
+     <video id="b" src="b.mp4" start={2} end={4} />
+     <video id="c" src="c.mp4" start={4} end={5} />`,
+  ],
+  [
+    "the gaps of all lanes close, and a cut clip moves as one",
+    `<rect id="r" start={0.4} end={0.6} />${CUT}`,
+    planCloseGaps,
+    `<rect id="r" start={0} end={0.2} />
+     <video id="talk" src="talk.mp4" start={0.2} keep={[[0, 1], [2, 3], [5, 7]]} />`,
+  ],
+  [
+    "a lift leaves its time",
+    PICTURES,
+    (ctx) => planLift(ctx, range(1, 5.4), V1),
+    `<video id="a" src="a.mp4" end={1} />
+     <video id="c" src="c.mp4" start={5.4} end={6} sourceIn={0.4} />`,
+  ],
+  [
+    "an extract cuts what is in sync, and captions go on with the clip that they follow",
+    `${PICTURES}<captions id="said" src="b.srt" follow="b" />${TITLE}`,
+    (ctx) => planExtract(ctx, range(2.8, 3), V1),
+    `<video id="a" src="a.mp4" end={2} />
+     <video id="b" src="b.mp4" start={2} end={2.8} />
+     <video id="new1" src="b.mp4" start={2.8} end={3.8} sourceIn={1} />
+     <video id="c" src="c.mp4" start={4.8} end={5.8} />
+     <captions id="said" src="b.srt" follow="b" />
+     <captions id="new2" src="b.srt" follow="new1" />
+     <text id="title" start={2.4} end={2.8}>Title</text>
+     <text id="new3" start={2.8} end={3.4}>Title</text>`,
+  ],
+  [
+    "an extract from a cut clip takes the range from its list",
+    CUT + TITLE,
+    (ctx) => planExtract(ctx, range(0.8, 1.4), V1),
+    `<video id="talk" src="talk.mp4" start={0.8} keep={[[0.4, 1], [2, 3], [5, 7]]} />
+     <text id="title" start={1.8} end={3}>Title</text>`,
+  ],
+  [
+    "a cut clip becomes two where time opens between its parts",
+    CUT + TITLE,
+    (ctx) => planInsertTime(ctx, 2, 1, V1),
+    `<video id="talk" src="talk.mp4" start={1} keep={[[0, 1]]} />
+     <video id="new1" src="talk.mp4" start={3} keep={[[2, 3], [5, 7]]} />
+     <text id="title" start={3.4} end={4.6}>Title</text>`,
+  ],
+])("%s", async (_name, elements, plan, after, note = "") => {
+  const film = await TestFilm.open(elements.replaceAll("><", ">\n<"), 25)
+  const planned = plan(film.ctx())
+  await film.write(planned)
+  expect(await film.lines()).toEqual(after.split("\n").map((line) => line.trim()))
+  expect(planned.note ?? "").toContain(note)
+})
+
+const LOOP = `{[1, 2].map((n) => <rect id="each" start={n} end={n + 1} />)}`
+
+test.each<[string, string, (ctx: Ctx) => Plan, RegExp]>([
+  ["locked clips", PICTURES, remove("b"), /locked track/],
+  ["a range without clips", PICTURES, (ctx) => planLift(ctx, range(7, 8), V1), /no clip on an unlocked track/],
+  ["a group", '<group id="g"><rect end={4} /></group>', (ctx) => planLift(ctx, range(1, 2), V1), /Ungroup it first/],
+  ["what a loop renders", LOOP, (ctx) => planInsertTime(ctx, 0.5, 1, V1), /comes from a loop|loop's clips/],
+  ["a scene without gaps", "<rect end={4} />", planCloseGaps, /no gaps to close/],
+])("%s can't be taken out", async (_name, elements, plan, sentence) => {
+  const film = await TestFilm.open(elements.replaceAll("><", ">\n<"), 25, { locked: ["A1"] })
+  expect(plan(film.ctx())).toMatchObject({ edits: [], error: expect.stringMatching(sentence) })
+})
