@@ -39,7 +39,8 @@ export function snapshot(nodes: readonly SceneNode[], prop: LevelProp): HeldLeve
   })
 }
 
-function held(node: SceneNode, prop: HeldLevel["prop"]): HeldLevel {
+/** What the control takes hold of. */
+export function held(node: SceneNode, prop: HeldLevel["prop"]): HeldLevel {
   const written = node.props[prop]
   return { node, prop, value: typeof written === "number" ? written : 0, written }
 }
@@ -56,7 +57,7 @@ export function shifted(value: number, by: number, prop: LevelProp): number {
 
 /** Shows the levels moved by that much from where they were. */
 export function applyShift(levels: readonly HeldLevel[], by: number, prop: LevelProp): void {
-  for (const level of levels) show(level, shifted(level.value, by, prop))
+  for (const level of levels) showLevel(level, shifted(level.value, by, prop))
 }
 
 export function shiftEdits(levels: readonly HeldLevel[], by: number, prop: LevelProp): SetEdit[] {
@@ -73,11 +74,11 @@ export function shiftEdits(levels: readonly HeldLevel[], by: number, prop: Level
  */
 export function restoreRefused(levels: readonly HeldLevel[], skipped?: readonly string[]): boolean {
   const refused = skipped ? levels.filter(({ node }) => wasSkipped(skipped, node.source!)) : levels
-  for (const level of refused) show(level, level.written)
+  for (const level of refused) showLevel(level, level.written)
   return refused.length > 0
 }
 
-function show({ node, prop }: HeldLevel, value: unknown): void {
+export function showLevel({ node, prop }: HeldLevel, value: unknown): void {
   if (value === undefined) delete node.props[prop]
   else node.props[prop] = value
   node.touch(prop)

@@ -1,0 +1,41 @@
+// The two handles of a clip that fade its sound, and the ramps that show what a fade takes away.
+
+import { clamp } from "../../../../shared/numbers"
+import type { FadePhase } from "../../cuts/sound/fades"
+import { type DrawnClip, lineY, type Point, volumeBand } from "./volume-line"
+
+export const HANDLE = 8
+
+/** Pieces of a ramp. */
+const STEPS = 16
+
+const lengthOf = ({ fades }: DrawnClip, phase: FadePhase) => (phase === "in" ? fades.inPx : fades.outPx)
+
+/** A clip that is too small, or whose lane is too low, has no handles. */
+export function hasFadeHandles({ width, bodyH }: Pick<DrawnClip, "width" | "bodyH">): boolean {
+  const { top, bottom } = volumeBand(bodyH)
+  return width > 4 * HANDLE && bottom - top >= 6
+}
+
+/** The handle's top left corner. It sits on the line where the fade ends, and never past the middle of the clip. */
+export function handleAt(clip: DrawnClip, phase: FadePhase): { left: number; top: number } {
+  const { width } = clip
+  const length = Math.min(lengthOf(clip, phase), width / 2)
+  const at = phase === "in" ? length : width - length
+  // Right at the corner a fade has taken everything away.
+  const onLine = clamp(at, 0.5, width - 0.5)
+  return { left: clamp(at - HANDLE / 2, 0, width - HANDLE), top: lineY(clip, onLine) - HANDLE / 2 }
+}
+
+/** The outline of what the fade takes off, from the top of the clip down to the line. */
+export function rampPoints(clip: DrawnClip, phase: FadePhase): Point[] {
+  const length = lengthOf(clip, phase)
+  if (length < 1) return []
+  const { top } = volumeBand(clip.bodyH)
+  const from = phase === "in" ? 0 : clip.width - length
+  const line = Array.from({ length: STEPS + 1 }, (_, i): Point => {
+    const x = from + (length * i) / STEPS
+    return [x, lineY(clip, x)]
+  })
+  return [[from, top], ...line, [from + length, top]]
+}

@@ -1,0 +1,89 @@
+// The line across a clip that shows how loud it is, and what dragging it does.
+
+import { decibels } from "../../../../runtime/animation/gain"
+import { sampleTracks } from "../../../../runtime/animation/keyframes"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { clamp } from "../../../../shared/numbers"
+import type { SetEdit } from "../../../../shared/source/edits"
+import { fadeDb } from "../../cuts/sound/fades"
+import { keyTime } from "../../lanes/keyframes/key-edits"
+import { dbShifted, dbToPos } from "../../lanes/mix/fader"
+import { type HeldLevel, held, showLevel } from "../../lanes/mix/lane-levels"
+import { elementsOf } from "../../lanes/state/lane-elements"
+
+/** The heights between which the line runs in a clip that is so many pixels high. Its name stands above. */
+export const volumeBand = (bodyH: number) => ({ top: 17, bottom: bodyH - 3 })
+
+export function yOfDb(bodyH: number, db: number): number {
+  const { top, bottom } = volumeBand(bodyH)
+  return bottom - dbToPos(db) * (bottom - top)
+}
+
+/** The clip's level in dB at a second of its source, without its fades. */
+export function volumeAt(clip: SceneNode, local: number): number {
+  let volume = clip.props.volume
+  sampleTracks(clip, local, (property, value) => {
+    if (property === "volume") volume = value
+  })
+  return decibels(volume)
+}
+
+/** A clip as it is drawn. All lengths are in pixels. */
+export interface DrawnClip {
+  node: SceneNode
+  bodyH: number
+  width: number
+  /** How long its sound fades. */
+  fades: { inPx: number; outPx: number }
+  /** The second of the clip's source at a place in it. */
+  localAt(x: number): number
+}
+
+/** How high the line stands at a place in the clip. */
+export function lineY({ node, bodyH, width, fades, localAt }: DrawnClip, x: number): number {
+  const { top, bottom } = volumeBand(bodyH)
+  const db = volumeAt(node, localAt(x)) + fadeDb(x, width, fades.inPx, fades.outPx)
+  return clamp(yOfDb(bodyH, db), top, bottom)
+}
+
+export type Point = readonly [x: number, y: number]
+
+/** The part of the line between two places in the clip: a point for every other pixel where it isn't straight. */
+export function linePoints(clip: DrawnClip, from: number, to: number): Point[] {
+  const { top, bottom } = volumeBand(clip.bodyH)
+  if (to <= from || bottom - top < 6) return []
+  const isStraight = !volumeTrack(clip.node) && clip.fades.inPx === 0 && clip.fades.outPx === 0
+  const steps = isStraight ? 1 : clamp(Math.ceil((to - from) / 2), 1, 4096)
+  return Array.from({ length: steps + 1 }, (_, i) => {
+    const x = from + ((to - from) * i) / steps
+    return [x, lineY(clip, x)]
+  })
+}
+
+export function volumeTrack(clip: SceneNode): SceneNode | undefined {
+  return clip.children.find(({ tag, props }) => tag === "keyframeTrack" && props.property === "volume")
+}
+
+/** What a drag of the line moves: the keys on both sides of that second of the source, or else the clip's own level. */
+export function heldVolumes(clip: SceneNode, local: number): HeldLevel[] {
+  const keys = volumeTrack(clip)?.childrenOf("keyframe") ?? []
+  if (keys.length === 0) return elementsOf([clip]).map((element) => held(element, "volume"))
+  const inOrder = keys.toSorted((a, b) => keyTime(a) - keyTime(b))
+  const around = [inOrder.findLast((key) => keyTime(key) <= local), inOrder.find((key) => keyTime(key) > local)]
+  return around.flatMap((key) => (key ? held(key, "value") : []))
+}
+
+/** Shows them so many dB louder than they were. */
+export function showVolumes(levels: readonly HeldLevel[], by: number): void {
+  for (const level of levels) showLevel(level, by === 0 ? level.written : dbShifted(level.value, by))
+}
+
+export function volumeEdits(levels: readonly HeldLevel[], by: number): SetEdit[] {
+  if (by === 0) return []
+  return levels.flatMap(({ node: { source, keyed }, prop, value }): SetEdit[] => {
+    const db = dbShifted(value, by)
+    // 0 dB is what a clip has anyway; a key has to say it.
+    const props = { [prop]: prop === "volume" && db === 0 ? undefined : db }
+    return source === undefined ? [] : [{ kind: "set", source, props, keyed }]
+  })
+}

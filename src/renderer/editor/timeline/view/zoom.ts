@@ -1,0 +1,21 @@
+// How much of a scene the timeline shows. Zoom is in pixels a second, and scroll is the second at the left edge.
+
+import { clamp } from "../../../../shared/numbers"
+
+export const MIN_ZOOM = 4
+export const MAX_ZOOM = 600
+
+/** The share of the width that a fitted scene fills. */
+const FILLS = 0.98
+
+export const zoomWithin = (zoom: number) => clamp(zoom, MIN_ZOOM, MAX_ZOOM)
+
+/** The zoom at which the whole scene shows; nothing while there is no scene or no room. */
+export function fittedZoom(duration: number, width: number): number | undefined {
+  return duration > 0 && width > 0 ? zoomWithin((FILLS * width) / duration) : undefined
+}
+
+/** Where to scroll so that a time shows: to have it in the middle, unless it is in view. */
+export function scrollTo(time: number, scroll: number, seen: number): number {
+  return time < scroll || time > scroll + seen ? Math.max(0, time - seen / 2) : scroll
+}
