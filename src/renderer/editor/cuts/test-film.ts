@@ -138,7 +138,8 @@ export class TestFilm {
     return { duration: this.options.files?.[src] ?? 60, hasAudio: !src.includes("silent") }
   }
 
-  #spans = () => resolveWorld(this.#world.stage, { info: this.#info })
+  /** Sound is found to lie between two frames of what it is synced to. */
+  #spans = () => resolveWorld(this.#world.stage, { info: this.#info, sync: () => ({ offset: 0.53, confidence: 1 }) })
 
   async #show(): Promise<void> {
     const { ok, code, error } = await compileProject(this.dir)

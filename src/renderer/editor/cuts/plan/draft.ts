@@ -3,6 +3,7 @@
 
 import { round } from "../../../../shared/numbers"
 import type { Address, Props } from "../../../../shared/source/edits"
+import { FPS } from "../../../../shared/time"
 import { lengthOf, type SequenceTimes, sourceAt, speedOf, type Timed, writtenStart, writtenTime } from "../clips/timed"
 import type { Plan, TimeEdit } from "./plan"
 
@@ -10,6 +11,9 @@ export class Draft {
   readonly #props = new Map<Address, Props>()
   readonly #removed = new Set<Address>()
   readonly #after = new Map<Timed, Partial<Timed> | undefined>()
+
+  /** At the frame rate of the scene. */
+  constructor(private readonly fps = FPS) {}
 
   set(source: Address | undefined, props: Props): void {
     if (source === undefined) return
@@ -31,7 +35,9 @@ export class Draft {
   /** The clip starts with what plays at `time`, and does so at `to`. */
   at(clip: Timed, time: number, to: number): void {
     const end = clip.end + to - time
-    const sourceIn = sourceAt(clip, time)
+    const exact = sourceAt(clip, time)
+    // A synced clip lies between frames: starting a bit early plays the same moment, starting late leaves a gap.
+    const sourceIn = clip.placed ? Math.floor(exact * this.fps + 1e-3) / this.fps : exact
     this.set(clip.source, {
       ...(!clip.placed && { start: writtenStart(clip, to) }),
       ...(clip.slips && { sourceIn: round(sourceIn) }),

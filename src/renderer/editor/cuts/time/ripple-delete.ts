@@ -18,7 +18,7 @@ export function planRippleDelete(ctx: Ctx, chosen: readonly Timed[]): CutPlan {
       "Nothing can close: other clips on these tracks cover the same time. Use Delete to leave the time as it is.",
     )
   }
-  const draft = new Draft()
+  const draft = new Draft(ctx.fps)
   for (const clip of clips) draft.remove(clip)
   const cuts: Cut[] = []
   if (spans.length === 1) clearCaptions(draft, cuts, ctx, spans[0]!, reach)

@@ -37,7 +37,7 @@ export function planSlide(ctx: Ctx, clip: Timed, delta: number): Plan {
   const most = Math.min(...highs, ...prev.map(tailRoom))
   const by = limited(delta, least, most, ctx.fps)
   if (by === 0) return nothing()
-  const draft = new Draft()
+  const draft = new Draft(ctx.fps)
   for (const each of prev) draft.tail(each, each.end + by)
   draft.shift(new Map([[clip, by]]), ctx.clips)
   for (const each of next) draft.head(each, each.start + by)
@@ -66,7 +66,7 @@ export function planStretch(ctx: Ctx, clip: Timed, edge: Edge, delta: number): P
       : limited(delta, -shorter, Math.min(nextStart - end, longer), ctx.fps)
   if (by === 0) return nothing()
   const to = edge === "in" ? { start: start + by, end } : { start, end: end + by }
-  const draft = new Draft()
+  const draft = new Draft(ctx.fps)
   draft.stretch(clip, to, rateFor(media, lengthOf(to) * scale, ctx.fps))
   return draft.plan(by)
 }
