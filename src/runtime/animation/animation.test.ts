@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import type { Props } from "../scene/node"
 import { append, mount, node } from "../scene/test-tree"
 import { computed } from "./computed"
-import { gainDb, gainFades } from "./gain"
+import { gainDb } from "./gain"
 import { keyframed, sample } from "./keyframes"
 import { graphemes, revealChars, revealWords, scrambleText } from "./reveal"
 
@@ -96,9 +96,15 @@ test("sound fades", () => {
   const clip = node("audio", {}, animation("gain", { duration: 2 }), animation("gain", { phase: "out" }))
   expect([0, 2, 4].map((time) => gainDb(clip, at(time)))).toEqual([-Infinity, 0, -Infinity])
   expect(computed(clip, 0, at(0)).volumeDb).toBe(-Infinity)
-  expect(gainFades(clip)).toEqual({ fadeIn: 2, fadeOut: 1 })
+  for (const fade of clip.children) fade.props.delay = 0.5
+  expect([0.5, 2.5, 2.6, 3.5].map((time) => gainDb(clip, at(time)))).toEqual([
+    -Infinity,
+    0,
+    expect.any(Number),
+    -Infinity,
+  ])
   for (const fade of clip.children) fade.props.hidden = true
-  expect([gainDb(clip, at(0)), gainFades(clip)]).toEqual([0, { fadeIn: 0, fadeOut: 0 }])
+  expect(gainDb(clip, at(0))).toBe(0)
 })
 
 test("texts appear by word and by what a reader takes for a character", () => {

@@ -1,8 +1,9 @@
 // What an element looks and sounds like at one moment: its props, then its preset animations, then its keyframes.
 
 import { copyProps, type Props, type SceneNode } from "../scene/node"
+import { gainDb } from "./gain"
 import { sampleTracks } from "./keyframes"
-import { activeAnimations, animatedGainDb, animatedProps, type ClipTime, textReveal } from "./presets"
+import { activeAnimations, animatedProps, type ClipTime, textReveal } from "./presets"
 
 export type Computed = {
   /** Without `scale`, which is in `scaleX` and `scaleY`. */
@@ -21,11 +22,10 @@ export function computed(node: SceneNode, time: number, clip: ClipTime): Compute
   let isUniform = typeof props.scale === "number"
   if (isUniform) Object.assign(props, { scaleX: props.scale, scaleY: props.scale })
   delete props.scale
-  const result: Computed = { props, volumeDb: 0 }
+  const result: Computed = { props, volumeDb: gainDb(node, clip) }
   for (const animation of activeAnimations(node, clip)) {
     Object.assign(props, animatedProps(animation))
     result.reveal = textReveal(animation) ?? result.reveal
-    result.volumeDb += animatedGainDb(animation)
   }
   sampleTracks(node, time, (property, value) => {
     if (property === "scale") isUniform = true

@@ -55,7 +55,6 @@ const PRESETS = new Map<string, Preset>([
       props: (away) => ({ ...scaled(1 + away), rotation: -10 * away, offsetX: -30 * away, offsetY: -30 * away }),
     },
   ],
-  ["gain", { curve: EASE_GAIN }],
   ["appearWord", { curve: linear, reveal: revealWords }],
   ["appearChar", { curve: linear, reveal: revealChars }],
   ["scramble", { curve: linear, reveal: scrambleText }],
@@ -96,13 +95,6 @@ export function textReveal(animation: ActiveAnimation): ((text: string) => strin
   if (!reveal) return undefined
   const share = 1 - away(preset, animation)
   return (text) => reveal(text, share)
-}
-
-/** What a sound preset adds to the volume now, in dB. */
-export function animatedGainDb(animation: ActiveAnimation): number {
-  if (animation.type !== "gain") return 0
-  const level = gainCurve(animation.x)
-  return 20 * Math.log10(Math.max(0, animation.out ? 1 - level : level))
 }
 
 /** The share of the full level that a fade of sound has reached. */

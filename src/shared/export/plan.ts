@@ -55,10 +55,16 @@ export interface AudioClip {
   /** -100 is left, 100 right. */
   pan?: number
   panTrack?: SampledTrack
-  /** Seconds; a fade that the export's range cuts off is 0. */
-  fadeIn: number
-  fadeOut: number
+  fades?: readonly SampledFade[]
   channels?: number
+}
+
+/** Its levels lie evenly between its start and its end, as shares of the clip's own. Outside, the nearest one holds. */
+export interface SampledFade {
+  /** Seconds since the clip's start in the output; one that the export's range cuts off starts before it. */
+  start: number
+  seconds: number
+  levels: readonly number[]
 }
 
 /** A keyframed value every 10 ms, each with its seconds from the clip's start in the output. */

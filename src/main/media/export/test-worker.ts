@@ -69,6 +69,6 @@ export function planOf({ fps = 30, frames = 15, ...scene }: Partial<ExportPlan>)
 }
 
 export function clipOf(path: string, clip: Partial<AudioClip> = {}): AudioClip {
-  const whole = { at: 0, sourceStart: 0, duration: 1, rate: 1, volumeDb: 0, sceneDb: 0, fadeIn: 0, fadeOut: 0 }
+  const whole = { at: 0, sourceStart: 0, duration: 1, rate: 1, volumeDb: 0, sceneDb: 0 }
   return { path, ...whole, ...clip }
 }

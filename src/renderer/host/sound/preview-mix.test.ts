@@ -71,7 +71,7 @@ test.each([
   ]
   const clips = cases.map(({ volumeDb, pan, sceneDb }, i) => ({
     ...{ path: file.path, at: i, duration: 1, sourceStart: 0, rate: 1, channels: sides.length },
-    ...{ volumeDb: volumeDb + sceneDb, sceneDb, pan, fadeIn: 0, fadeOut: 0 },
+    ...{ volumeDb: volumeDb + sceneDb, sceneDb, pan },
   }))
   const output: number[] = []
   for await (const piece of mixSound(clips, clips.length)) output.push(...piece)

@@ -1,10 +1,10 @@
 // What an export has to mix.
 
-import { decibels, gainFades } from "../../../runtime/animation/gain"
+import { decibels, fadeLevel, gainFades } from "../../../runtime/animation/gain"
 import { CutPart, type SceneNode } from "../../../runtime/scene/node"
 import type { Spans } from "../../../runtime/timing/spans"
 import { clampPan } from "../../../shared/export/pan"
-import type { AudioClip } from "../../../shared/export/plan"
+import type { AudioClip, SampledFade } from "../../../shared/export/plan"
 import type { ResolvedMedia } from "../../../shared/media/resolved-media"
 import { MEDIA_TAGS } from "../../../shared/source/tags"
 import { panTrack, trackOf, volumeTrack } from "./sampled-track"
@@ -37,7 +37,6 @@ function audioClip(
   first: number,
 ): AudioClip {
   const { node, from, to, rate } = clip
-  const { fadeIn, fadeOut } = gainFades(node)
   return {
     path: abs,
     at: from - first,
@@ -51,9 +50,22 @@ function audioClip(
     volumeTrack: volumeTrack(clip, sceneDb),
     pan: clampPan(node.props.pan),
     panTrack: panTrack(clip),
-    // Fades run on the file's clock, as they do on screen. One that the window cuts off is not made up for inside it.
-    fadeIn: from === clip.start ? fadeIn / rate : 0,
-    fadeOut: to === clip.end ? fadeOut / rate : 0,
+    fades: sampledFades(clip),
     channels: info.audioChannels,
   }
+}
+
+/** So many steps are a curve to every ear. */
+const FADE_STEPS = 64
+
+/** The fades that play within the window. */
+function sampledFades({ node, rate, start, end, from, to }: SceneClip): SampledFade[] {
+  return gainFades(node, { rate, duration: end - start }).flatMap((fade) => {
+    const first = start + fade.start - from
+    if (fade.isOut ? first >= to - from : first + fade.seconds <= 0) return []
+    const levels = Array.from({ length: FADE_STEPS + 1 }, (_, i) =>
+      fadeLevel(fade, fade.start + (i / FADE_STEPS) * fade.seconds),
+    )
+    return [{ start: first, seconds: fade.seconds, levels }]
+  })
 }

@@ -1,8 +1,12 @@
 import { expect, test } from "vitest"
+import { fadedTo } from "../../../main/media/export/mix/fades"
+import { gainDb } from "../../../runtime/animation/gain"
 import type { Transcript } from "../../../runtime/captions/transcript"
 import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { mount, node } from "../../../runtime/scene/test-tree"
 import { resolveWorld } from "../../../runtime/timing/resolve"
+import { clocks } from "../../../runtime/timing/spans"
+import type { AudioClip } from "../../../shared/export/plan"
 import type { ResolvedInfo } from "../../../shared/media/resolved-media"
 import { audioPlan } from "./audio-plan"
 import { handoffClips } from "./handoff-plan"
@@ -37,33 +41,44 @@ const soundOf = (props: Props, children: SceneNode[], window: Window = [0, 60]) 
   return audioPlan(media, scene, spans, window)
 }
 
-const fade = (phase: string) => node("animation", { type: "gain", phase, duration: 0.5 })
 const clip = (tag: string, props: Props = {}, ...children: SceneNode[]) =>
   node(tag, { src: "a.mp4", __source: `index.tsx:${props.id ?? tag}`, ...props }, ...children)
 
 test.each<[what: string, element: SceneNode, plan: Record<string, number>]>([
-  ["a clip", clip("audio", { start: 2, sourceIn: 1, end: 6 }), { at: 1, sourceStart: 1, duration: 4, fadeIn: 0.5 }],
+  ["a clip", clip("audio", { start: 2, sourceIn: 1, end: 6 }), { at: 1, sourceStart: 1, duration: 4 }],
   [
     "one that began earlier",
     clip("audio", { end: 6, sourceIn: 1, playbackRate: 2 }),
-    { at: 0, sourceStart: 3, duration: 5, rate: 2, fadeIn: 0, fadeOut: 0.25 },
+    { at: 0, sourceStart: 3, duration: 5, rate: 2 },
   ],
-  ["one that goes on", clip("video", { start: 3, end: 20 }), { at: 2, duration: 7, fadeIn: 0.5, fadeOut: 0 }],
+  ["one that goes on", clip("video", { start: 3, end: 20 }), { at: 2, duration: 7 }],
   [
     "one in a fast group",
     node("group", { start: 2, playbackRate: 2 }, clip("audio", { start: 2, end: 6 })),
     { at: 2, sourceStart: 0, duration: 2, rate: 2 },
   ],
-  [
-    "one that its group ends",
-    node("group", { start: 2, end: 4 }, clip("audio", { end: 9 })),
-    { at: 1, duration: 2, fadeIn: 0.5, fadeOut: 0 },
-  ],
+  ["one that its group ends", node("group", { start: 2, end: 4 }, clip("audio", { end: 9 })), { at: 1, duration: 2 }],
 ])("the sound of %s in the seconds from 1 to 10", (_what, element, plan) => {
-  for (const each of element.tag === "group" ? element.children : [element]) {
-    for (const child of [fade("in"), fade("out")]) each.children.push(Object.assign(child, { parent: each }))
-  }
   expect(soundOf({}, [element], [1, 10])).toMatchObject([plan])
+})
+
+test("a fade sounds in an export as it does in the preview, also where the export begins or ends inside it", () => {
+  const fade = (phase: string) => node("animation", { type: "gain", phase, duration: 1, delay: 0.5 })
+  const sound = clip("audio", { start: 2, end: 8, playbackRate: 0.5 }, fade("in"), fade("out"))
+  const { scene, spans } = sceneOf({}, node("group", { start: 1, playbackRate: 2 }, sound))
+  // It plays from second 2 to 5 of the scene.
+  for (const window of [
+    [0, 9],
+    [2.75, 4.1],
+    [3.7, 9],
+  ] as const) {
+    // biome-ignore format: a list
+    const [{ at, fades = [] }] = audioPlan(media, scene, spans, window) as [AudioClip]
+    for (let time = Math.max(window[0], 2); time < Math.min(window[1], 5); time += 0.05) {
+      const heard = 10 ** (gainDb(sound, { ...clocks(spans.get(sound)!, (time - 1) * 2), rate: 0.5 }) / 20)
+      expect(fadedTo(fades, time - window[0] - at), `${time} s`).toBeCloseTo(heard, 2)
+    }
+  }
 })
 
 test("a cut clip is one address and several stretches, and what makes no sound is left out", () => {

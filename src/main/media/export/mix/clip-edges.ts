@@ -1,3 +1,5 @@
+import type { AudioClip } from "../../../../shared/export/plan"
+import { fadedTo } from "./fades"
 import { SAME_RATE, SAME_TIME_S, type SourcedClip } from "./walks"
 
 // A clip that starts or stops in the middle of a sound clicks, so every cut gets a short fade. Where a clip only carries
@@ -34,13 +36,20 @@ export function clipJoins<Clip extends SourcedClip>(clips: readonly Clip[]): Map
   return joins
 }
 
+/** A fade that leaves so little of a sound at its edge softens the cut. */
+const SOFT = 0.1
+
 /** The cuts that a listener could hear: no fade softens them. */
-export function audibleEdges(clips: readonly (SourcedClip & { fadeIn: number; fadeOut: number })[]): ClipEdge[] {
+export function audibleEdges(clips: readonly AudioClip[]): ClipEdge[] {
   const joins = clipJoins(clips)
-  return clips.flatMap((clip): ClipEdge[] => [
-    ...(joins.get(clip)!.start && clip.fadeIn <= 0 ? [{ time: clip.at, kind: "start" } as const] : []),
-    ...(joins.get(clip)!.end && clip.fadeOut <= 0 ? [{ time: endOf(clip), kind: "end" } as const] : []),
-  ])
+  return clips.flatMap((clip): ClipEdge[] => {
+    const { at, duration, fades = [] } = clip
+    const { start, end } = joins.get(clip)!
+    return [
+      ...(start && fadedTo(fades, 0) > SOFT ? [{ time: at, kind: "start" } as const] : []),
+      ...(end && fadedTo(fades, duration) > SOFT ? [{ time: at + duration, kind: "end" } as const] : []),
+    ]
+  })
 }
 
 const endOf = ({ at, duration }: SourcedClip) => at + duration

@@ -57,7 +57,7 @@ test("only cuts that no fade softens can be heard", () => {
   const clips = [
     clipOf("a.mp4", { duration: 2, sourceStart: 10 }),
     clipOf("a.mp4", { at: 2, sourceStart: 12 }),
-    clipOf("a.mp4", { at: 3, sourceStart: 20, fadeIn: 0.1 }),
+    clipOf("a.mp4", { at: 3, sourceStart: 20, fades: [{ start: 0, seconds: 0.1, levels: [0, 1] }] }),
     clipOf("a.mp4", { at: 4, sourceStart: 21, rate: 2 }),
   ]
   const edges = audibleEdges(clips).map(({ time, kind }) => `${kind} ${time}`)

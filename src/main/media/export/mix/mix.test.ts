@@ -54,10 +54,9 @@ test("each clip plays as its props say", async () => {
     [{ panTrack: line(-100, 100) }, [0.25, 0.5, 0.2706], [0.5, 0.5, 0.5], [0.75, 0.2706, 0.5]],
     // Eight seconds of the file in one.
     [{ rate: 8 }, [0.5, 0.5, 0.5], [0.9, 0.5, 0.5]],
-    // Every cut gets a fade of 5 ms, and an authored one is longer.
-    [{ fadeIn: 0.5 }, [0.25, 0.25, 0.25], [0.9975, 0.25, 0.25]],
-    // One that is longer than its clip ends with it all the same.
-    [{ fadeOut: 2 }, [0.01, 0.2475, 0.2475], [0.5, 0.125, 0.125], [0.99, 0.0025, 0.0025]],
+    // Every cut gets a fade of 5 ms, and an authored one runs as it was sampled, also where it began before the clip.
+    [{ fades: [{ start: 0, seconds: 0.5, levels: [0, 0.1, 1] }] }, [0.25, 0.05, 0.05], [0.9975, 0.25, 0.25]],
+    [{ fades: [{ start: -1, seconds: 2, levels: [1, 0] }] }, [0.01, 0.2475, 0.2475], [0.5, 0.125, 0.125]],
     // Where the second half of a clip carries on from the first there is no cut.
     [{ duration: 0.4, sourceStart: 2 }, [0.0025, 0.25, 0.25], [0.4, 0.5, 0.5]],
     [{ duration: 0.6, sourceStart: 2.4, at: 10.4 }, [0.0001, 0.5, 0.5], [0.5975, 0.25, 0.25]],
