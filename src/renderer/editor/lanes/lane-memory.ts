@@ -28,10 +28,11 @@ export class LaneMemory {
 
   remember(lanes: LaneHints): void {
     this.lanes = lanes
-    const placed = new Set(SIDES.flatMap((side) => Object.keys(lanes[side] ?? {})))
+    const isPlaced = (clip: string) => SIDES.some((side) => lanes[side]?.[clip] !== undefined)
     for (const side of SIDES) {
-      const coming = Object.entries(this.#coming[side] ?? {}).filter(([clip]) => !placed.has(clip))
-      this.#coming = { ...this.#coming, [side]: Object.fromEntries(coming) }
+      const coming = Object.entries(this.#coming[side] ?? {}).filter(([clip]) => !isPlaced(clip))
+      if (coming.length > 0) this.#coming[side] = Object.fromEntries(coming)
+      else delete this.#coming[side]
     }
   }
 

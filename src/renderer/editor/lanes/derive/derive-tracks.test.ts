@@ -136,3 +136,28 @@ test("clips that didn't change stay the same objects", () => {
   }
   expect(renameKey(after.video[0]!.clips[0]!)).not.toBe(renameKey(after.audio[0]!.clips[0]!))
 })
+
+test("no hint makes a lane contradict the picture, or show three clips at one moment", () => {
+  let drawn = 1
+  const below = (limit: number) => {
+    drawn = (drawn * 48271) % 2147483647
+    return drawn % limit
+  }
+  for (let scenes = 0; scenes < 300; scenes++) {
+    const clips = Array.from({ length: 9 }, (_, i) => rect(`c${i}`, below(12), 12 + below(9)))
+    const lanes = () => Object.fromEntries(clips.map(({ id }) => [id!, below(6)]))
+    const hints = { ...hint("prev", "video", lanes()), ...(scenes % 2 === 0 && hint("placed", "video", lanes())) }
+    const stack = derive(clips, hints).stacks.video
+    for (const [i, lower] of stack.entries()) {
+      const over = stack.slice(i + 1).filter((upper) => upper.start < lower.end && lower.start < upper.end)
+      for (const upper of over) {
+        const takesOver = lower.start < upper.start && lower.end < upper.end
+        expect(upper.lane).toBeGreaterThanOrEqual(takesOver ? lower.lane : lower.lane + 1)
+      }
+      const together = stack.filter(
+        (each) => each.lane === lower.lane && each.start <= lower.start && lower.start < each.end,
+      )
+      expect(together.length).toBeLessThanOrEqual(2)
+    }
+  }
+})

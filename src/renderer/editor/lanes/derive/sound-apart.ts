@@ -13,22 +13,20 @@ export function soundApart(nodes: readonly SceneNode[], reader: SceneReader): Se
   const apart = new Set<SceneNode>()
   const muted = nodes.filter(({ tag, props }) => tag === "video" && props.muted)
   if (muted.length === 0) return apart
-  const sounds = new Map<unknown, SceneNode[]>()
+  const sounds = new Map<unknown, Part[]>()
   for (const node of nodes) {
     const { src } = node.props
     if (node.tag !== "audio" || typeof src !== "string") continue
+    const part = playedPart(node, reader)
     const ofFile = sounds.get(src)
-    if (ofFile) ofFile.push(node)
-    else sounds.set(src, [node])
+    if (part && ofFile) ofFile.push(part)
+    else if (part) sounds.set(src, [part])
   }
   for (const node of muted) {
     const left = sounds.get(node.props.src)
-    const part = left && playedPart(node, reader)
-    if (!part) continue
-    const found = left.findIndex((sound) => {
-      const heard = playedPart(sound, reader)
-      return heard && part.from < heard.to - TOUCH && heard.from < part.to - TOUCH
-    })
+    const seen = left && playedPart(node, reader)
+    if (!seen) continue
+    const found = left.findIndex((heard) => seen.from < heard.to - TOUCH && heard.from < seen.to - TOUCH)
     if (found === -1) continue
     left.splice(found, 1)
     apart.add(node)
@@ -37,7 +35,12 @@ export function soundApart(nodes: readonly SceneNode[], reader: SceneReader): Se
 }
 
 /** The seconds of its file that a clip plays. */
-function playedPart(node: SceneNode, reader: SceneReader): { from: number; to: number } | undefined {
+interface Part {
+  from: number
+  to: number
+}
+
+function playedPart(node: SceneNode, reader: SceneReader): Part | undefined {
   const span = reader.span(node)
   const from = writtenTime(node.props.sourceIn) ?? 0
   return span && { from, to: from + (span[1] - span[0]) * playbackRate(node) }
