@@ -160,14 +160,19 @@ export class Exporter {
 
   async #sound(job: Job, plan: ExportPlan, settings: Normalized): Promise<LevelledSound> {
     log("info", `[export] ${job.id} audio: ${plan.audio.length} clip(s)`)
-    const levels = await this.#level(job, plan, settings)
     const { codec = "aac", sampleRate = DEFAULT_SAMPLE_RATE, bitDepth } = settings.audio
     const encoder = await audioEncoderArgs(codec, audioBitrate(settings), sampleRate, bitDepth)
+    const levels = await this.#level(job, plan, settings, codec === "pcm" ? undefined : encoder)
     return { filter: levels.master && masterChain(levels.master), codec: encoder, levels }
   }
 
   /** The first of two passes: listens to the mix if it is to have a certain loudness. */
-  async #level(job: Job, { audio, duration }: ExportPlan, settings: Normalized): Promise<Levelling> {
+  async #level(
+    job: Job,
+    { audio, duration }: ExportPlan,
+    settings: Normalized,
+    codec: readonly string[] | undefined,
+  ): Promise<Levelling> {
     const { loudness, truePeak = DEFAULT_TRUE_PEAK } = settings.audio
     if (typeof loudness !== "number") return { target: null, notes: [] }
     const show = (progress: number) => {
@@ -176,7 +181,7 @@ export class Exporter {
       this.queue.emit(job)
     }
     show(0)
-    const levels = await levelling(audio, duration, loudness, truePeak, job.stop.signal, show)
+    const levels = await levelling(audio, duration, loudness, truePeak, job.stop.signal, show, codec)
     job.stage = undefined
     const { master } = levels
     const detail = master

@@ -39,14 +39,15 @@ export function clipJoins<Clip extends SourcedClip>(clips: readonly Clip[]): Map
 /** A fade that leaves so little of a sound at its edge softens the cut. */
 const SOFT = 0.1
 
-/** The cuts that a listener could hear: no fade softens them. */
+/** The cuts that a listener could hear: no fade softens them. Where a file starts by itself, nothing is cut off. */
 export function audibleEdges(clips: readonly AudioClip[]): ClipEdge[] {
   const joins = clipJoins(clips)
   return clips.flatMap((clip): ClipEdge[] => {
     const { at, duration, fades = [] } = clip
     const { start, end } = joins.get(clip)!
+    const isCutOff = start && clip.sourceStart > SAME_TIME_S
     return [
-      ...(start && fadedTo(fades, 0) > SOFT ? [{ time: at, kind: "start" } as const] : []),
+      ...(isCutOff && fadedTo(fades, 0) > SOFT ? [{ time: at, kind: "start" } as const] : []),
       ...(end && fadedTo(fades, duration) > SOFT ? [{ time: at + duration, kind: "end" } as const] : []),
     ]
   })

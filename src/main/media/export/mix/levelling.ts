@@ -2,6 +2,7 @@ import type { ExportedAudio } from "../../../../shared/export/job"
 import type { AudioClip } from "../../../../shared/export/plan"
 import { round } from "../../../../shared/numbers"
 import { log } from "../../../log/log"
+import { holdPeaks, MOST_ADDED_DB } from "./hold-peaks"
 import { fileLevels } from "./levels"
 import { MAX_LOUDNESS_GAIN_DB, masterNotes } from "./loudness-notes"
 import type { Master } from "./master"
@@ -16,7 +17,10 @@ export interface Levelling {
   notes: string[]
 }
 
-/** Listens to a mix and works out what brings it to a loudness. An export is never lost to this: at worst it keeps its level. */
+/**
+ * Listens to a mix and works out what brings it to a loudness. An export is never lost to this: at worst it keeps its
+ * level. `codec` are ffmpeg's arguments for one that can raise the peaks.
+ */
 export async function levelling(
   clips: readonly AudioClip[],
   duration: number,
@@ -24,11 +28,14 @@ export async function levelling(
   ceilingDb: number,
   signal?: AbortSignal,
   onProgress?: (done: number) => void,
+  codec?: readonly string[],
 ): Promise<Levelling> {
   try {
     const reading = await meterMix(clips, duration, signal, onProgress)
     const master = { gainDb: loudnessGain(reading.lufs, asked), ceilingDb }
-    return { target: asked, master, notes: masterNotes(reading, master, asked) }
+    const notes = masterNotes(reading, master, asked)
+    const mayRise = codec && reading.peakDb + master.gainDb > ceilingDb - MOST_ADDED_DB
+    return { target: asked, master: mayRise ? await holdPeaks(clips, duration, master, codec, signal) : master, notes }
   } catch (error) {
     if (signal?.aborted) return { target: null, notes: [] }
     const { message } = error as Error

@@ -9,11 +9,13 @@ export interface Master {
   gainDb: number
   /** What no peak may pass, in dBTP. */
   ceilingDb: number
+  /** How much lower the limiter holds them, for a codec that raises them again. */
+  marginDb?: number
 }
 
 /** The master as ffmpeg's filters. */
-export function masterChain({ gainDb, ceilingDb }: Master): string {
-  const limit = Math.min(1, Math.max(0.0625, 10 ** ((ceilingDb - LIMITER_MARGIN_DB) / 20)))
+export function masterChain({ gainDb, ceilingDb, marginDb = 0 }: Master): string {
+  const limit = Math.min(1, Math.max(0.0625, 10 ** ((ceilingDb - LIMITER_MARGIN_DB - marginDb) / 20)))
   return [
     `volume=${gainDb.toFixed(2)}dB:precision=float`,
     `aresample=${LIMITER_RATE}`,

@@ -59,9 +59,10 @@ test("only cuts that no fade softens can be heard", () => {
     clipOf("a.mp4", { at: 2, sourceStart: 12 }),
     clipOf("a.mp4", { at: 3, sourceStart: 20, fades: [{ start: 0, seconds: 0.1, levels: [0, 1] }] }),
     clipOf("a.mp4", { at: 4, sourceStart: 21, rate: 2 }),
+    clipOf("hit.wav", { at: 6 }),
   ]
   const edges = audibleEdges(clips).map(({ time, kind }) => `${kind} ${time}`)
-  expect(edges).toEqual(["start 0", "end 3", "end 4", "start 4", "end 5"])
+  expect(edges).toEqual(["start 0", "end 3", "end 4", "start 4", "end 5", "end 7"])
 })
 
 test("the last loudness that ffmpeg names is that of the whole sound", () => {

@@ -5,7 +5,7 @@ import { testFolder } from "../../test-media"
 import { clipOf } from "../test-worker"
 import { checkMix } from "./check-mix"
 import { levelling } from "./levelling"
-import { mixLoudness } from "./levels"
+import { fileLevels, mixLoudness } from "./levels"
 import { masterChain } from "./master"
 import { MIX_FORMAT, mixSound } from "./mix"
 import { soundWalks } from "./walks"
@@ -196,6 +196,30 @@ test("a mix is brought to its loudness, and what can't be cured is told", async 
   expect(gone).toEqual({ target: null, notes: [expect.stringContaining("so the file keeps the mix's own level")] })
   const { lufs, truePeak } = await mixLoudness([clipOf(faint, { duration: 2 })], 2)
   expect(truePeak! - lufs!).toBeCloseTo(0.7, 0)
+})
+
+test.each([
+  ["aac", "m4a"],
+  ["libopus", "opus"],
+])("hard drums stay under their ceiling in %s", async (codec, kind) => {
+  const kick = "sin(2*PI*55*t)*exp(-18*mod(t,0.5))+0.6*sgn(sin(2*PI*180*t))*exp(-90*mod(t,0.25))"
+  const snare = "0.9*(random(0)*2-1)*exp(-60*mod(t+0.25,0.5))"
+  const path = await folder.make("drums.flac", "-f", "lavfi", "-i", `aevalsrc='0.5*(${kick}+${snare})':s=48000:d=6`)
+  const clips = [clipOf(path, { duration: 6 })]
+  const encoder = ["-c:a", codec, "-b:a", "320000"]
+  const written = async (args?: string[]) => {
+    const { master } = await levelling(clips, 6, -11, -1, undefined, undefined, args)
+    const input = new Uint8Array((await samplesOf(clips, 6)).buffer)
+    const file = `${folder.path}/drums.${kind}`
+    await ffmpeg(["-y", ...MIX_FORMAT, "-i", "-", "-af", masterChain(master!), ...encoder, "-t", "6", file], { input })
+    return fileLevels(file, 6)
+  }
+  // Without the trial the codec would lift them.
+  const raised = await written()
+  const held = await written(encoder)
+  expect(raised.truePeak).toBeGreaterThan(-0.8)
+  expect(held.truePeak).toBeLessThanOrEqual(-1)
+  expect(raised.lufs! - held.lufs!).toBeLessThan(2)
 })
 
 test("the mix check finds a bed that nobody hears under a voice", async () => {

@@ -110,7 +110,8 @@ const XMEML = `
 <!ELEMENT audio ((numOutputChannels, format, track*) | (samplecharacteristics, channelcount))>
 <!ELEMENT format (samplecharacteristics)>
 <!ELEMENT samplecharacteristics ((rate, width, height, pixelaspectratio, fielddominance?) | (depth, samplerate))>
-<!ELEMENT track (clipitem*)>
+<!ELEMENT track (clipitem*, enabled, locked)>
+<!ELEMENT locked (#PCDATA)>
 <!ATTLIST track
   currentExplodedTrackIndex (0 | 1) #IMPLIED
   totalExplodedTrackCount (2) #IMPLIED

@@ -52,7 +52,10 @@ export function toXmeml(plan: HandoffPlan, facts: FactsByPath): string {
       totalExplodedTrackCount: 2,
       premiereTrackType: "Stereo",
     }
-    return `          <track${attributes({ ...pair })}>\n${items.map(itemElement).join("\n")}\n          </track>`
+    // Some editors stop reading where a track doesn't say so.
+    const state = [field("enabled", "TRUE"), field("locked", "FALSE")].map((line) => `            ${line}`)
+    const lines = [`<track${attributes({ ...pair })}>`, ...items.map(itemElement), ...state, "          </track>"]
+    return `          ${lines.join("\n")}`
   }
 
   const picture = group("samplecharacteristics", rate, pictureSize(scene), field("fielddominance", "none"))
