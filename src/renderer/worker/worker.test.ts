@@ -225,16 +225,20 @@ test("a check names what is wrong with a scene, the picture as a whole first", a
   await writeFilm(place)
   await writeFile(
     join(place, "index.tsx"),
-    `export default () => (
-      <stage id="stage">
+    `import { useTicker } from "@pelmor/jsx"
+    export default () => {
+      const { time } = useTicker()
+      return <stage id="stage">
         <scene id="main" fps={24}>
           <marker id="late" time={9} />
           <video id="talk" src="clip.mov" keep={[[0, 0.5], [1.2, 0.3]]} />
           <captions id="said" follow="talk" src="said.json" />
-          <rect id="box" start={1} end={1.5} fill="#fff"><shaderPaint id="paint" wgsl="fn main() {}" /></rect>
+          <rect id="box" start={1} end={1.5} fill="#fff" opacity={Math.max(0, time() - 1)}>
+            <shaderPaint id="paint" wgsl="fn main() {}" />
+          </rect>
         </scene>
       </stage>
-    )`,
+    }`,
   )
   const { id } = await on.app.projects.open(place)
   const { issues } = await ask("check", { projectId: id, id: "main" })

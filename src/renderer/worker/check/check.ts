@@ -1,7 +1,7 @@
 // What would go wrong with an element or a scene on screen or in an export.
 
 import { keyframed } from "../../../runtime/animation/keyframes"
-import { cutParts, isCut, type SceneNode } from "../../../runtime/scene/node"
+import { cutParts, frameRateOf, isCut, type SceneNode } from "../../../runtime/scene/node"
 import { gpuUniforms } from "../../../runtime/shader/gpu-paints"
 import { strayDuration } from "../../../runtime/timing/findings"
 import { rateMismatch, sceneRate } from "../../../runtime/timing/frame-rate"
@@ -14,7 +14,8 @@ import { enclosingScene } from "../../host/mount"
 import { type ExactMount, issuesIn, isWithin, lengthOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
 import { gapsIn } from "./coverage"
 import { cutIssues } from "./cut-issues"
-import { error, type Finding, type Range, rounded, warning } from "./finding"
+import { findFadingIn } from "./fading-in"
+import { error, type Finding, issuesFrom, type Range, rounded, warning } from "./finding"
 import { type Survey, survey } from "./survey"
 
 export function check({ projectId, id }: { projectId: string; id: string }) {
@@ -24,6 +25,7 @@ export function check({ projectId, id }: { projectId: string; id: string }) {
     // Captions without an end last as long as their words.
     await settleCaptions(mount, root.tag === "scene" ? root : (enclosingScene(root) ?? root), false)
     await mount.media.inspect(root)
+    const isFadingIn = await findFadingIn(mount, root)
     const spans = mount.spans()
     const span = spans.get(root)
     if (!span) throw invalidInput(`"${id}" is not on a timeline`)
@@ -33,21 +35,29 @@ export function check({ projectId, id }: { projectId: string; id: string }) {
     const base = isScene ? 0 : start
     const window = { start: start - base, end: end - base }
     const roots = isCut(root) ? cutParts(root) : [root]
-    const found = survey(roots, isCut(root) ? 1 : 0, { offset: -base, scale: 1 }, window, spans, mount.media)
+    const found = survey(
+      roots,
+      isCut(root) ? 1 : 0,
+      { offset: -base, scale: 1 },
+      window,
+      spans,
+      mount.media,
+      isFadingIn,
+    )
     const issues = [
-      ...blackSpans(found, window),
+      ...blackSpans(found, window, 1 / frameRateOf(root)),
       ...found.findings,
       ...(isScene ? sceneFindings(mount, root, spans) : []),
       ...(await shaderFindings(mount, found.gpuPaints)),
       ...issuesIn(root, spans).map(({ node, message }) => error("sync-failed", message, node)),
       ...(await cutIssues(mount, root)),
     ]
-    return { stats: statsOf(mount, root, spans, found, window), issues }
+    return { stats: statsOf(mount, root, spans, found, window), issues: issuesFrom(issues) }
   })
 }
 
 /** The picture as a whole comes first: nothing at all, or stretches without any. */
-function blackSpans({ covered, hasSound }: Survey, window: Range): Finding[] {
+function blackSpans({ covered, hasSound }: Survey, window: Range, frame: number): Finding[] {
   if (covered.length === 0) {
     return [
       hasSound
@@ -55,7 +65,7 @@ function blackSpans({ covered, hasSound }: Survey, window: Range): Finding[] {
         : error("no-visuals", "Nothing in this subtree draws"),
     ]
   }
-  const gaps = gapsIn(window, covered)
+  const gaps = gapsIn(window, covered, frame)
   if (gaps.length === 0) return []
   const fromWindow = ({ start, end }: Range) => rounded({ start: start - window.start, end: end - window.start })
   const finding = error("black-frames", `${gaps.length} span(s) where nothing visual is scheduled`)

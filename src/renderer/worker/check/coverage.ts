@@ -1,4 +1,4 @@
-import { EDGE, FPS } from "../../../shared/time"
+import { EDGE } from "../../../shared/time"
 import type { Range } from "./finding"
 
 /** Ranges that overlap or touch become one. */
@@ -12,12 +12,12 @@ export function mergeRanges(ranges: readonly Range[]): Range[] {
   return merged
 }
 
-/** Where the window has nothing for a frame or longer. */
-export function gapsIn({ start, end }: Range, covered: readonly Range[]): Range[] {
+/** Where the window has nothing for a frame or longer, in seconds. */
+export function gapsIn({ start, end }: Range, covered: readonly Range[], frame: number): Range[] {
   const gaps: Range[] = []
   let from = start
   for (const range of [...mergeRanges(covered), { start: end, end }]) {
-    if (range.start - from >= 1 / FPS - EDGE) gaps.push({ start: from, end: range.start })
+    if (range.start - from >= frame - EDGE) gaps.push({ start: from, end: range.start })
     from = Math.max(from, range.end)
   }
   return gaps

@@ -4,6 +4,7 @@ import { mount, node } from "../../../runtime/scene/test-tree"
 import { resolveWorld } from "../../../runtime/timing/resolve"
 import { SCENE_CLOCK } from "../../../runtime/timing/scene-clock"
 import { gapsIn } from "./coverage"
+import { issuesFrom } from "./finding"
 import { survey } from "./survey"
 
 const media = {
@@ -18,7 +19,7 @@ function look(...children: SceneNode[]) {
   const spans = resolveWorld(stage, { info: () => ({ duration: 60 }) })
   const window = { start: 0, end: spans.sceneDuration.get(scene)! }
   const found = survey([scene], 0, SCENE_CLOCK, window, spans, media)
-  return { ...found, gaps: gapsIn(window, found.covered) }
+  return { ...found, gaps: gapsIn(window, found.covered, 1 / 30) }
 }
 
 const track = (property: string) => node("keyframeTrack", { property }, node("keyframe", { time: 0, value: 0 }))
@@ -70,10 +71,28 @@ test.each<[what: string, element: SceneNode, findings: string[]]>([
   expect(look(element).findings.map(({ code, message }) => `${code}: ${message}`)).toEqual(expected)
 })
 
+test("a sound is heard however short it is, unless no frame is left of it", () => {
+  const sound = (props: Props) => look(box({}), node("audio", { src: "tick.wav", ...props })).findings
+  expect(sound({ sourceOut: 0.02 })).toEqual([])
+  expect(sound({ start: 1, end: 1.01 })).toMatchObject([{ message: expect.stringContaining("so it is dropped") }])
+})
+
+test("one mistake is one finding, however many parts of a clip or elements of a loop show it", () => {
+  const keep = [1, 2, 3].map((at) => [at, at + 0.5])
+  const clip = node("video", { __source: "index.tsx:talk", src: "gone.mp4", keep, opacity: 0 })
+  const looped = [1, 2, 3].map((start) => node("rect", { __source: "index.tsx:@1", __keyed: true, id: start, start }))
+  const found = issuesFrom(look(box({}), clip, ...looped).findings)
+  expect(found.map(({ code, node }) => [code, node])).toEqual([
+    ["transparent", "index.tsx:talk"],
+    ["source-error", "index.tsx:talk"],
+    ["timing-warning", "index.tsx:@1#1"],
+  ])
+})
+
 test("what plays after its group has ended is named with its time in the scene", () => {
   const late = box({ start: 4, end: 5 })
   const { findings } = look(node("group", { start: 1, end: 3, playbackRate: 2 }, box({}), late))
-  expect(findings).toEqual([
+  expect(issuesFrom(findings)).toEqual([
     {
       code: "never-visible",
       severity: "warning",

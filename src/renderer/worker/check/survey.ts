@@ -1,17 +1,16 @@
 // Walks an element and all that it holds, as it plays, and notes what is valid but won't come out as it was meant.
 
 import { gradeProblems } from "../../../runtime/grade/problems"
-import type { SceneNode } from "../../../runtime/scene/node"
+import { frameRateOf, type SceneNode } from "../../../runtime/scene/node"
 import { GPU_PAINT_TAGS } from "../../../runtime/shader/gpu-paints"
 import { clipTimeKeyframes, defaultLength, strayDuration } from "../../../runtime/timing/findings"
 import { clockInside, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
+import { round } from "../../../shared/numbers"
 import { COMPOSITION_TAGS, MEDIA_TAGS, VISUAL_TAGS } from "../../../shared/source/tags"
-import { EDGE, FPS } from "../../../shared/time"
+import { EDGE } from "../../../shared/time"
 import { filesOf } from "../../host/media/named-files"
 import { error, type Finding, type Range, rounded, warning } from "./finding"
-
-const FRAME = 1 / FPS
 
 const TAGS: ReadonlySet<string> = new Set(COMPOSITION_TAGS)
 
@@ -41,7 +40,10 @@ export interface Survey {
   gpuPaints: SceneNode[]
 }
 
-/** `clock` is the one that the root's span is on, and `window` the time that is looked at. */
+/**
+ * `clock` is the one that the root's span is on, and `window` the time that is looked at. The tree shows the scene's
+ * first moment, so that `isFadingIn` has to tell what code will show later.
+ */
 export function survey(
   roots: readonly SceneNode[],
   rootDepth: number,
@@ -49,6 +51,7 @@ export function survey(
   window: Range,
   spans: Spans,
   media: SurveyedMedia,
+  isFadingIn: (node: SceneNode) => boolean = () => false,
 ): Survey {
   const found: Survey = { nodes: 0, byKind: {}, depth: 0, findings: [], covered: [], hasSound: false, gpuPaints: [] }
   const visit = (node: SceneNode, depth: number, clock: SceneClock, window: Range) => {
@@ -65,8 +68,9 @@ export function survey(
       found.depth = Math.max(found.depth, depth)
       found.findings.push(...timingFindings(node, span, plays, shown, window))
     }
-    found.findings.push(...lookFindings(node), ...sourceFindings(node, media))
-    if (isInvisible(node)) return
+    const isTransparent = isFaded(node) && !isFadingIn(node)
+    found.findings.push(...lookFindings(node, isTransparent), ...sourceFindings(node, media))
+    if (node.props.hidden || (isTransparent && tracksOf(node).length === 0)) return
 
     if (VISUAL_TAGS.has(node.tag) && shown.end > shown.start) found.covered.push(shown)
     if (MEDIA_TAGS.has(node.tag) && !node.props.muted) found.hasSound = true
@@ -98,7 +102,12 @@ function notDrawn(paint: SceneNode, holder: SceneNode): Finding {
 
 function timingFindings(node: SceneNode, span: Span, plays: Range, shown: Range, window: Range): Finding[] {
   const findings: Finding[] = []
-  if (plays.end - plays.start < FRAME - 1e-9) {
+  const frame = 1 / frameRateOf(node)
+  const length = plays.end - plays.start
+  if (node.tag === "audio" && length <= EDGE) {
+    const sentence = `<audio> is shorter than half a frame, so it is dropped and nobody hears it. Give it an end of at least a frame (${round(frame)} s) after its start`
+    findings.push(warning("zero-duration", sentence, node))
+  } else if (node.tag !== "audio" && length < frame - 1e-9) {
     findings.push(warning("zero-duration", `<${node.tag}> spans no frames`, node))
   } else if (shown.end <= shown.start) {
     const sentence = `<${node.tag}> is scheduled entirely outside the window its parents play`
@@ -107,20 +116,24 @@ function timingFindings(node: SceneNode, span: Span, plays: Range, shown: Range,
   const isWithin = plays.end <= window.end + EDGE
   const sentences = [
     strayDuration(node, span.end - span.start),
-    isWithin ? defaultLength(node, span, window.end - plays.end < FRAME) : null,
+    isWithin ? defaultLength(node, span, window.end - plays.end < frame) : null,
     clipTimeKeyframes(node, span),
   ]
   for (const sentence of sentences) if (sentence) findings.push(warning("timing-warning", sentence, node))
   return findings
 }
 
-function lookFindings(node: SceneNode): Finding[] {
+function lookFindings(node: SceneNode, isTransparent: boolean): Finding[] {
   if (!TAGS.has(node.tag) && node.parent && TAGS.has(node.parent.tag)) {
     const sentence = `There is no element <${node.tag}>, so it draws nothing. Markup such as <svg> goes inside an <html>`
     return [warning("never-visible", sentence, node)]
   }
-  const isFaded = node.props.opacity === 0 && !tracksOf(node).some(({ props }) => props.property === "opacity")
-  return isFaded ? [warning("transparent", `<${node.tag}> has opacity 0`, node)] : []
+  return isTransparent ? [warning("transparent", `<${node.tag}> has opacity 0`, node)] : []
+}
+
+/** Whether an element can't be seen, and no keyframe changes that. */
+export function isFaded(node: SceneNode): boolean {
+  return node.props.opacity === 0 && !tracksOf(node).some(({ props }) => props.property === "opacity")
 }
 
 function sourceFindings(node: SceneNode, { errors, warnings, generations }: SurveyedMedia): Finding[] {
@@ -138,8 +151,5 @@ function sourceFindings(node: SceneNode, { errors, warnings, generations }: Surv
   }
   return findings
 }
-
-const isInvisible = (node: SceneNode) =>
-  Boolean(node.props.hidden) || (node.props.opacity === 0 && tracksOf(node).length === 0)
 
 const tracksOf = (node: SceneNode) => node.childrenOf("keyframeTrack")
