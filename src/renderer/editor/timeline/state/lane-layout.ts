@@ -1,0 +1,112 @@
+import { type Accessor, createMemo, createSignal } from "solid-js"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { clamp } from "../../../../shared/numbers"
+import { type KeyRow, keyRows } from "../../lanes/keyframes/key-rows"
+import { audioPane, DIVIDER_H, laneAt, type Pane, type Panes, panes, videoPane } from "../../lanes/panes"
+import { type HeightPreset, isHeightPreset, LANE_HEIGHTS, laneHeight } from "../../lanes/state/lane-heights"
+import type { Lane } from "../../lanes/tracks"
+import type { EditorProject } from "../../project/editor-project"
+import { createStored } from "../../ui/stored"
+import { windowHeight } from "../../ui/window-size"
+import { defaultTimelineHeight, KEY_ROW_H, MONITOR_ROOM } from "../view/sizes"
+import type { SceneLanes } from "./scene-lanes"
+
+/** The sides that scroll, each in a pane of its own. */
+export type PaneSide = "video" | "audio"
+
+/** How high everything in the timeline is, in pixels. */
+export interface LaneLayout {
+  height: Accessor<number>
+  setHeight(height: number): void
+  minimized: Accessor<boolean>
+  setMinimized(isMinimized: boolean): void
+  /** What lies under the ruler. */
+  bodyH: Accessor<number>
+  setBodyH(height: number): void
+  /** The heights that lanes have until one is given to them. */
+  heightPreset: Accessor<HeightPreset>
+  setHeightPreset(preset: HeightPreset): void
+
+  sizes: Accessor<Panes>
+  /** What the video and the audio lanes share. */
+  tracksH(): number
+  /** The share of the video lanes while the line below them is dragged. */
+  setSplit(share: number | null): void
+  pane(side: PaneSide): Pane
+  setPaneScroll(side: PaneSide, scroll: number): void
+  /** The row of its clips. */
+  clipH(lane: Lane): number
+  /** With its rows of keyframes. */
+  laneH(lane: Lane): number
+  keyRows(lane: Lane): KeyRow[]
+  openRows(lane: Lane): KeyRow[]
+  isOpen(lane: Lane): boolean
+  /** The number of the lane at a height of its pane; beyond the last one it is a new one. */
+  laneUnder(side: PaneSide, y: number): number
+}
+
+const isHeight = (value: unknown): value is number | null =>
+  value === null || (typeof value === "number" && Number.isFinite(value) && value > 0)
+
+const LEAST_H = 90
+
+export function createLaneLayout(project: EditorProject, lanes: SceneLanes): LaneLayout {
+  const [dragged, setDragged] = createStored<number | null>("pelmor:timeline-height", null, isHeight)
+  const [heightPreset, setHeightPreset] = createStored<HeightPreset>("pelmor:lane-height", "Normal", isHeightPreset)
+  const [minimized, setMinimized] = createSignal(false)
+  const [bodyH, setBodyH] = createSignal(240)
+  const [split, setSplit] = createSignal<number | null>(null)
+  const scrolled = { video: createSignal(0), audio: createSignal(0) }
+
+  const expanded = createMemo(() => {
+    const rows = Object.entries(project.view()).filter(([, shown]) => shown.expanded === true)
+    return new Set(rows.map(([source]) => source))
+  })
+  const isExpanded = ({ source }: SceneNode) => source !== undefined && expanded().has(source)
+  const clipH = ({ side, id }: Lane) => laneHeight(side, project.laneState(id), heightPreset())
+  const rowsOf = (lane: Lane) => {
+    project.shape()
+    return keyRows(lane)
+  }
+  const isOpen = ({ clips }: Lane) => expanded().size > 0 && clips.some(({ owner }) => isExpanded(owner))
+  const openRows = (lane: Lane) => (isOpen(lane) ? rowsOf(lane).filter(({ clip }) => isExpanded(clip.owner)) : [])
+  const laneH = (lane: Lane) => clipH(lane) + openRows(lane).length * KEY_ROW_H
+
+  const sizes = createMemo(() => panes(bodyH(), lanes.captionLanes().length, split() ?? project.tracksView().split))
+  const heights = {
+    video: createMemo(() => lanes.tracks().video.map(laneH)),
+    audio: createMemo(() => lanes.tracks().audio.map(laneH)),
+  }
+  const laidOut = {
+    video: createMemo(() => videoPane(heights.video(), sizes().video, scrolled.video[0]())),
+    audio: createMemo(() => audioPane(heights.audio(), sizes().audio, scrolled.audio[0]())),
+  }
+
+  return {
+    height: createMemo(() => {
+      const most = Math.max(LEAST_H, windowHeight() - MONITOR_ROOM)
+      return clamp(dragged() ?? defaultTimelineHeight(windowHeight()), LEAST_H, most)
+    }),
+    setHeight: setDragged,
+    minimized,
+    setMinimized: (isMinimized) => void setMinimized(isMinimized),
+    bodyH,
+    setBodyH: (height) => void setBodyH(height),
+    heightPreset,
+    setHeightPreset,
+    sizes,
+    tracksH: () => {
+      const { captions } = sizes()
+      return bodyH() - captions - (captions > 0 ? DIVIDER_H : 0)
+    },
+    setSplit: (share) => void setSplit(share),
+    pane: (side) => laidOut[side](),
+    setPaneScroll: (side, scroll) => void scrolled[side][1](clamp(scroll, 0, laidOut[side]().max)),
+    clipH,
+    laneH,
+    keyRows: rowsOf,
+    openRows,
+    isOpen,
+    laneUnder: (side, y) => laneAt(laidOut[side](), heights[side](), y),
+  }
+}

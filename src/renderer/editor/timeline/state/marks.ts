@@ -1,0 +1,119 @@
+import { type Accessor, createEffect, createSignal, on } from "solid-js"
+import type { Edge } from "../../cuts/clips/timed"
+import type { Tool, TrimKind } from "../../lanes/tools"
+import type { Clip, Side } from "../../lanes/tracks"
+import type { EditorProject } from "../../project/editor-project"
+
+/** What a press at the pointer would take hold of. */
+export interface Hover {
+  lane: string
+  /** A key can change the tool while the pointer rests. */
+  tool: Tool
+  /** Where the razor would cut. */
+  time?: number
+  clip?: Clip
+  edge?: Edge
+  kind?: TrimKind
+}
+
+/** Clips as they would land on other lanes. */
+export interface Ghost {
+  side: Side
+  clips: readonly { lane: number; start: number; end: number; label: string }[]
+}
+
+/** What a drag has come to, beside the pointer. */
+export interface Readout {
+  x: number
+  y: number
+  lines: readonly string[]
+  /** Why letting go here writes nothing. */
+  error?: string
+}
+
+/** Frames of the media around a cut that a drag moves. */
+export interface TrimView {
+  title: string
+  frames: readonly TrimFrame[]
+}
+
+export interface TrimFrame {
+  label: string
+  /** Nothing where there is no picture. */
+  url?: string
+  /** Seconds of the file. */
+  time: number
+}
+
+export interface Box {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+/** What the timeline shows for a moment, while somebody points at it or drags. */
+export interface Marks {
+  /** The time that a drag snapped to. */
+  snapLine: Accessor<number | null>
+  setSnapLine(time: number | null): void
+  /** Counted from the corner of the lanes. */
+  marquee: Accessor<Box | null>
+  setMarquee(box: Box | null): void
+  ghost: Accessor<Ghost | null>
+  setGhost(ghost: Ghost | null): void
+  hover: Accessor<Hover | null>
+  setHover(hover: Hover | null): void
+  readout: Accessor<Readout | null>
+  setReadout(readout: Readout | null): void
+  trimView: Accessor<TrimView | null>
+  setTrimView(view: TrimView | null): void
+  /** The lane or clip whose name is being typed: a lane's id, or a clip's `renameKey`. */
+  renaming: Accessor<string | null>
+  setRenaming(key: string | null): void
+  /** The timecode is being typed. */
+  editingTime: Accessor<boolean>
+  setEditingTime(isEditing: boolean): void
+  /** The lane whose head was pressed last, until the selection changes. */
+  headLane: Accessor<string | null>
+  setHeadLane(lane: string | null): void
+}
+
+export function createMarks({ sel }: Pick<EditorProject, "sel">): Marks {
+  const [snapLine, setSnapLine] = createSignal<number | null>(null)
+  const [marquee, setMarquee] = createSignal<Box | null>(null)
+  const [ghost, setGhost] = createSignal<Ghost | null>(null)
+  const [hover, setHover] = createSignal<Hover | null>(null, { equals: isSameHover })
+  const [readout, setReadout] = createSignal<Readout | null>(null)
+  const [trimView, setTrimView] = createSignal<TrimView | null>(null)
+  const [renaming, setRenaming] = createSignal<string | null>(null)
+  const [editingTime, setEditingTime] = createSignal(false)
+  const [headLane, setHeadLane] = createSignal<string | null>(null)
+  createEffect(on(sel, () => setHeadLane(null), { defer: true }))
+
+  return {
+    snapLine,
+    setSnapLine: (time) => void setSnapLine(time),
+    marquee,
+    setMarquee: (box) => void setMarquee(box),
+    ghost,
+    setGhost: (next) => void setGhost(next),
+    hover,
+    setHover: (next) => void setHover(next),
+    readout,
+    setReadout: (next) => void setReadout(next),
+    trimView,
+    setTrimView: (view) => void setTrimView(view),
+    renaming,
+    setRenaming: (key) => void setRenaming(key),
+    editingTime,
+    setEditingTime: (isEditing) => void setEditingTime(isEditing),
+    headLane,
+    setHeadLane: (lane) => void setHeadLane(lane),
+  }
+}
+
+function isSameHover(a: Hover | null, b: Hover | null): boolean {
+  if (!a || !b) return a === b
+  return (["lane", "tool", "time", "edge", "kind"] as const).every((key) => a[key] === b[key]) && a.clip === b.clip
+}

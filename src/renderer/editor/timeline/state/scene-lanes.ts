@@ -1,0 +1,167 @@
+import { type Accessor, createMemo, createSignal, untrack } from "solid-js"
+import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
+import type { EditResult } from "../../../../shared/source/edits"
+import type { Ctx } from "../../cuts/clips/timed"
+import { timedClips } from "../../cuts/clips/timed-clips"
+import { deriveTracks } from "../../lanes/derive/derive-tracks"
+import { keepClips } from "../../lanes/derive/keep-clips"
+import { isSwitchedOn } from "../../lanes/state/lane-state"
+import { holdsAny, lockedOwners } from "../../lanes/state/locks"
+import { targetedOwners } from "../../lanes/state/targets"
+import type { Clip, Lane, Tracks } from "../../lanes/tracks"
+import type { EditorProject } from "../../project/editor-project"
+import { display } from "./display"
+
+/** The lanes of the scene on show, and what lies on them. */
+export interface SceneLanes {
+  tracks: Accessor<Tracks>
+  /** None while they are hidden. */
+  captionLanes: Accessor<readonly Lane[]>
+  /** Where a clip lies now, in seconds of the scene: also while a drag moves it and the lanes stand still. */
+  spanOf(clip: Clip): readonly [start: number, end: number]
+  hasAudio(node: SceneNode): boolean
+  /** Whether the lock of a lane holds any of them. */
+  locked(nodes: readonly SceneNode[]): boolean
+  isLocked(node: SceneNode): boolean
+  isTargeted(node: SceneNode): boolean
+  /** The scene as planners of edits take it. */
+  model(): Ctx
+  /** Keeps the lanes as they are while a drag shows what it would do. Another hold ends this one. */
+  holdLanes(): LaneHold
+  isHeld: Accessor<boolean>
+}
+
+export interface LaneHold {
+  release(): void
+  /** Releases once what was written is on show, or right away when nothing was; resolves then. */
+  releaseWith(written: Promise<EditResult | undefined>): Promise<void>
+}
+
+/** A build that fails never comes on show. */
+const LONGEST_BUILD_MS = 5000
+
+const NO_LANES: Tracks = {
+  captions: [],
+  video: [],
+  audio: [],
+  stacks: { video: [], audio: [], caption: [] },
+  lanes: { video: {}, audio: {}, caption: {} },
+  keys: new Map(),
+}
+
+export function createSceneLanes(project: EditorProject): SceneLanes {
+  const { laneMemory, tracksView, scene, mount, fps } = project
+  const [hold, setHold] = createSignal<LaneHold | null>(null)
+  const isHeld = createMemo(() => hold() !== null)
+
+  const mediaOf = (node: SceneNode) => {
+    const { src } = node.props
+    return typeof src === "string" ? mount()?.media.info(src) : undefined
+  }
+
+  function hasAudio(node: SceneNode): boolean {
+    const info = mediaOf(node)
+    if (info) return info.hasAudio ?? false
+    // Before its file is read, a video is heard where it was.
+    return node.tag === "video" && laneMemory.hints().audio?.[node.source ?? ""] !== undefined
+  }
+
+  const placed = createMemo(() => tracksView().placed)
+
+  const tracks = createMemo((last: Tracks) => {
+    if (isHeld()) return last
+    project.timing()
+    project.shape()
+    const shown = scene()
+    const asked = placed()
+    return untrack(() => derive(shown, asked, last))
+  }, NO_LANES)
+
+  function derive(shown: SceneNode | undefined, asked: ReturnType<typeof placed>, last: Tracks): Tracks {
+    if (!shown || !project.spans()) return NO_LANES
+    const { source } = shown
+    if (source) project.seedLanes(source)
+    let isReading = false
+    const reader = {
+      span: project.sceneSpan,
+      hasAudio(node: SceneNode) {
+        if (node.tag === "video" && !mediaOf(node)) isReading = true
+        return hasAudio(node)
+      },
+    }
+    const derived = deriveTracks(shown, reader, { prev: laneMemory.hints(), placed: asked })
+    // What is heard first takes the first lane, so sounds wait until every file can be heard.
+    const { audio } = laneMemory.lanes
+    laneMemory.remember(isReading ? { ...derived.lanes, audio: audio ?? {} } : derived.lanes)
+    if (source && !isReading) project.keepLanes(source, derived.lanes)
+    return keepClips(last, derived)
+  }
+
+  const locked = createMemo(() => lockedOwners(tracks(), tracksView()))
+  const targeted = createMemo(() => targetedOwners(tracks(), tracksView(), display("captions")))
+
+  function holdLanes(): LaneHold {
+    let isReleased: () => void
+    const released = new Promise<void>((resolve) => {
+      isReleased = resolve
+    })
+    const own: LaneHold = {
+      release() {
+        if (hold() === own) setHold(null)
+        isReleased()
+      },
+      async releaseWith(written) {
+        const stopWaiting = project.onMounted(own.release)
+        const result = await written
+        if (!result?.files.length) own.release()
+        const waiting = setTimeout(own.release, LONGEST_BUILD_MS)
+        await released
+        clearTimeout(waiting)
+        stopWaiting()
+      },
+    }
+    const last = hold()
+    setHold(own)
+    last?.release()
+    return own
+  }
+
+  let known: { tracks: Tracks; view: unknown; spans: unknown; ctx: Ctx } | undefined
+
+  return {
+    tracks,
+    captionLanes: createMemo(() => (display("captions") ? tracks().captions : [])),
+    spanOf(clip) {
+      const { node, owner } = clip
+      project.follow(node)
+      if (owner !== node) project.follow(owner)
+      if (node instanceof CutPart) project.follow(node.cut)
+      // What another clip times moves without a change of its own.
+      if (node.tag === "captions" || node.props.syncTo != null) project.timing()
+      return untrack(() => project.sceneSpan(node)) ?? [clip.start, clip.end]
+    },
+    hasAudio,
+    locked: (nodes) => holdsAny(locked(), nodes),
+    isLocked: (node) => holdsAny(locked(), [node]),
+    isTargeted: (node) => holdsAny(targeted(), [node]),
+    model: () =>
+      untrack(() => {
+        // What was just dragged is where it was dropped, also before that is on show.
+        hold()?.release()
+        const view = tracksView()
+        const spans = project.spans()
+        if (known?.tracks === tracks() && known.view === view && known.spans === spans) return known.ctx
+        const clips = timedClips(tracks(), view, { span: (node) => spans?.get(node), media: mediaOf })
+        const ctx: Ctx = {
+          clips,
+          fps: fps(),
+          synced: (lane) => isSwitchedOn(view, lane, "syncLock") && !isSwitchedOn(view, lane, "locked"),
+          targeted: (lane) => isSwitchedOn(view, lane, "target"),
+        }
+        known = { tracks: tracks(), view, spans, ctx }
+        return ctx
+      }),
+    isHeld,
+    holdLanes,
+  }
+}

@@ -1,0 +1,115 @@
+import { type Accessor, batch, createEffect, createMemo, createSignal, on, untrack } from "solid-js"
+import type { EditorProject } from "../../project/editor-project"
+import { fittedZoom, scrollTo, zoomWithin } from "../view/zoom"
+
+/** A stretch of time in seconds. */
+export interface Window {
+  from: number
+  to: number
+}
+
+/** Which part of the scene the timeline shows. Places are in pixels from the left edge of the lanes. */
+export interface Viewport {
+  /** Pixels for a second. */
+  zoom: Accessor<number>
+  setZoom(zoom: number): void
+  /** The second at the left edge. */
+  scroll: Accessor<number>
+  setScroll(seconds: number): void
+  /** The width of the lanes. */
+  laneW: Accessor<number>
+  setLaneW(width: number): void
+  x(time: number): number
+  timeAt(x: number): number
+  /** Zooms while the time at that place stays there. */
+  zoomAt(x: number, zoom: number): void
+
+  /** What is drawn lies beside this time and is moved as one, so that scrolling touches no clip. */
+  anchor: Accessor<number>
+  /** Somewhat more than what is in view. It moves in steps, not with every pixel. */
+  drawn: Accessor<Window>
+
+  /** Shows the whole scene, once. */
+  fit(): void
+  /** From now on nothing rescales by itself. */
+  holdView(): void
+  /** Scrolls a time into view. */
+  reveal(time: number): void
+}
+
+const FIRST_ZOOM = 60
+
+/** The browser places elements exactly up to some millions of pixels. */
+const ANCHOR_PX = 100_000
+
+const STEP_PX = 256
+
+export function createViewport({ duration, scene }: Pick<EditorProject, "duration" | "scene">): Viewport {
+  const [zoom, moveZoom] = createSignal(FIRST_ZOOM)
+  const [scroll, setScroll] = createSignal(0)
+  const [laneW, setLaneW] = createSignal(1200)
+  /** A scene opens as a whole, and stays so until somebody works on it. */
+  const [isFitting, setIsFitting] = createSignal(true)
+
+  function fitNow(): void {
+    const fitted = fittedZoom(duration(), laneW())
+    if (fitted === undefined) return
+    batch(() => {
+      moveZoom(fitted)
+      setScroll(0)
+    })
+  }
+
+  function setZoom(next: number): void {
+    batch(() => {
+      setIsFitting(false)
+      moveZoom(zoomWithin(next))
+    })
+  }
+
+  createEffect(
+    on(
+      createMemo(() => scene()?.source),
+      () => setIsFitting(true),
+    ),
+  )
+  createEffect(() => {
+    if (isFitting()) fitNow()
+  })
+
+  const drawn = createMemo(
+    () => {
+      const first = Math.floor((scroll() * zoom()) / STEP_PX) - 1
+      const steps = Math.ceil(laneW() / STEP_PX) + 3
+      return { from: (first * STEP_PX) / zoom(), to: ((first + steps) * STEP_PX) / zoom() }
+    },
+    undefined,
+    { equals: (a, b) => a.from === b.from && a.to === b.to },
+  )
+
+  return {
+    zoom,
+    setZoom,
+    scroll,
+    setScroll: (seconds) => void setScroll(Math.max(0, seconds)),
+    laneW,
+    setLaneW: (width) => void setLaneW(width),
+    x: (time) => (time - scroll()) * zoom(),
+    timeAt: (x) => x / zoom() + scroll(),
+    zoomAt(x, next) {
+      const time = x / zoom() + scroll()
+      batch(() => {
+        setZoom(next)
+        setScroll(Math.max(0, time - x / zoom()))
+      })
+    },
+    anchor: createMemo(() => (Math.floor((scroll() * zoom()) / ANCHOR_PX) * ANCHOR_PX) / zoom()),
+    drawn,
+    fit() {
+      setIsFitting(false)
+      untrack(fitNow)
+    },
+    holdView: () => void setIsFitting(false),
+    reveal: (time) => void setScroll(scrollTo(time, scroll(), laneW() / zoom())),
+  }
+}
