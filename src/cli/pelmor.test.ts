@@ -37,6 +37,7 @@ function pelmor(...args: string[]): Promise<Printed> {
 }
 
 test("an agent finds the app by its command, starts it, and goes on when it crashes", async () => {
+  expect((await pelmor("install")).out).toMatch(/^No agent program was found on this machine, so nothing was changed./)
   await mkdir(join(home, ".cursor"))
   expect(await pelmor("install")).toMatchObject({ code: 0, out: expect.stringMatching(/^Cursor: added to .*\n$/) })
   const { mcpServers } = JSON.parse(await readFile(join(home, ".cursor/mcp.json"), "utf8"))

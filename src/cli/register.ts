@@ -17,6 +17,13 @@ async function forTargets(args: string[], act: (name: string) => Promise<string>
     )
   }
   const names = await targetsNamed(args.find((arg) => !arg.startsWith("--")) ?? "all")
+  if (names.length === 0) {
+    const known = Object.values(targets()).map(({ label }) => label)
+    console.log(
+      `No agent program was found on this machine, so nothing was changed. Pelmor looks for ${known.join(", ")}. ` +
+        `One that isn't set up yet is connected by its name: pelmor install ${Object.keys(targets()).join(" | ")}`,
+    )
+  }
   let isWell = true
   for (const name of names) {
     try {

@@ -33,19 +33,19 @@ This folder is a video project for Pelmor, the editor running on this machine. T
 
 ## Start here
 
-1. Pelmor's tools reach you over MCP, from the server named \`pelmor\`. Call \`open\` with this folder (\`${folder}\`) for the project's id, then \`context\` for its scenes, whether it compiles, and what the user has selected and is looking at.
-2. Before your first edit read the \`pelmor-editor\` skill, through the \`skill\` tool or at \`${join(docsDir, "skills", "pelmor-editor", "SKILL.md")}\`. It links the rest: the composition language, footage, voice-over, music, sound effects.
-3. Edit the files with your own file tools. After each edit \`context\` must show \`compileError: null\`.
+1. Pelmor's tools reach you over MCP, from the server named \`pelmor\`. Call \`open\` with this folder (\`${folder}\`) for the project's id, then \`context\` for its scenes and whether it compiles.
+2. Before your first edit read \`${join(docsDir, "skills", "pelmor-editor", "SKILL.md")}\`. It leads to the rest: the composition language, footage, captions, motion.
+3. Edit the files with your own file tools. What the user shall move and cut by hand is written in the scene itself: a component fills a \`<group>\` there. After each edit \`context\` must show \`compileError: null\`.
 4. Look at the result with \`capture\` and run \`check\` before you say that it is done. Export a file only when the user asks for one.
 
 ## Working with the user
 
 - The user edits in Pelmor at the same time. Take a \`user_edits\` baseline when you start and check it before you change something again: build on their changes, never undo them.
-- Media lives in \`assets/\` and is listed in \`assets.yml\`. Skills that only this project uses are in \`skills/\`.
-- Media that is used again and again (a logo, an intro, a music bed) lives in asset libraries: \`src="workspace:<path>"\` for this workspace's, \`src="shared:<path>"\` for every workspace's. The \`workspace\` tool's \`assets\` action lists them.
+- Media lives in \`assets/\` and is listed in \`assets.yml\`.
+- Media that is used again and again (a logo, an intro, a music bed) lives in asset libraries: \`src="workspace:<path>"\` for this workspace's, \`src="shared:<path>"\` for every workspace's. They are the files in \`.pelmor/assets/\` of the workspace's folder and of the projects folder, which \`context\` names.
 - Pelmor saves a version before and after each of your turns. To go back, name a version or try a branch, use the \`versions\` tool and never raw git: the history is in \`.pelmor/versions\`, not \`.git\`.
 - Footage is kept once, read-only, in \`.pelmor/media/\` and linked from \`assets/\`. Write media that you make again under a new name, and delete or change nothing in \`.pelmor/media/\`. Text files in \`assets/\` (Lottie JSON, SVG, captions) are ordinary files: edit them in place. Only \`.pelmor/cache/\` is disposable.
-- If you have no \`pelmor\` tools, ask the user to connect you, in Pelmor (Settings > Agents, or the Agent dock's Terminal tab) or with \`pelmor install\` in a terminal, and to start you again.
+- If you have no \`pelmor\` tools, ask the user to connect you with \`pelmor install\` in a terminal and to start you again. From a shell the same tools are called with \`pelmor call\`.
 
 ${MARK}
 `

@@ -64,6 +64,7 @@ export function readme(name: string, docsDir: string): string {
 A Pelmor project. The source is the document, in both directions: save a file and the composition is compiled and shown again; change something in the app and it comes back as props on the element that made it.
 
 - \`index.tsx\` is the composition. \`<stage>\` is the root; each cut is a \`<scene>\`, and the scene's children sit on its timeline. One scene is marked \`active\`.
+- Clips written in the scene itself can be moved and cut by hand on the timeline. To split a long film into components, write a \`<group>\` in the scene for each passage and let a component fill it.
 - Positions and sizes are plain pixels. There is no layout pass and there are no style sheets.
 - \`start\` and \`end\` place a clip, \`sourceIn\` and \`sourceOut\` trim its media. Times are seconds, frames at 30 per second (\`"45f"\`) or \`"MM:SS"\`.
 - \`src\` takes a library path (a path under \`assets/\`), an absolute path or a URL. Bring media in with symbolic links under \`assets/\`.
