@@ -6,6 +6,7 @@ import { Failure, invalidInput } from "../../shared/failure"
 import type { AssetKind, AssetProbe } from "../../shared/media/assets"
 import { isWebAddress, type LibraryAddress, parseAddress } from "../../shared/media/src-name"
 import { exists } from "../files/paths"
+import { repairLink } from "../versions/footage/links"
 import { LibraryMedia } from "./library/known-media"
 import { libraryFile, OfflineSource } from "./library/library-file"
 import { type LibraryPlaces, libraryRoot } from "./library/scoped/library-root"
@@ -92,6 +93,8 @@ async function inProject(dir: string, src: string): Promise<string | undefined> 
       () => true,
       () => false,
     )
-    if (isThere) return file
+    if (!isThere) continue
+    await repairLink(dir, file)
+    return file
   }
 }

@@ -5,6 +5,8 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { readLogs } from "../log/log"
+import { readLibrary } from "../media/library/manifest/read-library"
+import { Sources } from "../media/sources"
 import { Projects } from "../projects/projects"
 import type { ProjectRecord } from "../projects/registry"
 import { Repo } from "./history/repo"
@@ -154,6 +156,22 @@ test("a version keeps every take that it plays, however new it is and however li
     expect(bytes.equals(await readFile(at("assets/take.wav"))), title).toBe(true)
     expect(await auto()).toBeNull()
   }
+})
+
+test("kept footage that somebody sorts into a folder plays on, whoever asks for it first", async () => {
+  await addClip("a.mov", "a")
+  await addClip("b.mov", "b")
+  await save("Kept")
+  await mkdir(at("assets/day 1/am"), { recursive: true })
+  for (const name of ["a.mov", "b.mov"]) await rename(at(`assets/${name}`), at(`assets/day 1/am/${name}`))
+  const played = await new Sources(projects).resolveSrc(project.id, "day 1/am/a.mov")
+  expect(await readFile(played, "utf8")).toBe("a")
+  const { library } = await readLibrary(project.dir)
+  expect(library.assets.map(({ path, offline }) => [path, offline])).toEqual([
+    ["day 1/am/a.mov", undefined],
+    ["day 1/am/b.mov", undefined],
+  ])
+  expect(await read("assets/day 1/am/b.mov")).toBe("b")
 })
 
 test("whoever names a version hears what it doesn't hold", async () => {

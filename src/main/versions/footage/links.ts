@@ -1,6 +1,6 @@
 import { chmod, copyFile, link, lstat, readFile, readlink, rm, stat, symlink } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
-import { exists } from "../../files/paths"
+import { exists, insideRoot } from "../../files/paths"
 import { moveOver, tempPath } from "../../files/write-file"
 import { TEXT_FILE, TEXT_MAX, textAsset } from "../tracked-files"
 import { idOfStoreName, storeDir, storedFiles } from "./store"
@@ -69,6 +69,18 @@ export function linksInto(stored: ReadonlyMap<string, string>): (abs: string) =>
     twins ??= idsByFile(stored)
     return (await twins).get(`${entry.dev}:${entry.ino}`) ?? null
   }
+}
+
+/**
+ * Points a link into the store at its file again if it leads nowhere: it is relative, and people sort their libraries.
+ * False for anything else.
+ */
+export async function repairLink(dir: string, abs: string): Promise<boolean> {
+  const id = idOfLink(await readlink(abs).catch(() => ""))
+  // What lies in a folder that is linked in stays as it is.
+  if (!id || (await exists(abs)) || !(await insideRoot(dir, abs))) return false
+  const target = (await storedFiles(dir)).get(id)
+  return target !== undefined && (await replaceWithLink(abs, target)) && exists(abs)
 }
 
 /**

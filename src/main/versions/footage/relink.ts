@@ -1,11 +1,11 @@
 import { lstat, readlink, rm } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, resolve } from "node:path"
-import { exists, insideRoot, makeFolder } from "../../files/paths"
+import { insideRoot, makeFolder } from "../../files/paths"
 import { TEXT_FILE } from "../tracked-files"
 import { stampOf } from "./content-id"
 import { ingest } from "./ingest"
 import { assetsDir, isLinkedIn, libraryEntries } from "./library"
-import { isTextFile, linkOutside, linksInto, placeCopy, replaceWithLink } from "./links"
+import { isTextFile, linkOutside, linksInto, placeCopy, repairLink, replaceWithLink } from "./links"
 import { idOf, type LibraryFile, manifestFiles } from "./manifest"
 import { idInStore, storedFiles } from "./store"
 
@@ -51,17 +51,9 @@ export async function relinkTurn(dir: string, from = "", to = ""): Promise<TurnR
 
 /** Points links into the store that lead nowhere at their files again: they are relative, and libraries get sorted. */
 export async function repairLinks(dir: string): Promise<string[]> {
-  const stored = await storedFiles(dir)
-  const storedAt = linksInto(stored)
   const { links } = await libraryEntries(dir)
-  const lead = await Promise.all(links.map((path) => exists(join(assetsDir(dir), path))))
-  const fixed: string[] = []
-  for (const path of links.filter((_, index) => !lead[index])) {
-    const abs = join(assetsDir(dir), path)
-    const target = stored.get((await storedAt(abs)) ?? "")
-    if (target && (await replaceWithLink(abs, target))) fixed.push(path)
-  }
-  return fixed
+  const isRepaired = await Promise.all(links.map((path) => repairLink(dir, join(assetsDir(dir), path))))
+  return links.filter((_, index) => isRepaired[index])
 }
 
 async function linkWanted(dir: string, wanted: readonly LibraryFile[]): Promise<Relinked> {

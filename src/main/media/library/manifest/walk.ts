@@ -3,6 +3,7 @@ import { lstat, readdir, readlink, realpath, stat } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { type AssetKind, kindOf } from "../../../../shared/media/assets"
 import { isBelow } from "../../../files/paths"
+import { repairLink } from "../../../versions/footage/links"
 import { idOfStoreName, storeDir } from "../../../versions/footage/store"
 import { sequenceFrames } from "../numbered-frames"
 
@@ -40,6 +41,7 @@ type Origin = Pick<Found, "source" | "keptId">
 
 /** The real folders of the library itself, and of what versions keep. */
 interface Ground {
+  project: string
   root: string
   store: string
 }
@@ -78,7 +80,7 @@ export async function walkAssets(dir: string): Promise<Walk> {
   if (!isThere) return NOTHING
   const real = await realpath(at).catch(() => undefined)
   if (real === undefined) return { ...NOTHING, offline: [""] }
-  const ground = { root: real, store: await realpath(storeDir(dir)).catch(() => storeDir(dir)) }
+  const ground = { project: dir, root: real, store: await realpath(storeDir(dir)).catch(() => storeDir(dir)) }
   const names = await readdir(at).catch(() => undefined)
   if (!names) return { ...NOTHING, offline: [""] }
   return walkNames({ path: "", at, real, depth: 0, within: [real] }, names, ground)
@@ -110,6 +112,7 @@ async function look(folder: Place, name: string, ground: Ground): Promise<Walk> 
   const found = real && (await stat(real).catch(() => undefined))
   const isKept = isBelow(ground.store, real ?? target)
   const targets = isKept ? [] : [target]
+  if (!found && (await repairLink(ground.project, at))) return look(folder, name, ground)
   if (!found) return { ...NOTHING, offline: [path], targets }
   const origin = isKept ? { source: place.real, keptId: idOfStoreName(real) ?? undefined } : { source: real }
   const walk = await lookAt({ ...place, real }, found, origin, ground)
