@@ -4,10 +4,11 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { pathToFileURL } from "node:url"
 import * as esbuild from "esbuild"
-import puppeteer, { type Page as BrowserPage } from "puppeteer-core"
+import type { Page as BrowserPage } from "puppeteer-core"
 import { browserSwitches } from "../browser/switches"
 import type { Page } from "../shell"
 import { createLoopback, type Line, type Loopback } from "./loopback"
+import { launchBrowser, openSharedContext } from "./shared-browser"
 
 export interface TestBrowser {
   loopback: Loopback
@@ -23,8 +24,21 @@ export interface TestWindow {
   line: Line
 }
 
+export interface TestBrowserOptions {
+  /** For people to see and use. */
+  isVisible?: boolean
+  /**
+   * In a browser of its own, which starts in a second. Others of the same test run share one: there pages that play,
+   * draw on the graphics card or run projects hold each other up, and no page has the disk that large arrays cross by.
+   */
+  isAlone?: boolean
+}
+
 /** A headless browser with the real bridge in its windows, for tests and benchmarks. */
-export async function startTestBrowser(html = "<!doctype html>", isVisible = false): Promise<TestBrowser> {
+export async function startTestBrowser(
+  html = "<!doctype html>",
+  { isVisible, isAlone }: TestBrowserOptions = {},
+): Promise<TestBrowser> {
   const folder = await mkdtemp(join(tmpdir(), "pelmor-test-"))
   const [indexFile, bridge, profile] = [
     join(folder, "page", "index.html"),
@@ -36,12 +50,11 @@ export async function startTestBrowser(html = "<!doctype html>", isVisible = fal
   await esbuild.build({ entryPoints: ["src/preload/preload.ts"], bundle: true, format: "iife", outfile: bridge })
   const loopback = createLoopback({ indexFile, bridge })
   await loopback.start()
-  const browser = await puppeteer.launch({
-    executablePath: process.env.PELMOR_BROWSER || "/usr/bin/chromium",
-    pipe: true,
-    ignoreDefaultArgs: true,
-    args: [...browserSwitches({ profile, isHidden: !isVisible, addresses: loopback.addresses }), "about:blank"],
-  })
+  const { switches } = loopback.addresses
+  const kind = { profile, isHidden: !isVisible, addresses: loopback.addresses }
+  const browser =
+    (isVisible || isAlone ? undefined : await openSharedContext(Number(switches[0]!.split(":").at(-1)))) ??
+    (await launchBrowser(browserSwitches(kind)))
   const address = pathToFileURL(indexFile).href
 
   return {

@@ -34,6 +34,7 @@ export async function openView(name: string, options: ViewOptions = {}): Promise
   await makeSampleFilm(film)
   await editor.projects.open(film)
   const page = await editor.open()
+  page.on("pageerror", (error) => console.error(error))
   if (!isVisible) await page.setViewport({ width, height, deviceScaleFactor: scale })
   await page.waitForSelector("[data-is-shown]")
   return { page, close: () => editor.close() }
