@@ -60,6 +60,8 @@ export interface Page {
   /** True once the page is closed, and from the end of its process until someone reloads it. */
   readonly isGone: boolean
   send(channel: string, ...values: unknown[]): void
+  /** Ends the page's process, also one that hears nothing any more. That is a crash to all who listen. */
+  end(): void
   capture(): Promise<Picture>
   /** Each frame's every navigation runs only if all guards answer true. */
   guard(allows: (navigation: Navigation) => boolean): void

@@ -1,17 +1,22 @@
 import { EventEmitter } from "node:events"
 import { setImmediate as turn } from "node:timers/promises"
-import { beforeEach, describe, expect, test } from "vitest"
+import { beforeEach, describe, expect, test, vi } from "vitest"
 import type { Caller, Calls, Page, PageEvents } from "../../shell/shell"
 import { type CallOptions, RendererCalls } from "./renderer-calls"
 
 /** Notes what it is sent; the test decides what becomes of it. */
-class FakePage implements Pick<Page, "isGone" | "send" | "on"> {
+class FakePage implements Pick<Page, "isGone" | "send" | "end" | "on"> {
   readonly events = new EventEmitter()
   readonly sent: unknown[][] = []
   isGone = false
 
   send(...message: unknown[]) {
     this.sent.push(message)
+  }
+
+  end() {
+    this.isGone = true
+    this.events.emit("crashed", { reason: "crashed", exitCode: 5 })
   }
 
   on<E extends keyof PageEvents>(event: E, listener: (detail: PageEvents[E]) => void) {
@@ -39,7 +44,7 @@ beforeEach(() => {
       answer(caller, ...([id, ok, value] as never[]))
     }
   }
-  worker = new RendererCalls({ handle } as Calls, () => target() as Promise<never>)
+  worker = new RendererCalls({ handle } as Calls, () => target() as Promise<never>, { askEveryMs: 20, heldMs: 1000 })
 })
 
 /** Sends a call and waits until it has reached the page, if it does. */
@@ -124,6 +129,23 @@ describe("a call ends, and gives its place back, when", () => {
     expect(await Promise.all(next.map(({ answer }) => answer))).toEqual([0, 1, 2])
   })
 })
+
+test("a page that hears nothing any more is ended, one that only takes long is not", async () => {
+  const { answer } = await begin()
+  const asked = (nth: number) => vi.waitFor(() => expect(page.sent.filter(isPing)).toHaveLength(nth))
+  for (const nth of [1, 2]) {
+    await asked(nth)
+    reply(page.sent.filter(isPing).at(-1)![1] as string, true)
+  }
+  expect(page.isGone).toBe(false)
+  await expect(answer).rejects.toMatchObject({
+    message: "The app's renderer was held up by something that it drew, and ended before replying",
+    code: "unavailable",
+  })
+  expect(page.isGone).toBe(true)
+})
+
+const isPing = ([, , method]: unknown[]) => method === "ping"
 
 test("three pooled calls run at once, the others follow in their order; a call beside the pool never waits", async () => {
   const pooled = ["a", "b", "c", "d", "e"].map((name) => worker.call(name, undefined, { pooled: true }))

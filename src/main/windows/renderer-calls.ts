@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto"
 import pLimit from "p-limit"
 import { Failure, type FailureCode } from "../../shared/failure"
 import type { Caller, Calls, Page } from "../../shell/shell"
+import { type HeldLimits, HeldPages } from "./held-pages"
 
 const POOLED_AT_ONCE = 3
 
@@ -19,12 +20,15 @@ type Reply = (caller: Caller, ok: boolean, value: unknown) => void
 export class RendererCalls {
   readonly #replies = new Map<string, Reply>()
   readonly #pool = pLimit(POOLED_AT_ONCE)
+  readonly #held: HeldPages
 
   /** `target` gives the page to call, once it is ready for calls. */
   constructor(
     calls: Calls,
     private readonly target: () => Promise<Page>,
+    limits?: HeldLimits,
   ) {
+    this.#held = new HeldPages((page, timeoutMs) => this.#send(page, "ping", undefined, { timeoutMs }), limits)
     calls.handle("rpc:reply", (caller: Caller, id: string, ok: boolean, value: unknown) =>
       this.#replies.get(id)?.(caller, ok, value),
     )
@@ -36,7 +40,7 @@ export class RendererCalls {
       signal?.throwIfAborted()
       const page = await this.target()
       signal?.throwIfAborted()
-      return this.#send(page, method, argument, options) as Promise<T>
+      return this.#held.during(page, this.#send(page, method, argument, options) as Promise<T>)
     }
     return untilAborted(pooled ? this.#pool(ask) : ask(), signal)
   }
@@ -52,7 +56,10 @@ export class RendererCalls {
         reject(failure)
       }
       ended.push(
-        page.on("crashed", ({ reason }) => lose(`The app's renderer crashed (${reason}) before replying`)),
+        page.on("crashed", ({ reason }) => {
+          const why = this.#held.has(page) ? "was held up by something that it drew, and ended" : `crashed (${reason})`
+          lose(`The app's renderer ${why} before replying`)
+        }),
         page.on("navigating", () => lose("The app reloaded before replying")),
         page.on("closed", () => lose("The app window closed before replying")),
         onAbort(signal, () => giveUp(canceled())),

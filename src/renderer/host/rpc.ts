@@ -10,13 +10,15 @@ export type CallBridge = Pick<WindowBridge, "invoke" | "on">
 /** Answers the main process's calls by method name, each as it arrives and exactly once. */
 export function answerCalls(bridge: CallBridge, methods: Methods): void {
   const live = new Map<string, AbortController>()
+  // The main process asks now and then whether the page still hears.
+  const all: Methods = { ping: () => true, ...methods }
 
   bridge.on("rpc:cancel", (id) => live.get(id)?.abort(new Failure("canceled", "The call was canceled.")))
   bridge.on("rpc:call", async (id, name, argument) => {
     const controller = new AbortController()
     live.set(id, controller)
     try {
-      const method = methods[name]
+      const method = all[name]
       if (!method) throw new Error(`Unknown worker method ${name}`)
       await bridge.invoke("rpc:reply", id, true, await method(argument, controller.signal))
     } catch (error) {

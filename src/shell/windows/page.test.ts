@@ -84,7 +84,9 @@ test("a page tells how it fares, from its first document over a reload to its cr
 
   void act(tab, "location.reload()")
   await next(page, "loaded")
-  ;(await tab).page.tell("Page.crash")
+  // It hears nothing any more.
+  void act(tab, "for (;;);").catch(() => {})
+  page.end()
   expect(await next(page, "crashed")).toEqual({ reason: "crashed", exitCode: expect.any(Number) })
   expect(page.isGone).toBe(true)
   ;(await tab).page.tell("Page.reload")

@@ -50,6 +50,10 @@ export class WindowPage implements Page {
     this.#line?.send(channel, values)
   }
 
+  end(): void {
+    this.tab.then(({ page }) => page.tell("Page.crash")).catch(() => {})
+  }
+
   async capture(): Promise<Picture> {
     const { page } = await this.tab
     // A picture that is asked for while one document gives way to another never comes.
