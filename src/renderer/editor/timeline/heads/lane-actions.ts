@@ -6,11 +6,10 @@ import { LOCK_HINT } from "../../cuts/plan/plan"
 import { wasSkipped } from "../../lanes/state/guards"
 import {
   activeLane as activeAmong,
-  allHave,
   type LaneProp,
   ownersOfLane,
   planLaneProp,
-  sounding as soundingOn,
+  sounding,
 } from "../../lanes/state/lane-elements"
 import {
   FULL_H,
@@ -21,7 +20,7 @@ import {
   withoutHeights,
 } from "../../lanes/state/lane-heights"
 import { isSwitchedOn, type LaneSwitch, switched, withLanes } from "../../lanes/state/lane-state"
-import { type Lane, laneId, type Side } from "../../lanes/tracks"
+import { type Clip, type Lane, laneId, type Side } from "../../lanes/tracks"
 import { notify } from "../../ui/toast"
 import type { Timeline } from "../timeline"
 
@@ -42,14 +41,27 @@ export function activeLane(timeline: Timeline, sides?: readonly Side[]): Lane | 
   return activeAmong(shown, timeline.headLane() ?? undefined, ({ source }) => isSelected(source), sides)
 }
 
-export const soundingElements = (timeline: Timeline, lane: Lane) => soundingOn(lane, timeline.hasAudio)
+const isSounding =
+  (timeline: Timeline) =>
+  ({ node }: Clip) =>
+    node.tag === "audio" || timeline.hasAudio(node)
 
-export const isMuted = (timeline: Timeline, lane: Lane) => allHave(soundingElements(timeline, lane), "muted")
-export const isHidden = (lane: Lane) => allHave(ownersOfLane(lane), "hidden")
+/** These three look no further than they must: a lane can hold thousands of clips, most of them heard and seen. */
+export const hasSound = (timeline: Timeline, { clips }: Lane) => clips.some(isSounding(timeline))
+
+export function isMuted(timeline: Timeline, lane: Lane): boolean {
+  timeline.followSwitches()
+  const sounds = isSounding(timeline)
+  return lane.clips.every((clip) => clip.node.props.muted || !sounds(clip)) && hasSound(timeline, lane)
+}
+
+export function isHidden(timeline: Timeline, { clips }: Lane): boolean {
+  timeline.followSwitches()
+  return clips.length > 0 && clips.every(({ owner }) => owner.props.hidden)
+}
 
 export function toggleMute(timeline: Timeline, lane: Lane): Promise<void> {
-  const elements = soundingElements(timeline, lane)
-  return writeLaneProp(timeline, elements, "muted", "Nothing on this track has sound.")
+  return writeLaneProp(timeline, sounding(lane, timeline.hasAudio), "muted", "Nothing on this track has sound.")
 }
 
 export function toggleHidden(timeline: Timeline, lane: Lane): Promise<void> {
@@ -62,7 +74,7 @@ const LABELS: Record<LaneProp, readonly [on: string, off: string]> = {
 }
 
 async function writeLaneProp(
-  { project, isLocked }: Timeline,
+  { project, isLocked, tellSwitched }: Timeline,
   elements: readonly SceneNode[],
   prop: LaneProp,
   nothing: string,
@@ -75,8 +87,13 @@ async function writeLaneProp(
   if (plan.held > 0) notify(LOCK_HINT, "error")
   if (plan.elements.length === 0) return
   const before = plan.elements.map((element) => [element, element.props[prop]] as const)
-  const result = await project.edit(plan.edits, undefined, LABELS[prop][plan.value ? 0 : 1])
-  if (!result) return
+  const written = project.edit(plan.edits, undefined, LABELS[prop][plan.value ? 0 : 1])
+  tellSwitched()
+  const result = await written
+  if (!result) {
+    tellSwitched()
+    return
+  }
   // What the source can't hold, such as one render of a loop, shows as it is.
   for (const [element, value] of before) {
     if (!element.source || !wasSkipped(result.skipped, element.source)) continue

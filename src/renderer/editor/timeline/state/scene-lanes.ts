@@ -1,5 +1,6 @@
 import { type Accessor, createMemo, createSignal, untrack } from "solid-js"
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
+import type { MediaInfo } from "../../../../runtime/timing/media-lookup"
 import type { EditResult } from "../../../../shared/source/edits"
 import type { Ctx } from "../../cuts/clips/timed"
 import { timedClips } from "../../cuts/clips/timed-clips"
@@ -17,8 +18,12 @@ export interface SceneLanes {
   tracks: Accessor<Tracks>
   /** None while they are hidden. */
   captionLanes: Accessor<readonly Lane[]>
+  /** Wakes the reader when the clip changes, or what it stands in. */
+  followClip(clip: Clip): void
   /** Where a clip lies now, in seconds of the scene: also while a drag moves it and the lanes stand still. */
   spanOf(clip: Clip): readonly [start: number, end: number]
+  /** The facts of the node's file, once they are known. Wakes the reader when those of any file change. */
+  mediaOf(node: SceneNode): MediaInfo | undefined
   hasAudio(node: SceneNode): boolean
   /** Whether the lock of a lane holds any of them. */
   locked(nodes: readonly SceneNode[]): boolean
@@ -29,6 +34,12 @@ export interface SceneLanes {
   /** Keeps the lanes as they are while a drag shows what it would do. Another hold ends this one. */
   holdLanes(): LaneHold
   isHeld: Accessor<boolean>
+  /** Wakes the reader when clips are hidden or muted from a lane's head, which the source says only a bit later. */
+  followSwitches(): void
+  tellSwitched(): void
+  /** So many seconds beside what is in view a drag can bring clips from, while the lanes are held. */
+  reach: Accessor<number>
+  setReach(seconds: number): void
 }
 
 export interface LaneHold {
@@ -52,11 +63,19 @@ const NO_LANES: Tracks = {
 export function createSceneLanes(project: EditorProject): SceneLanes {
   const { laneMemory, tracksView, scene, mount, fps } = project
   const [hold, setHold] = createSignal<LaneHold | null>(null)
+  const [followSwitches, setSwitched] = createSignal(undefined, { equals: false })
+  const [reach, setReach] = createSignal(0)
   const isHeld = createMemo(() => hold() !== null)
 
+  const facts = createMemo(() => {
+    project.timing()
+    const shown = mount()
+    return shown && `${shown.world.root.uid} ${shown.media.version}`
+  })
   const mediaOf = (node: SceneNode) => {
     const { src } = node.props
-    return typeof src === "string" ? mount()?.media.info(src) : undefined
+    facts()
+    return typeof src === "string" ? untrack(mount)?.media.info(src) : undefined
   }
 
   function hasAudio(node: SceneNode): boolean {
@@ -121,9 +140,16 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
       },
     }
     const last = hold()
+    setReach(0)
     setHold(own)
     last?.release()
     return own
+  }
+
+  function followClip({ node, owner }: Clip): void {
+    project.follow(node)
+    if (owner !== node) project.follow(owner)
+    if (node instanceof CutPart) project.follow(node.cut)
   }
 
   let known: { tracks: Tracks; view: unknown; spans: unknown; ctx: Ctx } | undefined
@@ -131,15 +157,15 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
   return {
     tracks,
     captionLanes: createMemo(() => (display("captions") ? tracks().captions : [])),
+    followClip,
     spanOf(clip) {
-      const { node, owner } = clip
-      project.follow(node)
-      if (owner !== node) project.follow(owner)
-      if (node instanceof CutPart) project.follow(node.cut)
+      const { node } = clip
+      followClip(clip)
       // What another clip times moves without a change of its own.
       if (node.tag === "captions" || node.props.syncTo != null) project.timing()
       return untrack(() => project.sceneSpan(node)) ?? [clip.start, clip.end]
     },
+    mediaOf,
     hasAudio,
     locked: (nodes) => holdsAny(locked(), nodes),
     isLocked: (node) => holdsAny(locked(), [node]),
@@ -162,6 +188,10 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
         return ctx
       }),
     isHeld,
+    followSwitches: () => void followSwitches(),
+    tellSwitched: () => void setSwitched(undefined),
+    reach: () => (isHeld() ? reach() : 0),
+    setReach: (seconds) => void setReach(seconds),
     holdLanes,
   }
 }

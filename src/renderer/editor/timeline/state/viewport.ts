@@ -24,8 +24,14 @@ export interface Viewport {
   /** Zooms while the time at that place stays there. */
   zoomAt(x: number, zoom: number): void
 
-  /** What is drawn lies beside this time and is moved as one, so that scrolling touches no clip. */
-  anchor: Accessor<number>
+  /**
+   * Where a time lies on the strip that holds all that is drawn of a lane. Scrolling moves the strip by `shift` as one
+   * and touches no clip.
+   */
+  onStrip(time: number): number
+  shift(): number
+  /** How much of what begins at a time is scrolled away. Only what lies there hears of every scroll. */
+  hiddenBefore(time: number): number
   /** Somewhat more than what is in view. It moves in steps, not with every pixel. */
   drawn: Accessor<Window>
 
@@ -87,6 +93,8 @@ export function createViewport({ duration, scene }: Pick<EditorProject, "duratio
     { equals: (a, b) => a.from === b.from && a.to === b.to },
   )
 
+  const anchorPx = createMemo(() => Math.floor((scroll() * zoom()) / ANCHOR_PX) * ANCHOR_PX)
+
   return {
     zoom,
     setZoom,
@@ -103,7 +111,10 @@ export function createViewport({ duration, scene }: Pick<EditorProject, "duratio
         setScroll(Math.max(0, time - x / zoom()))
       })
     },
-    anchor: createMemo(() => (Math.floor((scroll() * zoom()) / ANCHOR_PX) * ANCHOR_PX) / zoom()),
+    onStrip: (time) => time * zoom() - anchorPx(),
+    shift: () => anchorPx() - scroll() * zoom(),
+    hiddenBefore: (time) =>
+      time >= drawn().from + (2 * STEP_PX) / zoom() ? 0 : Math.max(0, (scroll() - time) * zoom()),
     drawn,
     fit() {
       setIsFitting(false)

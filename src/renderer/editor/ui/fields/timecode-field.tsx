@@ -1,4 +1,4 @@
-import { createSignal } from "solid-js"
+import { createSignal, onMount } from "solid-js"
 import { formatTime, type TimeFormat } from "../time-format"
 import { errText, notify } from "../toast"
 import { parseTimecode } from "../typed-time"
@@ -11,9 +11,15 @@ export function TimecodeField(props: {
   fps: number
   format: TimeFormat
   onSeek: (time: number) => void
+  /** Given for a field that comes up to be typed in, and goes with its focus. */
+  onClose?: () => void
   class?: string
 }) {
+  let field!: HTMLInputElement
   const [draft, setDraft] = createSignal<string | null>(null)
+  onMount(() => {
+    if (props.onClose) queueMicrotask(() => field.focus())
+  })
   const shown = () => formatTime(props.time, props.format, props.fps)
 
   function commit(): void {
@@ -30,6 +36,7 @@ export function TimecodeField(props: {
 
   return (
     <input
+      ref={field}
       type="text"
       class={`${styles.timecode} ${props.class ?? ""}`}
       aria-label={props.label}
@@ -46,7 +53,10 @@ export function TimecodeField(props: {
         event.stopPropagation()
         event.currentTarget.blur()
       }}
-      onBlur={commit}
+      onBlur={() => {
+        commit()
+        props.onClose?.()
+      }}
     />
   )
 }

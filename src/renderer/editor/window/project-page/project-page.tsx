@@ -16,6 +16,7 @@ import {
 } from "../../layout/shell"
 import { fitWidths, SASH } from "../../layout/widths"
 import type { EditorProject } from "../../project/editor-project"
+import { TimelinePanel } from "../../timeline/panel/timeline-panel"
 import { Sash } from "../../ui/sash"
 import { windowWidth } from "../../ui/window-size"
 import { panelView } from "../panel-views"
@@ -83,6 +84,7 @@ export function ProjectPage(props: { project: EditorProject }) {
           </aside>
         </Show>
       </div>
+      <TimelinePanel project={project} />
     </main>
   )
 }

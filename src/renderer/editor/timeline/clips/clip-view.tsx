@@ -1,0 +1,125 @@
+import { type Accessor, createMemo, Show, untrack } from "solid-js"
+import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
+import { displayName } from "../../elements/names"
+import { type Clip, renameKey } from "../../lanes/tracks"
+import { ClipMedia } from "../media/clip-media"
+import { display } from "../state/display"
+import type { Timeline } from "../timeline"
+import { clipFill, fxOf, lightened, mediaEnds, nameShows, speedLabel } from "./clip-look"
+import styles from "./clip-view.module.css"
+import { RenameField } from "./rename-field"
+
+/** Narrower clips leave these out. */
+const MIN_CORNER_W = 12
+const MIN_FX_W = 40
+const MIN_CHANNEL_W = 30
+const MIN_BADGE_W = 90
+
+/** A name rides along a clip that is scrolled off until so much of the clip is left. */
+const STICKY_ROOM = 40
+
+interface ClipViewProps {
+  timeline: Timeline
+  clip: Accessor<Clip>
+  /** The height of the clip's own body. */
+  bodyH: number
+  /** Seconds of its tail that the next clip paints over. */
+  covered: number
+}
+
+/** One element on one lane. It wakes for that element alone. */
+export function ClipView(props: ClipViewProps) {
+  const { timeline, clip } = props
+  const { project } = timeline
+  const span = createMemo(() => timeline.spanOf(clip()), undefined, {
+    equals: (a, b) => a[0] === b[0] && a[1] === b[1],
+  })
+  const left = () => timeline.onStrip(span()[0])
+  const width = () => Math.max(2, (span()[1] - span()[0]) * timeline.zoom())
+  const look = createMemo(() => lookOf(timeline, clip()))
+  const isSelected = () => {
+    const { node } = clip()
+    return project.isSelected(node.source) || (node instanceof CutPart && project.isSelected(node.cut.source))
+  }
+  const fill = () => clipFill(look().tag, look().isDisabled, isSelected())
+  const nameLeft = () => Math.max(0, Math.min(timeline.hiddenBefore(span()[0]), width() - STICKY_ROOM))
+  const isRenaming = () => timeline.renaming() === renameKey(clip())
+  const tip = () => {
+    const { name, error } = look()
+    const times = span().map((time) => time.toFixed(2))
+    return `${name}  ${times.join("-")}s${error ? `\n${error}` : ""}`
+  }
+
+  return (
+    <div
+      class={styles.clip}
+      data-selected={isSelected() ? "" : undefined}
+      data-disabled={look().isDisabled ? "" : undefined}
+      data-offline={look().error ? "" : undefined}
+      data-head={look().ends.head && width() > MIN_CORNER_W ? "" : undefined}
+      data-tail={look().ends.tail && width() > MIN_CORNER_W && props.covered === 0 ? "" : undefined}
+      data-tip={tip()}
+      style={{
+        left: `${left()}px`,
+        width: `${width()}px`,
+        background: look().error ? undefined : fill(),
+        "--edge": look().error ? undefined : lightened(fill(), 0.15),
+      }}
+    >
+      <Show when={look().isMedia}>
+        <ClipMedia
+          timeline={timeline}
+          clip={clip()}
+          start={span()[0]}
+          end={span()[1]}
+          bodyH={props.bodyH}
+          disabled={look().isDisabled}
+        />
+      </Show>
+      <Show when={!isRenaming()} fallback={<RenameField timeline={timeline} node={clip().node} />}>
+        <div class={styles.strip} style={{ left: `${nameLeft()}px`, right: `${props.covered * timeline.zoom()}px` }}>
+          <Show when={nameShows(width())}>
+            <span class={styles.name}>{look().label}</span>
+          </Show>
+          <Show when={look().error && width() > MIN_BADGE_W}>
+            <span class={styles.badge}>Media Offline</span>
+          </Show>
+          <Show when={width() > MIN_FX_W && look().fx}>{(fx) => <span class={styles[fx()]}>fx</span>}</Show>
+        </div>
+      </Show>
+      <Show when={look().isSound && width() > MIN_CHANNEL_W}>
+        <span class={styles.channel}>1</span>
+      </Show>
+    </div>
+  )
+}
+
+const PLAYS_FILE = new Set(["video", "audio", "image"])
+
+/** What the clip's own props and its file say of it. */
+function lookOf(timeline: Timeline, clip: Clip) {
+  const { project } = timeline
+  const { node, owner, side } = clip
+  timeline.followClip(clip)
+  const { tag, props } = node
+  const span = untrack(() => project.spans()?.get(node))
+  const isMedia = PLAYS_FILE.has(tag)
+  const info = isMedia ? timeline.mediaOf(node) : undefined
+  const isSound = side === "audio"
+  const isNamed = side === "caption" || display(isSound ? "audioNames" : "videoNames")
+  const name = displayName(node)
+  const hasEnds = span && (tag === "video" || tag === "audio")
+  return {
+    tag,
+    name,
+    label: [isNamed ? name : "", speedLabel(span?.rate || 1)].filter(Boolean).join(" "),
+    isDisabled: isHidden(node) || isHidden(owner) || (isSound && Boolean(props.muted)),
+    isSound: isSound && isMedia && display("waveforms"),
+    isMedia: isMedia && display(isSound ? "waveforms" : "thumbnails"),
+    error: isMedia ? info?.error : undefined,
+    fx: fxOf(node, side),
+    ends: hasEnds ? mediaEnds(span, info?.duration, project.fps()) : { head: false, tail: false },
+  }
+}
+
+const isHidden = ({ props }: SceneNode) => Boolean(props.hidden)

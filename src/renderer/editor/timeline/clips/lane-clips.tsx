@@ -1,0 +1,80 @@
+import { type Accessor, createMemo, For, Show } from "solid-js"
+import { type Clip, keyOf, type Lane } from "../../lanes/tracks"
+import type { Timeline } from "../timeline"
+import { ClipView } from "./clip-view"
+import styles from "./lane-clips.module.css"
+import { coveredTail, type Hatch, laneOverlaps, laneTransitions } from "./overlaps"
+import { clipsBetween } from "./shown-clips"
+import { createSlots } from "./slots"
+
+const TALL = 50
+const MIN_LABEL_W = 34
+
+/** What lies on one lane, as far as it is in view. */
+export function LaneClips(props: { timeline: Timeline; lane: Accessor<Lane> }) {
+  const { timeline, lane } = props
+  const { project } = timeline
+  const shown = createMemo(
+    () => {
+      const { from, to } = timeline.drawn()
+      const reach = timeline.reach()
+      return clipsBetween(lane().clips, from - reach, to + reach)
+    },
+    [],
+    { equals: (a, b) => a.length === b.length && a.every((clip, i) => clip === b[i]) },
+  )
+  const slots = createSlots<Clip>(shown, ({ node, owner }) =>
+    owner === node ? (timeline.tracks().keys.get(owner) ?? keyOf(node)) : keyOf(node),
+  )
+  /** Seconds of the scene for each one of the clip's own clock. */
+  function scaleOf(clip: Clip): number {
+    const span = project.spans()?.get(clip.node)
+    return span ? (clip.end - clip.start) / Math.max(1e-9, span.end - span.start) : 1
+  }
+  const hatches = createMemo(() => {
+    const clips = shown()
+    return lane().side === "audio" ? laneOverlaps(clips) : [...laneOverlaps(clips), ...laneTransitions(clips, scaleOf)]
+  })
+  const bodyH = () => timeline.clipH(lane()) - 3
+  const ghosts = () => {
+    const ghost = timeline.ghost()
+    const { side, n } = lane()
+    return ghost?.side === side ? ghost.clips.filter((clip) => clip.lane === n) : []
+  }
+
+  return (
+    <>
+      <For each={slots()}>
+        {({ item }) => (
+          <ClipView timeline={timeline} clip={item} bodyH={bodyH()} covered={coveredTail(shown(), item())} />
+        )}
+      </For>
+      <For each={hatches()}>{(hatch) => <HatchView timeline={timeline} hatch={hatch} isLow={bodyH() < TALL} />}</For>
+      <For each={ghosts()}>
+        {({ start, end, label }) => (
+          <div class={styles.ghost} style={placeOf(timeline, start, end)}>
+            {label}
+          </div>
+        )}
+      </For>
+    </>
+  )
+}
+
+function HatchView(props: { timeline: Timeline; hatch: Hatch; isLow: boolean }) {
+  const { timeline } = props
+  const { start, end, label } = props.hatch
+  const isWide = () => (end - start) * timeline.zoom() > MIN_LABEL_W
+  return (
+    <div class={styles.hatch} data-low={props.isLow ? "" : undefined} style={placeOf(timeline, start, end)}>
+      <Show when={label && isWide()}>{label}</Show>
+    </div>
+  )
+}
+
+export function placeOf(timeline: Timeline, start: number, end: number) {
+  return {
+    left: `${timeline.onStrip(start)}px`,
+    width: `${Math.max(2, (end - start) * timeline.zoom())}px`,
+  }
+}

@@ -1,0 +1,65 @@
+// Times that a drag comes near to take hold of it.
+
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { sceneMarkers } from "../../../../runtime/timing/markers"
+import type { Lane } from "../../lanes/tracks"
+import { display } from "../state/display"
+import type { Timeline } from "../timeline"
+import { SNAP_PX } from "../view/sizes"
+import { hasMod } from "./pointer"
+
+export interface Snapped {
+  /** What to add to the times. */
+  by: number
+  /** The time that took hold. */
+  line: number | null
+}
+
+/** In rising order, so that thousands of them cost a drag nothing. */
+export type SnapTargets = Float64Array
+
+/** The modifier turns snapping round for as long as it is held. */
+export const isSnapping = (event: MouseEvent) => hasMod(event) !== display("snap")
+
+export function snapTimes(times: readonly number[], targets: SnapTargets, zoom: number): Snapped {
+  const found: Snapped = { by: 0, line: null }
+  let nearest = SNAP_PX / zoom
+  for (const time of times) {
+    for (const target of around(targets, time)) {
+      const away = Math.abs(target - time)
+      if (away >= nearest) continue
+      nearest = away
+      found.by = target - time
+      found.line = target
+    }
+  }
+  return found
+}
+
+function around(targets: SnapTargets, time: number): Float64Array {
+  let low = 0
+  let high = targets.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (targets[middle]! < time) low = middle + 1
+    else high = middle
+  }
+  return targets.subarray(Math.max(0, low - 1), low + 1)
+}
+
+/** The times of the scene itself: its ends, the playhead, the work area and markers. */
+export function sceneTargets({ project }: Timeline): number[] {
+  const markers = sceneMarkers(project.scene()).map(({ time }) => time)
+  return [0, project.time(), ...project.workarea(), project.duration(), ...markers]
+}
+
+/** Also where clips start and end, but for those that move themselves. */
+export function snapTargets(timeline: Timeline, moving: ReadonlySet<SceneNode> = new Set()): SnapTargets {
+  const times = sceneTargets(timeline)
+  const { video, audio } = timeline.tracks()
+  const add = ({ clips }: Lane) => {
+    for (const { node, start, end } of clips) if (!moving.has(node)) times.push(start, end)
+  }
+  for (const lanes of [timeline.captionLanes(), video, audio]) for (const lane of lanes) add(lane)
+  return Float64Array.from(times).sort()
+}

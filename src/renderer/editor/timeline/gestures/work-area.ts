@@ -1,0 +1,40 @@
+import { clamp, round } from "../../../../shared/numbers"
+import { track } from "../../ui/pointer-drag"
+import type { Timeline } from "../timeline"
+
+export type WorkAreaPart = "start" | "end" | "whole"
+
+/** Moves the part of the scene that plays and is exported, or one of its ends. */
+export function dragWorkArea({ project, zoom }: Timeline, press: PointerEvent, part: WorkAreaPart): void {
+  const { source } = project.scene() ?? {}
+  if (!source) return
+  const [start, end] = project.workarea()
+  const length = project.duration()
+  const frame = 1 / project.fps()
+  const gesture = project.begin()
+  let now: readonly [number, number] = [start, end]
+  track(
+    ({ clientX }) => {
+      const by = (clientX - press.clientX) / zoom()
+      if (part === "whole") {
+        const moved = clamp(by, -start, length - end)
+        now = [start + moved, end + moved]
+      }
+      if (part === "start") now = [clamp(start + by, 0, end - frame), end]
+      if (part === "end") now = [start, clamp(end + by, start + frame, length)]
+      now = [project.snap(now[0]), project.snap(now[1])]
+      gesture.change([{ kind: "set", source, props: { workarea: now.map((time) => round(time)) } }])
+    },
+    () => {
+      if (now[0] === start && now[1] === end) gesture.cancel()
+      else void gesture.commit("Set workarea")
+    },
+    () => gesture.cancel(),
+  )
+}
+
+/** The whole scene plays again. */
+export function clearWorkArea({ project }: Timeline): void {
+  const scene = project.scene()
+  if (scene?.props.workarea) void project.setProps(scene, { workarea: undefined })
+}

@@ -1,0 +1,270 @@
+import { type Accessor, createMemo, type JSX, onMount, Show } from "solid-js"
+import { shownPart } from "../../lanes/panes"
+import { laneName, renamed } from "../../lanes/state/lane-state"
+import type { Lane } from "../../lanes/tracks"
+import { Icon, type IconName } from "../../ui/icon"
+import { openContextMenu } from "../../ui/menu/context-menu"
+import { dragLaneEdge } from "../gestures/lane-edge"
+import { keyframeMenu, laneMenu, tintMenu } from "../menus/lane-menus"
+import type { Timeline } from "../timeline"
+import { NAME_LINE_H } from "../view/sizes"
+import {
+  hasSound,
+  isHidden,
+  isMuted,
+  laneHas,
+  toggleHeight,
+  toggleHidden,
+  toggleKeyRows,
+  toggleLane,
+  toggleMute,
+} from "./lane-actions"
+import styles from "./lane-head.module.css"
+
+/** A smaller part of a head shows no controls: it would look broken. */
+const SLIVER_H = 20
+
+/** The controls of one lane, at its left. They stay in the part of the lane that is in view. */
+export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane>; children?: JSX.Element }) {
+  const { timeline, lane } = props
+  const { project } = timeline
+  const side = lane().side
+  const has = (name: Parameters<typeof laneHas>[2]) => laneHas(timeline, lane(), name)
+  const toggle = (name: Parameters<typeof laneHas>[2]) => () => toggleLane(timeline, lane(), name)
+  const part = () => {
+    const height = timeline.clipH(lane())
+    if (side === "caption") return { top: 0, height }
+    const top = timeline.pane(side).tops[lane().n - 1]
+    return top === undefined ? { top: 0, height } : shownPart(top, height, timeline.sizes()[side])
+  }
+  const tint = () => project.laneState(lane().id).tint
+  const name = () => laneName(project.tracksView(), lane())
+  const sounds = createMemo(() => hasSound(timeline, lane()))
+  const muted = createMemo(() => isMuted(timeline, lane()))
+  const hidden = createMemo(() => isHidden(timeline, lane()))
+
+  return (
+    <div
+      class={styles.head}
+      data-locked={has("locked") ? "" : undefined}
+      data-active={timeline.headLane() === lane().id ? "" : undefined}
+      style={{ "--tint": tint() }}
+      data-tinted={tint() ? "" : undefined}
+      on:pointerdown={() => timeline.setHeadLane(lane().id)}
+      on:mousedown={(event) => {
+        // Or the next Space would press the button again.
+        if (event.target instanceof Element && event.target.closest("button")) event.preventDefault()
+      }}
+      on:dblclick={(event) => {
+        const isOwn = event.target instanceof Element && !event.target.closest("button, input")
+        if (isOwn) toggleHeight(timeline, lane())
+      }}
+      on:contextmenu={(event) => openContextMenu(event, laneMenu(timeline, lane()))}
+    >
+      <button
+        type="button"
+        class={styles.tint}
+        aria-label="Track colour"
+        data-tip="Track colour"
+        on:click={(event) => openContextMenu(event, tintMenu(timeline, lane()))}
+      />
+      <Show when={part().height >= SLIVER_H}>
+        <div class={styles.body} style={{ top: `${part().top}px`, height: `${part().height}px` }}>
+          <Show when={side !== "caption"} fallback={<span class={styles.badge}>{lane().id}</span>}>
+            <button
+              type="button"
+              class={styles.badge}
+              aria-label={`Target ${lane().id}`}
+              aria-pressed={has("target")}
+              data-tip={
+                has("target")
+                  ? "Targeted: paste and add edit act on this track"
+                  : "Not targeted: paste and add edit skip this track"
+              }
+              on:click={toggle("target")}
+            >
+              {lane().id}
+            </button>
+          </Show>
+          <div class={styles.main}>
+            <div class={styles.toggles}>
+              <HeadButton
+                icon={has("locked") ? "lock" : "unlock"}
+                pressed={has("locked")}
+                title={has("locked") ? "Unlock track" : "Lock track"}
+                press={toggle("locked")}
+              />
+              <Show when={side !== "caption"}>
+                <HeadButton
+                  icon={has("syncLock") ? "syncLock" : "syncUnlock"}
+                  pressed={has("syncLock")}
+                  calm
+                  title={
+                    has("syncLock")
+                      ? "Sync lock on: ripple edits move this track too"
+                      : "Sync lock off: ripple edits leave this track alone"
+                  }
+                  press={toggle("syncLock")}
+                />
+              </Show>
+              <Show when={side !== "audio"}>
+                <HeadButton
+                  icon={hidden() ? "eyeOff" : "eye"}
+                  pressed={hidden()}
+                  title={hidden() ? "Show track" : "Hide track"}
+                  disabled={lane().clips.length === 0}
+                  press={() => toggleHidden(timeline, lane())}
+                />
+              </Show>
+              <Show when={side === "video" && sounds()}>
+                <HeadButton
+                  icon={muted() ? "speakerOff" : "speaker"}
+                  pressed={muted()}
+                  title={muted() ? "Unmute track" : "Mute track"}
+                  press={() => toggleMute(timeline, lane())}
+                />
+              </Show>
+              <Show when={side === "audio"}>
+                <Letter
+                  letter="M"
+                  pressed={muted()}
+                  title={muted() ? "Unmute track" : "Mute track"}
+                  disabled={!sounds()}
+                  press={() => toggleMute(timeline, lane())}
+                />
+                <Letter
+                  letter="S"
+                  pressed={has("solo")}
+                  title={has("solo") ? "Stop soloing track" : "Solo track in the monitor"}
+                  press={toggle("solo")}
+                />
+                {props.children}
+              </Show>
+              <Show when={side === "video" && timeline.keyRows(lane()).length > 0}>
+                <HeadButton
+                  icon="diamond"
+                  last
+                  pressed={timeline.isOpen(lane())}
+                  title="Show keyframes"
+                  press={() => toggleKeyRows(timeline, lane())}
+                />
+              </Show>
+              <Show when={side === "audio"}>
+                <HeadButton
+                  icon="diamond"
+                  last
+                  pressed={has("automation") || timeline.isOpen(lane())}
+                  title="Show keyframes: clip keyframes, volume automation or keyframe rows"
+                  press={(event) => openContextMenu(event, keyframeMenu(timeline, lane()))}
+                />
+              </Show>
+            </div>
+            <Show when={side === "caption" || part().height >= NAME_LINE_H}>
+              <Show
+                when={timeline.renaming() === lane().id}
+                fallback={
+                  <span
+                    class={styles.name}
+                    data-tip={name()}
+                    on:dblclick={(event) => {
+                      event.stopPropagation()
+                      timeline.setRenaming(lane().id)
+                    }}
+                  >
+                    {name()}
+                  </span>
+                }
+              >
+                <NameField timeline={timeline} lane={lane()} name={name()} />
+              </Show>
+            </Show>
+          </div>
+        </div>
+      </Show>
+      <Show when={side !== "caption"}>
+        <div
+          class={styles.edge}
+          data-up={side === "video" ? "" : undefined}
+          data-tip="Drag to change the track height"
+          on:pointerdown={(event) => dragLaneEdge(timeline, event, lane())}
+        />
+      </Show>
+    </div>
+  )
+}
+
+interface HeadButtonProps {
+  icon: IconName
+  title: string
+  pressed: boolean
+  /** On is how it usually is, so it stays quiet. */
+  calm?: boolean
+  /** Stands at the right end. */
+  last?: boolean
+  disabled?: boolean
+  press: (event: MouseEvent) => unknown
+}
+
+function HeadButton(props: HeadButtonProps) {
+  return (
+    <button
+      type="button"
+      class={styles.toggle}
+      data-calm={props.calm ? "" : undefined}
+      data-last={props.last ? "" : undefined}
+      aria-label={props.title}
+      aria-pressed={props.pressed}
+      data-tip={props.title}
+      disabled={props.disabled}
+      on:click={(event) => void props.press(event)}
+    >
+      <Icon
+        name={props.icon}
+        size={props.icon === "diamond" ? 10 : 13}
+        fill={props.icon === "diamond" && props.pressed}
+      />
+    </button>
+  )
+}
+
+function Letter(props: { letter: string; title: string; pressed: boolean; disabled?: boolean; press: () => unknown }) {
+  return (
+    <button
+      type="button"
+      class={`${styles.toggle} ${styles.letter}`}
+      data-letter={props.letter}
+      aria-label={props.title}
+      aria-pressed={props.pressed}
+      data-tip={props.title}
+      disabled={props.disabled}
+      on:click={() => void props.press()}
+    >
+      {props.letter}
+    </button>
+  )
+}
+
+function NameField(props: { timeline: Timeline; lane: Lane; name: string }) {
+  const { timeline, lane } = props
+  let field!: HTMLInputElement
+  onMount(() => queueMicrotask(() => field.select()))
+  return (
+    <input
+      ref={field}
+      class={styles.field}
+      aria-label="Track name"
+      spellcheck={false}
+      value={props.name}
+      on:keydown={(event) => {
+        event.stopPropagation()
+        if (event.key === "Escape") timeline.setRenaming(null)
+        if (event.key === "Enter") field.blur()
+      }}
+      onBlur={() => {
+        if (timeline.renaming() !== lane.id) return
+        timeline.setRenaming(null)
+        timeline.project.setLane(lane.id, renamed(lane, field.value))
+      }}
+    />
+  )
+}

@@ -1,0 +1,132 @@
+// Waveforms and small pictures of files, read once and shared by all clips. They are kept by the address that the file
+// loads from, which changes with the file.
+
+import { createSignal } from "solid-js"
+import type { Main } from "../../project/main"
+import { sourcePeak } from "../audio/waveform"
+
+export interface ClipFile {
+  project: string
+  src: string
+  /** Where it loads from now. */
+  url: string
+}
+
+export interface Peaks {
+  bytes: Uint8Array
+  /** The amplitude of its loudest moment. */
+  loudest: number
+}
+
+export const PEAKS_PER_SECOND = 50
+
+/** Pictures are on a grid of this many seconds. */
+const STEP_S = 0.5
+
+/** Whoever scrolls fast doesn't wait for what was passed. */
+const MOST_WAITING = 60
+const AT_ONCE = 4
+/** Some 40 MB. */
+const MOST_PICTURES = 4000
+
+/** What a file has given so far. Null is an answer too: there is nothing. */
+interface Kept {
+  peaks?: Peaks | null
+  pictures: Map<string, HTMLImageElement | null>
+  asked: Set<string>
+  /** Wakes who draws it. */
+  see: () => unknown
+  wake: () => void
+}
+
+const files = new Map<string, Kept>()
+let pictures = 0
+
+function keptOf({ project, url }: ClipFile): Kept {
+  const key = `${project}|${url}`
+  const known = files.get(key)
+  if (known) return known
+  const [see, set] = createSignal(undefined, { equals: false })
+  const kept: Kept = { pictures: new Map(), asked: new Set(), see, wake: () => set(undefined) }
+  files.set(key, kept)
+  return kept
+}
+
+/** The file's waveform; nothing until it is read, and null without sound. */
+export function peaksOf(main: Main, file: ClipFile): Peaks | null | undefined {
+  const kept = keptOf(file)
+  kept.see()
+  if (kept.peaks === undefined && !kept.asked.has("peaks")) {
+    kept.asked.add("peaks")
+    main.invoke("media:peaks", file.project, file.src, PEAKS_PER_SECOND).then(
+      (bytes) => {
+        kept.peaks = bytes ? { bytes, loudest: sourcePeak(bytes) } : null
+        kept.wake()
+      },
+      () => {
+        kept.peaks = null
+      },
+    )
+  }
+  return kept.peaks
+}
+
+/** The picture at a second of a film. One in the same half second does. */
+export function pictureAt(main: Main, file: ClipFile, time: number, height: number): HTMLImageElement | undefined {
+  const at = Math.max(0, Math.round(time / STEP_S) * STEP_S)
+  return picture(file, `${at} ${height}`, () => main.invoke("media:thumb", file.project, file.src, at, height))
+}
+
+export function stillOf(file: ClipFile): HTMLImageElement | undefined {
+  return picture(file, "still", async () => file.url)
+}
+
+function picture(file: ClipFile, name: string, address: () => Promise<string | null>): HTMLImageElement | undefined {
+  const kept = keptOf(file)
+  kept.see()
+  const known = kept.pictures.get(name)
+  if (known !== undefined || kept.asked.has(name)) return known ?? undefined
+  kept.asked.add(name)
+  queue.push({
+    async read() {
+      const found = await address().catch(() => null)
+      const loaded = found ? await load(found) : null
+      if (++pictures > MOST_PICTURES) forgetPictures()
+      kept.pictures.set(name, loaded)
+      kept.wake()
+    },
+    drop: () => kept.asked.delete(name),
+  })
+  if (queue.length > MOST_WAITING) queue.shift()!.drop()
+  void work()
+  return undefined
+}
+
+async function load(address: string): Promise<HTMLImageElement | null> {
+  const image = new Image()
+  image.src = address
+  return image.decode().then(
+    () => image,
+    () => null,
+  )
+}
+
+/** What is on show asks again. */
+function forgetPictures(): void {
+  pictures = 0
+  for (const kept of files.values()) {
+    kept.pictures.clear()
+    kept.asked = new Set(kept.peaks === undefined ? [] : ["peaks"])
+  }
+}
+
+/** The newest comes first: that is where somebody looks. */
+const queue: { read(): Promise<void>; drop(): void }[] = []
+let working = 0
+
+async function work(): Promise<void> {
+  if (working === AT_ONCE) return
+  working++
+  for (let next = queue.pop(); next; next = queue.pop()) await next.read()
+  working--
+}

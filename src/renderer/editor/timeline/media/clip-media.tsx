@@ -1,0 +1,112 @@
+import { createEffect, createMemo, untrack } from "solid-js"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { Clip } from "../../lanes/tracks"
+import { volumeTrack } from "../audio/volume-line"
+import { waveformZone } from "../audio/waveform"
+import type { Timeline } from "../timeline"
+import { NAME_H, THUMB_MIN_H } from "../view/sizes"
+import { peaksOf, pictureAt, stillOf } from "./clip-files"
+import styles from "./clip-media.module.css"
+import { drawPictures, drawWaveform } from "./draw-media"
+import { filmstripTiles, tileWidth } from "./filmstrip"
+
+/** Narrower clips show nothing. */
+const MIN_PICTURES_W = 20
+const MIN_WAVEFORM_W = 3
+const LEAST_PICTURE_H = 24
+
+interface ClipMediaProps {
+  timeline: Timeline
+  clip: Clip
+  start: number
+  end: number
+  bodyH: number
+  disabled: boolean
+}
+
+/** What the clip plays, in the part of it that is in view. */
+export function ClipMedia(props: ClipMediaProps) {
+  const { timeline } = props
+  const { project } = timeline
+  let canvas!: HTMLCanvasElement
+
+  /** All that the drawing depends on: most changes of a clip, and every new build, change none of it. */
+  const strip = createMemo(() => stripOf(props), undefined, { equals: isSame })
+
+  createEffect(() => {
+    const drawn = strip()
+    canvas.hidden = !drawn
+    if (!drawn) return
+    const { src, url, from, width, height, clipW, sourceIn, perPx, aspect, isStill, isSound, disabled } = drawn
+    const ratio = devicePixelRatio
+    canvas.width = Math.max(1, Math.round(width * ratio))
+    canvas.height = Math.max(1, Math.round(height * ratio))
+    Object.assign(canvas.style, { left: `${from}px`, width: `${width}px`, height: `${height}px` })
+    const context = canvas.getContext("2d")!
+    context.scale(ratio, ratio)
+    const file = { project: project.id, src, url }
+    const sourceAt = (x: number) => sourceIn + (from + x) * perPx
+    if (isSound) {
+      const peaks = peaksOf(project.main, file)
+      const { node } = untrack(() => props.clip)
+      if (peaks) drawWaveform(context, peaks, node, { width, height, sourceAt }, disabled)
+      return
+    }
+    const tileW = tileWidth(height, aspect)
+    const pixels = Math.max(LEAST_PICTURE_H, Math.round(height * ratio))
+    drawPictures(context, filmstripTiles(clipW, tileW, [from, from + width]), [tileW, height], from, ({ x }) =>
+      isStill ? stillOf(file) : pictureAt(project.main, file, Math.max(0, sourceAt(x - from)), pixels),
+    )
+  })
+
+  return <canvas ref={canvas} class={props.clip.side === "audio" ? styles.waveform : styles.pictures} hidden />
+}
+
+function stripOf({ timeline, clip, start, end, bodyH, disabled }: ClipMediaProps) {
+  const { project } = timeline
+  const { node, side } = clip
+  timeline.followClip(clip)
+  const zoom = timeline.zoom()
+  const clipW = (end - start) * zoom
+  const isSound = side === "audio"
+  const height = Math.round(isSound ? waveformZone(bodyH) : bodyH - NAME_H - 1)
+  const isShown = isSound ? clipW > MIN_WAVEFORM_W : !disabled && bodyH > THUMB_MIN_H && clipW > MIN_PICTURES_W
+  const info = timeline.mediaOf(node)
+  const { src } = node.props
+  if (!isShown || !info || typeof src !== "string") return undefined
+  const url = untrack(() => project.mount()?.media.resolve(src)?.url)
+  const span = untrack(() => project.spans()?.get(node))
+  const window = timeline.drawn()
+  const from = Math.max(0, Math.floor((window.from - start) * zoom))
+  const width = Math.min(clipW, Math.ceil((window.to - start) * zoom)) - from
+  if (url === undefined || !span || width <= 0) return undefined
+  return {
+    src,
+    url,
+    from,
+    width,
+    height,
+    clipW,
+    sourceIn: span.sourceIn,
+    // A clip in a container that plays faster shows more of its file in the same room.
+    perPx: ((span.rate || 1) * (span.end - span.start)) / Math.max(1e-6, end - start) / zoom,
+    aspect: node.tag === "image" ? 1.6 : (info.width ?? 0) / (info.height ?? 0),
+    isStill: node.tag === "image",
+    isSound,
+    disabled,
+    level: isSound ? levelKey(node) : "",
+  }
+}
+
+type Strip = NonNullable<ReturnType<typeof stripOf>>
+
+function isSame(a: Strip | undefined, b: Strip | undefined): boolean {
+  if (!a || !b) return a === b
+  return (Object.keys(a) as (keyof Strip)[]).every((key) => Object.is(a[key], b[key]))
+}
+
+/** Changes with the clip's level. */
+function levelKey(node: SceneNode): string {
+  const keys = volumeTrack(node)?.childrenOf("keyframe") ?? []
+  return [node.props.volume, ...keys.flatMap(({ props }) => [props.time, props.value, props.easing])].join(" ")
+}

@@ -1,0 +1,57 @@
+// What a lane's head offers: on a right click, behind its colour strip and behind its keyframe button.
+
+import { LANE_TINTS } from "../../lanes/colors"
+import type { Lane } from "../../lanes/tracks"
+import type { MenuEntry } from "../../ui/menu/entries"
+import { laneHas, toggleKeyRows, toggleLane } from "../heads/lane-actions"
+import type { Timeline } from "../timeline"
+
+const RULE: MenuEntry = { separator: true }
+
+export function laneMenu(timeline: Timeline, lane: Lane): MenuEntry[] {
+  const has = (name: Parameters<typeof laneHas>[2]) => laneHas(timeline, lane, name)
+  const toggle = (name: Parameters<typeof laneHas>[2]) => () => toggleLane(timeline, lane, name)
+  return [
+    { label: "Rename Track", run: () => timeline.setRenaming(lane.id) },
+    { label: has("locked") ? "Unlock Track" : "Lock Track", run: toggle("locked") },
+    { label: "Sync Lock", checked: has("syncLock"), run: toggle("syncLock") },
+    ...(lane.side === "caption"
+      ? []
+      : [
+          { label: "Target Track", checked: has("target"), run: toggle("target") },
+          { label: has("collapsed") ? "Expand Track" : "Collapse Track", run: toggle("collapsed") },
+        ]),
+    ...(lane.side === "audio"
+      ? [{ label: "Show Volume Automation", checked: has("automation"), run: toggle("automation") }]
+      : []),
+    RULE,
+    ...tintMenu(timeline, lane),
+  ]
+}
+
+export function tintMenu({ project }: Timeline, { id }: Lane): MenuEntry[] {
+  const { tint } = project.laneState(id)
+  const entry = (label: string, color: string | undefined): MenuEntry => ({
+    label,
+    checked: tint === color,
+    run: () => project.setLane(id, { tint: color }),
+  })
+  return [entry("No Colour", undefined), ...LANE_TINTS.map(({ name, color }) => entry(name, color))]
+}
+
+export function keyframeMenu(timeline: Timeline, lane: Lane): MenuEntry[] {
+  const isAutomation = laneHas(timeline, lane, "automation")
+  const toggle = () => toggleLane(timeline, lane, "automation")
+  return [
+    { label: "Clip Keyframes", checked: !isAutomation, run: () => isAutomation && toggle() },
+    RULE,
+    { label: "Volume Automation", checked: isAutomation, run: () => isAutomation || toggle() },
+    RULE,
+    {
+      label: "Show Keyframe Rows",
+      checked: timeline.isOpen(lane),
+      disabled: timeline.keyRows(lane).length === 0,
+      run: () => toggleKeyRows(timeline, lane),
+    },
+  ]
+}

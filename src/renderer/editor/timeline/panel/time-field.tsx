@@ -1,0 +1,52 @@
+import { Show } from "solid-js"
+import { TimecodeField } from "../../ui/fields/timecode-field"
+import { track } from "../../ui/pointer-drag"
+import { formatTime } from "../../ui/time-format"
+import type { Timeline } from "../timeline"
+import styles from "./time-field.module.css"
+
+const SLACK_PX = 3
+
+/** The playhead's time: a drag moves it by frames, a click lets it be typed. */
+export function TimeField(props: { timeline: Timeline }) {
+  const { timeline } = props
+  const { project } = timeline
+
+  function press(event: PointerEvent): void {
+    if (event.button !== 0) return
+    const { fps } = project
+    const first = Math.round(project.time() * fps())
+    let isScrubbing = false
+    track(
+      ({ clientX, shiftKey }) => {
+        const dx = clientX - event.clientX
+        isScrubbing ||= Math.abs(dx) >= SLACK_PX
+        if (isScrubbing) project.setTime(Math.max(0, first + Math.trunc(dx * (shiftKey ? 10 : 1))) / fps())
+      },
+      () => {
+        if (!isScrubbing) timeline.setEditingTime(true)
+      },
+    )
+  }
+
+  return (
+    <Show
+      when={timeline.editingTime()}
+      fallback={
+        <time class={styles.time} data-tip="Drag to scrub, or click to type a time" on:pointerdown={press}>
+          {formatTime(project.time(), project.timeFormat(), project.fps())}
+        </time>
+      }
+    >
+      <TimecodeField
+        class={styles.time}
+        label="Timecode"
+        time={project.time()}
+        fps={project.fps()}
+        format={project.timeFormat()}
+        onSeek={(time) => project.setTime(time)}
+        onClose={() => timeline.setEditingTime(false)}
+      />
+    </Show>
+  )
+}

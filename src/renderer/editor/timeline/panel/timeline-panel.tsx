@@ -1,0 +1,113 @@
+import { Index, onCleanup, onMount, Show } from "solid-js"
+import { EDITOR_AREA } from "../../commands/keys/press-targets"
+import type { EditorProject } from "../../project/editor-project"
+import { openContextMenu } from "../../ui/menu/context-menu"
+import { turnWheel } from "../gestures/wheel"
+import { rulerMenu } from "../menus/panel-menus"
+import { Ruler } from "../ruler/ruler"
+import { TimeMarks } from "../ruler/time-marks"
+import { VerticalBar } from "../ruler/vertical-bar"
+import { ZoomBar } from "../ruler/zoom-bar"
+import type { PaneSide } from "../state/lane-layout"
+import { createTimeline, type Timeline } from "../timeline"
+import { LaneRow } from "./lane-row"
+import { TimelineBar } from "./timeline-bar"
+import styles from "./timeline-panel.module.css"
+
+/** The scene in time: what plays when, and what paints over what. */
+export function TimelinePanel(props: { project: EditorProject }) {
+  const { project } = props
+  const timeline = createTimeline(project)
+  project.setTimeline(timeline)
+  onCleanup(() => project.setTimeline(null))
+
+  return (
+    <section
+      class={styles.panel}
+      aria-label="Timeline"
+      {...{ [EDITOR_AREA]: "" }}
+      style={{ height: timeline.minimized() ? undefined : `${timeline.height()}px` }}
+      on:wheel={{ handleEvent: (event: WheelEvent) => turnWheel(timeline, event), passive: false }}
+    >
+      <Show when={!timeline.minimized()}>
+        <Stack timeline={timeline} />
+        <ZoomBar timeline={timeline} />
+      </Show>
+    </section>
+  )
+}
+
+function Stack(props: { timeline: Timeline }) {
+  const { timeline } = props
+  const { refs } = timeline
+  let overlay!: HTMLDivElement
+  let body!: HTMLDivElement
+
+  onMount(() => {
+    Object.assign(refs, { lanes: overlay, body })
+    const observer = new ResizeObserver(() => {
+      timeline.setLaneW(overlay.clientWidth)
+      timeline.setBodyH(body.clientHeight)
+    })
+    observer.observe(overlay)
+    observer.observe(body)
+    onCleanup(() => observer.disconnect())
+  })
+
+  return (
+    <div class={styles.stack}>
+      <div class={styles.top}>
+        <TimelineBar timeline={timeline} />
+        <div class={styles.rulerRoom}>
+          <Ruler timeline={timeline} onMenu={(event) => openContextMenu(event, rulerMenu())} />
+        </div>
+      </div>
+      <div ref={body} class={styles.body}>
+        <Show when={timeline.captionLanes().length > 0}>
+          <div class={styles.captions}>
+            <Index each={timeline.captionLanes().toReversed()}>
+              {(lane) => <LaneRow timeline={timeline} lane={lane} />}
+            </Index>
+          </div>
+        </Show>
+        <Pane timeline={timeline} side="video" />
+        <div class={styles.divider} />
+        <Pane timeline={timeline} side="audio" />
+        <div class={styles.mix} />
+      </div>
+      <div ref={overlay} class={styles.overlay}>
+        <TimeMarks timeline={timeline} />
+      </div>
+    </div>
+  )
+}
+
+function Pane(props: { timeline: Timeline; side: PaneSide }) {
+  const { timeline, side } = props
+  const lanes = () => timeline.tracks()[side]
+  const pane = () => timeline.pane(side)
+  return (
+    <div
+      ref={(element) => {
+        timeline.refs[side] = element
+      }}
+      class={styles.pane}
+      style={{ height: `${timeline.sizes()[side]}px` }}
+    >
+      <Index each={lanes()}>
+        {(lane, i) => (
+          <div class={styles.placed} style={{ transform: `translateY(${pane().tops[i] ?? 0}px)` }}>
+            <LaneRow timeline={timeline} lane={lane} />
+          </div>
+        )}
+      </Index>
+      <div class={styles.bar}>
+        <VerticalBar
+          height={timeline.sizes()[side]}
+          pane={pane()}
+          onScroll={(scroll) => timeline.setPaneScroll(side, scroll)}
+        />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,148 @@
+import { createMemo, For, Index } from "solid-js"
+import { clamp } from "../../../../shared/numbers"
+import { formatTime } from "../../ui/time-format"
+import { clipsBetween } from "../clips/shown-clips"
+import { scrub } from "../gestures/scrub"
+import { clearWorkArea, dragWorkArea, type WorkAreaPart } from "../gestures/work-area"
+import type { Timeline } from "../timeline"
+import { TICK_BASE, TICK_MAJOR_H, TICK_MINOR_H, WORK_EDGE_PX } from "../view/sizes"
+import { labelWidth } from "./label-width"
+import { BAR_LEGENDS, renderBar } from "./render-bar"
+import styles from "./ruler.module.css"
+import { rulerTicks } from "./ticks"
+
+/** Tells the time above the lanes. A press on it puts the playhead there. */
+export function Ruler(props: { timeline: Timeline; onMenu: (event: MouseEvent) => void }) {
+  const { timeline } = props
+  const { project } = timeline
+  const text = (time: number) => formatTime(time, project.timeFormat(), project.fps())
+
+  const ticks = createMemo(() => {
+    const { from, to } = timeline.drawn()
+    return rulerTicks(from, to, timeline.zoom(), project.fps())
+  })
+  const path = createMemo(() =>
+    ticks()
+      .map(({ frame, isLabelled }) => {
+        const x = Math.round(timeline.onStrip(frame / project.fps())) + 0.5
+        return `M${x} ${TICK_BASE}v-${isLabelled ? TICK_MAJOR_H : TICK_MINOR_H}`
+      })
+      .join(""),
+  )
+  const labels = () => {
+    const width = timeline.laneW()
+    return ticks().flatMap(({ frame, isLabelled }) => {
+      const time = frame / project.fps()
+      const x = timeline.x(time)
+      if (!isLabelled || x < 0 || x > width) return []
+      const own = text(time)
+      const room = labelWidth(own)
+      return { text: own, left: clamp(x - room / 2, 0, Math.max(0, width - room)) }
+    })
+  }
+
+  function press(event: PointerEvent): void {
+    if (event.button === 0) scrub(timeline, event)
+  }
+
+  return (
+    <div class={styles.ruler} on:pointerdown={press} on:contextmenu={(event) => props.onMenu(event)}>
+      <div class={styles.strip} style={{ transform: `translateX(${timeline.shift()}px)` }}>
+        <svg class={styles.ticks} aria-hidden="true">
+          <path d={path()} />
+        </svg>
+        <WorkArea timeline={timeline} text={text} />
+        <RenderBar timeline={timeline} />
+      </div>
+      <Index each={labels()}>
+        {(label) => (
+          <time class={styles.label} style={{ transform: `translateX(${label().left}px)` }}>
+            {label().text}
+          </time>
+        )}
+      </Index>
+    </div>
+  )
+}
+
+function WorkArea(props: { timeline: Timeline; text: (time: number) => string }) {
+  const { timeline, text } = props
+  const { project } = timeline
+  const isSet = () => {
+    const scene = project.scene()
+    if (!scene) return false
+    project.follow(scene)
+    return Boolean(scene.props.workarea)
+  }
+  const width = () => {
+    const [start, end] = project.workarea()
+    return Math.max(2, (end - start) * timeline.zoom())
+  }
+  const tip = () => {
+    const [start, end] = project.workarea()
+    return [
+      "Work Area Bar: drag to move, drag an end to trim, double-click to clear",
+      `Start: ${text(start)}`,
+      `End: ${text(end)}`,
+      `Duration: ${text(end - start)}`,
+    ].join("\n")
+  }
+
+  function partAt({ offsetX }: MouseEvent): WorkAreaPart {
+    const zone = Math.min(WORK_EDGE_PX, width() / 3)
+    if (offsetX < zone) return "start"
+    return offsetX > width() - zone ? "end" : "whole"
+  }
+
+  return (
+    <div
+      class={styles.workArea}
+      data-set={isSet() ? "" : undefined}
+      data-tip={tip()}
+      style={{ left: `${timeline.onStrip(project.workarea()[0])}px`, width: `${width()}px` }}
+      on:pointerdown={(event) => {
+        if (event.button !== 0) return
+        event.stopPropagation()
+        dragWorkArea(timeline, event, partAt(event))
+      }}
+      on:pointermove={(event) => {
+        event.currentTarget.style.cursor = partAt(event) === "whole" ? "grab" : "ew-resize"
+      }}
+      on:dblclick={(event) => {
+        event.stopPropagation()
+        clearWorkArea(timeline)
+      }}
+    />
+  )
+}
+
+function RenderBar(props: { timeline: Timeline }) {
+  const { timeline } = props
+  const { project } = timeline
+  const spans = createMemo(() => {
+    const { from, to } = timeline.drawn()
+    const [start, end] = [Math.max(0, from), Math.min(project.duration(), to)]
+    if (end <= start) return []
+    project.dropRev()
+    const { captions, video, audio } = timeline.tracks()
+    const clips = [...captions, ...video, ...audio].flatMap((lane) => clipsBetween(lane.clips, start, end))
+    const playing = clips.flatMap((clip) => (clip.node.props.hidden ? [] : [[clip.start, clip.end] as const]))
+    const dropped = project.droppedRanges().filter((range) => range[0] < end && range[1] > start)
+    return renderBar(playing, dropped, start, end)
+  })
+  return (
+    <For each={spans()}>
+      {({ start, end, state }) => (
+        <div
+          class={styles.rendered}
+          data-state={state}
+          data-tip={BAR_LEGENDS[state]}
+          style={{
+            left: `${timeline.onStrip(start)}px`,
+            width: `${Math.max(1, (end - start) * timeline.zoom())}px`,
+          }}
+        />
+      )}
+    </For>
+  )
+}

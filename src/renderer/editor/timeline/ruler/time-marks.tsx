@@ -1,0 +1,18 @@
+import { Show } from "solid-js"
+import type { Timeline } from "../timeline"
+import styles from "./time-marks.module.css"
+
+/** The playhead, and the time that a drag snapped to, across all lanes. */
+export function TimeMarks(props: { timeline: Timeline }) {
+  const { timeline } = props
+  const x = () => timeline.x(timeline.project.time())
+  const place = (x: number) => ({ transform: `translateX(${Math.round(x)}px)` })
+  return (
+    <>
+      <div class={styles.playhead} hidden={x() < -1 || x() > timeline.laneW() + 1} style={place(x())} />
+      <Show when={timeline.snapLine() !== null}>
+        <div class={styles.snap} style={place(timeline.x(timeline.snapLine()!))} />
+      </Show>
+    </>
+  )
+}
