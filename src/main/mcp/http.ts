@@ -11,7 +11,7 @@ import { log } from "../log/log"
 import { LOOPBACK, MCP_PATH, MCP_PORT, mcpUrl } from "./address"
 import { MAX_BODY_BYTES, readJsonBody, TooLarge } from "./body"
 import { isOutsideAgent, readProfile } from "./profile"
-import { isAuthorized, mcpTokenPath } from "./token"
+import { CHALLENGE_HEADER, isAuthorized, mcpTokenPath, PROOF_HEADER, proofOfKey } from "./token"
 import type { Tool } from "./tool"
 
 export const SESSION_IDLE_MS = 30 * 60_000
@@ -96,6 +96,8 @@ export class McpHttp {
     if (!this.#allowedHosts.has(headers.host ?? "")) return sendText(response, 403, "Forbidden host")
     // Browsers send an origin, agents don't.
     if (headers.origin !== undefined) return sendText(response, 403, "Requests from web pages are refused")
+    const challenge = headers[CHALLENGE_HEADER]
+    if (challenge) response.setHeader(PROOF_HEADER, proofOfKey(this.app.mcpToken, MCP_PORT, String(challenge)))
     if (!isAuthorized(headers.authorization, this.app.mcpToken)) return sendText(response, 401, this.#keyNeeded())
     if (method === "POST" && !isJson(headers["content-type"])) {
       return sendText(response, 415, "Send JSON-RPC with Content-Type: application/json")

@@ -1,7 +1,7 @@
 // The key by which the endpoint knows this user's agents: one for each profile, in a file that only its owner reads.
 // It travels in files and environments, never on a command line, which every local user can read.
 
-import { randomBytes, timingSafeEqual } from "node:crypto"
+import { createHmac, randomBytes, timingSafeEqual } from "node:crypto"
 import { chmodSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { userDataDir } from "../user-data"
@@ -68,6 +68,15 @@ export function isAuthorized(header: string | undefined, token: string): boolean
   const given = Buffer.from(header ?? "")
   const expected = Buffer.from(bearer(token))
   return given.length === expected.length && timingSafeEqual(given, expected)
+}
+
+/** A client's question to the endpoint, and its answer: only who has the key can give it. */
+export const CHALLENGE_HEADER = "pelmor-challenge"
+export const PROOF_HEADER = "pelmor-proof"
+
+/** The port is part of it, so that nobody can pass off the answer of an endpoint elsewhere as their own. */
+export function proofOfKey(token: string, port: number, challenge: string): string {
+  return createHmac("sha256", token).update(`${port} ${challenge}`).digest("base64url")
 }
 
 const bearer = (token: string) => `Bearer ${token}`
