@@ -20,6 +20,7 @@ import type { TracksView } from "../lanes/tracks"
 import type { Ctx, Timed } from "./clips/timed"
 import { timedClips } from "./clips/timed-clips"
 import { type EditorEdit, resolvePartEdits } from "./part-edits"
+import type { PasteTimeline } from "./paste/paste"
 import type { Plan } from "./plan/plan"
 import { cutEdits, elementsToCopy } from "./time/cut-edits"
 
@@ -80,21 +81,23 @@ export class TestFilm {
   }
 
   #read(): Ctx {
-    const scene = this.#world.scenes()[0]!
     const spans = this.#spans()
-    const info = ({ props: { src } }: SceneNode) => (typeof src === "string" ? this.#info(src) : undefined)
-    const tracks = deriveTracks(scene, {
-      span: (node) => sceneSpan(spans, node),
-      hasAudio: (node) => info(node)?.hasAudio ?? false,
-    })
-    const clips = timedClips(tracks, this.#view, { span: (node) => spans.get(node), media: info })
+    const { tracks, view, fps } = this.timeline()
+    const clips = timedClips(tracks, view, { span: (node) => spans.get(node), media: this.#infoOf })
     const stays = [...(this.options.unsynced ?? []), ...(this.options.locked ?? [])]
-    return { clips, fps: scene.fps, synced: (lane) => !stays.includes(lane) }
+    return { clips, fps, synced: (lane) => !stays.includes(lane) }
   }
 
-  clip(id: string): Timed {
-    return this.ctx().clips.find(({ source }) => source === `index.tsx:${id}`)!
+  /** Its lanes, and what is set of them. */
+  timeline(): PasteTimeline {
+    const scene = this.#world.scenes()[0]!
+    const spans = this.#spans()
+    const hasAudio = (node: SceneNode) => this.#infoOf(node)?.hasAudio ?? false
+    const tracks = deriveTracks(scene, { span: (node) => sceneSpan(spans, node), hasAudio })
+    return { tracks, view: this.#view, fps: scene.fps }
   }
+
+  clip = (id: string): Timed => this.ctx().clips.find(({ source }) => source === `index.tsx:${id}`)!
 
   node = (address: string) => this.#world.bySource(address)
   span = (node: SceneNode) => this.#spans().get(node)
@@ -137,6 +140,8 @@ export class TestFilm {
   #info = (src: string): MediaInfo => {
     return { duration: this.options.files?.[src] ?? 60, hasAudio: !src.includes("silent") }
   }
+
+  #infoOf = ({ props: { src } }: SceneNode) => (typeof src === "string" ? this.#info(src) : undefined)
 
   /** Sound is found to lie between two frames of what it is synced to. */
   #spans = () => resolveWorld(this.#world.stage, { info: this.#info, sync: () => ({ offset: 0.53, confidence: 1 }) })

@@ -56,6 +56,7 @@ function timed(
     lanes,
     locked,
     fixed: source === undefined || node.keyed || ownerKey !== keyOf(owner),
+    hidden: Boolean(props.hidden) || undefined,
     placed: isPlaced || undefined,
     follows: (tag === "captions" && props.follow != null) || undefined,
     ...onFrames(start, end, span, scale, frameRateOf(node), isPlaced),

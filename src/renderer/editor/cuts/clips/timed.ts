@@ -24,6 +24,7 @@ export interface Timed extends Range {
   locked: boolean
   /** A loop renders the clip, so its times are not its own to change. */
   fixed: boolean
+  hidden?: boolean
   /** `syncTo` measures its start. */
   placed?: boolean
   /** These captions take their times from the clip whose words they show. */

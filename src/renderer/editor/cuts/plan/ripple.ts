@@ -1,6 +1,7 @@
 // When time closes or opens, what follows moves along: on the lanes of the edit, and on those that are locked in sync
 // with them. A lane that can't move stays as a whole, and the plan says so.
 
+import { partAddress } from "../../../../runtime/scene/node"
 import { type Ctx, lengthOf, meets, NEAR, type Range, type Timed } from "../clips/timed"
 import type { Draft } from "./draft"
 import { type Cut, LOOP_HINT } from "./plan"
@@ -15,9 +16,15 @@ export interface Reach {
   held: Set<string>
 }
 
-export function reachOf(clips: readonly Timed[]): Reach {
-  return { own: new Set(clips.flatMap(({ lanes }) => lanes)), done: new Set(clips), held: new Set() }
+export function reachOf(clips: readonly Timed[], ctx: Ctx): Reach {
+  const cuts = new Set(clips.flatMap((clip) => cutClipOf(clip) ?? []))
+  // The other parts of a cut clip close up by themselves, on whichever lane they lie.
+  const parts = cuts.size > 0 ? ctx.clips.filter((clip) => cuts.has(cutClipOf(clip) ?? "")) : []
+  return { own: new Set([...clips, ...parts].flatMap(({ lanes }) => lanes)), done: new Set(clips), held: new Set() }
 }
+
+/** The address of the cut clip that the clip is a part of. */
+const cutClipOf = ({ joins, source }: Timed) => (joins && source ? partAddress(source)?.clip : undefined)
 
 export const isOn = ({ lanes }: Timed, on: ReadonlySet<string>) => lanes.some((lane) => on.has(lane))
 
@@ -57,8 +64,20 @@ function moveAll(draft: Draft, ctx: Ctx, reach: Reach, by: (clip: Timed) => numb
     if (clip.fixed) return LOOP_HINT
     moves.set(clip, seconds)
   }
+  for (const clip of partsLeftBehind(ctx, moves, reach)) moves.delete(clip)
   draft.shift(moves, ctx.clips)
   return undefined
+}
+
+/** A cut clip that the edit itself doesn't change moves as a whole or not at all. */
+function partsLeftBehind({ clips }: Ctx, moves: ReadonlyMap<Timed, number>, { done }: Reach): Timed[] {
+  const parts = clips.flatMap((clip) => {
+    const cut = cutClipOf(clip)
+    return cut === undefined ? [] : { clip, cut }
+  })
+  const changed = new Set(parts.flatMap(({ clip, cut }) => (done.has(clip) ? cut : [])))
+  const staying = new Set(parts.flatMap(({ clip, cut }) => (moves.has(clip) || changed.has(cut) ? [] : cut)))
+  return parts.flatMap(({ clip, cut }) => (staying.has(cut) ? clip : []))
 }
 
 function isMoving({ lanes }: Timed, { synced }: Ctx, { own, held }: Reach): boolean {

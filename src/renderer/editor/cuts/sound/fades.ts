@@ -20,9 +20,6 @@ export interface Fade {
 /** Reads a clip's fade from the scene. */
 export type FadeOf = (clip: Timed, phase: FadePhase) => Fade | undefined
 
-/** The seconds that a crossfade lasts, half of them on each side of the cut. */
-export const CROSSFADE_S = 1
-
 /** Gives one end of a clip a fade of so many seconds of the scene, or takes it away when that is no whole frame. */
 export function planFade(clip: Timed, phase: FadePhase, seconds: number, fps: number, fadeOf: FadeOf): Plan {
   const hint = blocked(clip)
@@ -47,19 +44,6 @@ export function planFade(clip: Timed, phase: FadePhase, seconds: number, fps: nu
   const props = { type: "gain", duration, ...(phase === "out" && { phase }) }
   const insert: TimeEdit = { kind: "insert", parent: clip.source, tag: "animation", props }
   return { edits: [insert], delta: frames / fps }
-}
-
-/** The sound of one clip fades out to the cut, and that of the next one in from it. */
-export function planCrossfade(left: Timed, right: Timed, seconds: number, fps: number, fadeOf: FadeOf): Plan {
-  const hint = blocked(left, right)
-  if (hint) return refuse(hint)
-  if (!near(left.end, right.start)) {
-    return refuse("A crossfade goes on a cut: pick two clips that touch on one track.")
-  }
-  const out = planFade(left, "out", seconds / 2, fps, fadeOf)
-  const into = planFade(right, "in", seconds / 2, fps, fadeOf)
-  const error = out.error ?? into.error
-  return error ? refuse(error) : { edits: [...out.edits, ...into.edits], delta: out.delta + into.delta }
 }
 
 /** The fade that a clip's element has. */

@@ -2,10 +2,11 @@ import { expect, test } from "vitest"
 import type { Edit } from "../../../../shared/source/edits"
 import type { Timed } from "../clips/timed"
 import { TestFilm } from "../test-film"
-import { type FadePhase, fadeDb, gainFade, planCrossfade, planFade } from "./fades"
+import { endsToFade, planCrossfades } from "./crossfades"
+import { type FadePhase, fadeDb, gainFade, planFade } from "./fades"
 import { addLink, dropLink, linkedWith, withLinks } from "./links"
 import { type SyncClip, syncOffsets } from "./sync-offsets"
-import { canMerge, placeSound, planMerge, planUnlink } from "./unlink"
+import { canMerge, placeSound, planMerge, planUnlink, planUnlinks } from "./unlink"
 
 const fadesIn = (film: TestFilm) => (clip: Timed, phase: FadePhase) => {
   const fade = gainFade(film.node(clip.source!)!, phase)
@@ -29,19 +30,28 @@ test("a fade is made, changed and taken away", async () => {
 
 test("a crossfade goes on a cut between clips, not between the parts of one", async () => {
   const film = await TestFilm.open(
-    `<audio id="a" src="a.wav" end={1} />
-     <audio id="talk" src="b.wav" start={1} keep={[[0, 1], [2, 3]]} />
-     <audio id="z" src="c.wav" start={4} end={5} />`,
-    25,
+    `<audio id="a" src="a.wav" end={1.2} />
+     <audio id="talk" src="b.wav" start={1.2} keep={[[0, 1], [2, 3]]} />
+     <audio id="z" src="c.wav" start={4} end={5.2} />`,
+    24,
   )
-  const cross = (left: string, right: string) => planCrossfade(film.clip(left), film.clip(right), 1, 25, fadesIn(film))
-  expect(cross("talk~0", "talk~1").error).toMatch(/not an element of its own/)
-  expect(cross("talk~1", "z").error).toMatch(/pick two clips that touch/)
-  await film.write(cross("a", "talk~0"))
-  expect((await film.lines()).filter((line) => line.includes("gain"))).toEqual([
-    '<animation type="gain" duration={0.52} phase="out" id="new1" />',
-    '<animation type="gain" duration={0.52} id="new2" />',
+  const cross = (playhead: number, ...selected: string[]) => {
+    const ends = endsToFade(film.ctx(), selected.map(film.clip), playhead)
+    return planCrossfades(film.ctx(), ends, fadesIn(film))
+  }
+  expect(cross(2.1).error).toMatch(/not an element of its own/)
+  expect(cross(1).edits).toHaveLength(2)
+  await film.write(cross(0, "a", "z"))
+  const fades = (await film.lines()).filter((line) => line.includes("gain"))
+  expect(fades.map((line) => line.replace(/ id=.*/, ""))).toEqual([
+    // The fades of a short clip share its length.
+    '<animation type="gain" duration={1}',
+    '<animation type="gain" duration={0.208} phase="out"',
+    '<animation type="gain" duration={0.5}',
+    '<animation type="gain" duration={1}',
+    '<animation type="gain" duration={0.208} phase="out"',
   ])
+  expect(cross(0, "a", "z").edits).toEqual([])
 })
 
 test("the level that is drawn is the one that fades play", () => {
@@ -90,6 +100,25 @@ test("one side of a video moves away, and only the sound keeps its lane", async 
   ])
   const placed = { video: { v: 1 }, audio: { v: 3, music: 2 } }
   expect(placeSound(placed, "v", "s", 3)).toEqual({ video: { v: 1 }, audio: { s: 3, music: 2 } })
+})
+
+test("several videos are unlinked at once, a cut clip as a whole, and each sound keeps its lane", async () => {
+  const film = await TestFilm.open(
+    `<video id="a" src="a.mp4" end={4} />
+     <video id="talk" src="b.mp4" keep={[[0, 1], [2, 3]]} />`,
+    25,
+  )
+  const parts = ["a", "talk~0", "talk~1"].map((id) => film.node(`index.tsx:${id}`)!)
+  const { edits, sounds, placed } = planUnlinks(parts, film.timeline().tracks)
+  await film.write({ edits: [], delta: 0 }, edits)
+  expect((await film.lines()).map((line) => line.replace(/ id="new\d"/, ""))).toEqual([
+    '<video id="a" src="a.mp4" end={4} muted />',
+    '<audio src="a.mp4" end={4} />',
+    '<video id="talk" src="b.mp4" keep={[[0, 1], [2, 3]]} muted />',
+    '<audio src="b.mp4" keep={[[0, 1], [2, 3]]} />',
+  ])
+  const [plain, cut] = sounds
+  expect(placed).toEqual({ audio: { [plain!]: 1, [`${cut}~0`]: 2, [`${cut}~1`]: 2 } })
 })
 
 test("links join into groups of at least two", () => {

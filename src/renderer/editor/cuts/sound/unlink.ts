@@ -1,13 +1,14 @@
 // A video with sound is one element. Unlinking makes it a muted video with an `<audio>` beside it that plays just what
 // the video played; linking the two makes them one element again.
 
-import { CutPart, type Props, type SceneNode } from "../../../../runtime/scene/node"
+import { CutPart, cutParts, isCut, type Props, type SceneNode } from "../../../../runtime/scene/node"
 import type { Span } from "../../../../runtime/timing/spans"
 import { round } from "../../../../shared/numbers"
 import type { Address, Edit, SetEdit } from "../../../../shared/source/edits"
+import { newId } from "../../../../shared/source/element-id"
 import { writtenTime } from "../../../../shared/time"
-import { idOf } from "../../elements/element-ids"
-import type { TracksView } from "../../lanes/tracks"
+import { fileOf, idOf, pendingAddress } from "../../elements/element-ids"
+import { keyOf, type LaneHints, type Tracks } from "../../lanes/tracks"
 import { near, type Timed } from "../clips/timed"
 import { LOOP_HINT } from "../plan/plan"
 
@@ -57,6 +58,37 @@ export function planUnlink(
     },
     ...soundChildren(video).map((source): Edit => ({ kind: "move", source, parent: sound })),
   ]
+}
+
+export interface Unlinked {
+  edits: Edit[]
+  /** The addresses of the new sounds. */
+  sounds: Address[]
+  /** The lanes to ask for, so that each sound stays on the one that its video had. */
+  placed: LaneHints
+}
+
+/** Unlinks several videos at once, each cut clip among them as a whole. */
+export function planUnlinks(
+  clips: readonly SceneNode[],
+  { keys, lanes }: Pick<Tracks, "keys" | "lanes">,
+  placed: LaneHints = {},
+  options: Omit<UnlinkOptions, "id"> = {},
+): Unlinked {
+  const unlinked: Unlinked = { edits: [], sounds: [], placed }
+  for (const video of new Set(clips.map(wholeClip))) {
+    const id = newId()
+    const sound = `${fileOf(video.source!)}:${id}`
+    unlinked.edits.push(...planUnlink(video, pendingAddress(), { ...options, id }))
+    unlinked.sounds.push(sound)
+    const shown = isCut(video) ? cutParts(video) : [video]
+    for (const node of shown) {
+      const key = keys.get(node) ?? keyOf(node)
+      const heard = node instanceof CutPart ? `${sound}~${node.index}` : sound
+      unlinked.placed = placeSound(unlinked.placed, key, heard, lanes.audio[key])
+    }
+  }
+  return unlinked
 }
 
 function movedBy({ start, end }: Props, by: number): Props {
@@ -114,12 +146,7 @@ export function unlinkRefused(clips: readonly Timed[], sources: readonly Address
 }
 
 /** Lanes asked for where the new sound takes over the audio lane of its video. */
-export function placeSound(
-  placed: TracksView["placed"] = {},
-  video: Address,
-  audio: Address,
-  lane: number | undefined,
-): NonNullable<TracksView["placed"]> {
+export function placeSound(placed: LaneHints = {}, video: string, audio: string, lane: number | undefined): LaneHints {
   if (lane === undefined) return { ...placed }
   const { [video]: _, ...others } = placed.audio ?? {}
   return { ...placed, audio: { ...others, [audio]: lane } }

@@ -11,7 +11,7 @@ export function planRippleDelete(ctx: Ctx, chosen: readonly Timed[]): CutPlan {
   if (clips.length === 0) return refuse(LOCK_HINT)
   const hint = blocked(...clips)
   if (hint) return refuse(hint)
-  const reach = reachOf(clips)
+  const reach = reachOf(clips, ctx)
   const spans = closingSpans(ctx, clips, reach)
   if (spans.length === 0) {
     return refuse(

@@ -2,6 +2,7 @@ import { expect, test } from "vitest"
 import type { Ctx } from "../clips/timed"
 import type { Plan } from "../plan/plan"
 import { TestFilm } from "../test-film"
+import { clipsToCut, planAddEdit } from "./add-edit"
 import { gapAt, planCloseGap, planCloseGaps } from "./gaps"
 import { planExtract, planInsertTime, planLift } from "./lift"
 import { planRippleDelete } from "./ripple-delete"
@@ -116,4 +117,20 @@ test.each<[string, string, (ctx: Ctx) => Plan, RegExp]>([
 ])("%s can't be taken out", async (_name, elements, plan, sentence) => {
   const film = await TestFilm.open(elements.replaceAll("><", ">\n<"), 25, { locked: ["A1"] })
   expect(plan(film.ctx())).toMatchObject({ edits: [], error: expect.stringMatching(sentence) })
+})
+
+test("a razor cuts what is seen at the playhead, each clip but once", async () => {
+  const film = await TestFilm.open(`${CUT}\n${TITLE}\n<rect id="off" end={9} hidden />\n${LOOP}`, 60)
+  const ctx = film.ctx()
+  expect(clipsToCut(ctx, 2.5, [film.clip("title")])).toEqual([film.clip("title")])
+  // One frame into the title.
+  const plan = planAddEdit(ctx, 2.4 + 1 / 60, clipsToCut(ctx, 2.4 + 1 / 60, []))
+  expect(plan.hint).toMatch(/loop's clips/)
+  await film.write(plan)
+  const lines = await film.lines()
+  expect(lines.join("")).toContain("keep={[[0, 1],[2, 2.417],[2.417, 3],[5, 7],]}")
+  expect(lines.slice(-4, -2)).toEqual([
+    '<text id="title" start={2.4} end={2.417}>Title</text>',
+    '<text id="new1" start={2.417} end={3.6}>Title</text>',
+  ])
 })

@@ -46,7 +46,7 @@ export function planRipple(ctx: Ctx, clip: Timed, edge: Edge, delta: number): Pl
       ? { from: start + AFTER_CUT, by: -by, closed: { start, end: start + by } }
       : { from: end, by, closed: { start: end + by, end } }
   const cuts: Cut[] = []
-  const reach = reachOf([clip])
+  const reach = reachOf([clip], ctx)
   if (ripple.by < 0) clearCaptions(draft, cuts, ctx, ripple.closed, reach)
   const refusal = rippleFrom(draft, ctx, ripple, reach)
   return refusal ? refuse(refusal) : draft.plan(by, { cuts, note: heldNote(reach) })

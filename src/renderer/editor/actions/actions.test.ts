@@ -1,0 +1,99 @@
+import { expect, test } from "vitest"
+import type { Edit } from "../../../shared/source/edits"
+import { TestFilm } from "../cuts/test-film"
+import { type AlignMode, alignOffsets } from "./align"
+import { planArrange } from "./arrange"
+import { planDuplicate } from "./copies"
+import { losesLook, planGroup, planUngroup } from "./group"
+import { shuttleRate } from "./shuttle"
+
+const write = (film: TestFilm, edits: Edit[]) => film.write({ edits: [], delta: 0 }, edits)
+const nodes = (film: TestFilm, ...ids: string[]) => ids.map((id) => film.node(`index.tsx:${id}`)!)
+
+test.each<[AlignMode, number[]]>([
+  ["left", [0, -20, -70]],
+  ["hcenter", [45, 20, -35]],
+  ["right", [90, 60, 0]],
+  ["hdist", [0, 10, 0]],
+])("boxes are lined up: %s", (mode, expected) => {
+  // Drawn at twice their size.
+  const box = (x: number, w: number) => ({ x, y: 0, w, h: 10, scale: 2 })
+  const boxes = [box(0, 20), box(40, 40), box(140, 60)]
+  const scene = { x: 0, y: 0, w: 400, h: 400 }
+  expect(alignOffsets(boxes, scene, mode).map(({ dx }) => dx)).toEqual(expected)
+})
+
+test("one box is lined up with its scene", () => {
+  const [offset] = alignOffsets([{ x: 20, y: 20, w: 20, h: 20, scale: 2 }], { x: 0, y: 0, w: 200, h: 100 }, "vcenter")
+  expect(offset).toEqual({ dx: 0, dy: 10 })
+})
+
+test("elements that are grouped take their captions along", async () => {
+  const film = await TestFilm.open(
+    `<rect id="a" />
+     <video id="v" src="a.mp4" />
+     <text id="t">T</text>
+     <captions id="words" src="a.srt" follow="v" />`,
+    25,
+  )
+  expect(planGroup(nodes(film, "words", "a"), "pending:g")).toMatchObject({ error: /Select that clip too/ })
+  const edits = planGroup(nodes(film, "a", "v"), "pending:g")
+  if ("error" in edits) throw new Error(edits.error)
+  await write(film, edits)
+  expect(await film.lines()).toEqual([
+    '<group name="Group" id="new1">',
+    '<rect id="a" />',
+    '<video id="v" src="a.mp4" />',
+    '<captions id="words" src="a.srt" follow="v" />',
+    "</group>",
+    '<text id="t">T</text>',
+  ])
+})
+
+test("what is ungrouped stays where and when it was", async () => {
+  const film = await TestFilm.open(
+    `<group id="g" x={100} start={1} end={5} playbackRate={2} opacity={0.5}>
+     <rect id="a" x={10} start={1} end={2} />
+     <text id="t" end={20}>
+     <keyframeTrack id="track" property="x">
+     <keyframe id="key" time={1} value={5} />
+     </keyframeTrack>
+     </text>
+     <video id="talk" src="a.mp4" keep={[[0, 1], [2, 3]]} />
+     </group>`,
+    25,
+  )
+  const [group] = nodes(film, "g")
+  expect(losesLook(group!)).toBe(true)
+  await write(film, planUngroup(group!))
+  expect(await film.lines()).toEqual([
+    '<rect id="a" x={110} start={1.5} end={2} playbackRate={2} />',
+    '<text id="t" end={5} start={1} playbackRate={2} x={100}>',
+    '<keyframeTrack id="track" property="x">',
+    '<keyframe id="key" time={1} value={105} />',
+    "</keyframeTrack>",
+    "</text>",
+    '<video id="talk" src="a.mp4" keep={[[0, 1], [2, 3]]} start={1} playbackRate={2} x={100} />',
+  ])
+})
+
+test("elements go to the front, to the back and beside themselves", async () => {
+  const film = await TestFilm.open('<marker id="m" time={1} />\n<rect id="a" />\n<rect id="b" />\n<rect id="c" />', 25)
+  const order = async () => (await film.lines()).map((line) => / id="(\w+)"/.exec(line)![1]).join(" ")
+  await write(film, planArrange(nodes(film, "a"), true))
+  expect(await order()).toBe("m b c a")
+  await write(film, planArrange(nodes(film, "c", "a"), false))
+  expect(await order()).toBe("m c a b")
+  await write(film, planDuplicate(nodes(film, "c", "b").map((node) => ({ node, jsx: `<rect id="${node.id}" />` }))))
+  expect(await order()).toBe("m c new1 a b new2")
+})
+
+test.each([
+  [0, 1, 1],
+  [1, 1, 2],
+  [4, 1, 4],
+  [4, -1, -1],
+  [-1, -1, -2],
+] as const)("a shuttle at speed %s goes on in direction %s at %s", (rate, direction, next) => {
+  expect(shuttleRate(rate, direction)).toBe(next)
+})

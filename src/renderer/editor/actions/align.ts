@@ -1,0 +1,55 @@
+// Where elements go that are lined up with each other, or with their scene.
+
+import type { DrawnBounds } from "../project/view/canvas-api"
+
+export type AlignMode = "left" | "hcenter" | "right" | "top" | "vcenter" | "bottom" | "hdist" | "vdist"
+
+export type Box = Omit<DrawnBounds, "scale">
+
+export interface Offset {
+  dx: number
+  dy: number
+}
+
+export const isDistribution = (mode: AlignMode) => mode === "hdist" || mode === "vdist"
+
+/** How far each box moves, in pixels of the scene. One box is lined up with `scene`, several with what holds them all. */
+export function alignOffsets(boxes: readonly DrawnBounds[], scene: Box, mode: AlignMode): Offset[] {
+  const around = boxes.length > 1 ? boxAround(boxes) : scene
+  const isAcross = ["left", "hcenter", "right", "hdist"].includes(mode)
+  const [at, size] = isAcross ? (["x", "w"] as const) : (["y", "h"] as const)
+  const starts = isDistribution(mode)
+    ? distributed(boxes, around, at, size)
+    : boxes.map((box) => around[at] + (around[size] - box[size]) * SHARE[mode]!)
+  return boxes.map((box, i) => {
+    const by = (starts[i]! - box[at]) / box.scale
+    return isAcross ? { dx: by, dy: 0 } : { dx: 0, dy: by }
+  })
+}
+
+/** How much of the room that is left goes before the box. */
+const SHARE: Partial<Record<AlignMode, number>> = { left: 0, top: 0, hcenter: 0.5, vcenter: 0.5, right: 1, bottom: 1 }
+
+/** Leaves the same gap between all of them. */
+function distributed(boxes: readonly Box[], around: Box, at: "x" | "y", size: "w" | "h"): number[] {
+  const taken = boxes.reduce((sum, box) => sum + box[size], 0)
+  const gap = (around[size] - taken) / (boxes.length - 1)
+  const starts = new Map<Box, number>()
+  let next = around[at]
+  for (const box of boxes.toSorted((a, b) => a[at] - b[at])) {
+    starts.set(box, next)
+    next += box[size] + gap
+  }
+  return boxes.map((box) => starts.get(box)!)
+}
+
+function boxAround(boxes: readonly Box[]): Box {
+  const x = Math.min(...boxes.map((box) => box.x))
+  const y = Math.min(...boxes.map((box) => box.y))
+  return {
+    x,
+    y,
+    w: Math.max(...boxes.map((box) => box.x + box.w)) - x,
+    h: Math.max(...boxes.map((box) => box.y + box.h)) - y,
+  }
+}

@@ -1,0 +1,44 @@
+// Copies of elements, made from their source text.
+
+import { isCut, type SceneNode } from "../../../runtime/scene/node"
+import type { Address, InsertEdit } from "../../../shared/source/edits"
+import type { ClipboardItem } from "../elements/clipboard"
+import { fileOf, pendingAddress, reIds } from "../elements/element-ids"
+
+export interface Copied {
+  node: SceneNode
+  jsx: string
+}
+
+/** A copy right after each element. One of a scene stands to its right. */
+export function planDuplicate(copied: readonly Copied[]): (InsertEdit & { source: Address })[] {
+  const { snippets } = reIds(copied.map(({ jsx }) => jsx))
+  return copied.map(({ node }, i) => ({
+    kind: "insert",
+    parent: node.parent!.source!,
+    after: node.source!,
+    jsx: snippets[i]!,
+    props: node.tag === "scene" ? { x: rightOf(node) } : {},
+    source: pendingAddress(),
+  }))
+}
+
+const SCENE_GAP = 200
+
+/** Where the next scene stands on the stage. */
+export function rightOf({ props: { x, width } }: SceneNode): number {
+  return Number(x ?? 0) + Number(width ?? 1920) + SCENE_GAP
+}
+
+/** What the clipboard keeps of an element. `span` is where it lies in its scene. */
+export function clipboardItem({ node, jsx }: Copied, span: [start: number, end: number] | undefined): ClipboardItem {
+  const { tag, props, source } = node
+  return {
+    jsx,
+    tag,
+    file: fileOf(source!),
+    // `syncTo` decides where a synced clip lies.
+    span: props.syncTo == null ? span : undefined,
+    ends: props.end != null && !isCut(node),
+  }
+}

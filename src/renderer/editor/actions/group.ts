@@ -1,0 +1,79 @@
+// Groups hold elements that move and fade together, on a clock of their own.
+
+import { isCut, type Props, playbackRate, type SceneNode } from "../../../runtime/scene/node"
+import { followTarget } from "../../../runtime/timing/follow"
+import { round } from "../../../shared/numbers"
+import type { Address, Edit } from "../../../shared/source/edits"
+import { STYLE_TAGS } from "../../../shared/source/tags"
+import { writtenTime } from "../../../shared/time"
+import { wholeClip } from "../cuts/sound/unlink"
+
+/** Puts the elements into one group, or says why that can't be. */
+export function planGroup(nodes: readonly SceneNode[], group: Address): Edit[] | { error: string } {
+  const [first] = nodes
+  if (!first || nodes.some(({ parent, file }) => parent !== first.parent || file !== first.file)) {
+    return { error: "Group: select elements of one parent" }
+  }
+  const grouped = new Set(nodes.map(wholeClip))
+  for (const captions of first.parent?.childrenOf("captions") ?? []) {
+    const clip = captions.props.follow == null ? undefined : followTarget(captions)
+    if (typeof clip !== "object") continue
+    // They find their clip only beside them.
+    if (grouped.has(clip)) grouped.add(captions)
+    else if (grouped.has(captions)) {
+      return { error: "Group: captions stay beside the clip that they follow. Select that clip too." }
+    }
+  }
+  const sources = [...grouped].flatMap(({ source }) => source ?? [])
+  return [{ kind: "wrap", sources, tag: "group", props: { name: "Group" }, source: group }]
+}
+
+/** Takes the group away; what was in it stays where and when it was. */
+export function planUngroup(group: SceneNode): Edit[] {
+  const children = new Set(group.nodeChildren().map(wholeClip))
+  return [...children].flatMap((child) => inParent(child, group)).concat({ kind: "unwrap", source: group.source! })
+}
+
+/** Whether ungrouping loses some of the look. */
+export function losesLook({ props, children }: SceneNode): boolean {
+  const { rotation = 0, scale = 1, opacity = 1 } = props
+  return rotation !== 0 || scale !== 1 || opacity !== 1 || children.some(({ tag }) => STYLE_TAGS.has(tag))
+}
+
+function inParent(child: SceneNode, group: SceneNode): Edit[] {
+  const { source, keyed } = child
+  if (source === undefined) return []
+  const props: Props = { ...timesInParent(child, group) }
+  const keys: Edit[] = []
+  for (const axis of ["x", "y"] as const) {
+    const by = Number(group.props[axis] ?? 0)
+    if (!by) continue
+    props[axis] = round(Number(child.props[axis] ?? 0) + by)
+    for (const track of child.childrenOf("keyframeTrack").filter((each) => each.props.property === axis)) {
+      for (const key of track.childrenOf("keyframe")) {
+        const { value } = key.props
+        if (!key.source || typeof value !== "number") continue
+        keys.push({ kind: "set", source: key.source, props: { value: round(value + by) }, keyed: key.keyed })
+      }
+    }
+  }
+  return Object.keys(props).length > 0 ? [{ kind: "set", source, props, keyed }, ...keys] : keys
+}
+
+/** The child's times on the clock that the group's are on. */
+function timesInParent(child: SceneNode, group: SceneNode): Props {
+  const from = writtenTime(group.props.start) ?? 0
+  const last = writtenTime(group.props.end)
+  const rate = playbackRate(group)
+  const isFollowing = child.tag === "captions" && child.props.follow != null
+  if (isFollowing || (from === 0 && last === undefined && rate === 1)) return {}
+  const outside = (time: number) => from + time / rate
+  const start = writtenTime(child.props.start) ?? 0
+  const end = writtenTime(child.props.end)
+  const ends = [end === undefined ? [] : outside(end), last ?? []].flat()
+  return {
+    ...(outside(start) !== start && { start: round(outside(start)) }),
+    ...(ends.length > 0 && !isCut(child) && { end: round(Math.min(...ends)) }),
+    ...(rate !== 1 && { playbackRate: round(playbackRate(child) * rate, 4) }),
+  }
+}
