@@ -75,11 +75,11 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
 
   async assets(project: string, patienceMs = LISTED_WITHIN_MS): Promise<Library> {
     const { id, dir } = this.projects.get(project)
-    const { library, targets, rest } = await readLibrary(dir, patienceMs)
+    const { library, targets, pending } = await readLibrary(dir, patienceMs)
     void this.#watches.get(id)?.set(targets)
-    if (rest && !this.#awaited.has(id)) {
+    if (pending && !this.#awaited.has(id)) {
       this.#awaited.add(id)
-      void Promise.race([rest, sleep(MORE_AFTER_MS, undefined, { ref: false })]).then(() => {
+      void Promise.race([pending.probes, sleep(MORE_AFTER_MS, undefined, { ref: false })]).then(() => {
         this.#awaited.delete(id)
         this.#changed(id)
       })

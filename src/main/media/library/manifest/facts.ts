@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from "node:timers/promises"
 import pLimit from "p-limit"
 import { isRecord } from "../../../../shared/is-record"
 import { type AssetKind, type AssetProbe, assetProbe } from "../../../../shared/media/assets"
@@ -11,8 +10,7 @@ import type { AssetRecord } from "./manifest"
 import { sequenceId } from "./sequence-id"
 import { type Found, recordedSource } from "./walk"
 
-// What only a file's bytes tell. Thousands of new files take their time, so a listing waits for a moment, shows what is
-// known by then, and is read again once there is more.
+// What only a file's bytes tell. Thousands of new files take their time, so nobody has to wait for all of it.
 
 /** What is known of a file so far. */
 export interface Facts {
@@ -23,10 +21,8 @@ export interface Facts {
 
 type Probed = Required<Omit<Facts, "id">>
 
-const PROBES_WITHIN_MS = 1000
-
-/** Few at once: a clip that somebody opens meanwhile needs its turn, too. */
-const READ_AT_ONCE = 4
+/** Not as many as could be: a clip that somebody opens meanwhile needs its turn, too. */
+const READ_AT_ONCE = 6
 
 /** What was read in this run, by the state of the file. */
 class Readings<T> {
@@ -53,49 +49,43 @@ class Readings<T> {
 const ids = new Readings<string>()
 const probes = new Readings<Probed>()
 
-/**
- * Learns what is new about files, for `patienceMs` at most; a version waits for every id. `rest` ends when the others
- * are known, too.
- */
-export async function learnFacts(
+/** What is still being read. */
+export interface Pending {
+  ids: Promise<unknown>
+  probes: Promise<unknown>
+}
+
+/** Gives what is known of files now, and has the rest read. */
+export function learnFacts(
   files: readonly Found[],
   records: ReadonlyMap<string, AssetRecord>,
   stored: ReadonlyMap<string, string>,
-  patienceMs: number,
-): Promise<{ facts: Map<Found, Facts>; rest?: Promise<unknown> }> {
+): { facts: Map<Found, Facts>; pending?: Pending } {
   const storedAt = linksInto(stored)
-  const reading = { ids: [] as Promise<void>[], probes: [] as Promise<void>[] }
-  const answers = files.map((file) => {
+  const pending = { ids: [] as Promise<void>[], probes: [] as Promise<void>[] }
+  const factsOf = (file: Found): Facts => {
     const record = records.get(file.path)
     const same = record && isUnchanged(file, record) ? record : undefined
     const stamp = `${file.source}:${file.size}:${file.mtime}`
 
-    const ownId = file.keptId ?? same?.id
+    let id = file.keptId ?? same?.id
     // Other bytes may have been stored under its id since.
-    const twin = file.keptId || file.isLinked || !ownId ? undefined : stored.get(ownId)
-    const idKey = twin ? `${stamp}:${twin}` : stamp
-    const isIdKnown = ownId !== undefined && !twin
-    if (!isIdKnown && ids.known(idKey) === undefined) {
-      reading.ids.push(ids.read(idKey, () => idOf(file, stored, storedAt)))
+    const twin = file.keptId || file.isLinked || !id ? undefined : stored.get(id)
+    if (id === undefined || twin) {
+      const key = twin ? `${stamp}:${twin}` : stamp
+      id = ids.known(key)
+      if (id === undefined) pending.ids.push(ids.read(key, () => idOf(file, stored, storedAt)))
     }
 
-    const recorded = same ? recordedProbe(file, same) : undefined
-    if (!recorded && !probes.known(stamp)) reading.probes.push(probes.read(stamp, () => probed(file)))
-    return (): Facts => ({
-      id: isIdKnown ? ownId : ids.known(idKey),
-      ...(recorded ?? probes.known(stamp) ?? { kind: file.kind }),
-    })
-  })
-
-  const areIdsKnown = await isDoneWithin(Promise.all(reading.ids), patienceMs)
-  const areProbed = await isDoneWithin(Promise.all(reading.probes), Math.min(patienceMs, PROBES_WITHIN_MS))
-  return {
-    facts: new Map(files.map((file, index) => [file, answers[index]!()])),
-    ...(!(areIdsKnown && areProbed) && { rest: Promise.all([...reading.ids, ...reading.probes]) }),
+    const known = (same && recordedProbe(file, same)) ?? probes.known(stamp)
+    if (!known) pending.probes.push(probes.read(stamp, () => probed(file)))
+    return { id, kind: known?.kind ?? file.kind, probed: known?.probed }
   }
+  const facts = new Map(files.map((file) => [file, factsOf(file)]))
+  if (pending.ids.length + pending.probes.length === 0) return { facts }
+  return { facts, pending: { ids: Promise.all(pending.ids), probes: Promise.all(pending.probes) } }
 }
 
-/** What versions keep doesn't change, whatever time its copy has. */
 function isUnchanged(file: Found, record: AssetRecord): record is AssetRecord & { readonly id: string } {
   const isSameTime = record.mtime === Math.round(file.mtime) || (file.keptId !== undefined && record.id === file.keptId)
   return (
@@ -137,12 +127,3 @@ async function probed({ kind, path, source, frames }: Found): Promise<Probed> {
 }
 
 const mayBeLottie = ({ kind, path }: Pick<Found, "kind" | "path">) => kind === "transcript" && /\.json$/i.test(path)
-
-async function isDoneWithin(work: Promise<unknown>, ms: number): Promise<boolean> {
-  if (ms === Number.POSITIVE_INFINITY) return work.then(() => true)
-  const stop = new AbortController()
-  const late = sleep(ms, false, { signal: stop.signal }).catch(() => false)
-  const isDone = await Promise.race([work.then(() => true), late])
-  stop.abort()
-  return isDone
-}

@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises"
 import { dump, loadAll } from "js-yaml"
 import { invalidInput } from "../../../../shared/failure"
 import { isRecord } from "../../../../shared/is-record"
@@ -9,7 +10,9 @@ export type Manifest = Readonly<Record<string, unknown>>
 
 export type AssetRecord = Readonly<Record<string, unknown>> & { readonly path: string }
 
-export const MANIFEST_HEADER = "# Asset library. Edited by the app; hand edits are read on the next load.\n"
+const MANIFEST_HEADER = "# Asset library. Edited by the app; hand edits are read on the next load.\n"
+
+const WRITTEN_AT_ONCE = 500
 
 export function parseManifest(text: string): Manifest {
   const [manifest = {}, ...more] = load(text)
@@ -19,13 +22,21 @@ export function parseManifest(text: string): Manifest {
   return manifest
 }
 
-export function renderManifest(manifest: Manifest): string {
-  const parts = Object.entries(manifest).map(([key, value]) =>
-    key === "assets" && Array.isArray(value) && value.length > 0
-      ? `assets:\n${value.map(renderRecord).join("")}`
-      : yaml({ [key]: value }),
-  )
-  return MANIFEST_HEADER + parts.join("")
+/** Thousands of new records are written bit by bit, so that the app goes on meanwhile. */
+export async function renderManifest(manifest: Manifest): Promise<string> {
+  const parts: string[] = [MANIFEST_HEADER]
+  for (const [key, value] of Object.entries(manifest)) {
+    if (key !== "assets" || !Array.isArray(value) || value.length === 0) {
+      parts.push(yaml({ [key]: value }))
+      continue
+    }
+    parts.push("assets:\n")
+    for (const [index, record] of value.entries()) {
+      if (index % WRITTEN_AT_ONCE === WRITTEN_AT_ONCE - 1) await setImmediate()
+      parts.push(renderRecord(record))
+    }
+  }
+  return parts.join("")
 }
 
 /** The records by their path; of two with the same path, the later one counts. */

@@ -1,4 +1,5 @@
 import { basename, join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
 import { isDeepStrictEqual } from "node:util"
 import { Failure } from "../../../../shared/failure"
 import type { Library } from "../../../../shared/media/library"
@@ -8,7 +9,7 @@ import { serial } from "../../../files/serial"
 import { log } from "../../../log/log"
 import { sameContent } from "../../../versions/footage/content-id"
 import { storedFiles } from "../../../versions/footage/store"
-import { type Facts, learnFacts } from "./facts"
+import { type Facts, learnFacts, type Pending } from "./facts"
 import { type AssetRecord, type Manifest, parseManifest, recordsOf, renderManifest } from "./manifest"
 import { type Heritage, reconcile, withoutFile } from "./reconcile"
 import { type Found, walkAssets } from "./walk"
@@ -20,9 +21,12 @@ export interface LibraryRead {
   library: Library
   /** What links of the library lead to outside of the project. */
   targets: string[]
-  /** Ends when more is known of files that were just found. */
-  rest?: Promise<unknown>
+  /** There will be more to tell of files that were just found. */
+  pending?: Pending
 }
+
+/** A list that will be read again in a moment isn't written yet. */
+type Writes = "once all is known" | "what is known"
 
 export type ManifestChange = (manifest: Manifest) => Manifest
 
@@ -32,6 +36,8 @@ export interface ManifestWritten {
 }
 
 const ATTEMPTS = 3
+
+const PROBES_WITHIN_MS = 1000
 
 /** A change needs to know which files there are, not what is in thousands of new ones. */
 export const CHANGED_WITHIN_MS = 200
@@ -49,9 +55,16 @@ interface Kept {
 
 const kept = new Map<string, Kept>()
 
-/** Reads the library of the project in this folder. It waits so long for what only the bytes of new files tell. */
-export function readLibrary(dir: string, patienceMs = Number.POSITIVE_INFINITY): Promise<LibraryRead> {
-  return sharedTurn(dir, patienceMs, () => readNow(dir, patienceMs))
+/**
+ * Reads the library of the project in this folder. It waits so long for the ids of new files, and a moment at most for
+ * what else they are. Others may read and change the library meanwhile.
+ */
+export async function readLibrary(dir: string, patienceMs = Number.POSITIVE_INFINITY): Promise<LibraryRead> {
+  const read = await sharedTurn(dir, "once all is known")
+  if (!read.pending) return read
+  await within(patienceMs, read.pending.ids)
+  await within(Math.min(patienceMs, PROBES_WITHIN_MS), read.pending.probes)
+  return sharedTurn(dir, "what is known")
 }
 
 /** Changes the manifest once it reflects the disk. Gives the text before and after. */
@@ -67,7 +80,7 @@ export async function rewriteManifest(dir: string, change: ManifestChange): Prom
     const next = change(manifest)
     const before = text ?? ""
     if (isDeepStrictEqual(next, manifest)) return { before, after: before }
-    const after = renderManifest(next)
+    const after = await renderManifest(next)
     if (await write(dir, next, after, text)) return { before, after }
   }
   throw keepsChanging()
@@ -90,25 +103,29 @@ export function dismiss(dir: string, path: string): Promise<ManifestWritten> {
   )
 }
 
-async function readNow(dir: string, patienceMs: number): Promise<LibraryRead> {
+async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
   const { files, targets, ...places } = await walkAssets(dir)
   const stored = await storedFiles(dir)
   const assets = join(dir, "assets")
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
     const read = await readManifest(dir).catch((error: Error) => ({ text: null, manifest: {}, broken: error.message }))
     const { text, manifest } = read
-    const { facts, rest } = await learnFacts(files, recordsOf(manifest), stored, patienceMs)
+    const { facts, pending } = learnFacts(files, recordsOf(manifest), stored)
     const disk = { ...places, files: facts }
     const { gone } = withoutFile(manifest, disk)
     const heritage = await heritageOf(dir, facts, manifest, gone)
     const { manifest: next, library } = reconcile(manifest, disk, heritage, assets)
-    const answer = { library, targets, ...(rest && { rest }) }
+    const answer = { library, targets, ...(pending && { pending }) }
     if ("broken" in read) return { ...answer, library: { ...library, broken: read.broken } }
 
     const isNothingNew = next === manifest || (text === null && facts.size === 0)
-    if (places.offline.includes("") || isNothingNew) return answer
+    const records = recordsOf(manifest)
+    const isListed = gone.length + heritage.size === 0 && files.every(({ path }) => records.has(path))
+    // What is learnt of files bit by bit is written once, at the end.
+    const isTooEarly = pending && (isListed || writes === "once all is known")
+    if (places.offline.includes("") || isNothingNew || isTooEarly) return answer
     try {
-      if (!(await write(dir, next, renderManifest(next), text))) continue
+      if (!(await write(dir, next, await renderManifest(next), text))) continue
     } catch (error) {
       // A full or read-only disk takes nothing from what is there to see.
       log("warn", `[libraries] could not write ${join(dir, "assets.yml")}: ${(error as Error).message}`)
@@ -215,16 +232,21 @@ function keptOf(dir: string): Kept {
 const waiting = new Map<string, Promise<LibraryRead>>()
 
 /** Whoever asks before a reading has begun shares it. */
-function sharedTurn(dir: string, patienceMs: number, read: () => Promise<LibraryRead>): Promise<LibraryRead> {
-  const key = `${patienceMs}:${dir}`
+function sharedTurn(dir: string, writes: Writes): Promise<LibraryRead> {
+  const key = `${writes}:${dir}`
   const shared =
     waiting.get(key) ??
     manifestTurn(dir, () => {
       waiting.delete(key)
-      return read()
+      return readNow(dir, writes)
     })
   waiting.set(key, shared)
   return shared
+}
+
+async function within(ms: number, work: Promise<unknown>): Promise<void> {
+  if (ms === Number.POSITIVE_INFINITY) await work
+  else await Promise.race([work, sleep(ms, undefined, { ref: false })])
 }
 
 function keepsChanging(): Failure {

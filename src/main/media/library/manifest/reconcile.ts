@@ -94,14 +94,16 @@ function recordOf(
   file: Found,
   { id, kind, probed }: Facts,
   prior: AssetRecord | undefined,
-  inherited: Heritage = {},
+  inherited: Heritage | undefined,
 ): AssetRecord {
   const { path, size } = file
   const source = recordedSource(file)
   // Going back to a version writes texts anew, and a copy of a project is new as a whole: neither changes a file.
   const isSame = id !== undefined && prior?.id === id && prior.size === size
-  const own: Partial<AssetRecord> = prior ?? {}
-  const { bin = inherited.bin, log = inherited.log, rights = inherited.rights } = own
+  const isListed = prior?.state === "ready" && prior.kind === kind && prior.source === source
+  if (isSame && isListed && prior.probed === probed && !inherited) return prior
+
+  const { bin, log, rights } = { ...inherited, ...prior }
   const record = {
     ...prior,
     ...(bin !== undefined && { bin }),
@@ -118,7 +120,7 @@ function recordOf(
   }
   // What is still to be read isn't written, and is looked for the next time.
   for (const key of ["id", "source", "probed"] as const) if (record[key] === undefined) delete record[key]
-  return prior && isDeepStrictEqual(record, prior) ? prior : record
+  return isDeepStrictEqual(record, prior) ? (prior as AssetRecord) : record
 }
 
 function listed(record: AssetRecord, isBin: ReadonlySet<string>, source: string, modified: number | undefined): Asset {
