@@ -1,5 +1,6 @@
 import { chmodSync, linkSync, lstatSync, readFileSync, renameSync, statSync, unlinkSync } from "node:fs"
 import { writeFile } from "node:fs/promises"
+import { about } from "./disk-errors"
 import { moveOver, tempPath } from "./write-file"
 
 // Between a last look at a file and the move that replaces it, a person's own editor may save. So the two texts change
@@ -28,7 +29,7 @@ export async function replaceFile(path: string, text: string, before: string | n
     return true
   } catch (error) {
     if (codeOf(error) === "ENOENT") return false
-    throw error
+    throw about(path, error)
   } finally {
     discard(temp)
   }

@@ -1,6 +1,7 @@
 import { chmod, lstat, readdir, rename, rm, writeFile } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
+import { about } from "./disk-errors"
 import { makeFolder } from "./paths"
 
 // A reader sees the whole old file or the whole new one, never half of either: all that the app writes is written
@@ -30,7 +31,7 @@ export async function writeFileAtomic(path: string, data: string | Uint8Array): 
     await moveOver(temp, path)
   } catch (error) {
     await rm(temp, { force: true })
-    throw error
+    throw about(path, error)
   }
 }
 

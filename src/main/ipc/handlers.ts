@@ -1,5 +1,6 @@
 import type { Caller, Calls } from "../../shell/shell"
 import type { App } from "../app"
+import { toldPlainly } from "../files/disk-errors"
 
 /** What answers each channel, given the values of the call. */
 export type Handlers = Record<string, (...values: never[]) => unknown>
@@ -21,9 +22,13 @@ export function handlePages(calls: Pick<Calls, "handle">, handlers: PageHandlers
 export function trustedCalls(app: Pick<App, "shell" | "trusted">): Pick<Calls, "handle"> {
   return {
     handle: (channel, answer) =>
-      app.shell.calls.handle(channel, (caller, ...values) => {
+      app.shell.calls.handle(channel, async (caller, ...values) => {
         if (!app.trusted(caller)) throw new Error(`Refused ${channel} from an untrusted sender`)
-        return answer(caller, ...values)
+        try {
+          return await answer(caller, ...values)
+        } catch (error) {
+          throw toldPlainly(error)
+        }
       }),
   }
 }

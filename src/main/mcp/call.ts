@@ -4,6 +4,7 @@ import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import type { App } from "../app"
+import { toldPlainly } from "../files/disk-errors"
 import { log } from "../log/log"
 import { mcpUrl } from "./address"
 import { REVIEW_TOOLS } from "./catalog"
@@ -60,7 +61,8 @@ export async function callTool(
     )
     log("info", `[mcp] ${client} ${name} ok (${Math.round(performance.now() - startedMs)} ms)`)
     return present(result)
-  } catch (error) {
+  } catch (thrown) {
+    const error = toldPlainly(thrown)
     const message = (error instanceof Error && error.message) || String(error)
     log("warn", `[mcp] ${client} ${name} failed: ${message}`)
     return { content: [{ type: "text", text: withAdvice(message.replace(IPC_ERROR_PREFIX, "")) }], isError: true }

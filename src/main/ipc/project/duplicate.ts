@@ -3,6 +3,7 @@ import { cp, mkdir, rm } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
 import { updatePackageJson } from "../../files/package-json"
 import { serial } from "../../files/serial"
+import { TEMP_PREFIX } from "../../files/write-file"
 import { freeFolder } from "../../projects/new/folder-name"
 import type { Projects } from "../../projects/projects"
 import type { ProjectRecord } from "../../projects/registry"
@@ -22,7 +23,8 @@ export async function duplicateProject(projects: Projects, project: string): Pro
     await cp(dir, copy, {
       recursive: true,
       verbatimSymlinks: true,
-      filter: (path) => !LEFT_OUT.includes(relative(dir, path)),
+      // What is being written right now has another name in a moment.
+      filter: (path) => !LEFT_OUT.includes(relative(dir, path)) && !basename(path).startsWith(TEMP_PREFIX),
       // Where the disk can, the copy of a film takes no room.
       mode: constants.COPYFILE_FICLONE,
     })

@@ -56,7 +56,7 @@ test.each<[what: string, sentence: RegExp, scene: () => TestScene | Promise<Test
   ["an encoder that is killed", /^ffmpeg: stopped by SIGKILL$/, () => ({ before: killEncoderAt(8) })],
   [
     "a full disk",
-    /^ffmpeg: .*No space left on device/,
+    /^The disk of .* is full. Make room/,
     async () => {
       await symlink("/dev/full", partialPath(target))
       return {}

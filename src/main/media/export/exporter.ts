@@ -7,6 +7,7 @@ import { type OfflineMedia, offlineSentence } from "../../../shared/export/offli
 import type { ExportPlan } from "../../../shared/export/plan"
 import { DEFAULT_SAMPLE_RATE, DEFAULT_TRUE_PEAK, type Normalized } from "../../../shared/export/settings"
 import { Failure } from "../../../shared/failure"
+import { diskRefusal } from "../../files/disk-errors"
 import { makeFolder } from "../../files/paths"
 import { moveOver } from "../../files/write-file"
 import { log } from "../../log/log"
@@ -86,10 +87,10 @@ export class Exporter {
   }
 
   /** The first reason is the real one: what is stopped for it fails as well. */
-  failJob(job: Job, sentence: string): void {
+  failJob(job: Job, why: string): void {
     if (isEnded(job) || job.isLanding) return
-    job.error = sentence
-    void this.#logFailure(job, sentence)
+    job.error = diskRefusal(why, job.path) ?? why
+    void this.#logFailure(job, why)
     this.#stop(job, "failed")
   }
 

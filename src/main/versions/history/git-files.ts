@@ -1,5 +1,6 @@
 import * as fs from "node:fs/promises"
 import { dirname } from "node:path"
+import { about } from "../../files/disk-errors"
 import { makeFolder } from "../../files/paths"
 import { moveOver, tempPath } from "../../files/write-file"
 
@@ -17,7 +18,7 @@ export const gitFiles = {
         await moveOver(temp, path)
       } catch (error) {
         await fs.rm(temp, { force: true })
-        throw error
+        throw about(path, error)
       }
     },
   },

@@ -1,0 +1,32 @@
+import { dirname } from "node:path"
+import { Failure } from "../../shared/failure"
+
+// What a disk refuses reaches people and agents as a sentence that says what to do. The system and the programs that
+// run on it all say it in the same words.
+
+const REFUSALS: readonly (readonly [said: RegExp, sentence: (disk: string) => string])[] = [
+  [/no space left on device/i, (disk) => `${disk} is full. Make room on it and try again.`],
+  [/disk quota exceeded/i, (disk) => `${disk} has no room left for you. Make room on it and try again.`],
+  [/read-only file system/i, (disk) => `${disk} is read-only. Unlock it, or copy the project to another one.`],
+]
+
+/** The sentence for a message that tells of a full or read-only disk; none for any other. */
+export function diskRefusal(message: string, path = /'([^']+)'/.exec(message)?.[1]): string | undefined {
+  const sentence = REFUSALS.find(([said]) => said.test(message))?.[1]
+  // People know the project's folder, not where the app keeps things in it.
+  const place = path && dirname(path).replace(/[\\/]\.pelmor([\\/].*)?$/, "")
+  return sentence?.(place ? `The disk of ${place}` : "The disk")
+}
+
+/** The error as whoever asked shall hear of it. */
+export function toldPlainly(error: unknown): unknown {
+  const { message, path } = error as NodeJS.ErrnoException
+  const sentence = error instanceof Error && diskRefusal(message, path)
+  return sentence ? new Failure("failed", sentence) : error
+}
+
+/** An error of writing doesn't say by itself which file it is about. */
+export function about(path: string, error: unknown): unknown {
+  if (error instanceof Error && "syscall" in error && !("path" in error)) Object.assign(error, { path })
+  return error
+}
