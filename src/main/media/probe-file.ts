@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { basename, extname } from "node:path"
 import { MAX_LOTTIE_BYTES, readLottie } from "../../shared/media/lottie"
-import type { MediaType, ProbeResult, ProbeTrack } from "../../shared/media/probe"
+import type { HdrTransfer, MediaType, ProbeResult, ProbeTrack } from "../../shared/media/probe"
 import { ffprobePath, PROBE_TIMEOUT_MS, run } from "./ffmpeg"
 import { fileEnd, type Packet, READ_END } from "./file-end"
 import { mimeOf } from "./media-types"
@@ -101,6 +101,7 @@ interface Stream {
   pix_fmt?: string
   color_space?: string
   color_range?: string
+  color_transfer?: string
   avg_frame_rate?: string
   r_frame_rate?: string
   start_time?: string
@@ -147,10 +148,13 @@ function videoFacts(stream: Stream): Partial<ProbeTrack> {
     nominalFps,
     rotation: rotation || undefined,
     colorSpace: colorSpaceOf(stream),
+    hdr: HDR[stream.color_transfer ?? ""],
     isFullRange: stream.color_range === "pc" || undefined,
     alphaLayer: stream.tags?.alpha_mode === "1" || undefined,
   }
 }
+
+const HDR: Record<string, HdrTransfer> = { "arib-std-b67": "hlg", smpte2084: "pq" }
 
 /** Players take high-definition footage that names no matrix for BT.709, except where the codec has a rule of its own. */
 function colorSpaceOf({ color_space, pix_fmt = "", codec_name = "", height = 0 }: Stream): string | undefined {

@@ -28,6 +28,8 @@ export interface ProbeResult {
   tracks: ProbeTrack[]
 }
 
+export type HdrTransfer = "hlg" | "pq"
+
 export interface Damage {
   /** Sentences for people. */
   reason: string
@@ -60,6 +62,8 @@ export interface ProbeTrack {
   rotation?: number
   /** The matrix that players read the colours with: the one that the file names, or the one that they take for it. */
   colorSpace?: string
+  /** It was made for screens that are brighter than a page: hybrid log-gamma, or the perceptual quantizer. */
+  hdr?: HdrTransfer
   /** Its brightness goes from 0 to 255, not from 16 to 235. */
   isFullRange?: true
   /** The picture comes with a second one that holds its transparency. */

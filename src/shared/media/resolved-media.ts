@@ -25,6 +25,8 @@ export interface ResolvedInfo {
   /** The average rate. */
   fps?: number
   nominalFps?: number
+  /** Its colours have to be brought to the scene's, which no player does as the export does. */
+  isHdr?: boolean
   /** An image sequence's pictures: how many, and their paths in order. */
   frames?: number
   frameFiles?: string[]

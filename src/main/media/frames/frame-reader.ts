@@ -69,10 +69,10 @@ export class FrameReader {
     this.#start = Math.max(0, time)
     this.#taken = 0
     this.#last = null
-    const { args, filters } = await pictureAt(path, this.#start)
+    const { args, filters, colours } = await pictureAt(path, this.#start)
     if (this.#isClosed) return
     const scale = `scale=${width}:${height}:force_original_aspect_ratio=disable:flags=${flags}+${ALL_COLOUR}`
-    const all = [HOLD_LAST_FRAME, ...filters, framesAt(fps), scale].join(",")
+    const all = [HOLD_LAST_FRAME, ...filters, framesAt(fps), scale, ...colours].join(",")
     const output = ["-fps_mode", "passthrough", "-f", "rawvideo", "-pix_fmt", "rgba", "pipe:1"]
     this.#stream = new FrameStream(path, [...args, "-an", "-sn", "-vf", all, ...output], { fps, width, height })
   }

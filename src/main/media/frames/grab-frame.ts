@@ -14,8 +14,8 @@ export interface GrabOptions {
 
 /** The frame on screen at a time of the file, as PNG; past the end the last one. */
 export async function grabFrame(path: string, time: number, { signal, ...size }: GrabOptions = {}): Promise<Buffer> {
-  const { args, filters } = await pictureAt(path, time)
-  const all = [HOLD_LAST_FRAME, ...filters, framesAt(1), ...scaling(size)].join(",")
+  const { args, filters, colours } = await pictureAt(path, time)
+  const all = [HOLD_LAST_FRAME, ...filters, framesAt(1), ...scaling(size), ...colours].join(",")
   const output = ["-frames:v", "1", "-fps_mode", "passthrough", "-f", "image2pipe", "-c:v", "png", "pipe:1"]
   const png = await ffmpeg([...args, "-vf", all, ...output], { signal })
   if (png.length === 0) throw new Failure("failed", `No frame at ${time}s in ${basename(path)}`)

@@ -2,6 +2,7 @@ import { seekArg } from "../../../shared/time"
 import { ffmpegHas } from "../ffmpeg"
 import { probe } from "../probe"
 import { isStillFormat } from "../probe-file"
+import { toSceneColours } from "./hdr"
 
 // A frame stays on screen until the next one begins. ffmpeg's own exact seek drops the frame that began before the time
 // asked for, so a file is entered at the key frame before it, and what has passed by then is dropped on the way.
@@ -11,6 +12,8 @@ export interface PictureInput {
   args: string[]
   /** Come first: from here on the time asked for is zero, frames from before it are negative. */
   filters: string[]
+  /** Come last, once the picture is as small as it gets: they bring its colours to those of a page. */
+  colours: string[]
 }
 
 /** Containers without an index are entered between key frames, and nothing shows until the next one. */
@@ -43,6 +46,7 @@ export async function pictureAt(path: string, time: number): Promise<PictureInpu
       ...(video?.colorSpace === "bt709" ? ["setparams=colorspace=bt709"] : []),
       `setpts=PTS-${(start + LATE_S).toFixed(6)}/TB`,
     ],
+    colours: video?.hdr ? await toSceneColours(video.hdr) : [],
   }
 }
 

@@ -19,10 +19,10 @@ export async function colorPrints(
   grid = 16,
   signal?: AbortSignal,
 ): Promise<Print[]> {
-  const { args, filters } = await pictureAt(path, start)
+  const { args, filters, colours } = await pictureAt(path, start)
   const count = Math.ceil((end - start) * rate - 1e-6)
   if (count <= 0) return []
-  const all = [...filters, framesAt(rate), `scale=${grid}:${grid}:flags=area`, "format=rgb24"].join(",")
+  const all = [...filters, framesAt(rate), `scale=${grid}:${grid}:flags=area`, ...colours, "format=rgb24"].join(",")
   const output = ["-fps_mode", "passthrough", "-frames:v", String(count), "-f", "rawvideo", "pipe:1"]
   const bytes = await ffmpeg([...args, "-an", "-sn", "-vf", all, ...output], { signal })
   const size = grid * grid * 3

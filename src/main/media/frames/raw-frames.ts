@@ -22,7 +22,7 @@ export async function readRawFrames(
   { start = 0, vf, frameBytes, batchFrames, maxFrames, signal }: RawFrames,
   onBatch: (frames: Buffer, count: number) => void | Promise<void>,
 ): Promise<void> {
-  const { args, filters } = await pictureAt(path, start)
+  const { args, filters, colours } = await pictureAt(path, start)
   const output = [
     "-fps_mode",
     "passthrough",
@@ -50,7 +50,7 @@ export async function readRawFrames(
   }
   try {
     const { code, stderr } = await streamFfmpeg(
-      [...args, "-an", "-sn", "-vf", [...filters, vf].join(","), ...output],
+      [...args, "-an", "-sn", "-vf", [...filters, vf, ...colours].join(","), ...output],
       async (chunk) => {
         clearTimeout(clock)
         for (let at = 0; at < chunk.length; ) {

@@ -61,6 +61,7 @@ function infoOf({ type, damage, duration, width, height, fps, tracks }: ProbeRes
     hasVideo: video !== undefined,
     fps: video?.fps ?? fps,
     nominalFps: video?.nominalFps,
+    isHdr: video?.hdr !== undefined,
   }
 }
 

@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest"
 import { openReaders } from "../../../main/media/frames/frame-readers"
 import { frameNumber, testFolder, turnSideways } from "../../../main/media/test-media"
 import { encodeMask } from "../../../shared/mask/mask-file"
@@ -123,6 +123,28 @@ test("a film whose pixels aren't square is as wide as players show it", async ()
   const film = await folder.make("wide.mp4", "-f", "lavfi", "-i", strips, "-pix_fmt", "yuv420p")
   await page.run("open", [["video", { src: film, width: 64, height: 36 }]])
   expect((await page.run("exactFrame", 0, [[0.5, 0.03]]))[0]![0]).toBeGreaterThan(150)
+})
+
+test.each([
+  ["arib-std-b67", 0.75, 0.44],
+  ["smpte2084", 0.581, 0.408],
+])("phone footage in %s shows white as white, in exports and in the preview", async (transfer, white, grey) => {
+  // Left white, right the grey in the middle.
+  const level = (signal: number) => Math.round(64 + signal * 876)
+  const picture = `nullsrc=s=64x36:r=25:d=1,format=yuv420p10le,geq=lum='if(lt(X,32),${level(white)},${level(grey)})':cb=512:cr=512`
+  const tags = ["-color_trc", transfer, "-color_primaries", "bt2020", "-colorspace", "bt2020nc", "-color_range", "tv"]
+  const vp9 = ["-c:v", "libvpx-vp9", "-lossless", "1"]
+  const src = await folder.make(`${transfer}.webm`, "-f", "lavfi", "-i", picture, ...vp9, ...tags)
+  const places: [number, number][] = [[0.25, 0.5], [0.75, 0.5]] // biome-ignore format: two places
+  const looksRight = ([left, right]: Rgb[]) => {
+    expect(Math.min(...left!)).toBeGreaterThanOrEqual(250)
+    for (const value of right!) expect(Math.abs(value - 128)).toBeLessThan(8)
+  }
+  await page.run("open", [["video", { src, width: 64, height: 36 }]])
+  looksRight(await page.run("exactFrame", 0.2, places))
+  await page.run("open", [["video", { src, width: 64, height: 36 }]], { isLive: true })
+  await page.run("settled")
+  await vi.waitFor(async () => looksRight(await page.run("draw", 0.2, places)))
 })
 
 test("an export holds only the readers of the clips around it, and closes them", async () => {

@@ -25,6 +25,8 @@ async function openDecodable({ url, abs, info }: SourceFile): Promise<Film | und
   const film = await openFilm(bytesFrom(url))
   if (!film) return undefined
   const probed = info.type === "remote" ? undefined : await bridge.invoke("media:probe", undefined, abs)
+  // Only ffmpeg brings these colours to the scene's.
+  if (probed?.tracks.some(({ hdr }) => hdr)) return undefined
   film.config.colorSpace = coloursOf(probed, film.height)
   const { supported } = await VideoDecoder.isConfigSupported(decoderConfig(film))
   return supported ? film : undefined

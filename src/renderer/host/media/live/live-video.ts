@@ -148,8 +148,9 @@ export class LiveVideo {
       this.owner.onFrame()
     }
     element.addEventListener("error", readInstead)
-    // One whose pictures alone it can't decode plays as if it had none.
-    element.addEventListener("loadedmetadata", () => element.videoWidth > 0 || readInstead())
+    // One whose pictures alone it can't decode plays as if it had none, and phones' colours it shows in a way of its own.
+    const shows = () => element.videoWidth > 0 && !this.#file.info.isHdr
+    element.addEventListener("loadedmetadata", () => shows() || readInstead())
     element.addEventListener("seeked", () => {
       if (element !== this.element) return
       const wanted = this.#wanted

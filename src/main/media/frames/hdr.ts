@@ -1,0 +1,98 @@
+// Phones film with more light than a page has. Their colours are brought to the scene's: white becomes white, and what is
+// brighter gently nears it. The way there is worked out once, as a table that ffmpeg looks every pixel up in.
+
+import { rmSync } from "node:fs"
+import { mkdtemp, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { setImmediate } from "node:timers/promises"
+import type { HdrTransfer } from "../../../shared/media/probe"
+import { exists } from "../../files/paths"
+
+/** How bright paper white is in such footage, in candelas per square metre. */
+const WHITE = 203
+
+/** The screen that hybrid log-gamma is made for. */
+const HLG_PEAK = 1000
+
+/** From here on highlights are held back; 1 is white. */
+const SHOULDER = 0.95
+
+/** Screens show a page's colours with this power. */
+const SCREEN_GAMMA = 2.4
+
+/** Samples along each side of the table. */
+const SIDE = 41
+
+type Rgb = [red: number, green: number, blue: number]
+
+/** The filters that bring such a picture to the scene's colours. They cost less behind those that make it smaller. */
+export async function toSceneColours(transfer: HdrTransfer): Promise<string[]> {
+  const path = (await tableOf(transfer)).replaceAll("\\", "/").replaceAll(":", "\\:").replaceAll("'", "'\\\\\\''")
+  // In eight bits the shadows would show steps.
+  return ["format=gbrp12le", `lut3d=file='${path}':interp=tetrahedral`]
+}
+
+const tables = new Map<HdrTransfer, Promise<string>>()
+
+async function tableOf(transfer: HdrTransfer): Promise<string> {
+  const known = await tables.get(transfer)?.catch(() => undefined)
+  // Systems tidy their temporary folder while the app runs on.
+  if (known && (await exists(known))) return known
+  const table = writeTable(transfer)
+  tables.set(transfer, table)
+  return table
+}
+
+async function writeTable(transfer: HdrTransfer): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), "pelmor-colours-"))
+  process.once("exit", () => rmSync(folder, { recursive: true, force: true }))
+  const lines = [`LUT_3D_SIZE ${SIDE}`]
+  const at = (i: number) => i / (SIDE - 1)
+  for (let blue = 0; blue < SIDE; blue++) {
+    // The whole table at once would hold everybody up.
+    await setImmediate()
+    for (let green = 0; green < SIDE; green++) {
+      for (let red = 0; red < SIDE; red++) {
+        lines.push(
+          sceneColour([at(red), at(green), at(blue)], transfer)
+            .map((value) => value.toFixed(5))
+            .join(" "),
+        )
+      }
+    }
+  }
+  const path = join(folder, `${transfer}.cube`)
+  await writeFile(path, `${lines.join("\n")}\n`)
+  return path
+}
+
+function sceneColour(signal: Rgb, transfer: HdrTransfer): Rgb {
+  const light = signal.map(transfer === "pq" ? pqLight : hlgLight)
+  const narrow = toNarrowGamut(light.map((nits) => nits / WHITE) as Rgb).map((value) => Math.max(0, value))
+  const brightest = Math.max(...narrow)
+  // All three alike, so that a bright sky stays as blue as it is.
+  const held = brightest > SHOULDER ? soften(brightest) / brightest : 1
+  return narrow.map((value) => (value * held) ** (1 / SCREEN_GAMMA)) as Rgb
+}
+
+const soften = (level: number) => 1 - (1 - SHOULDER) * Math.exp((SHOULDER - level) / (1 - SHOULDER))
+
+/** Perceptual quantizer: a signal stands for a brightness. */
+function pqLight(signal: number): number {
+  const root = signal ** (32 / 2523)
+  return 10_000 * (Math.max(0, root - 3424 / 4096) / (2413 / 128 - (2392 / 128) * root)) ** (16_384 / 2610)
+}
+
+/** Hybrid log-gamma: a signal stands for light at the camera, which a screen shows with more contrast. */
+function hlgLight(signal: number): number {
+  const scene = signal <= 0.5 ? signal ** 2 / 3 : (Math.exp((signal - 0.55991073) / 0.17883277) + 0.28466892) / 12
+  return HLG_PEAK * scene ** 1.2
+}
+
+/** From the colours of BT.2020 to those of BT.709. */
+const toNarrowGamut = ([red, green, blue]: Rgb): Rgb => [
+  1.660491 * red - 0.587641 * green - 0.07285 * blue,
+  -0.12455 * red + 1.1329 * green - 0.00835 * blue,
+  -0.018151 * red - 0.100579 * green + 1.11873 * blue,
+]
