@@ -1,0 +1,32 @@
+import { CutPart, type SceneNode } from "../../../runtime/scene/node"
+import type { EditorProject } from "../project/editor-project"
+import { errText, notify } from "../ui/toast"
+import type { Copied } from "./copies"
+
+/** The elements with their source text, to make copies of. Those that have none are left out, and named. */
+export async function sourceTexts(
+  { id, main }: Pick<EditorProject, "id" | "main">,
+  nodes: readonly SceneNode[],
+): Promise<Copied[]> {
+  const elements = nodes.filter((node) => !(node instanceof CutPart) && node.source !== undefined)
+  if (nodes.some((node) => node instanceof CutPart)) {
+    notify(
+      "A range of a cut clip is not an element of its own, so it cannot be copied. Select the clip in Layers to copy all of it.",
+      "error",
+    )
+  }
+  if (elements.length === 0) return []
+  try {
+    const sources = elements.map((node) => node.source!)
+    const answers = await main.invoke("project:serialize", id, sources)
+    const failed = answers.flatMap(({ source, error }) => (error === undefined ? [] : `${source} (${error})`))
+    if (failed.length > 0) notify(`Cannot copy ${failed.join(", ")}`, "error")
+    return elements.flatMap((node, i) => {
+      const jsx = answers[i]?.jsx
+      return jsx === undefined ? [] : { node, jsx }
+    })
+  } catch (error) {
+    notify(errText(error), "error")
+    return []
+  }
+}
