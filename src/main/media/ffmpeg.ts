@@ -30,7 +30,7 @@ export const ffprobePath = () => appEnv("FFPROBE") ?? "ffprobe"
 
 /** Runs ffmpeg to its end and gives what it wrote to its output. */
 export async function ffmpeg(args: readonly string[], options: RunOptions = {}): Promise<Buffer> {
-  const all = [...QUIET, "-nostdin", ...args]
+  const all = [...QUIET, "-nostdin", ...onTheWeb(args)]
   const { stdout, stderr, code } = await run(ffmpegPath(), all, { timeoutMs: FFMPEG_TIMEOUT_MS, ...options })
   if (code !== 0) throw ffmpegFailure(stderr, code, 3)
   return stdout
@@ -79,7 +79,7 @@ export function run(
 
 /** Starts an ffmpeg whose output is read as it comes. Whoever starts it ends it, and hears of its "error". */
 export function spawnFfmpeg(args: readonly string[], stdio: StdioOptions = "pipe"): ChildProcess {
-  return spawn(ffmpegPath(), [...QUIET, ...args], { windowsHide: true, stdio })
+  return spawn(ffmpegPath(), [...QUIET, ...onTheWeb(args)], { windowsHide: true, stdio })
 }
 
 export interface StreamEnd {
@@ -185,6 +185,19 @@ export function askFfmpeg<T>(question: string, ask: () => Promise<T>): Promise<T
 export async function ffmpegHas(kind: "decoder" | "encoder", name: string): Promise<boolean> {
   const list = await askFfmpeg(`-${kind}s`, () => ffmpeg([`-${kind}s`])).catch(() => "")
   return new RegExp(`^ [A-Z.]{6} ${name} `, "m").test(String(list))
+}
+
+const WEB_ONLY = ["-protocol_whitelist", "https,tls,tcp,crypto,data"]
+let webLimits = WEB_ONLY
+
+/** Has ffmpeg open no other address than the one that it is given. Older ones can't be told so. */
+export async function holdOnTheWeb(): Promise<void> {
+  const help = await askFfmpeg("https", () => ffmpeg(["-h", "protocol=https"])).catch(() => "")
+  if (String(help).includes("-max_redirects")) webLimits = [...WEB_ONLY, "-max_redirects", "0"]
+}
+
+function onTheWeb(args: readonly string[]): string[] {
+  return args.flatMap((arg, i) => (arg === "-i" && /^https:/i.test(args[i + 1] ?? "") ? [...webLimits, arg] : [arg]))
 }
 
 let warm: Promise<void> | undefined

@@ -34,7 +34,7 @@ beforeAll(async () => {
 afterAll(() => rm(root, { recursive: true, force: true }))
 
 test.each([
-  ["HTTPS://example.com/a.mp4", "HTTPS://example.com/a.mp4"],
+  ["HTTPS://nowhere.invalid/a.mp4", "HTTPS://nowhere.invalid/a.mp4"],
   ["data:image/png;base64,AA", "data:image/png;base64,AA"],
   ["file:///a%20b.mp4", "/a b.mp4"],
   ["/a.mp4", "/a.mp4"],
@@ -50,6 +50,7 @@ test.each([
 })
 
 test.each([
+  ["http://127.0.0.1/camera.mp4", "invalid-input", "media comes from https: addresses only"],
   ["../secret.txt", "invalid-input", "Path leaves the project: ../secret.txt."],
   ["file://clips/a.mp4", "invalid-input", "file://clips/a.mp4 is no file address."],
   ["file:///100%.mp4", "invalid-input", "file:///100%.mp4 is no file address."],

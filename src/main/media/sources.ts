@@ -10,6 +10,7 @@ import { repairLink } from "../versions/footage/links"
 import { LibraryMedia } from "./library/known-media"
 import { libraryFile, OfflineSource } from "./library/library-file"
 import { type LibraryPlaces, libraryRoot } from "./library/scoped/library-root"
+import { endOfAddress } from "./web-source"
 
 /** What finding media asks of the projects. */
 export interface SourceProjects extends LibraryPlaces<{ name: string; dir: string }> {
@@ -42,6 +43,7 @@ export class Sources {
 
   /** The absolute path, or the web address, that a src names. Its file may be missing all the same. */
   async resolveSrc(project: string | undefined, src: string): Promise<string> {
+    if (/^https?:/i.test(src)) return endOfAddress(src)
     if (isWebAddress(src)) return src
     const address = parseAddress(src)
     if (address) return this.#resolveAddress(project, address)

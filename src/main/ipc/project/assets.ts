@@ -7,6 +7,7 @@ import { isWebAddress } from "../../../shared/media/src-name"
 import type { App } from "../../app"
 import type { AssetUse } from "../../media/library/asset-library"
 import { watchFolderFor } from "../../media/library/links/link-watch"
+import { fetchWeb } from "../../media/web-source"
 
 const MEDIA_FILTER = { name: "Media", extensions: [...MEDIA_EXTENSIONS] }
 
@@ -40,7 +41,7 @@ export function assetHandlers({ assets, sources, shell }: App) {
     "media:read-text": async (project: string | undefined, src: string) => {
       const path = await sources.resolveSrc(project, src)
       if (!isWebAddress(path)) return { text: await readFile(path, "utf8"), name: basename(path) }
-      const answer = await fetch(path)
+      const answer = await fetchWeb(path)
       if (!answer.ok) throw new Failure("network", `${path} answered ${answer.status}`)
       return { text: await answer.text(), name: path }
     },
