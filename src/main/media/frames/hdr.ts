@@ -36,9 +36,13 @@ export async function toSceneColours(transfer: HdrTransfer): Promise<string[]> {
 const tables = new Map<HdrTransfer, Promise<string>>()
 
 async function tableOf(transfer: HdrTransfer): Promise<string> {
-  const known = await tables.get(transfer)?.catch(() => undefined)
-  // Systems tidy their temporary folder while the app runs on.
-  if (known && (await exists(known))) return known
+  const known = tables.get(transfer)
+  if (known) {
+    const path = await known.catch(() => undefined)
+    if (path && (await exists(path))) return path
+    // The system has tidied its temporary folder. Of all who find that out, one writes the table anew.
+    if (tables.get(transfer) !== known) return tableOf(transfer)
+  }
   const table = writeTable(transfer)
   tables.set(transfer, table)
   return table
