@@ -1,4 +1,4 @@
-import { type JSX, Show } from "solid-js"
+import type { JSX } from "solid-js"
 import styles from "./field.module.css"
 
 /** A control with its short name before it, as the rows of Properties have them. */
@@ -6,7 +6,7 @@ export function Field(props: {
   label: string
   /** Belongs to the label, such as what a drag on it does. */
   labelProps?: JSX.HTMLAttributes<HTMLSpanElement>
-  unit?: string
+  /** One small button at the end of the row, where each row has room for one. */
   after?: JSX.Element
   children: JSX.Element
 }) {
@@ -16,10 +16,7 @@ export function Field(props: {
         {props.label}
       </span>
       <span class={styles.control}>{props.children}</span>
-      <Show when={props.unit}>
-        <span class={styles.unit}>{props.unit}</span>
-      </Show>
-      {props.after}
+      <span class={styles.after}>{props.after}</span>
     </div>
   )
 }

@@ -85,13 +85,13 @@ export function NumberField(props: NumberFieldProps) {
     <Field
       label={props.label}
       labelProps={{ class: styles.scrub, onPointerDown: scrub }}
-      unit={props.unit}
       after={<KeyToggle keyCtl={props.keyCtl} />}
     >
       <TextBox
         class={styles.box}
         label={props.label}
         inputMode="decimal"
+        unit={props.unit}
         value={numberText(props.value)}
         placeholder={props.placeholder}
         disabled={props.disabled}

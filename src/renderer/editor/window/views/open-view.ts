@@ -36,8 +36,24 @@ export async function openView(name: string, options: ViewOptions = {}): Promise
   const page = await editor.open()
   page.on("pageerror", (error) => console.error(error))
   if (!isVisible) await page.setViewport({ width, height, deviceScaleFactor: scale })
-  await page.waitForSelector("[data-is-shown]")
+  const fault = new Promise<never>((_, fail) => page.once("pageerror", fail))
+  await Promise.race([page.waitForSelector("[data-is-shown]"), fault])
+  await forceStates(page)
   return { page, close: () => editor.close() }
+}
+
+/** Samples show states that only a hand brings about: what has `data-forced="hover"` looks as if the pointer was on it. */
+async function forceStates(page: Page): Promise<void> {
+  const session = await page.createCDPSession()
+  await session.send("DOM.enable")
+  await session.send("CSS.enable")
+  const { root } = await session.send("DOM.getDocument")
+  const { nodeIds } = await session.send("DOM.querySelectorAll", { nodeId: root.nodeId, selector: "[data-forced]" })
+  for (const nodeId of nodeIds) {
+    const { attributes } = await session.send("DOM.getAttributes", { nodeId })
+    const states = attributes[attributes.indexOf("data-forced") + 1]!.split(" ")
+    await session.send("CSS.forcePseudoState", { nodeId, forcedPseudoClasses: states })
+  }
 }
 
 /** The names of all sample files. */
