@@ -13,6 +13,8 @@ export interface Gesture {
   change(edits: readonly EditorEdit[]): void
   /** Writes what it last changed. Gives nothing, and puts everything back, when nothing was written. */
   commit(label?: string, coalesce?: string): Promise<EditResult | undefined>
+  /** Ends with what somebody else writes of it. Gives nothing, and puts everything back, when that is nothing. */
+  endWith(written: Promise<EditResult | undefined>): Promise<EditResult | undefined>
   /** Puts everything back. */
   cancel(): void
 }
@@ -34,8 +36,16 @@ export function beginGesture({ picture, build, write }: GestureParts): Gesture {
     shown.takeBack()
   }
 
+  async function endWith(written: Promise<EditResult | undefined>): Promise<EditResult | undefined> {
+    const result = await written
+    if (!result) shown.takeBack()
+    stopFollowing()
+    return result
+  }
+
   return {
     cancel,
+    endWith,
     change(edits) {
       latest = edits
       shown.show(plain(edits, picture.node))
@@ -45,10 +55,7 @@ export function beginGesture({ picture, build, write }: GestureParts): Gesture {
         cancel()
         return undefined
       }
-      const result = await write(latest, label, coalesce)
-      if (!result) shown.takeBack()
-      stopFollowing()
-      return result
+      return endWith(write(latest, label, coalesce))
     },
   }
 }

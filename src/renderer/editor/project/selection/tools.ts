@@ -1,10 +1,5 @@
 import { type Accessor, createSignal } from "solid-js"
-
-/** An edge of a clip that trimming works on. */
-export interface EditPoint {
-  /** The clip's address. */
-  source: string
-}
+import type { EditPoint } from "../../cuts/trim/edit-points"
 
 /** An empty stretch of a lane, in seconds of the scene. */
 export interface Gap {

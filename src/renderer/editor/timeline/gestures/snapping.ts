@@ -54,11 +54,11 @@ export function sceneTargets({ project }: Timeline): number[] {
 }
 
 /** Also where clips start and end, but for those that move themselves. */
-export function snapTargets(timeline: Timeline, moving: ReadonlySet<SceneNode> = new Set()): SnapTargets {
+export function snapTargets(timeline: Timeline, isMoving = (_node: SceneNode) => false): SnapTargets {
   const times = sceneTargets(timeline)
   const { video, audio } = timeline.tracks()
   const add = ({ clips }: Lane) => {
-    for (const { node, start, end } of clips) if (!moving.has(node)) times.push(start, end)
+    for (const { node, start, end } of clips) if (!isMoving(node)) times.push(start, end)
   }
   for (const lanes of [timeline.captionLanes(), video, audio]) for (const lane of lanes) add(lane)
   return Float64Array.from(times).sort()

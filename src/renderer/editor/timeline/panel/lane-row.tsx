@@ -1,9 +1,12 @@
 import type { Accessor } from "solid-js"
 import type { Lane } from "../../lanes/tracks"
 import { LaneClips } from "../clips/lane-clips"
+import { hoverLane } from "../gestures/hover"
+import { pressLane } from "../gestures/press-lane"
 import { laneHas } from "../heads/lane-actions"
 import { LaneHead } from "../heads/lane-head"
 import type { Timeline } from "../timeline"
+import { LaneMarks } from "./lane-marks"
 import styles from "./lane-row.module.css"
 
 /** One lane: its head and its clips, and below them the keyframes that are open. */
@@ -19,10 +22,15 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
           data-side={lane().side}
           data-locked={laneHas(timeline, lane(), "locked") ? "" : undefined}
           data-tinted={tint() ? "" : undefined}
+          data-edge={timeline.hover()?.lane === lane().id ? timeline.hover()?.edge : undefined}
           style={{ "--tint": tint() }}
+          on:pointerdown={(event) => pressLane(timeline, event, lane())}
+          on:pointermove={(event) => hoverLane(timeline, event, lane())}
+          on:pointerleave={() => timeline.setHover(null)}
         >
           <div class={styles.strip} style={{ transform: `translateX(${timeline.shift()}px)` }}>
             <LaneClips timeline={timeline} lane={lane} />
+            <LaneMarks timeline={timeline} lane={lane} />
           </div>
         </div>
       </div>

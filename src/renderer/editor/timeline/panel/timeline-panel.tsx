@@ -2,6 +2,7 @@ import { Index, onCleanup, onMount, Show } from "solid-js"
 import { EDITOR_AREA } from "../../commands/keys/press-targets"
 import type { EditorProject } from "../../project/editor-project"
 import { openContextMenu } from "../../ui/menu/context-menu"
+import { dragDivider } from "../gestures/divider"
 import { turnWheel } from "../gestures/wheel"
 import { rulerMenu } from "../menus/panel-menus"
 import { Ruler } from "../ruler/ruler"
@@ -10,7 +11,11 @@ import { VerticalBar } from "../ruler/vertical-bar"
 import { ZoomBar } from "../ruler/zoom-bar"
 import type { PaneSide } from "../state/lane-layout"
 import { createTimeline, type Timeline } from "../timeline"
+import { usedTool } from "../tools/used-tool"
+import { HEAD_W } from "../view/sizes"
+import { DragReadout } from "./drag-readout"
 import { LaneRow } from "./lane-row"
+import { MixRow } from "./mix-row"
 import { TimelineBar } from "./timeline-bar"
 import styles from "./timeline-panel.module.css"
 
@@ -25,16 +30,26 @@ export function TimelinePanel(props: { project: EditorProject }) {
     <section
       class={styles.panel}
       aria-label="Timeline"
+      data-tool={usedTool(project)}
       {...{ [EDITOR_AREA]: "" }}
       style={{ height: timeline.minimized() ? undefined : `${timeline.height()}px` }}
+      // Before any part of it answers the press.
+      on:pointerdown={{ handleEvent: () => takeFocus(timeline), capture: true }}
       on:wheel={{ handleEvent: (event: WheelEvent) => turnWheel(timeline, event), passive: false }}
     >
       <Show when={!timeline.minimized()}>
         <Stack timeline={timeline} />
         <ZoomBar timeline={timeline} />
       </Show>
+      <DragReadout timeline={timeline} />
     </section>
   )
+}
+
+/** The arrow keys go by frames now, and nothing rescales under a drag. */
+function takeFocus({ project, holdView }: Timeline): void {
+  project.setTimelineFocus(true)
+  holdView()
 }
 
 function Stack(props: { timeline: Timeline }) {
@@ -71,9 +86,26 @@ function Stack(props: { timeline: Timeline }) {
           </div>
         </Show>
         <Pane timeline={timeline} side="video" />
-        <div class={styles.divider} />
+        <div
+          class={styles.divider}
+          data-tip="Drag to share the height between video and audio"
+          on:pointerdown={(event) => dragDivider(timeline, event)}
+        />
         <Pane timeline={timeline} side="audio" />
-        <div class={styles.mix} />
+        <MixRow timeline={timeline} />
+        <Show when={timeline.marquee()}>
+          {(box) => (
+            <div
+              class={styles.marquee}
+              style={{
+                left: `${HEAD_W + box().x}px`,
+                top: `${box().y}px`,
+                width: `${box().w}px`,
+                height: `${box().h}px`,
+              }}
+            />
+          )}
+        </Show>
       </div>
       <div ref={overlay} class={styles.overlay}>
         <TimeMarks timeline={timeline} />

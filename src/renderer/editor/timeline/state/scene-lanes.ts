@@ -87,12 +87,15 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
 
   const placed = createMemo(() => tracksView().placed)
 
+  /** What the lanes were read from. A drag that came to nothing leaves them as they are. */
+  let read: readonly unknown[] = []
   const tracks = createMemo((last: Tracks) => {
     if (isHeld()) return last
-    project.timing()
-    project.shape()
     const shown = scene()
     const asked = placed()
+    const from = [project.timing(), project.shape(), shown, asked]
+    if (from.every((each, i) => each === read[i])) return last
+    read = from
     return untrack(() => derive(shown, asked, last))
   }, NO_LANES)
 

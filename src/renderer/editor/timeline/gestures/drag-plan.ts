@@ -1,0 +1,72 @@
+import type { Plan } from "../../cuts/plan/plan"
+import { track } from "../../ui/pointer-drag"
+import type { LaneHold } from "../state/scene-lanes"
+import type { Timeline } from "../timeline"
+import { writePlan } from "./write-plan"
+
+/** Smaller moves are still a click. */
+const SLACK_PX = 3
+
+export interface PlanDrag {
+  /** Names the step of history. */
+  label: string
+  /** What it comes to with the pointer so many seconds away from the press. */
+  plan(seconds: number, event: PointerEvent): Plan
+  /** The lines beside the pointer. */
+  describe(plan: Plan): string[]
+  /** The press did not move. */
+  click?(event: PointerEvent): void
+  /** However it ends. */
+  end?(): void
+}
+
+/** A drag that a planner decides: each step shows its plan in place of the one before, and the last one is written. */
+export function dragPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag): void {
+  const { project } = timeline
+  const gesture = project.begin()
+  let hold: LaneHold | undefined
+  let plan: Plan | undefined
+  timeline.setHover(null)
+
+  function clear(): void {
+    timeline.setSnapLine(null)
+    timeline.setReadout(null)
+    drag.end?.()
+  }
+
+  function drop(event: PointerEvent): void {
+    clear()
+    if (!plan) drag.click?.(event)
+    const isWorth = plan && (plan.error || plan.edits.length > 0 || plan.cuts?.length)
+    if (!plan || !isWorth) {
+      gesture.cancel()
+      hold?.release()
+      return
+    }
+    void hold?.releaseWith(gesture.endWith(writePlan(project, plan, drag.label)))
+  }
+
+  track(
+    (event) => {
+      const dx = event.clientX - press.clientX
+      if (!plan && Math.abs(dx) < SLACK_PX) return
+      hold ??= timeline.holdLanes()
+      plan = drag.plan(dx / timeline.zoom(), event)
+      // What follows a trim can come in from beyond the edge of the view.
+      timeline.setReach(Math.abs(plan.delta))
+      gesture.change(plan.edits)
+      timeline.setReadout({
+        x: event.clientX,
+        y: event.clientY,
+        lines: drag.describe(plan),
+        error: plan.error,
+      })
+    },
+    drop,
+    () => {
+      clear()
+      gesture.cancel()
+      hold?.release()
+    },
+  )
+}

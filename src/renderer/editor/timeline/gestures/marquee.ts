@@ -1,0 +1,77 @@
+import { DIVIDER_H } from "../../lanes/panes"
+import { CAPTION_H } from "../../lanes/state/lane-heights"
+import type { Clip, Lane } from "../../lanes/tracks"
+import { track } from "../../ui/pointer-drag"
+import { clipsBetween } from "../clips/shown-clips"
+import type { PaneSide } from "../state/lane-layout"
+import type { Box } from "../state/marks"
+import type { Timeline } from "../timeline"
+import { selectGap } from "./gap"
+import { hasMod, laneX, pointerTime, travel } from "./pointer"
+import { withLinked } from "./selecting"
+
+/** Smaller moves are still a click. */
+const SLACK_PX = 4
+
+/** Draws a box that selects what it meets. A click picks the gap there, or nothing. */
+export function dragMarquee(timeline: Timeline, press: PointerEvent, lane: Lane): void {
+  const { project, setMarquee } = timeline
+  const isAdding = press.shiftKey || hasMod(press)
+  const before = project.sel()
+  let isDrawing = false
+  track(
+    (event) => {
+      isDrawing ||= travel(press, event) >= SLACK_PX
+      if (!isDrawing) return
+      const box = boxBetween(timeline, press, event)
+      setMarquee(box)
+      const met = clipsIn(timeline, box).flatMap(({ node }) => node.source ?? [])
+      project.setSelection([...(isAdding ? before : []), ...withLinked(timeline, event, met)])
+    },
+    () => {
+      setMarquee(null)
+      if (isDrawing) return
+      if (!isAdding) project.select(null)
+      project.setEditPoints([])
+      selectGap(timeline, lane.id, pointerTime(timeline, press))
+    },
+    () => {
+      setMarquee(null)
+      if (isDrawing) project.setSelection(before)
+    },
+  )
+}
+
+/** Counted from the corner of the lanes below the ruler. */
+function boxBetween(timeline: Timeline, a: PointerEvent, b: PointerEvent): Box {
+  const top = timeline.refs.body?.getBoundingClientRect().top ?? 0
+  const [ax, bx] = [laneX(timeline, a), laneX(timeline, b)]
+  return {
+    x: Math.min(ax, bx),
+    y: Math.min(a.clientY, b.clientY) - top,
+    w: Math.abs(ax - bx),
+    h: Math.abs(a.clientY - b.clientY),
+  }
+}
+
+/** The clips that a box meets, as far as their lanes are in view. */
+function clipsIn(timeline: Timeline, { x, y, w, h }: Box): Clip[] {
+  const [from, to] = [timeline.timeAt(x), timeline.timeAt(x + w)]
+  const met = (lane: Lane, top: number, height: number) =>
+    top < y + h && top + height > y ? clipsBetween(lane.clips, from, to) : []
+  const captions = timeline.captionLanes()
+  const { captions: captionsH, video: videoH, audio: audioH } = timeline.sizes()
+  const videoTop = captionsH + (captionsH > 0 ? DIVIDER_H : 0)
+  const inPane = (side: PaneSide, paneTop: number, paneH: number) =>
+    timeline.tracks()[side].flatMap((lane, i) => {
+      const laneTop = timeline.pane(side).tops[i]!
+      const top = Math.max(0, laneTop)
+      const bottom = Math.min(paneH, laneTop + timeline.clipH(lane))
+      return bottom > top ? met(lane, paneTop + top, bottom - top) : []
+    })
+  return [
+    ...captions.flatMap((lane, i) => met(lane, (captions.length - 1 - i) * CAPTION_H, CAPTION_H)),
+    ...inPane("video", videoTop, videoH),
+    ...inPane("audio", videoTop + videoH + DIVIDER_H, audioH),
+  ]
+}

@@ -1,0 +1,89 @@
+import { CutPart } from "../../../../runtime/scene/node"
+import type { Clip } from "../../lanes/tracks"
+import { track } from "../../ui/pointer-drag"
+import type { LaneHold } from "../state/scene-lanes"
+import type { Timeline } from "../timeline"
+import { beginLaneDrag, ghostOf, laneEdits, lanesAway } from "./lane-change"
+import { moveEdits, movingElements, ownerOf } from "./moving"
+import { travel } from "./pointer"
+import { ownSet } from "./selecting"
+import { isSnapping, snapTargets, snapTimes } from "./snapping"
+import { offsetText, timeText } from "./texts"
+
+const SLACK_PX = 3
+
+/** Drags what is selected through time and onto other lanes. A press on another clip selects that one first. */
+export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip): void {
+  const { project } = timeline
+  const { node } = clip
+  const own = ownSet(timeline, press, clip)
+  const isOfMany = project.isSelected(node.source) && project.sel().length > own.length
+  if (!project.isSelected(node.source)) project.setSelection(own)
+
+  const moving = movingElements(timeline, node)
+  if (timeline.locked(moving.map((each) => each.node))) return
+  const elements = new Set(moving.map((each) => each.node))
+  const isMoving = (each: typeof node) => elements.has(each instanceof CutPart ? each.cut : each)
+  const owners = new Set([...elements].map(ownerOf))
+  const targets = snapTargets(timeline, isMoving)
+  const lanes = beginLaneDrag(timeline, clip, (owner) => owners.has(owner instanceof CutPart ? owner.cut : owner))
+  const pressed = moving.find((each) => isMoving(node) && each.node === (node instanceof CutPart ? node.cut : node))!
+  const first = Math.min(...moving.map(({ from }) => from))
+  const last = Math.max(...moving.map(({ to }) => to))
+
+  const gesture = project.begin()
+  let hold: LaneHold | undefined
+  let by = 0
+  let away = 0
+
+  function move(event: PointerEvent): void {
+    if (!hold && travel(press, event) < SLACK_PX) return
+    hold ??= timeline.holdLanes()
+    const dx = event.clientX - press.clientX
+    by = Math.abs(dx) < SLACK_PX ? 0 : dx / timeline.zoom()
+    const snapped =
+      by !== 0 && isSnapping(event) ? snapTimes([first + by, last + by], targets, timeline.zoom()) : undefined
+    timeline.setSnapLine(snapped?.line ?? null)
+    by = Math.max(-first, by + (snapped?.by ?? 0))
+    gesture.change(moveEdits(moving, by, project.fps()))
+    away = lanes ? lanesAway(timeline, lanes, event) : 0
+    timeline.setGhost(lanes ? ghostOf(timeline, lanes, away) : null)
+    timeline.setReadout({
+      x: event.clientX,
+      y: event.clientY,
+      lines: [offsetText(timeline, by), `In ${timeText(timeline, pressed.from + by)}`],
+    })
+  }
+
+  function clear(): void {
+    timeline.setSnapLine(null)
+    timeline.setReadout(null)
+  }
+
+  async function drop(): Promise<void> {
+    clear()
+    if (!hold && isOfMany) project.setSelection(own)
+    const times = moveEdits(moving, by, project.fps())
+    const change = lanes && laneEdits(timeline, lanes, away, by)
+    if (!hold || (times.length === 0 && !change)) {
+      cancel()
+      return
+    }
+    gesture.change([...times, ...(change?.edits ?? [])])
+    const count = times.length === 1 ? "Move clip" : `Move ${times.length} clips`
+    const written = gesture.commit(change ? `Move clip to ${change.lane}` : count)
+    // Until the source says it, the clips show where they were dropped.
+    await hold.releaseWith(written)
+    timeline.setGhost(null)
+    if (!(await written)) change?.takeBack()
+  }
+
+  function cancel(): void {
+    clear()
+    gesture.cancel()
+    timeline.setGhost(null)
+    hold?.release()
+  }
+
+  track(move, () => void drop(), cancel)
+}

@@ -1,0 +1,24 @@
+import { track } from "../../ui/pointer-drag"
+import type { Timeline } from "../timeline"
+import { laneX } from "./pointer"
+
+/** The lanes follow the pointer. */
+export function pan(timeline: Timeline, press: PointerEvent): void {
+  const { refs, zoom } = timeline
+  const side = press.target instanceof Node && refs.audio?.contains(press.target) ? "audio" : "video"
+  const scroll = timeline.scroll()
+  const paneScroll = timeline.pane(side).scroll
+  track(
+    ({ clientX, clientY }) => {
+      timeline.setScroll(scroll - (clientX - press.clientX) / zoom())
+      const down = clientY - press.clientY
+      timeline.setPaneScroll(side, paneScroll + (side === "video" ? down : -down))
+    },
+    () => {},
+  )
+}
+
+/** Twice as near, or with Alt half. The time under the pointer stays there. */
+export function zoomAtPointer(timeline: Timeline, press: PointerEvent): void {
+  timeline.zoomAt(Math.max(0, laneX(timeline, press)), timeline.zoom() * (press.altKey ? 0.5 : 2))
+}

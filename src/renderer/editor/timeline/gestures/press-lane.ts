@@ -1,0 +1,78 @@
+import { type Tool, trimKind } from "../../lanes/tools"
+import type { Clip, Lane } from "../../lanes/tracks"
+import type { Timeline } from "../timeline"
+import { usedTool } from "../tools/used-tool"
+import { type Hit, hitAt } from "./hit"
+import { dragMarquee } from "./marquee"
+import { moveClips } from "./move-clips"
+import { pan, zoomAtPointer } from "./pan"
+import { hasMod, pointerTime } from "./pointer"
+import { dragBody } from "./slip-slide"
+import { selectTrack } from "./track-select"
+import { dragEdge } from "./trim"
+
+interface Press {
+  timeline: Timeline
+  event: PointerEvent
+  lane: Lane
+  time: number
+  hit: Hit | undefined
+}
+
+/** What the tools do that have a press to themselves. The others select, move and trim. */
+const PRESSES: Partial<Record<Tool, (press: Press) => void>> = {
+  hand: ({ timeline, event }) => pan(timeline, event),
+  zoom: ({ timeline, event }) => zoomAtPointer(timeline, event),
+  trackForward: (press) => pressTrackSelect(press, true),
+  trackBackward: (press) => pressTrackSelect(press, false),
+  slip: ({ timeline, event, hit, lane }) =>
+    hit ? dragBody(timeline, event, hit.clip, "slip") : dragMarquee(timeline, event, lane),
+  slide: ({ timeline, event, hit, lane }) =>
+    hit ? dragBody(timeline, event, hit.clip, "slide") : dragMarquee(timeline, event, lane),
+}
+
+/** A press on a lane: on one of its clips, or on the empty room beside them. */
+export function pressLane(timeline: Timeline, event: PointerEvent, lane: Lane): void {
+  if (event.button === 1) {
+    event.preventDefault()
+    pan(timeline, event)
+    return
+  }
+  if (event.button !== 0) return
+  timeline.project.setGap(null)
+  const time = pointerTime(timeline, event)
+  const press = { timeline, event, lane, time, hit: hitAt(lane, time, timeline.zoom()) }
+  const tool = usedTool(timeline.project)
+  const own = PRESSES[tool]
+  if (own) own(press)
+  else pressClip(press, tool)
+}
+
+function pressClip({ timeline, event, lane, hit }: Press, tool: Tool): void {
+  if (!hit) {
+    dragMarquee(timeline, event, lane)
+    return
+  }
+  const { clip, edge } = hit
+  const trim = edge && trimKind(tool, hasMod(event), event.shiftKey)
+  if (edge && trim) dragEdge(timeline, event, clip, edge, trim)
+  else if (event.shiftKey) timeline.project.select(clip.node.source, { toggle: true })
+  else moveClips(timeline, event, clip)
+}
+
+/** Takes everything from a time on, on all lanes or with Shift on one, and goes on as a move. */
+function pressTrackSelect({ timeline, event, lane, time, hit }: Press, isForward: boolean): void {
+  selectTrack(timeline, time, isForward, event.shiftKey ? lane.id : undefined)
+  const grabbed = hit && timeline.project.isSelected(hit.clip.node.source) ? hit.clip : firstSelected(timeline, lane)
+  if (grabbed) moveClips(timeline, event, grabbed)
+}
+
+function firstSelected({ project, captionLanes, tracks }: Timeline, lane: Lane): Clip | undefined {
+  const isSelected = ({ node }: Clip) => project.isSelected(node.source)
+  const { video, audio } = tracks()
+  for (const { clips } of [lane, ...captionLanes(), ...video, ...audio]) {
+    const found = clips.find(isSelected)
+    if (found) return found
+  }
+  return undefined
+}

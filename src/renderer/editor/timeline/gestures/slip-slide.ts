@@ -1,0 +1,68 @@
+import { neighbours } from "../../cuts/clips/neighbours"
+import { type Ctx, sourceAt, speedOf, type Timed } from "../../cuts/clips/timed"
+import { planSlide, planSlip } from "../../cuts/trim/slip-slide"
+import type { Clip } from "../../lanes/tracks"
+import type { TrimFrame, TrimView } from "../state/marks"
+import type { Timeline } from "../timeline"
+import { dragPlan } from "./drag-plan"
+import { selectIfOther } from "./selecting"
+import { offsetText, timeText } from "./texts"
+
+/** A slip shows other media in the clip's place; a slide moves the clip between its neighbours. */
+export function dragBody(timeline: Timeline, press: PointerEvent, pressed: Clip, tool: "slip" | "slide"): void {
+  const ctx = timeline.model()
+  const { source } = pressed.node
+  const clip = ctx.clips.find((each) => source !== undefined && each.source === source)
+  if (!clip) return
+  const onFrames = (seconds: number) => Math.round(seconds * ctx.fps) / ctx.fps
+  const isSlip = tool === "slip"
+  selectIfOther(timeline, pressed)
+
+  dragPlan(timeline, press, {
+    label: isSlip ? "Slip clip" : "Slide clip",
+    plan(seconds) {
+      const by = onFrames(seconds)
+      // The media follows the pointer.
+      const plan = isSlip ? planSlip(clip, -by * speedOf(clip)) : planSlide(ctx, clip, by)
+      timeline.setTrimView(trimView(timeline, ctx, clip, isSlip, plan.delta))
+      return plan
+    },
+    describe({ delta }) {
+      const offset = offsetText(timeline, delta)
+      if (!isSlip) return [offset, `In ${timeText(timeline, clip.start + delta)}`]
+      const last = sourceAt(clip, clip.end - 1 / ctx.fps)
+      return [offset, `In ${timeText(timeline, clip.sourceIn + delta)}`, `Out ${timeText(timeline, last + delta)}`]
+    },
+    end: () => timeline.setTrimView(null),
+  })
+}
+
+/** The frames on both sides of the clip's cuts, for a video. */
+function trimView(timeline: Timeline, ctx: Ctx, clip: Timed, isSlip: boolean, by: number): TrimView | null {
+  const { project } = timeline
+  const urlOf = ({ source }: Timed): string | undefined => {
+    const src = source === undefined ? undefined : project.node(source)?.props.src
+    return typeof src === "string" ? project.mount()?.media.resolve(src)?.url : undefined
+  }
+  const url = clip.tag === "video" ? urlOf(clip) : undefined
+  if (url === undefined) return null
+  const [slip, slide] = isSlip ? [by, 0] : [0, by]
+  const frame = 1 / ctx.fps
+  const { prev, next } = neighbours(ctx.clips, clip)
+  const hasPicture = (other: Timed) => other.tag === "video"
+  const [before, after] = [prev.find(hasPicture), next.find(hasPicture)]
+  const beside = (label: string, other: Timed | undefined, time: (other: Timed) => number): TrimFrame => ({
+    label,
+    ...(other && { url: urlOf(other) }),
+    time: other ? time(other) : 0,
+  })
+  return {
+    title: `${isSlip ? "Slip" : "Slide"} ${offsetText(timeline, by)}`,
+    frames: [
+      beside("Out", before, (other) => sourceAt(other, other.end + slide - frame)),
+      { label: "In", url, time: clip.sourceIn + slip },
+      { label: "Out", url, time: sourceAt(clip, clip.end - frame) + slip },
+      beside("In", after, (other) => sourceAt(other, other.start + slide)),
+    ],
+  }
+}

@@ -1,0 +1,31 @@
+import { For, Show } from "solid-js"
+import { windowHeight, windowWidth } from "../../ui/window-size"
+import type { Timeline } from "../timeline"
+import styles from "./drag-readout.module.css"
+
+/** The room that it takes at most, in pixels. */
+const ROOM_W = 330
+const ROOM_H = 80
+
+/** How far a drag has come, beside the pointer. */
+export function DragReadout(props: { timeline: Timeline }) {
+  return (
+    <Show when={props.timeline.readout()}>
+      {(readout) => (
+        <div
+          class={styles.readout}
+          role="status"
+          style={{
+            left: `${Math.min(readout().x + 14, windowWidth() - ROOM_W)}px`,
+            top: `${Math.min(readout().y + 18, windowHeight() - ROOM_H)}px`,
+          }}
+        >
+          <For each={readout().lines}>{(line) => <div>{line}</div>}</For>
+          <Show when={readout().error}>
+            <p>{readout().error}</p>
+          </Show>
+        </div>
+      )}
+    </Show>
+  )
+}
