@@ -1,0 +1,67 @@
+import { type AssetKind, STILL_SECONDS } from "../../../shared/media/assets"
+import type { Asset } from "../../../shared/media/library"
+
+// Where a file comes to stand when it is dropped into a scene, and what plays it there.
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface Box extends Size {
+  x: number
+  y: number
+}
+
+/** The element that plays a file of this kind; a sequence of frames is one picture. */
+export function assetTag(kind: AssetKind): "video" | "audio" | "image" | "lottie" | "captions" {
+  if (kind === "image" || kind === "sequence") return "image"
+  if (kind === "transcript") return "captions"
+  return kind === "audio" || kind === "lottie" ? kind : "video"
+}
+
+/**
+ * The place of a new picture. It keeps its shape: a small still its size too, around the point where it was dropped;
+ * anything else fills the frame as far as it can.
+ */
+export function placeMedia(
+  frame: Size,
+  kind: AssetKind,
+  { width = 0, height = 0 }: Partial<Size> = {},
+  at: { x: number; y: number } = { x: frame.width / 2, y: frame.height / 2 },
+): Box {
+  if (!(width > 0 && height > 0)) return { x: 0, y: 0, width: frame.width, height: frame.height }
+  const isStill = kind === "image" || kind === "lottie"
+  if (isStill && width <= frame.width && height <= frame.height) {
+    const x = within(at.x, width / 2, frame.width - width / 2)
+    const y = within(at.y, height / 2, frame.height - height / 2)
+    return {
+      x: Math.round(x - width / 2),
+      y: Math.round(y - height / 2),
+      width: Math.round(width),
+      height: Math.round(height),
+    }
+  }
+  const scale = Math.min(frame.width / width, frame.height / height)
+  const fitted = { width: Math.round(width * scale), height: Math.round(height * scale) }
+  return {
+    x: Math.round((frame.width - fitted.width) / 2),
+    y: Math.round((frame.height - fitted.height) / 2),
+    ...fitted,
+  }
+}
+
+/** Lines files up from a time on, each where the one before it ends. */
+export function inARow<File extends Pick<Asset, "probed">>(
+  files: readonly File[],
+  at: number,
+): { file: File; start: number }[] {
+  let start = at
+  return files.map((file) => {
+    const placed = { file, start }
+    start += file.probed?.duration || STILL_SECONDS
+    return placed
+  })
+}
+
+const within = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value))

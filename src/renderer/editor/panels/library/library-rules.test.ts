@@ -1,0 +1,112 @@
+import { expect, test } from "vitest"
+import type { AssetKind, AssetProbe } from "../../../../shared/media/assets"
+import type { Asset, Bin } from "../../../../shared/media/library"
+import { binPath, countIn, listRows } from "./bin-tree"
+import { columnText } from "./columns"
+import { folderFor } from "./import-folder"
+import { offlineNews } from "./offline-news"
+import { countLabel, kindsIn, searchAssets } from "./search"
+import { nextSelection } from "./selection"
+import { nextSort, readSort, sortAssets, writeSort } from "./sort-assets"
+import { steadyListing } from "./steady-listing"
+
+const bins: Bin[] = [
+  { id: "a", name: "Day 10" },
+  { id: "b", name: "Day 2" },
+  { id: "in", name: "Inside", parent: "a" },
+]
+const file = (path: string, bin?: string, kind: AssetKind = "video", probed?: AssetProbe): Asset => ({
+  ...{ id: path, path, source: path, kind },
+  ...(bin && { bin }),
+  ...(probed && { probed }),
+})
+const assets = [file("out.mp4"), file("in/one.mp4", "in"), file("two.mp3", "a", "audio"), file("cafe\u0301.mp4", "b")]
+const paths = (found: Asset[]) => found.map(({ path }) => path)
+
+test("a list shows bins first, by number, and what is in the open ones", () => {
+  const rows = listRows(bins, assets, undefined, new Set(["a", "in"]))
+  expect(rows.map(({ bin, asset, depth }) => `${depth} ${bin?.name ?? asset?.path}`)).toEqual([
+    ...["0 Day 2", "0 Day 10", "1 Inside", "2 in/one.mp4", "1 two.mp3", "0 out.mp4"],
+  ])
+  expect(binPath(bins, "in").map(({ id }) => id)).toEqual(["a", "in"])
+  const count = countIn(bins, assets)
+  expect([undefined, "a", "b", "in"].map(count)).toEqual([4, 2, 1, 1])
+})
+
+test.each([
+  ["a", "", "all", ["in/one.mp4", "two.mp3"]],
+  ["a", " IN/ ", "all", ["in/one.mp4"]],
+  ["a", "", "audio", ["two.mp3"]],
+  [undefined, "CAF\u00c9", "all", ["cafe\u0301.mp4"]],
+] as const)("in %s a search for '%s' of kind %s finds %j", (bin, query, kind, found) => {
+  expect(paths(searchAssets(bins, assets, { bin, query, kind }))).toEqual(found)
+})
+
+test("files sort by what is known of them, the others last whichever way", () => {
+  const timed = [
+    file("still.png", undefined, "image", { duration: 1 }),
+    file("34.mp4", undefined, "video", { duration: 34 }),
+    file("60.mp3", undefined, "audio", { duration: 60 }),
+    file("15 b.mp4", undefined, "video", { duration: 15 }),
+    file("15 a.mp4", undefined, "video", { duration: 15 }),
+  ]
+  const sorted = (text: string) => paths(sortAssets(timed, readSort(text)))
+  expect(sorted("duration")).toEqual(["15 a.mp4", "15 b.mp4", "34.mp4", "60.mp3", "still.png"])
+  expect(sorted("-duration")).toEqual(["60.mp3", "34.mp4", "15 a.mp4", "15 b.mp4", "still.png"])
+  expect(sorted("nonsense")[0]).toBe("15 a.mp4")
+  expect(writeSort(nextSort(readSort("modified"), "modified"))).toBe("-modified")
+  expect(writeSort(nextSort(readSort("-modified"), "fps"))).toBe("fps")
+})
+
+test("a column says what is known", () => {
+  const film = file("a.mp4", undefined, "video", {
+    width: 1920,
+    height: 1080,
+    fps: 29.97,
+    sampleRate: 44100,
+    channels: 2,
+  })
+  expect((["size", "fps", "audio", "codec", "modified"] as const).map((key) => columnText(film, key))).toEqual([
+    ...["1920 × 1080", "29.97 fps", "44.1 kHz Stereo", "", ""],
+  ])
+})
+
+test.each([
+  ["a click takes one", { paths: ["c"], anchor: "c" }, "b", "", { paths: ["b"], anchor: "b" }],
+  ["Shift takes all up to it", { paths: ["b"], anchor: "b" }, "d", "range", { paths: ["b", "c", "d"], anchor: "b" }],
+  ["also backwards", { paths: ["b", "c"], anchor: "b" }, "a", "range", { paths: ["a", "b"], anchor: "b" }],
+  ["without an anchor just one", { paths: [], anchor: "gone" }, "c", "range", { paths: ["c"], anchor: "c" }],
+  ["another key adds", { paths: ["b"], anchor: "b" }, "d", "toggle", { paths: ["b", "d"], anchor: "d" }],
+  ["and takes away", { paths: ["b", "d"], anchor: "d" }, "b", "toggle", { paths: ["d"], anchor: "b" }],
+])("%s", (_name, selection, clicked, key, next) => {
+  const keys = { isRange: key === "range", isToggle: key === "toggle" }
+  expect(nextSelection(["a", "b", "c", "d"], selection, clicked, keys)).toEqual(next)
+})
+
+test("counts and kinds read as people say them", () => {
+  expect(countLabel(1, { selected: 0 })).toBe("1 item")
+  expect(countLabel(4, { shown: 2, selected: 0 })).toBe("2 of 4 items")
+  expect(countLabel(4, { shown: 2, selected: 3 })).toBe("3 of 4 selected")
+  expect(kindsIn([file("a", "", "image"), file("b", "", "video"), file("c", "", "image")])).toEqual(["video", "image"])
+  expect(["a/B.MOV", "b.wav", "c.svg", "d.txt", "e"].map(folderFor)).toEqual(["footage", "audio", "images", "", ""])
+})
+
+test("a new listing keeps what is the same, and tells what went away and came back", () => {
+  const listing = (...offline: string[]) => ({
+    folders: [],
+    bins: structuredClone(bins),
+    assets: ["in/a.mp4", "b.mp4"].map((path) => ({
+      ...file(path),
+      ...(offline.includes(path) && { offline: true as const }),
+    })),
+  })
+  const [here, away] = [listing(), listing("in/a.mp4")]
+  const next = steadyListing(here, away)
+  expect([next.assets[0] === here.assets[0], next.assets[1] === here.assets[1]]).toEqual([false, true])
+  expect(next.bins[0]).toBe(here.bins[0])
+
+  const news = (before: typeof here, now: typeof here) => offlineNews(before.assets, now.assets)?.text
+  expect(news(here, away)).toMatch(/^Media offline: a.mp4 was moved, renamed or deleted. Right-click it /)
+  expect(news(here, listing("in/a.mp4", "b.mp4"))).toMatch(/^Media offline: 2 files were .* to find them\.$/)
+  expect([news(away, here), news(here, here)]).toEqual(["a.mp4 is back online", undefined])
+})
