@@ -19,7 +19,7 @@ export function requireAbsolute(path: string, field = "output"): void {
   throw invalidInput(`${field} must be an absolute path, and "${path}" is not. Pass the full path.`)
 }
 
-/** The folder asked for, which is made if need be, or a new temporary one. */
+/** The folder asked for, which is made if need be, or a new temporary one that only its owner can enter. */
 export async function outputFolder(output: string | undefined, prefix: string): Promise<string> {
   if (!output) return mkdtemp(join(tmpdir(), `pelmor-${prefix}-`))
   requireAbsolute(output)
@@ -34,12 +34,12 @@ export async function outputFolder(output: string | undefined, prefix: string): 
 }
 
 /**
- * The file asked for, or a new name in the folder asked for or in the temporary one. It is for an atomic write, which
+ * The file asked for, or a new name in the folder asked for or in a temporary one. It is for an atomic write, which
  * never goes through a link that stands there.
  */
 export async function outputFile(output: string | undefined, kind: string, extension: string): Promise<string> {
   const name = `pelmor-${kind}-${randomBytes(4).toString("hex")}.${extension}`
-  if (!output) return join(tmpdir(), name)
+  if (!output) return join(await outputFolder(undefined, kind), name)
   requireAbsolute(output)
   const isFolder = await stat(output).then(
     (entry) => entry.isDirectory(),

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
-import { copyFile, mkdir, readdir, readFile, writeFile } from "node:fs/promises"
-import { basename, join, resolve } from "node:path"
+import { copyFile, mkdir, readdir, readFile, stat, writeFile } from "node:fs/promises"
+import { basename, dirname, join, resolve } from "node:path"
 import { Client } from "@modelcontextprotocol/sdk/client/index.js"
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js"
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
@@ -232,6 +232,8 @@ test("footage can be looked at and listened to", async () => {
   const { data: sound, pictures } = await done("media_waveform", { path, start: 0.5 })
   expect(sound).toMatchObject({ silences: [{ start: 0.5, end: expect.closeTo(1, 1) }], peak: expect.closeTo(-18, 0) })
   expect(pictures).toHaveLength(1)
+  // Other users of the machine share the temporary folder.
+  expect((await stat(dirname(sound.path))).mode & 0o77).toBe(0)
 })
 
 test.skipIf(!process.env.DISPLAY)("the editor window can be seen", async () => {

@@ -1,5 +1,4 @@
 import { writeFile } from "node:fs/promises"
-import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { Failure } from "../../../../shared/failure"
 import { tool } from "../../tool"
@@ -20,7 +19,7 @@ export const screenshot = tool({
         "The editor window is not open. Open a project with show: true first, or use capture to see frames of the video.",
       )
     }
-    const folder = output ? await outputFolder(output, "screenshot") : tmpdir()
+    const folder = await outputFolder(output, "screenshot")
     const { png, width, height } = await app.screenshot()
     const path = await writeUnderFreeName(folder, `pelmor_${localStamp(new Date())}`, png)
     return { output: { path, width, height }, images: [{ path, png }] }
