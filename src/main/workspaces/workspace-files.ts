@@ -96,7 +96,9 @@ export function updateMeta<T>(
   return serial(`meta#${resolve(dir)}`, async () => {
     const file = requireObject(await readJsonStrict<unknown>(path, { name, icon, accounts: [] }), path)
     const { set, result } = change(metaOf(file))
-    const text = jsonText({ ...file, ...set })
+    if (set.labels) listIn(file, "labels", path)
+    const others = set.accounts && listIn(file, "accounts", path).filter((entry) => !isAccount(entry))
+    const text = jsonText({ ...file, ...set, ...(others && { accounts: [...set.accounts!, ...others] }) })
     if (text !== jsonText(file)) await writeFileAtomic(path, text)
     return result
   })
@@ -153,13 +155,22 @@ export async function holdsOnly(folder: string, names: readonly string[]): Promi
   return found?.every((name) => names.includes(name)) ?? false
 }
 
+/** A list that is about to change. What stands in its place in another form would be lost. */
+function listIn(file: Record<string, unknown>, key: string, path: string): unknown[] {
+  const list = file[key] ?? []
+  if (Array.isArray(list)) return list
+  throw invalidInput(`${path} must hold a list as "${key}"; fix it and try again. Pelmor did not change it.`)
+}
+
+function isAccount(entry: unknown): entry is LinkedAccount {
+  return isRecord(entry) && typeof entry.url === "string" && typeof entry.platform === "string"
+}
+
 function metaOf({ name, icon, accounts, labels, publishTime }: Record<string, unknown>): WorkspaceMeta {
   return {
     name: typeof name === "string" ? name : "",
     icon: typeof icon === "string" ? icon : "",
-    accounts: (Array.isArray(accounts) ? accounts : []).filter(
-      (account) => typeof account?.url === "string" && typeof account.platform === "string",
-    ),
+    accounts: (Array.isArray(accounts) ? accounts : []).filter(isAccount),
     ...(Array.isArray(labels) && { labels: readLabels(labels) }),
     ...(validTime(publishTime) && { publishTime }),
   }

@@ -95,7 +95,8 @@ test("the last workspace and one with projects stay; a removed folder can be add
 test("workspace.json keeps what the app does not know, and one with a mistake is left to its person", async () => {
   const { id, dir } = registry.workspaces[0]!
   const { meta } = workspacePaths(dir)
-  await writeFile(meta, '{"name":"My workspace","icon":"","accounts":[],"theme":"dark"}')
+  const foreign = { feed: "podcast.xml" }
+  await writeFile(meta, JSON.stringify({ name: "My workspace", icon: "", accounts: [foreign], theme: "dark" }))
   await workspaces.addLabel(id, "Shorts")
   await workspaces.linkAccount(id, "youtube.com/@techchannel")
   await workspaces.linkAccount(id, "@techchannel", "tiktok")
@@ -106,10 +107,17 @@ test("workspace.json keeps what the app does not know, and one with a mistake is
   expect(file.accounts).toEqual([
     { platform: "tiktok", url: "https://www.tiktok.com/@techchannel", handle: "techchannel" },
     { platform: "youtube", url: "https://www.youtube.com/@TechChannel", handle: "TechChannel" },
+    foreign,
   ])
   await workspaces.unlinkAccount(id, "www.youtube.com/@TechChannel")
   expect((await readMeta(dir))?.accounts).toHaveLength(1)
   await expect(workspaces.setPublishTime(id, "25:00")).rejects.toThrow('"25:00" is not a time of day')
+
+  const otherShape = '{"accounts":{"youtube":"@x"},"labels":{"Shorts":"red"}}'
+  await writeFile(meta, otherShape)
+  await expect(workspaces.linkAccount(id, "@x", "tiktok")).rejects.toThrow('must hold a list as "accounts"; fix it')
+  await expect(workspaces.addLabel(id, "B")).rejects.toThrow('must hold a list as "labels"; fix it')
+  expect(await readFile(meta, "utf8")).toBe(otherShape)
 
   await writeFile(meta, '{"name":"My workspace",}')
   for (const change of [

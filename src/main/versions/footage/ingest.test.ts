@@ -74,6 +74,9 @@ test("the bytes of a take that was made moments ago are kept, those of one that 
   expect(await ingest(dir)).toEqual({ ...nothing, copied: ["take.wav"], skipped })
   expect(await ingest(dir)).toEqual({ ...nothing, copied: ["take.wav"], skipped })
   expect((await lstat(asset("take.wav"))).isFile()).toBe(true)
+  await utimes(asset("take.wav"), 0, 0)
+  expect((await ingest(dir)).moved).toEqual(["take.wav"])
+  await rm(asset("take.wav"))
   await write("take.wav", "take two")
   const stored = [...(await storedFiles(dir)).values()]
   expect(await Promise.all(stored.map((path) => readFile(path, "utf8")))).toEqual(["take one"])
