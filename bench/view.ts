@@ -2,7 +2,7 @@
 // With `--do "click 40 20; wait 0.5; press ArrowDown; type Hello; drag 40 20 90 20"` a hand is at work before the picture.
 import { parseArgs } from "node:util"
 import type { KeyInput } from "puppeteer-core"
-import { listViews, openView } from "../src/renderer/editor/window/views/open-view"
+import { listViews, openView } from "../src/renderer/test-view/open-view"
 
 const { positionals, values } = parseArgs({
   allowPositionals: true,

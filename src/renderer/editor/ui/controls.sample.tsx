@@ -29,7 +29,15 @@ const NOTHING = () => {}
 /** Every state of every control, side by side. */
 export function controls() {
   return (
-    <main style={{ padding: "20px 24px", display: "grid", gap: "10px", background: "var(--panel)" }}>
+    <main
+      style={{
+        padding: "20px 24px",
+        display: "grid",
+        gap: "10px",
+        "align-content": "start",
+        background: "var(--panel)",
+      }}
+    >
       <Row name="">
         <For each={["Rest", "Hover", "Pressed", "Focused", "Disabled", "On or wrong"]}>
           {(name) => <span style={{ color: "var(--text-quiet)" }}>{name}</span>}

@@ -4,8 +4,8 @@ import { readdir, readFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import * as esbuild from "esbuild"
 import type { Page } from "puppeteer-core"
-import { page as pageBuild } from "../../../../../scripts/page-build.mjs"
-import { startTestEditor } from "../test-editor"
+import { page as pageBuild } from "../../../scripts/page-build.mjs"
+import { startTestEditor } from "../editor/window/test-editor"
 import { makeSampleFilm } from "./sample-film"
 
 const VIEWS = "src/renderer/editor"
@@ -83,7 +83,7 @@ async function findSample(name: string): Promise<{ file: string; sample: string 
 async function buildPage(folder: string, file: string, sample: string): Promise<void> {
   const path = (file: string) => JSON.stringify(resolve(file))
   const contents = `
-    import { showSample } from ${path("src/renderer/editor/window/views/view-page.tsx")}
+    import { showSample } from ${path("src/renderer/test-view/view-page.tsx")}
     import { ${sample} } from ${path(file)}
     void showSample(${sample})`
   await esbuild.build({

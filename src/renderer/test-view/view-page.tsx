@@ -1,13 +1,13 @@
 import type { Component } from "solid-js"
 import { render } from "solid-js/web"
-import { loadBundledFonts } from "../../../fonts/load"
-import { bridge } from "../../../host/bridge"
-import { prepareRealm } from "../../../host/realm"
-import type { EditorProject } from "../../project/editor-project"
-import { openProject, project } from "../../project/open-project"
-import { listProjects } from "../../project/project-info"
-import { Overlays } from "../../ui/overlays"
-import "../../ui/theme.css"
+import type { EditorProject } from "../editor/project/editor-project"
+import { openProject, project } from "../editor/project/open-project"
+import { listProjects } from "../editor/project/project-info"
+import { Overlays } from "../editor/ui/overlays"
+import { loadBundledFonts } from "../fonts/load"
+import { bridge } from "../host/bridge"
+import { prepareRealm } from "../host/realm"
+import "../editor/ui/theme.css"
 
 /** A view with what it shows. One that takes the open project gets a real one. */
 export type Sample = (project: EditorProject) => ReturnType<Component>
@@ -22,7 +22,16 @@ export async function showSample(sample: Sample): Promise<void> {
   }
   const page = () => (
     <>
-      <div style={{ height: "100vh", overflow: "auto" }}>{sample(project()!)}</div>
+      <div
+        style={{
+          display: "grid",
+          height: "100vh",
+          "grid-template": "minmax(0, 1fr) / minmax(0, 1fr)",
+          overflow: "auto",
+        }}
+      >
+        {sample(project()!)}
+      </div>
       <Overlays />
     </>
   )

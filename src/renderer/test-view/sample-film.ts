@@ -1,8 +1,8 @@
 import { cp, mkdir } from "node:fs/promises"
 import { join } from "node:path"
-import { ffmpeg } from "../../../../main/media/ffmpeg"
+import { ffmpeg } from "../../main/media/ffmpeg"
 
-const SOURCE = "src/renderer/editor/window/views/sample-project"
+const SOURCE = "src/renderer/test-view/sample-project"
 
 const FOOTAGE: Record<string, string> = {
   "shore.mp4": "gradients=s=640x360:r=25:d=10:speed=0.02:c0=0x1b3a5c:c1=0x7fa8b8:c2=0xe8c9a0:n=3:seed=4",
