@@ -1,7 +1,8 @@
 import { existsSync, readFileSync } from "node:fs"
-import { mkdir, readdir, readFile, rename, symlink, writeFile } from "node:fs/promises"
+import { mkdir, readdir, readFile, rename, rmdir, symlink, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import type { Library } from "../../shared/media/library"
 import type { EditResult } from "../../shared/source/edits"
 import { testFolder } from "../media/test-media"
 import type { ProjectRecord } from "../projects/registry"
@@ -233,6 +234,36 @@ test("library files take new names, and none that is taken", async () => {
   )
 })
 
+test("a page links footage, finds it again where it moved, and takes media from its workspace", async () => {
+  await mkdir(join(media.path, "card"))
+  const tone = await media.make("card/tone.wav", "-f", "lavfi", "-i", "sine=d=0.1")
+  await on.heard()
+  expect(await on.invoke("project:link-assets", film.id, [tone], "audio")).toEqual(["audio/tone.wav"])
+  await vi.waitFor(async () => expect(await on.heard()).toContainEqual(["project:assets-changed", film.id]))
+  const listed = () => on.invoke<Library>("project:assets", film.id)
+  expect((await listed()).assets).toContainEqual(expect.objectContaining({ path: "audio/tone.wav", kind: "audio" }))
+  await rename(tone, join(media.path, "moved.wav"))
+  await rmdir(dirname(tone))
+  const away = { path: "audio/tone.wav", source: tone, offline: true }
+  expect((await listed()).assets).toContainEqual(expect.objectContaining(away))
+
+  dialogs.open.mockResolvedValueOnce([join(media.path, "moved.wav")])
+  const found = await on.invoke<string>("project:pick-relink", "tone.wav", tone)
+  expect(dialogs.open).toHaveBeenCalledWith(expect.objectContaining({ pick: "file", startIn: media.path }))
+  expect(await on.invoke("project:relink-asset", film.id, "audio/tone.wav", found)).toMatchObject({ others: [] })
+
+  expect(await on.invoke("project:asset-library-import", film.id, "workspace", [found])).toEqual([
+    "workspace:moved.wav",
+  ])
+  expect(await on.invoke("project:asset-library", film.id, "workspace")).toMatchObject({
+    workspace: { name: "My workspace" },
+    assets: [{ path: "workspace:moved.wav", kind: "audio" }],
+  })
+  await expect(on.invoke("project:asset-library", film.id, "project" as "shared")).rejects.toThrow(
+    'Unknown library "project"; pass workspace or shared.',
+  )
+})
+
 test("settings of the app in package.json leave the person's keys alone", async () => {
   const path = join(film.dir, "package.json")
   const pkg = JSON.parse(await readFile(path, "utf8"))
@@ -288,5 +319,5 @@ test("a quit leaves the registry, the editor's view and the probes on disk", asy
     projects: expect.arrayContaining([expect.objectContaining({ id: film.id })]),
   })
   expect(await kept(`view-state/${film.id}.json`)).toMatchObject({ "index.tsx:box": { clipHeight: 80 } })
-  expect(Object.keys(await kept("probe-cache.json"))).toEqual([tone])
+  expect(Object.keys(await kept("probe-cache.json"))).toContain(tone)
 })
