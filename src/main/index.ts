@@ -17,6 +17,8 @@ import { userDataDir } from "./user-data"
 import { guardFrames, installSandboxProtocol } from "./windows/sandbox"
 
 const QUIT_WITHIN_MS = 3000
+/** A browser's start takes all of the processor, and the editor's first picture would come a second later. */
+const EDITOR_FIRST_MS = 1000
 
 const dist = dirname(fileURLToPath(import.meta.url))
 const args = process.argv.slice(2)
@@ -85,9 +87,19 @@ async function run(): Promise<void> {
   installSandboxProtocol(shell.schemes, dist)
   installIpc(app)
   log("info", `[app] Pelmor ${version} - MCP ${(await app.mcp.start()) ?? "unavailable"}`)
-  app.workerContents().catch((error) => log("error", `[worker] ${error}`))
+  if (app.headless) startWorker(app)
+  else {
+    const stop = app.openEditor().page.on("loaded", () => {
+      stop()
+      setTimeout(startWorker, EDITOR_FIRST_MS, app)
+    })
+  }
   void healAtStart(app.launch)
-  if (!app.headless) app.openEditor()
+}
+
+/** Whoever needs the hidden window sooner starts it by that. */
+function startWorker(app: App): void {
+  app.workerContents().catch((error) => log("error", `[worker] ${error}`))
 }
 
 /** The first request shuts the app down within its bound; later ones change nothing. */

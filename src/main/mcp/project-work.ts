@@ -34,10 +34,8 @@ export async function workOnProject(
   const result = await work(key)
   // Only its answer tells which project the agent will work on.
   const opened = tool === "open" && registered(app, (result as { id?: unknown }).id)
-  if (opened) {
-    await app.externalRuns.begin(opened, key, agent)
-    app.externalRuns.finish(opened, key)
-  }
+  // The version is saved while the agent reads the answer; its next call on the project waits for that.
+  if (opened) void app.externalRuns.begin(opened, key, agent).then(() => app.externalRuns.finish(opened, key))
   return result
 }
 
