@@ -46,6 +46,10 @@ test("media that lies elsewhere is linked again, and a file that is nowhere is n
     missing: ["gone.mov"],
   })
   expect(await readlink(asset("rush.mov"))).toBe(join(outside, "rush.mov"))
+
+  await rename(outside, `${outside}-away`)
+  expect((await relink(dir, list)).missing).toEqual(["card", "rush.mov"])
+  await rename(`${outside}-away`, outside)
   expect(await readdir(asset("card"))).toEqual(["rush.mov"])
 })
 

@@ -1,6 +1,6 @@
 import { lstat, readlink, rm } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, resolve } from "node:path"
-import { insideRoot, makeFolder } from "../../files/paths"
+import { exists, insideRoot, makeFolder } from "../../files/paths"
 import { TEXT_FILE } from "../tracked-files"
 import { stampOf } from "./content-id"
 import { ingest } from "./ingest"
@@ -95,7 +95,9 @@ async function linkWanted(dir: string, wanted: readonly LibraryFile[]): Promise<
     const abs = await placeOf(dir, file.path)
     if (!abs) continue
     const outcome = await put(abs, file).catch(() => "missing" as const)
-    if (outcome !== "stays") result[outcome].push(file.path)
+    // The drive that a link leads to may be away.
+    if (!(await exists(abs))) result.missing.push(file.path)
+    else if (outcome !== "stays") result[outcome].push(file.path)
   }
   return result
 }
