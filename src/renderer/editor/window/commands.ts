@@ -22,6 +22,7 @@ import {
   toggleSide,
 } from "../layout/shell"
 import { PLAYBACK_COMMANDS } from "../monitor/commands"
+import { TOOL_COMMANDS } from "../timeline/tools/commands"
 
 const HISTORY_COMMANDS = projectCommands([
   {
@@ -149,6 +150,7 @@ export const COMMANDS: readonly Command[] = [
   ...PLAYBACK_COMMANDS,
   ...PANEL_COMMANDS,
   ...LAYOUT_COMMANDS,
+  ...TOOL_COMMANDS,
   ...VIEW_COMMANDS,
   ...HELP_COMMANDS,
 ]

@@ -4,6 +4,7 @@ import type { Binding } from "../commands/keys/bindings"
 import { IS_MAC } from "../commands/keys/labels"
 import { LAYOUTS } from "../layout/layouts"
 import { programMax, setProgramMax } from "../layout/shell"
+import { TOOL_KEYS } from "../timeline/tools/commands"
 
 /** Alt with Shift changes the keyboard's language on other systems. */
 const LAYOUT_CHORD = IS_MAC ? ["alt", "shift", "!mod"] : ["alt", "!shift", "!mod"]
@@ -42,6 +43,7 @@ const editor: Binding[] = [
   { keys: ["arrowright", "!shift"], command: "play.nextFrame", repeat: true },
   { keys: ["arrowleft", "shift"], command: "play.backSecond", repeat: true },
   { keys: ["arrowright", "shift"], command: "play.forwardSecond", repeat: true },
+  ...TOOL_KEYS,
 ]
 
 export const KEYMAP = { everywhere, editor }

@@ -1,5 +1,5 @@
 import type { Edit, EditResult } from "../../../../shared/source/edits"
-import { type EditorEdit, type NodeLookup, PartEditError, resolvePartEdits } from "../../cuts/part-edits"
+import { type EditorEdit, PartEditError, resolvePartEdits } from "../../cuts/part-edits"
 import type { Build } from "../picture/build"
 import type { Picture } from "../picture/picture"
 import { ShownEdits } from "./shown-edits"
@@ -21,15 +21,32 @@ export interface Gesture {
 
 export interface GestureParts {
   picture: Picture
+  /** What all gestures show now. */
+  shown: Set<ShownEdits>
   build: Pick<Build, "onMounted">
   write(edits: readonly EditorEdit[], label?: string, coalesce?: string): Promise<EditResult | undefined>
 }
 
-export function beginGesture({ picture, build, write }: GestureParts): Gesture {
+export function beginGesture({ picture, build, write, shown: all }: GestureParts): Gesture {
   const shown = new ShownEdits(picture.mount)
+  all.add(shown)
   let latest: readonly EditorEdit[] = []
   // An agent may save a file meanwhile.
-  const stopFollowing = build.onMounted(() => shown.startOver(plain(latest, picture.node)))
+  const stopListening = build.onMounted(() => shown.startOver(plain(latest)))
+  const stopFollowing = () => {
+    stopListening()
+    all.delete(shown)
+  }
+
+  /** The edits as the source takes them; none where it would refuse them, which it says once they are to be written. */
+  function plain(edits: readonly EditorEdit[]): Edit[] {
+    try {
+      return asWritten(all, () => resolvePartEdits(edits, picture.node))
+    } catch (error) {
+      if (error instanceof PartEditError) return []
+      throw error
+    }
+  }
 
   function cancel(): void {
     stopFollowing()
@@ -48,7 +65,7 @@ export function beginGesture({ picture, build, write }: GestureParts): Gesture {
     endWith,
     change(edits) {
       latest = edits
-      shown.show(plain(edits, picture.node))
+      shown.show(plain(edits))
     },
     async commit(label, coalesce) {
       if (latest.length === 0) {
@@ -60,12 +77,12 @@ export function beginGesture({ picture, build, write }: GestureParts): Gesture {
   }
 }
 
-/** The edits as the source takes them; none where it would refuse them, which it says once they are to be written. */
-function plain(edits: readonly EditorEdit[], nodeAt: NodeLookup): Edit[] {
+/** Parts of cut clips are edited by what the source says, not by what a drag has made of them so far. */
+export function asWritten<Answer>(shown: Iterable<ShownEdits>, read: () => Answer): Answer {
+  const cover = [...shown].reverse().map((each) => each.uncover())
   try {
-    return resolvePartEdits(edits, nodeAt)
-  } catch (error) {
-    if (error instanceof PartEditError) return []
-    throw error
+    return read()
+  } finally {
+    for (const again of cover.reverse()) again()
   }
 }

@@ -1,4 +1,4 @@
-import { type Props, type SceneNode, setProps } from "../../../../runtime/scene/node"
+import { isCut, type Props, type SceneNode, setProps } from "../../../../runtime/scene/node"
 import { type Edit, LOCAL_STATE_ATTRS, type VariableEdit } from "../../../../shared/source/edits"
 import type { PreviewMount } from "../picture/picture"
 
@@ -59,6 +59,21 @@ export class ShownEdits {
     this.show(edits)
   }
 
+  /** What the source says of cut clips, put under what is shown; gives the operation that brings that back. */
+  uncover(): () => void {
+    const covered: [SceneNode, string, unknown][] = []
+    for (const [node, shown] of this.#props) {
+      if (!isCut(node)) continue
+      for (const [name, { before }] of shown) {
+        covered.push([node, name, node.props[name]])
+        assign(node, name, before)
+      }
+    }
+    return () => {
+      for (const [node, name, value] of covered) assign(node, name, value)
+    }
+  }
+
   #nodes(source: string): readonly SceneNode[] {
     return this.mount()?.world.allBySource(source) ?? []
   }
@@ -103,4 +118,10 @@ export class ShownEdits {
     this.mount()?.host.inspect.get(`${edit.file}:${edit.name}`)?.[1](edit.value)
     this.#variables.add(edit)
   }
+}
+
+/** Without a word: nobody looks in between. */
+function assign({ props }: SceneNode, name: string, value: unknown): void {
+  if (value == null) delete props[name]
+  else props[name] = value
 }

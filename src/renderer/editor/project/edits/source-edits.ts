@@ -10,9 +10,10 @@ import type { Picture } from "../picture/picture"
 import type { Selection } from "../selection/selection"
 import type { createTimelineLink } from "../view/timeline-link"
 import type { createViewState } from "../view/view-state"
-import { beginGesture, type Gesture } from "./gesture"
+import { asWritten, beginGesture, type Gesture } from "./gesture"
 import { liveProps, propEdits, setEdit } from "./prop-edits"
 import { skippedSentence } from "./refusals"
+import type { ShownEdits } from "./shown-edits"
 
 /** The one way from the editor into the project's source: a batch of edits is one step of history. */
 export interface SourceEdits {
@@ -62,7 +63,8 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
     if (state) setUndoState(state)
   }
 
-  const begin = () => beginGesture({ picture, build, write })
+  const shown = new Set<ShownEdits>()
+  const begin = () => beginGesture({ picture, build, write, shown })
 
   function edit(edits: readonly EditorEdit[], coalesce?: string, label?: string): Promise<EditResult | undefined> {
     const gesture = begin()
@@ -77,7 +79,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   ): Promise<EditResult | undefined> {
     dropRenumbered(batch)
     try {
-      const edits = resolvePartEdits(batch, picture.node)
+      const edits = asWritten(shown, () => resolvePartEdits(batch, picture.node))
       if (edits.length === 0) return undefined
       timeline.timeline()?.holdView()
       view.savedWith(edits)

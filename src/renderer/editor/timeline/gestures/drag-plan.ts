@@ -1,8 +1,8 @@
+import { writeCuts } from "../../actions/write-cuts"
 import type { Plan } from "../../cuts/plan/plan"
 import { track } from "../../ui/pointer-drag"
 import type { LaneHold } from "../state/scene-lanes"
 import type { Timeline } from "../timeline"
-import { writePlan } from "./write-plan"
 
 /** Smaller moves are still a click. */
 const SLACK_PX = 3
@@ -43,7 +43,7 @@ export function dragPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag
       hold?.release()
       return
     }
-    void hold?.releaseWith(gesture.endWith(writePlan(project, plan, drag.label)))
+    void hold?.releaseWith(gesture.endWith(writeCuts(project, plan, drag.label)))
   }
 
   track(

@@ -1,10 +1,12 @@
 import type { Accessor } from "solid-js"
 import type { Lane } from "../../lanes/tracks"
+import { openContextMenu } from "../../ui/menu/context-menu"
 import { LaneClips } from "../clips/lane-clips"
 import { hoverLane } from "../gestures/hover"
 import { pressLane } from "../gestures/press-lane"
 import { laneHas } from "../heads/lane-actions"
 import { LaneHead } from "../heads/lane-head"
+import { laneContextMenu } from "../menus/clip-menus"
 import type { Timeline } from "../timeline"
 import { LaneMarks } from "./lane-marks"
 import styles from "./lane-row.module.css"
@@ -26,6 +28,11 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
           style={{ "--tint": tint() }}
           on:pointerdown={(event) => pressLane(timeline, event, lane())}
           on:pointermove={(event) => hoverLane(timeline, event, lane())}
+          on:contextmenu={(event) => {
+            event.preventDefault()
+            const items = laneContextMenu(timeline, event, lane())
+            if (items.length > 0) openContextMenu(event, items)
+          }}
           on:pointerleave={() => timeline.setHover(null)}
         >
           <div class={styles.strip} style={{ transform: `translateX(${timeline.shift()}px)` }}>

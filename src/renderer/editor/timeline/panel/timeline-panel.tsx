@@ -1,23 +1,28 @@
 import { Index, onCleanup, onMount, Show } from "solid-js"
 import { EDITOR_AREA } from "../../commands/keys/press-targets"
 import type { EditorProject } from "../../project/editor-project"
+import { IconButton } from "../../ui/buttons/button"
 import { openContextMenu } from "../../ui/menu/context-menu"
+import { Sash } from "../../ui/sash"
+import { windowHeight } from "../../ui/window-size"
 import { dragDivider } from "../gestures/divider"
 import { turnWheel } from "../gestures/wheel"
-import { rulerMenu } from "../menus/panel-menus"
+import { panelMenu, rulerMenu } from "../menus/panel-menus"
 import { Ruler } from "../ruler/ruler"
 import { TimeMarks } from "../ruler/time-marks"
 import { VerticalBar } from "../ruler/vertical-bar"
 import { ZoomBar } from "../ruler/zoom-bar"
 import type { PaneSide } from "../state/lane-layout"
 import { createTimeline, type Timeline } from "../timeline"
+import { ToolStrip } from "../tools/tool-strip"
 import { usedTool } from "../tools/used-tool"
-import { HEAD_W } from "../view/sizes"
+import { HEAD_W, LEAST_H, MONITOR_ROOM } from "../view/sizes"
 import { DragReadout } from "./drag-readout"
 import { LaneRow } from "./lane-row"
 import { MixRow } from "./mix-row"
 import { TimelineBar } from "./timeline-bar"
 import styles from "./timeline-panel.module.css"
+import { TrimMonitor } from "./trim-monitor"
 
 /** The scene in time: what plays when, and what paints over what. */
 export function TimelinePanel(props: { project: EditorProject }) {
@@ -38,11 +43,51 @@ export function TimelinePanel(props: { project: EditorProject }) {
       on:wheel={{ handleEvent: (event: WheelEvent) => turnWheel(timeline, event), passive: false }}
     >
       <Show when={!timeline.minimized()}>
-        <Stack timeline={timeline} />
-        <ZoomBar timeline={timeline} />
+        <Sash
+          axis="y"
+          isBehind
+          label="Height of the timeline"
+          size={timeline.height()}
+          min={LEAST_H}
+          max={Math.max(LEAST_H, windowHeight() - MONITOR_ROOM)}
+          onResize={timeline.setHeight}
+        />
       </Show>
+      <div class={styles.row}>
+        <ToolStrip timeline={timeline} />
+        <div class={styles.main}>
+          <TabRow timeline={timeline} />
+          <Show when={!timeline.minimized()}>
+            <Stack timeline={timeline} />
+            <ZoomBar timeline={timeline} />
+          </Show>
+        </div>
+      </div>
       <DragReadout timeline={timeline} />
+      <TrimMonitor timeline={timeline} />
     </section>
+  )
+}
+
+function TabRow(props: { timeline: Timeline }) {
+  const { timeline } = props
+  return (
+    <header
+      class={styles.tabs}
+      on:dblclick={({ target, currentTarget }) => {
+        if (target === currentTarget) timeline.setMinimized(!timeline.minimized())
+      }}
+    >
+      <button type="button" class={styles.tab} onClick={() => timeline.setMinimized(false)}>
+        Timeline
+      </button>
+      <IconButton
+        icon="menu"
+        iconSize={14}
+        label="Timeline menu"
+        onClick={(event) => openContextMenu(event, panelMenu(timeline))}
+      />
+    </header>
   )
 }
 

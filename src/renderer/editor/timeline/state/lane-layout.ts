@@ -8,7 +8,7 @@ import type { Lane } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { createStored } from "../../ui/stored"
 import { windowHeight } from "../../ui/window-size"
-import { defaultTimelineHeight, KEY_ROW_H, MONITOR_ROOM } from "../view/sizes"
+import { defaultTimelineHeight, KEY_ROW_H, LEAST_H, MONITOR_ROOM } from "../view/sizes"
 import type { SceneLanes } from "./scene-lanes"
 
 /** The sides that scroll, each in a pane of its own. */
@@ -47,8 +47,6 @@ export interface LaneLayout {
 
 const isHeight = (value: unknown): value is number | null =>
   value === null || (typeof value === "number" && Number.isFinite(value) && value > 0)
-
-const LEAST_H = 90
 
 export function createLaneLayout(project: EditorProject, lanes: SceneLanes): LaneLayout {
   const [dragged, setDragged] = createStored<number | null>("pelmor:timeline-height", null, isHeight)

@@ -39,6 +39,9 @@ export const BRACKET_ARM = 6
 /** What the monitors above always keep. */
 export const MONITOR_ROOM = 340
 
+/** The timeline is never lower, unless it is closed. */
+export const LEAST_H = 90
+
 const BARS_H = 57
 
 /** How high the timeline is until somebody drags it, in a window of that height. */

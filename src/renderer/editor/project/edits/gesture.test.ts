@@ -1,0 +1,22 @@
+import { expect, test } from "vitest"
+import { node } from "../../../../runtime/scene/test-tree"
+import { scene, settled, testProject } from "../test-project"
+
+const TALK = "index.tsx:talk"
+const talk = () => node("video", { __source: TALK, src: "talk.mp4", keep: [[0, 4], [6, 8]] }) // biome-ignore format: short
+
+test("a part of a cut clip is written as it was dragged, however many steps that took", async () => {
+  const { project, asked } = testProject(() => scene({}, talk()))
+  await project.load()
+  const ends = (end: number) => [{ kind: "set" as const, source: `${TALK}~0`, props: { end } }]
+  const drag = project.begin()
+  drag.change(ends(3.8))
+  drag.change(ends(3))
+  expect(project.node(TALK)?.props.keep).toEqual([[0, 3], [6, 8]]) // biome-ignore format: short
+  const another = project.edit(ends(3))
+  await drag.endWith(another)
+  await settled()
+  expect(asked["project:apply-edits"]!.mock.calls[0]![1]).toEqual([
+    { kind: "keep", source: TALK, keep: [[0, 3], [6, 8]] }, // biome-ignore format: short
+  ])
+})

@@ -1,0 +1,17 @@
+import { projectCommands } from "../../commands/command"
+import type { Binding } from "../../commands/keys/bindings"
+import { TOOLS } from "./tools"
+
+/** Each takes one tool in hand. */
+export const TOOL_COMMANDS = projectCommands(
+  TOOLS.map(({ id, command, title, icon }) => ({
+    id: command,
+    title,
+    icon,
+    menu: "Tools",
+    isChecked: ({ tool }) => tool() === id,
+    run: ({ setTool }) => setTool(id),
+  })),
+)
+
+export const TOOL_KEYS: readonly Binding[] = TOOLS.flatMap(({ command, keys }) => (keys ? { keys, command } : []))

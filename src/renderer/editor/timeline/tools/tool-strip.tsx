@@ -1,0 +1,127 @@
+import { createSignal, For, onCleanup, onMount, Show } from "solid-js"
+import { run } from "../../commands/command"
+import { keysOf } from "../../commands/keys/bindings"
+import type { Tool } from "../../lanes/tools"
+import { Icon } from "../../ui/icon"
+import { Popup } from "../../ui/menu/popup"
+import type { Timeline } from "../timeline"
+import { TOOL_GAP, TOOL_SIZE, TOOLS_W } from "../view/sizes"
+import styles from "./tool-strip.module.css"
+import { TOOL_GROUPS, toolDef } from "./tools"
+
+const PADDING = 4
+/** So long a press is held until the other tools of its group come up, or so far it is drawn. */
+const LONG_PRESS_MS = 350
+const SLACK_PX = 3
+
+/** The columns that it takes to keep every button in reach. */
+export function toolColumns(height: number): number {
+  if (height === 0) return 1
+  const fit = Math.max(1, Math.floor((height - 2 * PADDING + TOOL_GAP) / (TOOL_SIZE + TOOL_GAP)))
+  return Math.ceil(TOOL_GROUPS.length / fit)
+}
+
+/** The tool that a group's button shows. */
+export const groupTool = (group: readonly Tool[], current: Tool): Tool =>
+  group.includes(current) ? current : group[0]!
+
+/** The tools, in groups. */
+export function ToolStrip(props: { timeline: Timeline }) {
+  const { timeline } = props
+  const [height, setHeight] = createSignal(0)
+  let strip!: HTMLDivElement
+  onMount(() => {
+    const observer = new ResizeObserver(() => setHeight(strip.clientHeight))
+    observer.observe(strip)
+    onCleanup(() => observer.disconnect())
+  })
+  const width = () => {
+    const columns = timeline.minimized() ? 1 : toolColumns(height())
+    return TOOLS_W + (columns - 1) * (TOOL_SIZE + TOOL_GAP)
+  }
+  return (
+    <div ref={strip} class={styles.strip} role="toolbar" aria-label="Tools" style={{ width: `${width()}px` }}>
+      <For each={TOOL_GROUPS}>{(group) => <GroupButton timeline={timeline} group={group} />}</For>
+    </div>
+  )
+}
+
+function GroupButton(props: { timeline: Timeline; group: readonly Tool[] }) {
+  const { group } = props
+  const current = () => props.timeline.project.tool() as Tool
+  const shown = () => toolDef(groupTool(group, current()))
+  const [isOpen, setIsOpen] = createSignal(false)
+  let button!: HTMLButtonElement
+  const isMany = group.length > 1
+
+  function press(event: PointerEvent): void {
+    if (event.button !== 0) return
+    let opened = false
+    const following = new AbortController()
+    const { signal } = following
+    const open = () => {
+      clearTimeout(waiting)
+      if (!isMany || opened) return
+      opened = true
+      setIsOpen(true)
+    }
+    const waiting = setTimeout(open, LONG_PRESS_MS)
+    const move = ({ clientX, clientY }: PointerEvent) => {
+      if (Math.hypot(clientX - event.clientX, clientY - event.clientY) >= SLACK_PX) open()
+    }
+    const release = ({ clientX, clientY }: PointerEvent) => {
+      clearTimeout(waiting)
+      following.abort()
+      const under = document.elementFromPoint(clientX, clientY)
+      if (opened) under?.closest<HTMLElement>('[role^="menuitem"]')?.click()
+      else if (under && button.contains(under)) run(shown().command)
+    }
+    addEventListener("pointermove", move, { signal })
+    addEventListener("pointerup", release, { signal })
+    addEventListener("pointercancel", release, { signal })
+  }
+
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        class={styles.tool}
+        data-many={isMany ? "" : undefined}
+        aria-label={shown().title}
+        aria-pressed={group.includes(current())}
+        aria-haspopup={isMany ? "menu" : undefined}
+        aria-expanded={isMany ? isOpen() : undefined}
+        data-tip={shown().title}
+        data-keys={keysOf(shown().command)}
+        on:pointerdown={press}
+        on:contextmenu={(event) => {
+          event.preventDefault()
+          event.stopPropagation()
+          if (isMany) setIsOpen(true)
+        }}
+        on:keydown={(event) => {
+          if (event.key !== "Enter" && event.key !== " ") return
+          event.preventDefault()
+          event.stopPropagation()
+          run(shown().command)
+        }}
+      >
+        <Icon name={shown().icon} size={17} fill={shown().icon === "cursor"} />
+      </button>
+      <Show when={isOpen()}>
+        <Popup
+          items={group.map((id) => {
+            const { title, command } = toolDef(id)
+            return { label: title, hint: keysOf(command), checked: id === current(), run: () => run(command) }
+          })}
+          label="Tools"
+          x={button.getBoundingClientRect().right + TOOL_GAP}
+          y={button.getBoundingClientRect().top}
+          owner={button}
+          onClose={() => setIsOpen(false)}
+        />
+      </Show>
+    </>
+  )
+}
