@@ -1,7 +1,7 @@
 import { CutPart, type SceneNode } from "../../../runtime/scene/node"
 import type { EditorProject } from "../project/editor-project"
 import { errText, notify } from "../ui/toast"
-import type { Copied } from "./copies"
+import type { Copied } from "./clipboard/copies"
 
 /** The elements with their source text, to make copies of. Those that have none are left out, and named. */
 export async function sourceTexts(

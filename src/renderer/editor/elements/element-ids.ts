@@ -42,3 +42,8 @@ export function idOf(source: string): string {
 export function pendingAddress(): string {
   return `pending:${newId()}`
 }
+
+/** The elements that a batch made under pending addresses, as its result tells. */
+export function landed({ ids }: { ids: Readonly<Record<string, string>> }): string[] {
+  return Object.entries(ids).flatMap(([pending, source]) => (pending.startsWith("pending:") ? source : []))
+}

@@ -9,8 +9,7 @@ import { newId } from "../../../../shared/source/element-id"
 import { writtenTime } from "../../../../shared/time"
 import { fileOf, idOf, pendingAddress } from "../../elements/element-ids"
 import { keyOf, type LaneHints, type Tracks } from "../../lanes/tracks"
-import { near, type Timed } from "../clips/timed"
-import { LOOP_HINT } from "../plan/plan"
+import { near } from "../clips/timed"
 
 export interface UnlinkOptions {
   /** How far one side moves away, in seconds of the parent's clock. */
@@ -137,12 +136,6 @@ function soundChildren({ children }: SceneNode): Address[] {
     const isTrack = tag === "keyframeTrack" && (props.property === "volume" || props.property === "pan")
     return source !== undefined && (isTrack || (tag === "animation" && props.type === "gain")) ? source : []
   })
-}
-
-/** Why these elements can't be unlinked: the renders of a loop share one, and a sound beside it would play on all. */
-export function unlinkRefused(clips: readonly Timed[], sources: readonly Address[]): string | undefined {
-  const unlinking = new Set(sources)
-  return clips.some(({ fixed, source }) => fixed && source && unlinking.has(source)) ? LOOP_HINT : undefined
 }
 
 /** Lanes asked for where the new sound takes over the audio lane of its video. */

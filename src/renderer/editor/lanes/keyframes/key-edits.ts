@@ -2,7 +2,7 @@
 
 import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
-import type { Address, Edit } from "../../../../shared/source/edits"
+import type { Address, Edit, RemoveEdit } from "../../../../shared/source/edits"
 import { pendingAddress } from "../../elements/element-ids"
 
 /** The second of its clip's source that a key is at. */
@@ -34,6 +34,16 @@ function keysLandedOn(moved: readonly MovedKey[], tolerance: number): SceneNode[
     return key.parent?.childrenOf("keyframe").filter((other) => isHit(other, time)) ?? []
   })
   return [...new Set(hits)]
+}
+
+/** Removes keys. A track goes with its last one. */
+export function planClearKeys(keys: readonly SceneNode[]): RemoveEdit[] {
+  const going = new Set(keys)
+  const isEmptied = (track: SceneNode | undefined) =>
+    track?.source !== undefined && track.childrenOf("keyframe").every((key) => going.has(key))
+  const tracks = new Set(keys.flatMap(({ parent }) => (isEmptied(parent) ? parent! : [])))
+  const left = keys.filter(({ parent }) => !parent || !tracks.has(parent))
+  return [...tracks, ...left].flatMap(({ source }): RemoveEdit[] => (source ? [{ kind: "remove", source }] : []))
 }
 
 /** A track of keys as it stands at the playhead. */

@@ -1,5 +1,6 @@
 import { type Accessor, createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
+import type { Ctx } from "../../cuts/clips/timed"
 import { KeptLanes } from "../../lanes/kept-lanes"
 import { LaneMemory } from "../../lanes/lane-memory"
 import { type Lane, type LaneHints, SIDES, type Tracks } from "../../lanes/tracks"
@@ -8,7 +9,11 @@ import type { ViewState } from "./view-state"
 
 /** What an open project asks of the timeline that shows it. */
 export interface TimelineView {
-  tracks: Accessor<Pick<Tracks, "lanes" | "audio">>
+  tracks: Accessor<Tracks>
+  /** None while they are hidden. */
+  captionLanes: Accessor<readonly Lane[]>
+  /** The scene as planners of edits take it. */
+  model(): Ctx
   /** Stops fitting the scene to the timeline's width. */
   holdView(): void
   /** Scrolls a time into view. */

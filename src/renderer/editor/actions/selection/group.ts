@@ -1,12 +1,52 @@
 // Groups hold elements that move and fade together, on a clock of their own.
 
-import { isCut, type Props, playbackRate, type SceneNode } from "../../../runtime/scene/node"
-import { followTarget } from "../../../runtime/timing/follow"
-import { round } from "../../../shared/numbers"
-import type { Address, Edit } from "../../../shared/source/edits"
-import { STYLE_TAGS } from "../../../shared/source/tags"
-import { writtenTime } from "../../../shared/time"
-import { wholeClip } from "../cuts/sound/unlink"
+import { isCut, type Props, playbackRate, type SceneNode } from "../../../../runtime/scene/node"
+import { followTarget } from "../../../../runtime/timing/follow"
+import { round } from "../../../../shared/numbers"
+import type { Address, Edit } from "../../../../shared/source/edits"
+import { STYLE_TAGS } from "../../../../shared/source/tags"
+import { writtenTime } from "../../../../shared/time"
+import { wholeClip } from "../../cuts/sound/unlink"
+import { counted } from "../../elements/counted"
+import { landed, pendingAddress } from "../../elements/element-ids"
+import type { EditorProject } from "../../project/editor-project"
+import { notify } from "../../ui/toast"
+import { selectedElements, unlocked } from "./selected"
+
+export async function group(project: EditorProject): Promise<void> {
+  const nodes = unlocked(
+    project,
+    selectedElements(project).filter(({ tag }) => tag !== "scene"),
+  )
+  if (nodes.length === 0) return
+  const edits = planGroup(nodes, pendingAddress())
+  if ("error" in edits) {
+    notify(edits.error, "error")
+    return
+  }
+  const result = await project.edit(edits, undefined, `Group ${counted(nodes.length, "element")}`)
+  if (result) project.setSelection(landed(result))
+}
+
+export const isGroupSelected = (project: EditorProject) => project.selectedNodes().some(({ tag }) => tag === "group")
+
+export async function ungroup(project: EditorProject): Promise<void> {
+  const groups = unlocked(
+    project,
+    selectedElements(project).filter(({ tag }) => tag === "group"),
+  )
+  if (groups.length === 0) return
+  const children = groups.flatMap((each) => each.nodeChildren().map(({ source }) => source))
+  const isPoorer = groups.some(losesLook)
+  const result = await project.edit(
+    groups.flatMap(planUngroup),
+    undefined,
+    `Ungroup ${counted(groups.length, "group")}`,
+  )
+  if (!result) return
+  project.setSelection(children)
+  if (isPoorer) notify("Ungrouped: the group's rotation, scale, opacity and effects were not carried over")
+}
 
 /** Puts the elements into one group, or says why that can't be. */
 export function planGroup(nodes: readonly SceneNode[], group: Address): Edit[] | { error: string } {

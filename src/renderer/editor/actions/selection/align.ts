@@ -1,6 +1,11 @@
-// Where elements go that are lined up with each other, or with their scene.
+// Elements are lined up with each other, or one with its scene.
 
-import type { DrawnBounds } from "../project/view/canvas-api"
+import { counted } from "../../elements/counted"
+import type { EditorProject } from "../../project/editor-project"
+import type { DrawnBounds } from "../../project/view/canvas-api"
+import { notify } from "../../ui/toast"
+import { movedBy } from "./nudge"
+import { selectedElements, unlocked } from "./selected"
 
 export type AlignMode = "left" | "hcenter" | "right" | "top" | "vcenter" | "bottom" | "hdist" | "vdist"
 
@@ -12,6 +17,33 @@ export interface Offset {
 }
 
 export const isDistribution = (mode: AlignMode) => mode === "hdist" || mode === "vdist"
+
+/** Lines up the selected elements as the Program monitor last drew them. */
+export async function align(project: EditorProject, mode: AlignMode): Promise<void> {
+  const canvas = project.canvas()
+  if (!canvas) return
+  const seen = selectedElements(project).filter(({ tag }) => tag !== "scene" && tag !== "audio")
+  const drawn = unlocked(project, seen).flatMap((node) => {
+    const box = canvas.bounds(node.source!)
+    return box ? { node, box } : []
+  })
+  const [first] = drawn
+  if (!first) return
+  if (isDistribution(mode) && drawn.length < 3) {
+    notify("Distribute needs three or more elements")
+    return
+  }
+  const scene = project.sceneOf(first.node)?.source
+  const around = scene === undefined ? undefined : canvas.bounds(scene)
+  if (!around) return
+  const offsets = alignOffsets(
+    drawn.map(({ box }) => box),
+    around,
+    mode,
+  )
+  const edits = drawn.flatMap(({ node }, i) => movedBy(project, node, offsets[i]!))
+  await project.edit(edits, undefined, `Align ${counted(drawn.length, "element")}`)
+}
 
 /** How far each box moves, in pixels of the scene. One box is lined up with `scene`, several with what holds them all. */
 export function alignOffsets(boxes: readonly DrawnBounds[], scene: Box, mode: AlignMode): Offset[] {

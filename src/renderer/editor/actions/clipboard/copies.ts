@@ -1,9 +1,9 @@
 // Copies of elements, made from their source text.
 
-import { isCut, type SceneNode } from "../../../runtime/scene/node"
-import type { Address, InsertEdit } from "../../../shared/source/edits"
-import type { ClipboardItem } from "../elements/clipboard"
-import { fileOf, pendingAddress, reIds } from "../elements/element-ids"
+import { isCut, type SceneNode } from "../../../../runtime/scene/node"
+import type { Address, InsertEdit } from "../../../../shared/source/edits"
+import type { ClipboardItem } from "../../elements/clipboard"
+import { fileOf, pendingAddress, reIds } from "../../elements/element-ids"
 
 export interface Copied {
   node: SceneNode

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest"
 import type { Edit } from "../../../shared/source/edits"
 import { TestFilm } from "../cuts/test-film"
-import { type AlignMode, alignOffsets } from "./align"
-import { planArrange } from "./arrange"
-import { planDuplicate } from "./copies"
-import { losesLook, planGroup, planUngroup } from "./group"
+import { planDuplicate } from "./clipboard/copies"
+import { type AlignMode, alignOffsets } from "./selection/align"
+import { planArrange } from "./selection/arrange"
+import { losesLook, planGroup, planUngroup } from "./selection/group"
 import { shuttleRate } from "./shuttle"
 
 const write = (film: TestFilm, edits: Edit[]) => film.write({ edits: [], delta: 0 }, edits)

@@ -1,0 +1,30 @@
+import type { RemoveEdit } from "../../../../shared/source/edits"
+import { clipboard } from "../../elements/clipboard"
+import { countedClips } from "../../elements/counted"
+import { inPaintOrder } from "../../lanes/landing/paint-order"
+import type { EditorProject } from "../../project/editor-project"
+import { notify } from "../../ui/toast"
+import { selectedElements, unlocked } from "../selection/selected"
+import { sourceTexts } from "../source-text"
+import { clipboardItem } from "./copies"
+
+export async function copy(project: EditorProject): Promise<void> {
+  if (await take(project, selectedElements(project))) notify(`Copied ${countedClips(clipboard.items)}`)
+}
+
+export async function cut(project: EditorProject): Promise<void> {
+  const taken = await take(project, unlocked(project, selectedElements(project)))
+  if (!taken) return
+  project.select(null)
+  const edits = taken.map(({ node }): RemoveEdit => ({ kind: "remove", source: node.source! }))
+  await project.edit(edits, undefined, `Cut ${countedClips(clipboard.items)}`)
+}
+
+/** Puts the elements on the clipboard, with what paints first as the first; other programs get their text. */
+async function take(project: EditorProject, nodes: ReturnType<typeof selectedElements>) {
+  const copied = await sourceTexts(project, inPaintOrder(nodes))
+  if (copied.length === 0) return undefined
+  clipboard.items = copied.map((each) => clipboardItem(each, project.sceneSpan(each.node)))
+  navigator.clipboard.writeText(copied.map(({ jsx }) => jsx).join("\n")).catch(() => {})
+  return copied
+}

@@ -1,0 +1,15 @@
+import { countedClips } from "../../elements/counted"
+import { landed } from "../../elements/element-ids"
+import type { EditorProject } from "../../project/editor-project"
+import { selectedElements } from "../selection/selected"
+import { sourceTexts } from "../source-text"
+import { planDuplicate } from "./copies"
+
+/** Copies the selected elements, each right after itself, and selects the copies. */
+export async function duplicate(project: EditorProject): Promise<void> {
+  const placed = selectedElements(project).filter(({ parent }) => parent?.source !== undefined)
+  const copied = await sourceTexts(project, placed)
+  const label = `Duplicate ${countedClips(copied.map(({ node }) => node))}`
+  const result = await project.edit(planDuplicate(copied), undefined, label)
+  if (result) project.setSelection(landed(result))
+}

@@ -1,0 +1,105 @@
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { EditResult, InsertEdit, Placement } from "../../../../shared/source/edits"
+import { CONTAINER_TAGS } from "../../../../shared/source/tags"
+import { type Landed, type PasteTarget, placeNew, planPaste } from "../../cuts/paste/paste"
+import { planPasteInsert } from "../../cuts/paste/paste-insert"
+import { wholeClip } from "../../cuts/sound/unlink"
+import { clipboard } from "../../elements/clipboard"
+import { counted, countedClips } from "../../elements/counted"
+import type { EditorProject } from "../../project/editor-project"
+import { notify } from "../../ui/toast"
+import { selectedElements } from "../selection/selected"
+import { writeCuts } from "../write-cuts"
+import { rightOf } from "./copies"
+
+/** Puts what was copied at the playhead, into the container that is selected or beside the element that is. */
+export async function paste(project: EditorProject): Promise<void> {
+  const { items } = clipboard
+  if (items.length === 0) {
+    notify("Nothing to paste")
+    return
+  }
+  const world = project.mount()?.world
+  const stage = world?.stage?.source
+  if (!world || !stage) {
+    notify("Nothing to insert into. Open a project first.", "error")
+    return
+  }
+  const place = placeToPaste(project)
+  if (!place && items.some(({ tag }) => tag !== "scene")) {
+    notify("Nothing to paste into. Open a scene first.", "error")
+    return
+  }
+  const lastScene = world.scenes().at(-1)
+  const target: PasteTarget = {
+    stage,
+    sceneX: lastScene ? rightOf(lastScene) : 0,
+    place: place ?? { parent: stage },
+    timeline: place && timelineAt(project, place),
+    hasClip: (id) => hasClip(place && project.node(place.parent), id),
+  }
+  const pasted = planPaste(items, target, project.time())
+  if ("error" in pasted) {
+    notify(pasted.error, "error")
+    return
+  }
+  const result = await project.edit(pasted.edits, undefined, `Paste ${countedClips(items)}`)
+  if (result) settle(project, result, pasted.edits, pasted.landed, pasted.end)
+}
+
+/** Opens time at the playhead for what was copied. */
+export async function pasteInsert(project: EditorProject): Promise<void> {
+  const timeline = project.timeline()
+  const scene = project.scene()?.source
+  if (!timeline || !scene) return
+  const items = clipboard.items.filter(({ tag }) => tag !== "scene")
+  if (items.length === 0) {
+    notify("Nothing to paste")
+    return
+  }
+  const at = project.snap(project.time())
+  const shown = { tracks: timeline.tracks(), view: project.tracksView(), fps: project.fps() }
+  const { plan, inserts, landed } = planPasteInsert(timeline.model(), items, scene, at, shown)
+  const result = await writeCuts(project, plan, `Paste insert ${counted(items.length, "element")}`, inserts)
+  if (result) settle(project, result, inserts, landed, at + plan.delta)
+}
+
+function placeToPaste(project: EditorProject): Placement | undefined {
+  const last = selectedElements(project).at(-1)
+  if (last && (last.tag === "scene" || CONTAINER_TAGS.has(last.tag))) return { parent: last.source! }
+  const { parent } = last ?? {}
+  if (last && parent && parent.tag !== "stage") {
+    return parent.source === undefined ? undefined : { parent: parent.source, after: wholeClip(last).source }
+  }
+  const scene = project.scene()?.source
+  return scene === undefined ? undefined : { parent: scene }
+}
+
+/** What is pasted into the scene on show itself lands on its lanes. */
+function timelineAt(project: EditorProject, { parent }: Placement): PasteTarget["timeline"] {
+  const timeline = project.timeline()
+  if (!timeline || parent !== project.scene()?.source) return undefined
+  return { tracks: timeline.tracks(), view: project.tracksView(), fps: project.fps() }
+}
+
+const hasClip = (parent: SceneNode | undefined, id: string) =>
+  parent?.children.some((each) => each.id === id && each.tag !== "captions") ?? false
+
+/** What came is selected and keeps the lanes that it asked for, and the playhead goes to its end. */
+function settle(
+  project: EditorProject,
+  { ids }: EditResult,
+  inserts: readonly InsertEdit[],
+  landed: readonly Landed[],
+  end: number | undefined,
+): void {
+  const sources = inserts.flatMap(({ source }) => ids[source!] ?? [])
+  if (sources.length === 0) return
+  project.setSelection(sources)
+  const placed = landed.flatMap((each) => {
+    const source = ids[each.source]
+    return source === undefined ? [] : { ...each, source }
+  })
+  if (placed.length > 0) project.setTracks({ placed: placeNew(project.tracksView().placed, placed) })
+  if (end !== undefined) project.seekAfterEdit(end)
+}

@@ -1,0 +1,87 @@
+// Takes a marked range out of the scene, into the clipboard.
+
+import type { Ctx, Range } from "../../cuts/clips/timed"
+import { pieceItem, rangePieces } from "../../cuts/paste/pieces"
+import { planExtract, planLift } from "../../cuts/time/lift"
+import { hullOf } from "../../cuts/time/spans"
+import { lanesOf } from "../../cuts/trim/edit-points"
+import { type ClipboardItem, clipboard } from "../../elements/clipboard"
+import type { EditorProject } from "../../project/editor-project"
+import type { TimelineView } from "../../project/view/timeline-link"
+import { notify } from "../../ui/toast"
+import { selectedClips } from "../selection/selected"
+import { sourceTexts } from "../source-text"
+import { writeCuts } from "../write-cuts"
+
+/** Leaves the time as it is. */
+export async function lift(project: EditorProject): Promise<void> {
+  const marked = markedRange(project)
+  if (!marked) return
+  const { ctx, range, lanes } = marked
+  const items = await itemsIn(project, ctx, range, lanes)
+  if (await writeCuts(project, planLift(ctx, range, lanes), "Lift")) keep(items)
+}
+
+/** Closes the time, and a work area that marked it is done with. */
+export async function extract(project: EditorProject): Promise<void> {
+  const marked = markedRange(project)
+  if (!marked) return
+  const { ctx, range, lanes } = marked
+  const items = await itemsIn(project, ctx, range, lanes)
+  const { source, props } = project.scene()!
+  const clearing = source && props.workarea ? [{ kind: "set" as const, source, props: { workarea: undefined } }] : []
+  if (!(await writeCuts(project, planExtract(ctx, range, lanes), "Extract", clearing))) return
+  keep(items)
+  project.setTime(range.start)
+}
+
+interface Marked {
+  ctx: Ctx
+  range: Range
+  lanes: ReadonlySet<string>
+}
+
+/** The work area on the targeted lanes, or what the selected clips cover on theirs. */
+function markedRange(project: EditorProject): Marked | undefined {
+  const timeline = project.timeline()
+  const scene = project.scene()
+  if (!timeline || !scene) return undefined
+  const ctx = timeline.model()
+  const clips = selectedClips(project, ctx)
+  const [start, end] = project.workarea()
+  const hasWorkArea = Boolean(scene.props.workarea)
+  const range = hasWorkArea ? { start, end } : hullOf(clips)
+  if (!range) {
+    notify("Set a work area on the ruler, or select clips, to mark what to take out.")
+    return undefined
+  }
+  return { ctx, range, lanes: hasWorkArea ? targetedLanes(timeline, ctx) : lanesOf(clips) }
+}
+
+function targetedLanes({ captionLanes, tracks }: TimelineView, { targeted }: Ctx): Set<string> {
+  const { video, audio } = tracks()
+  const ids = [...captionLanes(), ...video, ...audio].map(({ id }) => id)
+  return new Set(ids.filter((id) => targeted?.(id) ?? true))
+}
+
+async function itemsIn(
+  project: EditorProject,
+  ctx: Ctx,
+  range: Range,
+  lanes: ReadonlySet<string>,
+): Promise<ClipboardItem[]> {
+  const pieces = rangePieces(ctx, range, lanes)
+  const copied = await sourceTexts(
+    project,
+    pieces.flatMap(({ clip }) => project.node(clip.source!) ?? []),
+  )
+  const texts = new Map(copied.map(({ node, jsx }) => [node.source, jsx]))
+  return pieces.flatMap((piece) => {
+    const jsx = texts.get(piece.clip.source)
+    return jsx === undefined ? [] : pieceItem(piece, jsx)
+  })
+}
+
+function keep(items: ClipboardItem[]): void {
+  if (items.length > 0) clipboard.items = items
+}

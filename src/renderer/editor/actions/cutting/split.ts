@@ -1,0 +1,49 @@
+import { CutPart, cutParts, type SceneNode } from "../../../../runtime/scene/node"
+import type { Timed } from "../../cuts/clips/timed"
+import { clipsToCut, planAddEdit } from "../../cuts/time/add-edit"
+import { counted } from "../../elements/counted"
+import { landed } from "../../elements/element-ids"
+import type { EditorProject } from "../../project/editor-project"
+import { notify } from "../../ui/toast"
+import { selectedClips } from "../selection/selected"
+import { writeCuts } from "../write-cuts"
+
+export interface SplitOptions {
+  /** In seconds of the scene; without it the playhead cuts. */
+  time?: number
+  /** Cuts these alone, as the razor does. */
+  nodes?: readonly SceneNode[]
+  /** Cuts through all lanes, whatever is selected or targeted. */
+  all?: boolean
+}
+
+/**
+ * Cuts the selected clips in two; without any under the cut, all that are seen on targeted lanes. Selects the second
+ * halves.
+ */
+export async function splitAt(project: EditorProject, { time, nodes, all }: SplitOptions = {}): Promise<void> {
+  const timeline = project.timeline()
+  if (!timeline) return
+  const ctx = timeline.model()
+  const at = project.snap(time ?? project.time())
+  const given = nodes && new Set(nodes.map(({ source }) => source))
+  const clips = given
+    ? ctx.clips.filter(({ source }) => source !== undefined && given.has(source))
+    : clipsToCut(all ? { ...ctx, targeted: () => true } : ctx, at, all ? [] : selectedClips(project, ctx))
+  const plan = planAddEdit(ctx, at, clips)
+  if (plan.hint) notify(plan.hint, "error")
+  if (plan.cuts.length === 0) {
+    if (!plan.hint) notify("Nothing to split at the playhead")
+    return
+  }
+  const parts = plan.cuts.flatMap(({ clip }) => secondPart(project, clip) ?? [])
+  const result = await writeCuts(project, plan, `Split ${counted(plan.cuts.length, "clip")}`)
+  if (result) project.setSelection([...parts, ...landed(result)])
+}
+
+/** A part of a cut clip becomes two ranges, and those behind them count on. */
+function secondPart({ node }: EditorProject, { source }: Timed): string | undefined {
+  const part = source && node(source)
+  if (!(part instanceof CutPart)) return undefined
+  return `${part.cut.source}~${cutParts(part.cut).indexOf(part) + 1}`
+}

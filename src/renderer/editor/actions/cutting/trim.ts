@@ -1,0 +1,64 @@
+// Trims from the keyboard: of the edit points that are picked, and between the playhead and the edit beside it.
+
+import type { EditResult } from "../../../../shared/source/edits"
+import { type EditPoint, nearestPoints, nextKind, planPoints } from "../../cuts/trim/edit-points"
+import { planExtendEdit, planToPlayhead } from "../../cuts/trim/to-playhead"
+import type { EditorProject } from "../../project/editor-project"
+import { notify } from "../../ui/toast"
+import { selectedClips } from "../selection/selected"
+import { writeCuts } from "../write-cuts"
+
+/** Picks one end of a clip for trims, in place of the others or beside them. */
+export function selectPoint(project: EditorProject, point: EditPoint, isAdded: boolean): void {
+  const others = project.editPoints().filter(({ source, edge }) => source !== point.source || edge !== point.edge)
+  project.setGap(null)
+  project.setEditPoints(isAdded ? [...others, point] : [point])
+}
+
+/** Picks the edit that is nearest to the playhead on each targeted lane. */
+export function pickNearestEdits(project: EditorProject): void {
+  const timeline = project.timeline()
+  if (!timeline || project.editPoints().length > 0) return
+  const points = nearestPoints(timeline.model(), project.time())
+  if (points.length === 0) notify("There is no edit to trim on an unlocked, targeted track.")
+  else project.setEditPoints(points)
+}
+
+export function toggleTrimType({ editPoints, setEditPoints }: EditorProject): void {
+  setEditPoints(editPoints().map((point) => ({ ...point, kind: nextKind(point.kind) })))
+}
+
+export async function trimBy(project: EditorProject, frames: number): Promise<EditResult | undefined> {
+  const ctx = project.timeline()?.model()
+  if (!ctx) return undefined
+  return writeCuts(project, planPoints(ctx, project.editPoints(), { delta: frames / ctx.fps }), "Trim by frames")
+}
+
+export async function extendToPlayhead(project: EditorProject): Promise<void> {
+  const ctx = project.timeline()?.model()
+  if (!ctx) return
+  const plan = planPoints(ctx, project.editPoints(), { to: project.snap(project.time()) })
+  await writeCuts(project, plan, "Extend edit to playhead")
+}
+
+/** Which edit beside the playhead is meant. */
+export type Side = "Previous" | "Next"
+
+/** Takes out what lies between the playhead and the edit; a ripple closes its time too. */
+export async function trimToPlayhead(project: EditorProject, side: Side, isRipple: boolean): Promise<void> {
+  const ctx = project.timeline()?.model()
+  if (!ctx) return
+  const time = project.snap(project.time())
+  const plan = planToPlayhead(ctx, time, selectedClips(project, ctx), side === "Next", isRipple)
+  const label = `${isRipple ? "Ripple Trim" : "Trim"} ${side} Edit to Playhead`
+  const result = await writeCuts(project, plan, label)
+  if (result && isRipple && side === "Previous" && plan.edit !== undefined) project.setTime(plan.edit)
+}
+
+/** Brings the edit to the playhead. */
+export async function extendEdit(project: EditorProject, side: Side): Promise<EditResult | undefined> {
+  const ctx = project.timeline()?.model()
+  if (!ctx) return undefined
+  const plan = planExtendEdit(ctx, project.snap(project.time()), side === "Next")
+  return writeCuts(project, plan, `Extend ${side} Edit to Playhead`)
+}

@@ -1,0 +1,32 @@
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { RemoveEdit } from "../../../../shared/source/edits"
+import { PAINT_TAGS, STYLE_TAGS } from "../../../../shared/source/tags"
+import { counted, countedClips } from "../../elements/counted"
+import { planClearKeys } from "../../lanes/keyframes/key-edits"
+import type { EditorProject } from "../../project/editor-project"
+import { closeGap } from "../cutting/ripple-delete"
+import { selectedElements, unlocked } from "./selected"
+
+/** The Delete key: a gap that is picked closes, else what is selected goes. */
+export function deleteWhatHasFocus(project: EditorProject): Promise<void> {
+  return project.gap() ? closeGap(project) : removeSelection(project)
+}
+
+export async function removeSelection(project: EditorProject): Promise<void> {
+  const nodes = unlocked(project, selectedElements(project))
+  if (nodes.length === 0) return
+  const keys = nodes.filter(({ tag }) => tag === "keyframe")
+  const others = nodes.filter(({ tag }) => tag !== "keyframe")
+  const removed = others.map(({ source }): RemoveEdit => ({ kind: "remove", source: source! }))
+  const isOnlyKeys = others.length === 0
+  // The clip that the keys come off stays at work.
+  project.select(isOnlyKeys ? clipOf(keys[0]!)?.source : null)
+  const what = isOnlyKeys ? counted(keys.length, "keyframe") : countedClips(nodes)
+  await project.edit([...removed, ...planClearKeys(keys)], undefined, `Delete ${what}`)
+}
+
+function clipOf({ parent }: SceneNode): SceneNode | undefined {
+  let at = parent
+  while (at && (STYLE_TAGS.has(at.tag) || PAINT_TAGS.has(at.tag))) at = at.parent
+  return at
+}

@@ -1,0 +1,21 @@
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { Edit } from "../../../../shared/source/edits"
+import { counted } from "../../elements/counted"
+import type { EditorProject } from "../../project/editor-project"
+import { selectedElements, unlocked } from "./selected"
+
+/** Moves the selected elements in the picture, in its pixels. Presses that follow each other make one step. */
+export async function nudge(project: EditorProject, dx: number, dy: number): Promise<void> {
+  const seen = selectedElements(project).filter(({ tag }) => tag !== "audio")
+  const nodes = unlocked(project, seen)
+  const edits = nodes.flatMap((node) => movedBy(project, node, { dx, dy }))
+  const coalesce = `nudge:${nodes.map(({ source }) => source).join()}`
+  await project.edit(edits, coalesce, `Nudge ${counted(nodes.length, "element")}`)
+}
+
+/** Puts an element so far beside where it shows now, on whole pixels. */
+export function movedBy(project: EditorProject, node: SceneNode, { dx, dy }: { dx: number; dy: number }): Edit[] {
+  const { x = 0, y = 0 } = project.liveProps(node)
+  const to = { x: Math.round(Number(x) + dx), y: Math.round(Number(y) + dy) }
+  return to.x === x && to.y === y ? [] : project.propEdits(node, to)
+}

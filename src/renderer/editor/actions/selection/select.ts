@@ -1,0 +1,32 @@
+// Selects by what is there already.
+
+import type { EditorProject } from "../../project/editor-project"
+
+export function selectAll({ scene, setSelection }: EditorProject): void {
+  const shown = scene()
+    ?.nodeChildren()
+    .filter(({ props }) => !props.hidden)
+  if (shown) setSelection(shown.map(({ source }) => source))
+}
+
+export function selectParents({ selectedNodes, setSelection }: EditorProject): void {
+  const parents = selectedNodes().flatMap(({ parent }) =>
+    parent && parent.tag !== "stage" ? (parent.source ?? []) : [],
+  )
+  if (parents.length > 0) setSelection(parents)
+}
+
+export function selectChildren({ selectedNodes, setSelection }: EditorProject): void {
+  const children = selectedNodes().flatMap((node) => node.nodeChildren().map(({ source }) => source))
+  if (children.length > 0) setSelection(children)
+}
+
+/** Goes to where the selection starts, or to where it ends. */
+export function jumpToSelection({ selectedNodes, sceneSpan, setTime }: EditorProject, edge: "start" | "end"): void {
+  const spans = selectedNodes().flatMap((node) => {
+    const span = sceneSpan(node)
+    return span ? [span] : []
+  })
+  if (spans.length === 0) return
+  setTime(edge === "start" ? Math.min(...spans.map(([start]) => start)) : Math.max(...spans.map(([, end]) => end)))
+}

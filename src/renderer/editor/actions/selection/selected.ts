@@ -1,0 +1,30 @@
+// What of the selection an action works on.
+
+import { partAddress, type SceneNode } from "../../../../runtime/scene/node"
+import type { Ctx, Timed } from "../../cuts/clips/timed"
+import { LOCK_HINT } from "../../cuts/plan/plan"
+import { splitLocked } from "../../lanes/state/guards"
+import type { EditorProject } from "../../project/editor-project"
+import { notify } from "../../ui/toast"
+
+/** The selected elements that stand in the source, each once, without those that lie in another one. */
+export function selectedElements({ selectedRoots }: Pick<EditorProject, "selectedRoots">): SceneNode[] {
+  const elements = new Map<string, SceneNode>()
+  for (const node of selectedRoots()) if (node.source && !elements.has(node.source)) elements.set(node.source, node)
+  return [...elements.values()]
+}
+
+/** Leaves out what the lock of a lane holds, and says so. */
+export function unlocked(project: Pick<EditorProject, "isLocked">, nodes: readonly SceneNode[]): SceneNode[] {
+  const { free, held } = splitLocked(nodes, project.isLocked)
+  if (held > 0) notify(LOCK_HINT, "error")
+  return free
+}
+
+/** The selected clips of the timeline. A selected sequence stands for all of its clips, and a cut clip for its parts. */
+export function selectedClips({ isSelected }: Pick<EditorProject, "isSelected">, { clips }: Ctx): Timed[] {
+  return clips.filter(({ source, parent, joins }) => {
+    const whole = joins && source ? partAddress(source)?.clip : undefined
+    return isSelected(source) || (parent?.source && isSelected(parent.source)) || (whole && isSelected(whole))
+  })
+}

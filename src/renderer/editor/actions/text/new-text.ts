@@ -1,0 +1,83 @@
+import { frameSize } from "../../../../runtime/scene/frame-size"
+import { STILL_SECONDS } from "../../../../shared/media/assets"
+import { clamp, round } from "../../../../shared/numbers"
+import type { Props } from "../../../../shared/source/edits"
+import { pendingAddress } from "../../elements/element-ids"
+import type { EditorProject } from "../../project/editor-project"
+import { notify } from "../../ui/toast"
+
+export interface Point {
+  x: number
+  y: number
+}
+
+/** Adds a text at a time and a place of the picture, and starts typing in it. Without them it is the playhead and the middle. */
+export async function insertText(
+  project: EditorProject,
+  { time, at }: { time?: number; at?: Point } = {},
+): Promise<void> {
+  const scene = project.scene()
+  if (!scene?.source) {
+    notify("Nothing to add a layer to. Open a scene first.", "error")
+    return
+  }
+  const start = time ?? project.snap(project.time())
+  const source = pendingAddress()
+  const { width, height } = frameSize(scene)
+  const props = { start: round(start), end: round(start + STILL_SECONDS), ...newTextProps(width, height, at) }
+  const result = await project.edit(
+    [{ kind: "insert", parent: scene.source, tag: "text", props, text: "Text", source }],
+    undefined,
+    "Insert text",
+  )
+  const text = result?.ids[source]
+  if (!text) return
+  project.select(text)
+  if (await isShown(project, text)) project.canvas()?.editText(text)
+}
+
+const LONGEST_BUILD_MS = 2000
+
+/** Waits for the picture to have the element; false when that takes too long. */
+function isShown({ node, onMounted }: EditorProject, source: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const end = (isThere: boolean) => {
+      stop()
+      clearTimeout(waiting)
+      resolve(isThere)
+    }
+    const look = () => node(source) && end(true)
+    const stop = onMounted(look)
+    const waiting = setTimeout(() => end(false), LONGEST_BUILD_MS)
+    look()
+  })
+}
+
+/** Large enough to read, on a frame of any size. */
+const titleSize = (width: number, height: number) => Math.max(8, Math.round((100 * Math.min(width, height)) / 1080))
+
+/** A new text begins at the point, or stands across the middle of the frame. */
+export function newTextProps(width: number, height: number, at?: Point): Props {
+  const fontSize = titleSize(width, height)
+  const look = { fontSize, color: "#ffffff" }
+  if (!at) {
+    const line = Math.round(0.8 * width)
+    const place = { x: Math.round((width - line) / 2), y: Math.round(height / 2 - fontSize / 2) }
+    return { ...place, width: line, textAlign: "center", ...look }
+  }
+  return {
+    x: Math.round(clamp(at.x, 0, Math.max(0, width - 2.2 * fontSize))),
+    // The point is where the letters stand.
+    y: Math.round(clamp(at.y - 0.8 * fontSize, 0, Math.max(0, height - 1.2 * fontSize))),
+    ...look,
+  }
+}
+
+export async function addLayer(project: EditorProject): Promise<void> {
+  const parent = project.scene()?.source
+  if (!parent) {
+    notify("Nothing to add a layer to. Open a scene first.", "error")
+    return
+  }
+  await project.edit([{ kind: "insert", parent, tag: "sequence", props: { name: "Layer" } }], undefined, "Add layer")
+}
