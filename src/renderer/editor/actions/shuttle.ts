@@ -1,6 +1,15 @@
+import type { EditorProject } from "../project/editor-project"
+
 const FASTEST = 4
 
-/** The speed that J (-1) or L (1) asks for: each further press in one direction doubles it. 0 is standing still. */
+/** J (-1) and L (1) play in their direction, and each further press doubles the speed. */
+export function shuttle({ playing, rate, play, pause }: EditorProject, direction: 1 | -1): void {
+  const speed = playing() ? rate() : 0
+  if (speed * direction < 0) pause()
+  play(shuttleRate(speed, direction))
+}
+
+/** 0 is standing still. */
 export function shuttleRate(rate: number, direction: 1 | -1): number {
   return rate * direction > 0 ? Math.min(FASTEST, Math.abs(rate) * 2) * direction : direction
 }

@@ -1,6 +1,6 @@
+import { shuttle } from "../actions/shuttle"
 import { projectCommands } from "../commands/command"
 import type { EditorProject } from "../project/editor-project"
-import { shuttle } from "./shuttle"
 
 const step = (seconds: (project: EditorProject) => number) => (project: EditorProject) =>
   project.setTime(project.snap(project.time() + seconds(project)))
