@@ -54,7 +54,9 @@ test("what people noted of a file follows it, and a copy owes what its original 
   await on.assets.changeBins(film.id, { kind: "move-assets", paths: ["rain.mp3"], bin })
   await copyFile(asset("rain.mp3"), asset("rain copy.mp3"))
   const noted = { rights, log: { Scene: "12A" }, bin }
-  expect(await listed()).toMatchObject({ "rain.mp3": noted, "rain copy.mp3": { rights } })
+  await vi.waitFor(async () => {
+    expect(await listed()).toMatchObject({ "rain.mp3": noted, "rain copy.mp3": { rights } })
+  })
   expect((await listed())["rain copy.mp3"]).not.toHaveProperty("log")
 
   await mkdir(asset("sound"))

@@ -79,7 +79,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
     void this.#watches.get(id)?.set(targets)
     if (pending && !this.#awaited.has(id)) {
       this.#awaited.add(id)
-      void Promise.race([pending.probes, sleep(MORE_AFTER_MS, undefined, { ref: false })]).then(() => {
+      void Promise.race([pending.more, sleep(MORE_AFTER_MS, undefined, { ref: false })]).then(() => {
         this.#awaited.delete(id)
         this.#changed(id)
       })

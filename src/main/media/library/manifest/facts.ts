@@ -25,7 +25,7 @@ type Probed = Required<Omit<Facts, "id">>
 const READ_AT_ONCE = 6
 
 /** What was read in this run, by the state of the file. */
-class Readings<T> {
+export class Readings<T> {
   readonly #done = new Map<string, T>()
   readonly #running = new Map<string, Promise<void>>()
   readonly #turn = pLimit(READ_AT_ONCE)
@@ -49,20 +49,14 @@ class Readings<T> {
 const ids = new Readings<string>()
 const probes = new Readings<Probed>()
 
-/** What is still being read. */
-export interface Pending {
-  ids: Promise<unknown>
-  probes: Promise<unknown>
-}
-
 /** Gives what is known of files now, and has the rest read. */
 export function learnFacts(
   files: readonly Found[],
   records: ReadonlyMap<string, AssetRecord>,
   stored: ReadonlyMap<string, string>,
-): { facts: Map<Found, Facts>; pending?: Pending } {
+): { facts: Map<Found, Facts>; ids: Promise<void>[]; probes: Promise<void>[] } {
   const storedAt = linksInto(stored)
-  const pending = { ids: [] as Promise<void>[], probes: [] as Promise<void>[] }
+  const reading = { ids: [] as Promise<void>[], probes: [] as Promise<void>[] }
   const factsOf = (file: Found): Facts => {
     const record = records.get(file.path)
     const same = record && isUnchanged(file, record) ? record : undefined
@@ -74,18 +68,17 @@ export function learnFacts(
     if (id === undefined || twin) {
       const key = twin ? `${stamp}:${twin}` : stamp
       id = ids.known(key)
-      if (id === undefined) pending.ids.push(ids.read(key, () => idOf(file, stored, storedAt)))
+      if (id === undefined) reading.ids.push(ids.read(key, () => idOf(file, stored, storedAt)))
     }
 
     const known = (same && recordedProbe(file, same)) ?? probes.known(stamp)
-    if (!known) pending.probes.push(probes.read(stamp, () => probed(file)))
+    if (!known) reading.probes.push(probes.read(stamp, () => probed(file)))
     return { id, kind: known?.kind ?? file.kind, probed: known?.probed }
   }
-  const facts = new Map(files.map((file) => [file, factsOf(file)]))
-  if (pending.ids.length + pending.probes.length === 0) return { facts }
-  return { facts, pending: { ids: Promise.all(pending.ids), probes: Promise.all(pending.probes) } }
+  return { facts: new Map(files.map((file) => [file, factsOf(file)])), ...reading }
 }
 
+/** What versions keep doesn't change, whatever time its copy has. */
 function isUnchanged(file: Found, record: AssetRecord): record is AssetRecord & { readonly id: string } {
   const isSameTime = record.mtime === Math.round(file.mtime) || (file.keptId !== undefined && record.id === file.keptId)
   return (

@@ -1,4 +1,4 @@
-import { basename, join } from "node:path"
+import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { isDeepStrictEqual } from "node:util"
 import { Failure } from "../../../../shared/failure"
@@ -7,12 +7,12 @@ import { readForWriting } from "../../../files/content"
 import { replaceFile } from "../../../files/replace-file"
 import { serial } from "../../../files/serial"
 import { log } from "../../../log/log"
-import { sameContent } from "../../../versions/footage/content-id"
 import { storedFiles } from "../../../versions/footage/store"
-import { type Facts, learnFacts, type Pending } from "./facts"
+import { learnFacts } from "./facts"
+import { Departed, heritageOf } from "./heritage"
 import { type AssetRecord, type Manifest, parseManifest, recordsOf, renderManifest } from "./manifest"
-import { type Heritage, reconcile, withoutFile } from "./reconcile"
-import { type Found, walkAssets } from "./walk"
+import { reconcile, withoutFile } from "./reconcile"
+import { walkAssets } from "./walk"
 
 // A project's library is read from its folder and from `assets.yml`, which is brought in step each time. A person or
 // an agent may save the list meanwhile: then it is read anew, never written over.
@@ -21,8 +21,8 @@ export interface LibraryRead {
   library: Library
   /** What links of the library lead to outside of the project. */
   targets: string[]
-  /** There will be more to tell of files that were just found. */
-  pending?: Pending
+  /** There will be more to tell of files that were just found: their ids, and what else they are. */
+  pending?: { ids: Promise<unknown>; more: Promise<unknown> }
 }
 
 /** A list that will be read again in a moment isn't written yet. */
@@ -42,15 +42,11 @@ const PROBES_WITHIN_MS = 1000
 /** A change needs to know which files there are, not what is in thousands of new ones. */
 export const CHANGED_WITHIN_MS = 200
 
-/** A program that saves a file anew may remove it first, so what comes back this soon is the same file to people. */
-const SAVED_ANEW_MS = 10_000
-
 interface Kept {
   /** The list as it was last read or written. */
   text?: string
   manifest?: Manifest
-  /** The records of files that have gone: a file that comes back in this run has its own again. */
-  departed: Map<string, { record: AssetRecord; atMs: number }>
+  departed: Departed
 }
 
 const kept = new Map<string, Kept>()
@@ -63,7 +59,7 @@ export async function readLibrary(dir: string, patienceMs = Number.POSITIVE_INFI
   const read = await sharedTurn(dir, "once all is known")
   if (!read.pending) return read
   await within(patienceMs, read.pending.ids)
-  await within(Math.min(patienceMs, PROBES_WITHIN_MS), read.pending.probes)
+  await within(Math.min(patienceMs, PROBES_WITHIN_MS), read.pending.more)
   return sharedTurn(dir, "what is known")
 }
 
@@ -97,7 +93,7 @@ export function dismiss(dir: string, path: string): Promise<ManifestWritten> {
   return manifestTurn(dir, () =>
     rewriteManifest(dir, (manifest) => {
       const records = [...recordsOf(manifest).values()]
-      for (const record of records.filter(isDismissed)) keptOf(dir).departed.set(record.path, { record, atMs: 0 })
+      keptOf(dir).departed.note(records.filter(isDismissed), { isDismissed: true })
       return { ...manifest, assets: records.filter((record) => !isDismissed(record)) }
     }),
   )
@@ -110,12 +106,16 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
     const read = await readManifest(dir).catch((error: Error) => ({ text: null, manifest: {}, broken: error.message }))
     const { text, manifest } = read
-    const { facts, pending } = learnFacts(files, recordsOf(manifest), stored)
+    const { facts, ids, probes } = learnFacts(files, recordsOf(manifest), stored)
     const disk = { ...places, files: facts }
     const { gone } = withoutFile(manifest, disk)
-    const heritage = await heritageOf(dir, facts, manifest, gone)
+    const { departed } = keptOf(dir)
+    const { heritage, comparing } = heritageOf(dir, facts, manifest, gone, departed)
     const { manifest: next, library } = reconcile(manifest, disk, heritage, assets)
-    const answer = { library, targets, ...(pending && { pending }) }
+    const more = [...probes, ...comparing]
+    const isAllKnown = ids.length + more.length === 0
+    const pending = isAllKnown ? undefined : { ids: Promise.all(ids), more: Promise.all(more) }
+    const answer = { library, targets, pending }
     if ("broken" in read) return { ...answer, library: { ...library, broken: read.broken } }
 
     const isNothingNew = next === manifest || (text === null && facts.size === 0)
@@ -131,80 +131,12 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
       log("warn", `[libraries] could not write ${join(dir, "assets.yml")}: ${(error as Error).message}`)
       return answer
     }
-    depart(dir, gone, next)
+    const listed = recordsOf(next)
+    departed.note(gone.filter(({ path }) => !listed.has(path)))
+    departed.settle(listed.keys())
     return answer
   }
   throw keepsChanging()
-}
-
-/** What files that are new at their place have from records that aren't theirs. */
-async function heritageOf(
-  dir: string,
-  files: ReadonlyMap<Found, Facts>,
-  manifest: Manifest,
-  gone: readonly AssetRecord[],
-): Promise<Map<Found, Heritage>> {
-  const records = recordsOf(manifest)
-  const { departed } = keptOf(dir)
-  const left = [...gone, ...Array.from(departed.values(), ({ record }) => record)]
-  const leftById = byId(left)
-  const withRights = byId([...records.values()].filter(({ rights }) => rights !== undefined))
-
-  const heritage = new Map<Found, Heritage>()
-  for (const [file, { id }] of files) {
-    const own = records.get(file.path)
-    if (id === undefined || (own?.rights !== undefined && own.id !== undefined)) continue
-    const isNew = own?.id === undefined
-    const savedAnew = isNew ? departed.get(file.path) : undefined
-    if (savedAnew && Date.now() - savedAnew.atMs < SAVED_ANEW_MS) {
-      const { bin, log, rights } = savedAnew.record
-      heritage.set(file, { bin, log, rights })
-      continue
-    }
-    const sameName = ({ path }: AssetRecord) => basename(path) === basename(file.path)
-    const moved = leftById.get(id)
-    const before = isNew ? (moved?.findLast(sameName) ?? moved?.at(-1)) : undefined
-    const rights = before?.rights ?? (await rightsOfCopy(dir, file, withRights.get(id)))
-    if (before || rights) heritage.set(file, { bin: before?.bin, log: before?.log, rights })
-  }
-  return heritage
-}
-
-function byId(records: readonly AssetRecord[]): Map<unknown, AssetRecord[]> {
-  const groups = new Map<unknown, AssetRecord[]>()
-  for (const record of records) {
-    const group = groups.get(record.id)
-    if (group) group.push(record)
-    else groups.set(record.id, [record])
-  }
-  return groups
-}
-
-/** A copy owes what its original owes. Files of one id may still differ, so their bytes are compared. */
-async function rightsOfCopy(dir: string, file: Found, alike: readonly AssetRecord[] = []): Promise<unknown> {
-  for (const { path, source, rights } of alike.toReversed()) {
-    const original = typeof source === "string" ? source : join(dir, "assets", path)
-    if (file.frames || original === file.source || (await isSameNow(file, original))) return rights
-  }
-}
-
-const compared = new Map<string, Promise<boolean>>()
-
-function isSameNow({ source, size, mtime }: Found, other: string): Promise<boolean> {
-  const key = `${source}:${size}:${mtime}:${other}`
-  // The other one can't be read now: then its id has to do.
-  const isSame = compared.get(key) ?? sameContent(source, other).catch(() => true)
-  compared.set(key, isSame)
-  return isSame
-}
-
-function depart(dir: string, gone: readonly AssetRecord[], next: Manifest): void {
-  const { departed } = keptOf(dir)
-  const listed = recordsOf(next)
-  for (const record of gone) {
-    if (!listed.has(record.path) && !departed.has(record.path)) departed.set(record.path, { record, atMs: Date.now() })
-  }
-  for (const path of listed.keys()) departed.delete(path)
 }
 
 async function readManifest(dir: string): Promise<{ text: string | null; manifest: Manifest }> {
@@ -224,7 +156,7 @@ async function write(dir: string, manifest: Manifest, text: string, before: stri
 }
 
 function keptOf(dir: string): Kept {
-  const known = kept.get(dir) ?? { departed: new Map() }
+  const known = kept.get(dir) ?? { departed: new Departed() }
   kept.set(dir, known)
   return known
 }

@@ -6,6 +6,7 @@ import type { Asset, AssetRights, Library } from "../../../../shared/media/libra
 import { sha1 } from "../../../files/content"
 import { readBins } from "./bins"
 import type { Facts } from "./facts"
+import type { Heritage } from "./heritage"
 import { type AssetRecord, type Manifest, recordsOf } from "./manifest"
 import { type Folder, type Found, recordedSource, type Walk } from "./walk"
 
@@ -14,13 +15,6 @@ import { type Folder, type Found, recordedSource, type Walk } from "./walk"
 
 export interface Disk extends Omit<Walk, "files" | "targets"> {
   files: ReadonlyMap<Found, Facts>
-}
-
-/** What a file has from a record that isn't its own: it was moved, put back or copied. */
-export interface Heritage {
-  bin?: unknown
-  log?: unknown
-  rights?: unknown
 }
 
 export interface Reconciled {
