@@ -1,4 +1,4 @@
-import { ConfirmHost } from "./dialog/ask"
+import { ConfirmHost } from "./dialog/confirm-host"
 import { ContextMenuHost } from "./menu/context-menu"
 import { Tips } from "./notices/tips"
 import { Toasts } from "./notices/toasts"

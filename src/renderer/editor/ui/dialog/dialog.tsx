@@ -56,6 +56,7 @@ function Frame(props: DialogProps) {
       }}
     >
       <form
+        noValidate
         onSubmit={(event) => {
           event.preventDefault()
           props.onSubmit?.()

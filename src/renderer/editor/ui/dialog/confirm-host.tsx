@@ -1,42 +1,8 @@
-import { createSignal, createUniqueId, For, Show } from "solid-js"
+import { createUniqueId, For, Show } from "solid-js"
 import { Button } from "../buttons/button"
-import styles from "./ask.module.css"
+import { type OpenQuestion, question } from "./ask"
+import styles from "./confirm-host.module.css"
 import { Dialog } from "./dialog"
-
-export interface Question {
-  title: string
-  body?: string
-  /** What the answer covers, such as files. */
-  list?: readonly string[]
-  /** Names the action on its button. */
-  confirm: string
-  cancel?: string
-  /** The action destroys something. */
-  danger?: boolean
-  /** The action is the expected answer, so its button has the focus. */
-  confirmDefault?: boolean
-}
-
-interface OpenQuestion extends Question {
-  answer: (yes: boolean) => void
-}
-
-const [question, setQuestion] = createSignal<OpenQuestion | null>(null)
-
-/** Asks the person; true for the action. Of two questions at once the older one is answered no. */
-export function ask(asked: Question): Promise<boolean> {
-  question()?.answer(false)
-  return new Promise((resolve) => {
-    const open: OpenQuestion = {
-      ...asked,
-      answer(yes) {
-        if (question() === open) setQuestion(null)
-        resolve(yes)
-      },
-    }
-    setQuestion(open)
-  })
-}
 
 /** Stands once in the page. */
 export function ConfirmHost() {
