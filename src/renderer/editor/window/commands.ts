@@ -3,6 +3,7 @@
 import { bridge } from "../../host/bridge"
 import { type Command, projectCommands } from "../commands/command"
 import { DASHBOARD_COMMANDS } from "../dashboard/commands"
+import { FRAME_COMMANDS } from "../inspector/frame-size/commands"
 import { layout, layoutChanged, resetLayout, useLayout } from "../layout/layout-memory"
 import { LAYOUTS } from "../layout/layouts"
 import { PANELS } from "../layout/panels"
@@ -146,6 +147,7 @@ const HELP_COMMANDS: Command[] = [
 
 export const COMMANDS: readonly Command[] = [
   ...DASHBOARD_COMMANDS,
+  ...FRAME_COMMANDS,
   ...HISTORY_COMMANDS,
   ...PLAYBACK_COMMANDS,
   ...PANEL_COMMANDS,

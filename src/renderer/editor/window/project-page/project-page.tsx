@@ -1,5 +1,6 @@
 import { createMemo, For, onCleanup, Show } from "solid-js"
 import { installKeymap } from "../../commands/keys/keymap"
+import { SceneFrameSize } from "../../inspector/frame-size/scene-frame-size"
 import { panelDef, panelsIn } from "../../layout/panels"
 import {
   leftPanel,
@@ -85,6 +86,7 @@ export function ProjectPage(props: { project: EditorProject }) {
         </Show>
       </div>
       <TimelinePanel project={project} />
+      <SceneFrameSize project={project} />
     </main>
   )
 }

@@ -1,0 +1,20 @@
+import { createSignal } from "solid-js"
+import { projectCommands } from "../../commands/command"
+
+const [frameSizeOpen, setFrameSizeOpen] = createSignal(false)
+
+export { frameSizeOpen }
+export const openFrameSize = () => setFrameSizeOpen(true)
+export const closeFrameSize = () => setFrameSizeOpen(false)
+
+export const FRAME_COMMANDS = projectCommands([
+  {
+    id: "scene.frameSize",
+    title: "Change Frame Size...",
+    icon: "frame",
+    menu: "File",
+    group: 1,
+    isEnabled: ({ scene }) => Boolean(scene()),
+    run: openFrameSize,
+  },
+])

@@ -1,0 +1,20 @@
+import { Show } from "solid-js"
+import type { EditorProject } from "../../project/editor-project"
+import { closeFrameSize, frameSizeOpen } from "./commands"
+import { FrameSizeDialog } from "./frame-size-dialog"
+
+/** The dialog for the scene on show, while it is asked for. Stands once in the project's page. */
+export function SceneFrameSize(props: { project: EditorProject }) {
+  return (
+    <Show when={frameSizeOpen() && props.project.scene()} keyed>
+      {(scene) => (
+        <FrameSizeDialog
+          width={scene.props.width}
+          height={scene.props.height}
+          onApply={(size) => void props.project.setProps(scene, { ...size })}
+          onClose={closeFrameSize}
+        />
+      )}
+    </Show>
+  )
+}
