@@ -7,11 +7,12 @@ import { Failure } from "../../shared/failure"
 /** The folders of projects. One that is not there was moved or is away: what landed in a new one would be lost. */
 const homes = new Set<string>()
 
-/** Has `makeFolder` leave a project's folder to those who open or create one. */
+/** Leaves the making of a project's folder to those who open or create one. */
 export function guardHome(path: string): void {
   homes.add(resolve(path))
 }
 
+/** Makes the folder of a new project or workspace. */
 export async function makeHome(path: string): Promise<void> {
   await makeFolder(dirname(path))
   await makeOne(path)

@@ -39,6 +39,8 @@ export interface ListPlace extends AppFolders {
 export class ProjectList {
   /** The ids of folders that are being opened: two copies of a project may be at the same moment. */
   readonly #opening = new Map<string, string>()
+  /** The looks for folders that are gone. */
+  readonly #looked = new Map<ProjectRecord, Promise<void>>()
 
   constructor(
     readonly registry: Registry,
@@ -151,9 +153,19 @@ export class ProjectList {
     await this.#save()
   }
 
-  /** Also those whose folders were renamed while the app was ended. */
+  /** Goes on with every project whose folder was renamed, also while the app was ended. One that is gone costs one look. */
   async followAll(): Promise<void> {
-    await Promise.all(this.registry.projects.map((record) => this.follow(record)))
+    await Promise.all(
+      this.registry.projects.map(async (record) => {
+        if (await exists(record.dir)) {
+          this.#looked.delete(record)
+          return
+        }
+        const looked = this.#looked.get(record) ?? this.follow(record)
+        this.#looked.set(record, looked)
+        await looked
+      }),
+    )
   }
 
   /** Takes a project off the list, and with `deleteFiles` moves its folder to the system's trash: first, as it can fail. */

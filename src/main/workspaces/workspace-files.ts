@@ -5,7 +5,7 @@ import { isRecord } from "../../shared/is-record"
 import { type Label, readLabels } from "../../shared/plan/labels"
 import { validTime } from "../../shared/plan/publish-date"
 import { jsonText, readJson, readJsonStrict, requireObject } from "../files/json"
-import { exists, makeFolder } from "../files/paths"
+import { exists, makeFolder, makeHome } from "../files/paths"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
 import type { WorkspaceRecord } from "../projects/registry"
@@ -71,6 +71,7 @@ export async function ensureWorkspaceFiles(
   memoryFrom?: string,
 ): Promise<void> {
   const paths = workspacePaths(dir)
+  await makeHome(dir)
   for (const folder of [paths.memory, paths.assets]) await makeFolder(folder)
   if (!(await exists(paths.identity))) await writeFileAtomic(paths.identity, identityTemplate(name))
   if (!(await exists(paths.meta))) await writeFileAtomic(paths.meta, jsonText({ name, icon, accounts: [] }))
