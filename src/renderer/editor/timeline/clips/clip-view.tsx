@@ -2,6 +2,7 @@ import { type Accessor, createMemo, Show, untrack } from "solid-js"
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import { displayName } from "../../elements/names"
 import { type Clip, renameKey } from "../../lanes/tracks"
+import { ClipSound } from "../audio/clip-sound"
 import { ClipMedia } from "../media/clip-media"
 import { display } from "../state/display"
 import type { Timeline } from "../timeline"
@@ -21,6 +22,7 @@ const STICKY_ROOM = 40
 interface ClipViewProps {
   timeline: Timeline
   clip: Accessor<Clip>
+  lane: string
   /** The height of the clip's own body. */
   bodyH: number
   /** Seconds of its tail that the next clip paints over. */
@@ -87,8 +89,18 @@ export function ClipView(props: ClipViewProps) {
           <Show when={width() > MIN_FX_W && look().fx}>{(fx) => <span class={styles[fx()]}>fx</span>}</Show>
         </div>
       </Show>
-      <Show when={look().isSound && width() > MIN_CHANNEL_W}>
-        <span class={styles.channel}>1</span>
+      <Show when={look().isHeard}>
+        <ClipSound
+          timeline={timeline}
+          clip={clip}
+          lane={props.lane}
+          start={span()[0]}
+          end={span()[1]}
+          bodyH={props.bodyH}
+        />
+        <Show when={width() > MIN_CHANNEL_W && display("waveforms")}>
+          <span class={styles.channel}>1</span>
+        </Show>
       </Show>
     </div>
   )
@@ -114,7 +126,7 @@ function lookOf(timeline: Timeline, clip: Clip) {
     name,
     label: [isNamed ? name : "", speedLabel(span?.rate || 1)].filter(Boolean).join(" "),
     isDisabled: isHidden(node) || isHidden(owner) || (isSound && Boolean(props.muted)),
-    isSound: isSound && isMedia && display("waveforms"),
+    isHeard: isSound && isMedia,
     isMedia: isMedia && display(isSound ? "waveforms" : "thumbnails"),
     error: isMedia ? info?.error : undefined,
     fx: fxOf(node, side),

@@ -46,7 +46,13 @@ export function LaneClips(props: { timeline: Timeline; lane: Accessor<Lane> }) {
     <>
       <For each={slots()}>
         {({ item }) => (
-          <ClipView timeline={timeline} clip={item} bodyH={bodyH()} covered={coveredTail(shown(), item())} />
+          <ClipView
+            timeline={timeline}
+            clip={item}
+            lane={lane().id}
+            bodyH={bodyH()}
+            covered={coveredTail(shown(), item())}
+          />
         )}
       </For>
       <For each={hatches()}>{(hatch) => <HatchView timeline={timeline} hatch={hatch} isLow={bodyH() < TALL} />}</For>

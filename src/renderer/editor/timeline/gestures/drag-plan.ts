@@ -16,8 +16,10 @@ export interface PlanDrag {
   describe(plan: Plan): string[]
   /** The press did not move. */
   click?(event: PointerEvent): void
-  /** However it ends. */
+  /** The pointer was let go. */
   end?(): void
+  /** What it came to is on show, or was taken back. */
+  done?(): void
 }
 
 /** A drag that a planner decides: each step shows its plan in place of the one before, and the last one is written. */
@@ -34,16 +36,22 @@ export function dragPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag
     drag.end?.()
   }
 
-  function drop(event: PointerEvent): void {
+  function cancel(): void {
+    gesture.cancel()
+    hold?.release()
+    drag.done?.()
+  }
+
+  async function drop(event: PointerEvent): Promise<void> {
     clear()
     if (!plan) drag.click?.(event)
     const isWorth = plan && (plan.error || plan.edits.length > 0 || plan.cuts?.length)
     if (!plan || !isWorth) {
-      gesture.cancel()
-      hold?.release()
+      cancel()
       return
     }
-    void hold?.releaseWith(gesture.endWith(writeCuts(project, plan, drag.label)))
+    await hold?.releaseWith(gesture.endWith(writeCuts(project, plan, drag.label)))
+    drag.done?.()
   }
 
   track(
@@ -62,11 +70,10 @@ export function dragPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag
         error: plan.error,
       })
     },
-    drop,
+    (event) => void drop(event),
     () => {
       clear()
-      gesture.cancel()
-      hold?.release()
+      cancel()
     },
   )
 }

@@ -1,12 +1,18 @@
+import { splitAt } from "../../actions/cutting/split"
+import { insertText } from "../../actions/text/new-text"
 import { type Tool, trimKind } from "../../lanes/tools"
 import type { Clip, Lane } from "../../lanes/tracks"
 import type { Timeline } from "../timeline"
 import { usedTool } from "../tools/used-tool"
+import { dragApart } from "./detach"
 import { type Hit, hitAt } from "./hit"
 import { dragMarquee } from "./marquee"
 import { moveClips } from "./move-clips"
 import { pan, zoomAtPointer } from "./pan"
+import { penKey } from "./pen"
 import { hasMod, pointerTime } from "./pointer"
+import { razorTime } from "./razor"
+import { takesAlone } from "./selecting"
 import { dragBody } from "./slip-slide"
 import { selectTrack } from "./track-select"
 import { dragEdge } from "./trim"
@@ -23,6 +29,19 @@ interface Press {
 const PRESSES: Partial<Record<Tool, (press: Press) => void>> = {
   hand: ({ timeline, event }) => pan(timeline, event),
   zoom: ({ timeline, event }) => zoomAtPointer(timeline, event),
+  type({ timeline: { project }, time }) {
+    project.setTool("move")
+    void insertText(project, { time: project.snap(time) })
+  },
+  pen({ timeline, time, hit, ...press }) {
+    if (hit) void penKey(timeline, hit.clip, time)
+    else dragMarquee(timeline, press.event, press.lane)
+  },
+  razor({ timeline, event, hit }) {
+    const time = razorTime(timeline, event)
+    if (event.shiftKey) void splitAt(timeline.project, { time, all: true })
+    else if (hit) void splitAt(timeline.project, { time, nodes: [hit.clip.node] })
+  },
   trackForward: (press) => pressTrackSelect(press, true),
   trackBackward: (press) => pressTrackSelect(press, false),
   slip: ({ timeline, event, hit, lane }) =>
@@ -56,6 +75,8 @@ function pressClip({ timeline, event, lane, hit }: Press, tool: Tool): void {
   const { clip, edge } = hit
   const trim = edge && trimKind(tool, hasMod(event), event.shiftKey)
   if (edge && trim) dragEdge(timeline, event, clip, edge, trim)
+  else if (tool === "move" && clip.linked && takesAlone(event) && !event.shiftKey)
+    dragApart(timeline, event, clip, lane)
   else if (event.shiftKey) timeline.project.select(clip.node.source, { toggle: true })
   else moveClips(timeline, event, clip)
 }

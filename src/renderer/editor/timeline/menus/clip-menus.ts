@@ -1,12 +1,12 @@
 // What a right click on a lane offers.
 
+import { selectPoint } from "../../actions/cutting/trim"
 import { commandOf, isEnabled } from "../../commands/command"
 import { acrossCut } from "../../cuts/clips/neighbours"
 import type { Edge, Timed } from "../../cuts/clips/timed"
 import type { PointKind } from "../../cuts/trim/edit-points"
 import type { Clip, Lane } from "../../lanes/tracks"
 import type { MenuEntry } from "../../ui/menu/entries"
-import { selectPoint } from "../gestures/edit-points"
 import { selectGap } from "../gestures/gap"
 import { hitAt } from "../gestures/hit"
 import { pointerTime } from "../gestures/pointer"

@@ -1,0 +1,142 @@
+import { type Accessor, createMemo, createSignal, For, Show } from "solid-js"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { type FadePhase, gainFade } from "../../cuts/sound/fades"
+import { dbText } from "../../lanes/mix/fader"
+import { adjustsVolume } from "../../lanes/tools"
+import type { Clip } from "../../lanes/tracks"
+import { hasMod, laneX } from "../gestures/pointer"
+import { laneHas } from "../heads/lane-actions"
+import type { Timeline } from "../timeline"
+import { usedTool } from "../tools/used-tool"
+import styles from "./clip-sound.module.css"
+import { dragFade } from "./drag-fade"
+import { addVolumeKey, dragVolumeKey, dragVolumeLine, removeVolumeKey, type SoundDrag } from "./drag-volume"
+import { HANDLE, handleAt, hasFadeHandles, rampPoints } from "./fade-handles"
+import { type DrawnClip, linePoints, lineY, type Point, volumeTrack } from "./volume-line"
+
+interface ClipSoundProps {
+  timeline: Timeline
+  clip: Accessor<Clip>
+  lane: string
+  start: number
+  end: number
+  bodyH: number
+}
+
+const PHASES = ["in", "out"] as const
+
+/** How loud a clip plays: a line that is dragged, its keyframes, and a handle at each end that fades the sound. */
+export function ClipSound(props: ClipSoundProps) {
+  const { timeline, clip } = props
+  const { project } = timeline
+  /** What a drag has come to. */
+  const [level, setLevel] = createSignal<number | null>(null)
+  /** A fade that is being drawn, which the element doesn't have yet. */
+  const [fading, setFading] = createSignal<{ phase: FadePhase; px: number } | null>(null)
+  const drag: SoundDrag = { timeline, clip, setLevel }
+
+  const drawn = createMemo((): DrawnClip => {
+    const { node } = clip()
+    followLevel(timeline, node)
+    const zoom = timeline.zoom()
+    const span = project.spans()?.get(node)
+    const length = props.end - props.start
+    // Seconds of the file for each second of the scene.
+    const speed = span ? ((span.rate || 1) * (span.end - span.start)) / Math.max(1e-9, length) : 1
+    const fadePx = (phase: FadePhase) =>
+      fading()?.phase === phase ? fading()!.px : ((gainFade(node, phase)?.duration ?? 0) / speed) * zoom
+    return {
+      node,
+      bodyH: props.bodyH,
+      width: length * zoom,
+      fades: { inPx: fadePx("in"), outPx: fadePx("out") },
+      localAt: (x) => (span?.sourceIn ?? 0) + (x / zoom) * speed,
+    }
+  })
+  const shown = () => {
+    const { from, to } = timeline.drawn()
+    const x = (time: number) => (time - props.start) * timeline.zoom()
+    return [Math.max(0, x(from)), Math.min(drawn().width, x(to))] as const
+  }
+  const line = createMemo(() => pointsText(linePoints(drawn(), ...shown())))
+  const keys = () => {
+    const { node } = drawn()
+    return (volumeTrack(node)?.childrenOf("keyframe") ?? []).flatMap((key) => {
+      const time = project.sceneTimeOfLocal(node, Number(key.props.time ?? 0))
+      const x = time === undefined ? -Infinity : (time - props.start) * timeline.zoom()
+      return x >= -6 && x <= drawn().width + 6 ? [{ key, x, y: lineY(drawn(), x) }] : []
+    })
+  }
+  const isIdle = () => !adjustsVolume(usedTool(project))
+  const isLocked = () => laneHas(timeline, { id: props.lane }, "locked")
+
+  return (
+    <div
+      class={styles.sound}
+      data-idle={isIdle() ? "" : undefined}
+      data-automation={laneHas(timeline, { id: props.lane }, "automation") ? "" : undefined}
+    >
+      <Show when={line()}>
+        <svg aria-hidden="true">
+          <polyline class={styles.shade} points={line()} />
+          <polyline class={styles.line} points={line()} />
+          <polyline class={styles.hold} points={line()} on:pointerdown={(event) => pressLine(event)} />
+          <For each={PHASES}>
+            {(phase) => <polygon class={styles.ramp} points={pointsText(rampPoints(drawn(), phase))} />}
+          </For>
+        </svg>
+      </Show>
+      <For each={keys()}>
+        {({ key, x, y }) => (
+          <i
+            class={styles.key}
+            data-selected={project.isSelected(key.source) ? "" : undefined}
+            data-tip={`${dbText(Number(key.props.value))} at ${key.props.time}s`}
+            style={{ left: `${x}px`, top: `${y}px` }}
+            on:pointerdown={(event) => dragVolumeKey(drag, event, key)}
+            on:contextmenu={(event) => removeVolumeKey(drag, event, key)}
+          />
+        )}
+      </For>
+      <Show when={!isLocked() && hasFadeHandles(drawn())}>
+        <For each={PHASES}>
+          {(phase) => {
+            const at = () => handleAt(drawn(), phase)
+            return (
+              <i
+                class={styles.handle}
+                data-on={drawn().fades[`${phase}Px`] >= 1 ? "" : undefined}
+                data-tip={phase === "in" ? "Drag to fade in" : "Drag to fade out"}
+                style={{ left: `${at().left}px`, top: `${at().top}px`, width: `${HANDLE}px`, height: `${HANDLE}px` }}
+                on:pointerdown={(event) =>
+                  dragFade(timeline, event, clip(), { phase, px: drawn().fades[`${phase}Px`] }, setFading)
+                }
+              />
+            )
+          }}
+        </For>
+      </Show>
+      <Show when={level() !== null}>
+        <output class={styles.level}>{dbText(level()!)}</output>
+      </Show>
+    </div>
+  )
+
+  function pressLine(event: PointerEvent): void {
+    const local = drawn().localAt(laneX(timeline, event) - timeline.x(props.start))
+    if (hasMod(event)) addVolumeKey(drag, event, local)
+    else dragVolumeLine(drag, event, local)
+  }
+}
+
+const pointsText = (points: readonly Point[]) => points.map(([x, y]) => `${x.toFixed(1)},${y.toFixed(1)}`).join(" ")
+
+/** Wakes the reader when the clip's level changes, at any of its keys. */
+function followLevel({ project, followClip }: Timeline, node: SceneNode): void {
+  followClip({ node, owner: node } as Clip)
+  for (const child of node.children) {
+    if (child.tag !== "keyframeTrack" && child.tag !== "animation") continue
+    project.follow(child)
+    for (const key of child.children) project.follow(key)
+  }
+}

@@ -1,0 +1,120 @@
+// Changes of a clip's level on the clip itself.
+
+import type { Accessor } from "solid-js"
+import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
+import { clamp, round } from "../../../../shared/numbers"
+import { planKeyLanding, planPenKey } from "../../lanes/keyframes/key-edits"
+import { dbAfterDrag } from "../../lanes/mix/fader"
+import type { Clip } from "../../lanes/tracks"
+import { track } from "../../ui/pointer-drag"
+import { travel } from "../gestures/pointer"
+import { selectIfOther } from "../gestures/selecting"
+import type { Timeline } from "../timeline"
+import { heldVolumes, volumeAt, volumeEdits, volumeTrack } from "./volume-line"
+
+export interface SoundDrag {
+  timeline: Timeline
+  clip: Accessor<Clip>
+  /** Shows the level that a drag has come to. */
+  setLevel(db: number | null): void
+}
+
+const SLACK_PX = 3
+
+/** Moves the clip's level, or the keys on both sides of the press. Shift makes it five times finer. */
+export function dragVolumeLine({ timeline, clip, setLevel }: SoundDrag, press: PointerEvent, local: number): void {
+  if (press.button !== 0) return
+  press.stopPropagation()
+  const { node } = clip()
+  selectIfOther(timeline, clip())
+  if (timeline.isLocked(node)) return
+  const { project } = timeline
+  const levels = heldVolumes(node, local)
+  const before = volumeAt(node, local)
+  const gesture = project.begin()
+  const hold = timeline.holdLanes()
+  let db = before
+  const end = () => {
+    setLevel(null)
+    hold.release()
+  }
+  track(
+    ({ clientY, shiftKey }) => {
+      db = clientY === press.clientY ? before : dbAfterDrag(before, clientY - press.clientY, shiftKey)
+      setLevel(db)
+      gesture.change(volumeEdits(levels, db - before))
+    },
+    () => {
+      end()
+      if (db === before) gesture.cancel()
+      else void gesture.commit("Change volume")
+    },
+    () => {
+      end()
+      gesture.cancel()
+    },
+  )
+}
+
+/** The new key says what is heard there anyway, so that the line stays as it is. */
+export function addVolumeKey({ timeline, clip }: SoundDrag, press: PointerEvent, local: number): void {
+  if (press.button !== 0) return
+  press.stopPropagation()
+  const { node } = clip()
+  selectIfOther(timeline, clip())
+  const { project } = timeline
+  if (timeline.isLocked(node) || node.source === undefined) return
+  const time = round(project.snap(local))
+  const key = { time, value: round(volumeAt(node, time), 1) }
+  const edits = planPenKey({ owner: node.source, track: volumeTrack(node)?.source }, "volume", key)
+  void project.edit(edits, undefined, "Add keyframe")
+}
+
+export function dragVolumeKey({ timeline, clip, setLevel }: SoundDrag, press: PointerEvent, key: SceneNode): void {
+  if (press.button !== 0) return
+  press.stopPropagation()
+  const { node, start, end } = clip()
+  const { project } = timeline
+  project.select(key.source)
+  const span = project.spans()?.get(node)
+  if (timeline.isLocked(node) || !span) return
+  const [first, last] = [span.sourceIn, span.sourceIn + (span.end - span.start) * (span.rate || 1)]
+  const perPx = (last - first) / Math.max(1e-9, end - start) / timeline.zoom()
+  const before = { time: timeOf(key, "time") ?? 0, db: Number(key.props.value ?? 0) }
+  const gesture = project.begin()
+  const hold = timeline.holdLanes()
+  let hasMoved = false
+  const finish = () => {
+    setLevel(null)
+    hold.release()
+  }
+  track(
+    (event) => {
+      hasMoved ||= travel(press, event) >= SLACK_PX
+      if (!hasMoved) return
+      const moved = before.time + (event.clientX - press.clientX) * perPx
+      const time = clamp(project.snap(moved), first, last)
+      const value = dbAfterDrag(before.db, event.clientY - press.clientY, event.shiftKey)
+      setLevel(value)
+      gesture.change(planKeyLanding([{ key, time, value }], project.fps()))
+    },
+    () => {
+      finish()
+      void (hasMoved ? gesture.commit("Move keyframe") : gesture.cancel())
+    },
+    () => {
+      finish()
+      gesture.cancel()
+    },
+  )
+}
+
+/** A track goes with its last key. */
+export function removeVolumeKey({ timeline, clip }: SoundDrag, event: MouseEvent, key: SceneNode): void {
+  event.preventDefault()
+  event.stopPropagation()
+  const track = volumeTrack(clip().node)
+  const last = track?.childrenOf("keyframe").length === 1 ? track : key
+  if (timeline.isLocked(clip().node) || last.source === undefined) return
+  void timeline.project.edit([{ kind: "remove", source: last.source }], undefined, "Remove keyframe")
+}

@@ -1,0 +1,153 @@
+// A voice-over take: the microphone records while the scene plays, and what was said lands on the lane where it was asked
+// for.
+
+import { createEffect, createRoot, createSignal } from "solid-js"
+import { round } from "../../../../shared/numbers"
+import { placeNew } from "../../cuts/paste/paste"
+import { pendingAddress } from "../../elements/element-ids"
+import { freeLane } from "../../lanes/landing/free-lanes"
+import { isSwitchedOn } from "../../lanes/state/lane-state"
+import type { Lane } from "../../lanes/tracks"
+import type { EditorProject } from "../../project/editor-project"
+import { errText, notify } from "../../ui/toast"
+
+const FORMAT = "audio/webm;codecs=opus"
+const CHUNK_MS = 1000
+
+/** The lane that is recorded for, also while the microphone is being opened. */
+export const [recording, setRecording] = createSignal<string | null>(null)
+
+/** Ends the take that runs. */
+let stopTake: (() => void) | undefined
+
+/** Where a take goes. An edit or another scene on show must not lead it astray. */
+interface Target {
+  project: EditorProject
+  lane: Lane
+  scene: string
+}
+
+/** Starts a take for an audio lane, or ends the one that runs. */
+export async function toggleTake(project: EditorProject, lane: Lane): Promise<void> {
+  if (stopTake) {
+    stopTake()
+    return
+  }
+  if (recording() !== null) return
+  if (isSwitchedOn(project.tracksView(), lane.id, "locked")) {
+    notify("This track is locked. Unlock it to record onto it.", "error")
+    return
+  }
+  const scene = project.scene()?.source
+  if (!scene) {
+    notify("Open a scene first: a take is added to it.", "error")
+    return
+  }
+  project.pause()
+  setRecording(lane.id)
+  const microphone = await openMicrophone().catch((error) => {
+    notify(`Pelmor cannot use a microphone: ${errText(error)}. Check the system's microphone permission.`, "error")
+  })
+  if (!microphone) {
+    setRecording(null)
+    return
+  }
+  try {
+    record(microphone, { project, lane, scene })
+  } catch (error) {
+    close(microphone)
+    setRecording(null)
+    notify(`Pelmor cannot record from this microphone: ${errText(error)}.`, "error")
+  }
+}
+
+/** What makes speech clearer in a call takes from its sound. */
+const openMicrophone = () =>
+  navigator.mediaDevices.getUserMedia({
+    audio: { echoCancellation: false, noiseSuppression: false, autoGainControl: false },
+  })
+
+function close(microphone: MediaStream): void {
+  for (const track of microphone.getTracks()) track.stop()
+}
+
+function record(microphone: MediaStream, target: Target): void {
+  const { project } = target
+  const recorder = new MediaRecorder(microphone, { mimeType: FORMAT })
+  const chunks: Blob[] = []
+  recorder.ondataavailable = ({ data }) => {
+    if (data.size > 0) chunks.push(data)
+  }
+  recorder.start(CHUNK_MS)
+  project.play()
+  const at = project.time()
+  const end = () => {
+    if (stopTake !== end) return
+    stopTake = undefined
+    stopWatching()
+    setRecording(null)
+    if (recorder.state !== "inactive") recorder.stop()
+    project.pause()
+  }
+  stopTake = end
+  const stopWatching = onPlaybackOver(project, at, end)
+  // Also when the microphone is pulled out.
+  recorder.onstop = () => {
+    end()
+    close(microphone)
+    void finish(target, at, new Blob(chunks, { type: FORMAT }))
+  }
+}
+
+/** Runs once the scene no longer plays on from `at`. One that has nothing to play yet is recorded in silence. */
+function onPlaybackOver({ playing, time }: EditorProject, at: number, react: () => void): () => void {
+  if (!playing()) return () => {}
+  return createRoot((stop) => {
+    createEffect(() => {
+      const hasWrapped = time() < at - 0.05
+      if (!playing() || hasWrapped) react()
+    })
+    return stop
+  })
+}
+
+async function finish({ project, lane, scene }: Target, at: number, take: Blob): Promise<void> {
+  if (take.size === 0) {
+    notify("The microphone gave no sound, so nothing was added.", "error")
+    return
+  }
+  try {
+    const bytes = new Uint8Array(await take.arrayBuffer())
+    const { lib, duration } = await project.main.invoke("project:add-recording", project.id, bytes)
+    const start = project.snap(at)
+    const span = { start: round(start), end: round(start + duration) }
+    // Afterwards the take itself would be in its way.
+    const free = laneFor(project, lane, scene, span)
+    const source = pendingAddress()
+    const props = { src: lib, ...span, name: lib.slice(lib.lastIndexOf("/") + 1) }
+    const result = await project.edit(
+      [{ kind: "insert", parent: scene, tag: "audio", props, source }],
+      undefined,
+      "Record voice-over",
+    )
+    const audio = result?.ids[source]
+    if (!audio || free === undefined) return
+    project.setTracks({ placed: placeNew(project.tracksView().placed, [{ source: audio, asked: { audio: free } }]) })
+    project.select(audio)
+  } catch (error) {
+    notify(`The take was not saved: ${errText(error)}`, "error")
+  }
+}
+
+/** The first lane from the asked one on that has room. Another scene's lanes say nothing. */
+function laneFor(
+  project: EditorProject,
+  { n }: Lane,
+  scene: string,
+  span: { start: number; end: number },
+): number | undefined {
+  const timeline = project.timeline()
+  if (!timeline || project.scene()?.source !== scene) return undefined
+  const view = project.tracksView()
+  return freeLane(timeline.tracks().audio, n, span, ({ id }) => !isSwitchedOn(view, id, "locked"))
+}
