@@ -4,6 +4,7 @@ import { invalidInput } from "../../shared/failure"
 import type { Plan } from "../../shared/plan/plan"
 import { updatePackageJson } from "../files/package-json"
 import { exists, sameFile } from "../files/paths"
+import { log } from "../log/log"
 import type { Emit } from "./events"
 import { missingFolder } from "./missing-folder"
 import { type AppFolders, adoptFolder } from "./new/adopt-folder"
@@ -150,7 +151,8 @@ export class ProjectList {
     const dir = await findRenamed(record, (folder) => this.registry.projects.some((other) => other.dir === folder))
     if (!dir || (await exists(record.dir))) return
     this.#moveTo(record, dir)
-    await this.#save()
+    // The next start finds it again.
+    await this.#save().catch((error) => log("warn", `[projects] could not save the list of projects: ${error.message}`))
   }
 
   /** Goes on with every project whose folder was renamed, also while the app was ended. One that is gone costs one look. */

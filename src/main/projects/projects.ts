@@ -7,7 +7,6 @@ import type { UndoState } from "../../shared/source/undo-state"
 import type { Rewrite } from "../agent/rewrites"
 import type { CompileResult } from "../compiler/compile"
 import { makeFolder } from "../files/paths"
-import { log } from "../log/log"
 import type { LinkedAccount, Platform } from "../workspaces/accounts"
 import { type MovedRoot, moveOldDefaultRoot } from "../workspaces/move-root"
 import { type LabelsChanged, type NewLabels, type WorkspaceInfo, Workspaces } from "../workspaces/workspaces"
@@ -57,7 +56,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
       emit,
       outsideWriter: (project) => this.outsideWriter(project),
       workspaceDir: (project) => this.workspaceOf(project)?.dir,
-      folderGone: (project) => void this.#list.follow(project).catch(warn),
+      folderGone: (project) => void this.#list.follow(project),
       library: () => this.assetLibrary,
       planChanged: (dir) => this.#takeInPlans([dir]),
     })
@@ -71,7 +70,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
     if (namesRoot) this.movedRoot = await moveOldDefaultRoot(this.#registry)
     await this.#workspaces.prepare()
     // Nobody waits for a drive that doesn't answer.
-    void this.#list.followAll().catch(warn)
+    void this.#list.followAll()
   }
 
   // Which projects there are
@@ -367,8 +366,4 @@ export class Projects extends EventEmitter<ProjectEvents> {
     if (isAny) this.emit("list")
     return isAny
   }
-}
-
-function warn({ message }: Error): void {
-  log("warn", `[projects] could not follow a renamed folder: ${message}`)
 }
