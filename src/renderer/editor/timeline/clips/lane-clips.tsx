@@ -2,8 +2,10 @@ import { type Accessor, createMemo, For, Show } from "solid-js"
 import { type Clip, keyOf, type Lane } from "../../lanes/tracks"
 import type { Timeline } from "../timeline"
 import { ClipView } from "./clip-view"
+import { GhostClips } from "./ghost-clips"
 import styles from "./lane-clips.module.css"
 import { coveredTail, type Hatch, laneOverlaps, laneTransitions } from "./overlaps"
+import { placeOf } from "./place"
 import { clipsBetween } from "./shown-clips"
 import { createSlots } from "./slots"
 
@@ -36,11 +38,6 @@ export function LaneClips(props: { timeline: Timeline; lane: Accessor<Lane> }) {
     return lane().side === "audio" ? laneOverlaps(clips) : [...laneOverlaps(clips), ...laneTransitions(clips, scaleOf)]
   })
   const bodyH = () => timeline.clipH(lane()) - 3
-  const ghosts = () => {
-    const ghost = timeline.ghost()
-    const { side, n } = lane()
-    return ghost?.side === side ? ghost.clips.filter((clip) => clip.lane === n) : []
-  }
 
   return (
     <>
@@ -56,13 +53,7 @@ export function LaneClips(props: { timeline: Timeline; lane: Accessor<Lane> }) {
         )}
       </For>
       <For each={hatches()}>{(hatch) => <HatchView timeline={timeline} hatch={hatch} isLow={bodyH() < TALL} />}</For>
-      <For each={ghosts()}>
-        {({ start, end, label }) => (
-          <div class={styles.ghost} style={placeOf(timeline, start, end)}>
-            {label}
-          </div>
-        )}
-      </For>
+      <GhostClips timeline={timeline} side={lane().side} lane={lane().n} />
     </>
   )
 }
@@ -76,11 +67,4 @@ function HatchView(props: { timeline: Timeline; hatch: Hatch; isLow: boolean }) 
       <Show when={label && isWide()}>{label}</Show>
     </div>
   )
-}
-
-export function placeOf(timeline: Timeline, start: number, end: number) {
-  return {
-    left: `${timeline.onStrip(start)}px`,
-    width: `${Math.max(2, (end - start) * timeline.zoom())}px`,
-  }
 }

@@ -1,11 +1,13 @@
-import type { Accessor } from "solid-js"
+import { type Accessor, For } from "solid-js"
 import type { Lane } from "../../lanes/tracks"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { LaneClips } from "../clips/lane-clips"
+import { createSlots } from "../clips/slots"
 import { hoverLane } from "../gestures/hover"
 import { pressLane } from "../gestures/press-lane"
 import { laneHas } from "../heads/lane-actions"
 import { LaneHead } from "../heads/lane-head"
+import { KeyRowView } from "../keyframes/key-row"
 import { laneContextMenu } from "../menus/clip-menus"
 import type { Timeline } from "../timeline"
 import { LaneMarks } from "./lane-marks"
@@ -14,6 +16,10 @@ import styles from "./lane-row.module.css"
 /** One lane: its head and its clips, and below them the keyframes that are open. */
 export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
   const { timeline, lane } = props
+  const rows = createSlots(
+    () => timeline.openRows(lane()),
+    ({ key, track }) => `${key} ${track.uid}`,
+  )
   const tint = () => timeline.project.laneState(lane().id).tint
   return (
     <div class={styles.lane} style={{ height: `${timeline.laneH(lane())}px` }}>
@@ -41,6 +47,7 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
           </div>
         </div>
       </div>
+      <For each={rows()}>{({ item }) => <KeyRowView timeline={timeline} row={item()} />}</For>
     </div>
   )
 }

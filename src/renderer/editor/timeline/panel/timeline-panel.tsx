@@ -10,9 +10,7 @@ import { turnWheel } from "../gestures/wheel"
 import { panelMenu, rulerMenu } from "../menus/panel-menus"
 import { Ruler } from "../ruler/ruler"
 import { TimeMarks } from "../ruler/time-marks"
-import { VerticalBar } from "../ruler/vertical-bar"
 import { ZoomBar } from "../ruler/zoom-bar"
-import type { PaneSide } from "../state/lane-layout"
 import { createTimeline, type Timeline } from "../timeline"
 import { ToolStrip } from "../tools/tool-strip"
 import { usedTool } from "../tools/used-tool"
@@ -20,6 +18,7 @@ import { HEAD_W, LEAST_H, MONITOR_ROOM } from "../view/sizes"
 import { DragReadout } from "./drag-readout"
 import { LaneRow } from "./lane-row"
 import { MixRow } from "./mix-row"
+import { Pane } from "./pane"
 import { TimelineBar } from "./timeline-bar"
 import styles from "./timeline-panel.module.css"
 import { TrimMonitor } from "./trim-monitor"
@@ -154,36 +153,6 @@ function Stack(props: { timeline: Timeline }) {
       </div>
       <div ref={overlay} class={styles.overlay}>
         <TimeMarks timeline={timeline} />
-      </div>
-    </div>
-  )
-}
-
-function Pane(props: { timeline: Timeline; side: PaneSide }) {
-  const { timeline, side } = props
-  const lanes = () => timeline.tracks()[side]
-  const pane = () => timeline.pane(side)
-  return (
-    <div
-      ref={(element) => {
-        timeline.refs[side] = element
-      }}
-      class={styles.pane}
-      style={{ height: `${timeline.sizes()[side]}px` }}
-    >
-      <Index each={lanes()}>
-        {(lane, i) => (
-          <div class={styles.placed} style={{ transform: `translateY(${pane().tops[i] ?? 0}px)` }}>
-            <LaneRow timeline={timeline} lane={lane} />
-          </div>
-        )}
-      </Index>
-      <div class={styles.bar}>
-        <VerticalBar
-          height={timeline.sizes()[side]}
-          pane={pane()}
-          onScroll={(scroll) => timeline.setPaneScroll(side, scroll)}
-        />
       </div>
     </div>
   )

@@ -1,0 +1,99 @@
+import { createMemo, For } from "solid-js"
+import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
+import { round } from "../../../../shared/numbers"
+import { displayName } from "../../elements/names"
+import { planKeyToggle } from "../../lanes/keyframes/key-edits"
+import { type KeyRow, neighbourKey } from "../../lanes/keyframes/key-rows"
+import { Icon, type IconName } from "../../ui/icon"
+import { placeOf } from "../clips/place"
+import type { Timeline } from "../timeline"
+import { dragKey } from "./drag-key"
+import styles from "./key-row.module.css"
+
+/** The keyframes of one animated prop, below the lane of their clip. */
+export function KeyRowView(props: { timeline: Timeline; row: KeyRow }) {
+  const { timeline, row } = props
+  const { project } = timeline
+  const { clip, track } = row
+  const property = String(track.props.property ?? "")
+  const keys = createMemo(() => {
+    project.follow(track)
+    return track.childrenOf("keyframe")
+  })
+  const sceneTime = (key: SceneNode) => project.sceneTimeOfLocal(clip.node, timeOf(key, "time") ?? 0)
+
+  function go(step: 1 | -1): void {
+    const times = keys().flatMap((key) => sceneTime(key) ?? [])
+    const time = neighbourKey(times, project.time(), step)
+    if (time !== undefined) project.setTime(time)
+  }
+
+  function toggle(): void {
+    const holder = track.parent ?? clip.node
+    const plan = planKeyToggle({
+      isLocked: timeline.isLocked(clip.node),
+      track: track.source,
+      keys: keys().map((key) => ({ source: key.source, time: timeOf(key, "time") ?? 0 })),
+      local: round(project.localTime(clip.node)),
+      tolerance: 0.5 / project.fps(),
+      value: project.liveProps(holder)[property],
+    })
+    if (plan) void project.edit(plan.edits, undefined, plan.label)
+  }
+
+  return (
+    <div class={styles.row}>
+      <div class={styles.head}>
+        <span class={styles.name}>{`${holderName(clip.node, track)}${property} · ${displayName(clip.node)}`}</span>
+        <Step icon="chevronLeft" title="Previous keyframe" press={() => go(-1)} />
+        <Step icon="diamond" title="Add or remove a keyframe at the playhead" press={toggle} />
+        <Step icon="chevronRight" title="Next keyframe" press={() => go(1)} />
+      </div>
+      <div class={styles.lane}>
+        <div class={styles.strip} style={{ transform: `translateX(${timeline.shift()}px)` }}>
+          <div class={styles.extent} style={placeOf(timeline, ...timeline.spanOf(clip))} />
+          <For each={keys()}>
+            {(key) => {
+              const left = () => {
+                project.follow(key)
+                timeline.followClip(clip)
+                const time = sceneTime(key)
+                return time === undefined ? undefined : timeline.onStrip(time)
+              }
+              return (
+                <i
+                  class={styles.key}
+                  hidden={left() === undefined}
+                  data-selected={project.isSelected(key.source) ? "" : undefined}
+                  data-tip={describe(property, key)}
+                  style={{ left: `${left() ?? 0}px` }}
+                  on:pointerdown={(event) => dragKey(timeline, event, clip, key)}
+                />
+              )
+            }}
+          </For>
+        </div>
+      </div>
+    </div>
+  )
+}
+
+function Step(props: { icon: IconName; title: string; press: () => void }) {
+  return (
+    <button type="button" aria-label={props.title} data-tip={props.title} onClick={() => props.press()}>
+      <Icon name={props.icon} size={11} />
+    </button>
+  )
+}
+
+/** An effect's keyframes name it. */
+function holderName(clip: SceneNode, { parent }: SceneNode): string {
+  if (!parent || parent === clip || parent.tag === clip.tag) return ""
+  const { type } = parent.props
+  return `${typeof type === "string" ? type : parent.tag} `
+}
+
+function describe(property: string, { props: { value, time, easing } }: SceneNode): string {
+  const curve = typeof easing === "string" ? ` (${easing})` : ""
+  return `${property} = ${JSON.stringify(value)} at ${time}s${curve}`
+}

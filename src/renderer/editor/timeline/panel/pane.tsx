@@ -1,0 +1,65 @@
+import { Index, Show } from "solid-js"
+import { GhostClips } from "../clips/ghost-clips"
+import { VerticalBar } from "../ruler/vertical-bar"
+import type { PaneSide } from "../state/lane-layout"
+import type { Timeline } from "../timeline"
+import { LaneRow } from "./lane-row"
+import styles from "./pane.module.css"
+
+const NEW_LANE_H = 46
+
+/** The lanes of pictures or of sounds, which scroll by themselves. */
+export function Pane(props: { timeline: Timeline; side: PaneSide }) {
+  const { timeline, side } = props
+  const lanes = () => timeline.tracks()[side]
+  const pane = () => timeline.pane(side)
+  const heights = () => lanes().map(timeline.laneH)
+  /** Where a lane would begin that there isn't yet. */
+  const newLane = () => {
+    const { tops, isUp } = pane()
+    const last = tops.at(-1) ?? 0
+    return isUp ? last - NEW_LANE_H : last + (heights().at(-1) ?? 0)
+  }
+  const isWanted = () => {
+    const ghost = timeline.ghost()
+    return ghost?.side === side && ghost.clips.some(({ lane }) => lane > lanes().length)
+  }
+  const isEmpty = () => {
+    const { video, audio } = timeline.tracks()
+    return side === "video" && [...video, ...audio].every(({ clips }) => clips.length === 0)
+  }
+  return (
+    <div
+      ref={(element) => {
+        timeline.refs[side] = element
+      }}
+      class={styles.pane}
+      style={{ height: `${timeline.sizes()[side]}px` }}
+    >
+      <Index each={lanes()}>
+        {(lane, i) => (
+          <div class={styles.placed} style={{ transform: `translateY(${pane().tops[i] ?? 0}px)` }}>
+            <LaneRow timeline={timeline} lane={lane} />
+          </div>
+        )}
+      </Index>
+      <Show when={isWanted()}>
+        <div class={styles.newLane} style={{ height: `${NEW_LANE_H}px`, transform: `translateY(${newLane()}px)` }}>
+          <div class={styles.strip} style={{ transform: `translateX(${timeline.shift()}px)` }}>
+            <GhostClips timeline={timeline} side={side} lane={lanes().length + 1} />
+          </div>
+        </div>
+      </Show>
+      <Show when={isEmpty()}>
+        <p class={styles.empty}>Add an element from the toolbar or drop media here.</p>
+      </Show>
+      <div class={styles.bar}>
+        <VerticalBar
+          height={timeline.sizes()[side]}
+          pane={pane()}
+          onScroll={(scroll) => timeline.setPaneScroll(side, scroll)}
+        />
+      </div>
+    </div>
+  )
+}
