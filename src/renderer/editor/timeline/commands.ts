@@ -23,13 +23,13 @@ import { toggleTake } from "./recording/take"
 import { type DisplaySwitch, display, toggleDisplay } from "./state/display"
 import { type Timeline, timelineOf } from "./timeline"
 
-const ZOOM_STEP = 1.5
+export const ZOOM_STEP = 1.5
 
 /** Keeps the playhead where it is, or the middle while the playhead is out of view. */
-export function zoomTimeline({ project, zoom, laneW, x, zoomAt }: Timeline, isIn: boolean): void {
+export function zoomTimeline({ project, zoom, laneW, x, zoomAt }: Timeline, factor: number): void {
   const playhead = x(project.time())
   const isInView = playhead >= 0 && playhead <= laneW()
-  zoomAt(isInView ? playhead : laneW() / 2, zoom() * (isIn ? ZOOM_STEP : 1 / ZOOM_STEP))
+  zoomAt(isInView ? playhead : laneW() / 2, zoom() * factor)
 }
 
 const onTimeline = (act: (timeline: Timeline) => unknown) => ({
@@ -58,9 +58,10 @@ const gestureSwitch = (id: DisplaySwitch, title: string, icon: IconName): Projec
 
 const VIEW = { menu: "View", submenu: "Timeline" } as const
 
-const shownSwitch = (id: DisplaySwitch, title: string): ProjectCommand => ({
+const shownSwitch = (id: DisplaySwitch, title: string, icon?: IconName): ProjectCommand => ({
   id: `timeline.${id}`,
   title,
+  icon,
   ...VIEW,
   group: 4,
   isChecked: () => display(id),
@@ -109,13 +110,18 @@ const HEARD: readonly Side[] = ["audio"]
 const PLAIN: readonly Side[] = ["video", "audio"]
 
 export const TIMELINE_COMMANDS = projectCommands([
-  { id: "timeline.zoomIn", title: "Zoom In", ...VIEW, ...onTimeline((timeline) => zoomTimeline(timeline, true)) },
-  { id: "timeline.zoomOut", title: "Zoom Out", ...VIEW, ...onTimeline((timeline) => zoomTimeline(timeline, false)) },
-  { id: "timeline.zoomFit", title: "Zoom to Fit", ...VIEW, ...onTimeline(({ fit }) => fit()) },
+  { id: "timeline.zoomIn", title: "Zoom In", ...VIEW, ...onTimeline((timeline) => zoomTimeline(timeline, ZOOM_STEP)) },
+  {
+    id: "timeline.zoomOut",
+    title: "Zoom Out",
+    ...VIEW,
+    ...onTimeline((timeline) => zoomTimeline(timeline, 1 / ZOOM_STEP)),
+  },
+  { id: "timeline.zoomFit", title: "Zoom to Fit", ...VIEW, ...onTimeline((timeline) => timeline.fit()) },
   gestureSwitch("snap", "Snap in Timeline", "magnet"),
   gestureSwitch("nest", "Insert and Overwrite Scenes as Nests", "nest"),
   gestureSwitch("linked", "Linked Selection", "link"),
-  shownSwitch("captions", "Show Caption Tracks"),
+  shownSwitch("captions", "Show Caption Tracks", "captions"),
   shownSwitch("thumbnails", "Show Video Thumbnails"),
   shownSwitch("waveforms", "Show Audio Waveform"),
   shownSwitch("videoNames", "Show Video Names"),
@@ -150,8 +156,18 @@ export const TIMELINE_COMMANDS = projectCommands([
   },
   ...(
     [
-      { id: "target", title: "Toggle Track Target", act: (timeline, lane) => toggleLane(timeline, lane, "target") },
-      { id: "lock", title: "Toggle Track Lock", icon: "lock", act: (timeline, lane) => toggleLane(timeline, lane, "locked") },
+      {
+        id: "target",
+        title: "Toggle Track Target",
+        sides: PLAIN,
+        act: (timeline, lane) => toggleLane(timeline, lane, "target"),
+      },
+      {
+        id: "lock",
+        title: "Toggle Track Lock",
+        icon: "lock",
+        act: (timeline, lane) => toggleLane(timeline, lane, "locked"),
+      },
       { id: "hide", title: "Toggle Track Output", icon: "eye", sides: SEEN, act: toggleHidden },
       { id: "mute", title: "Mute Track", icon: "speakerOff", sides: HEARD, act: toggleMute },
       {

@@ -1,6 +1,7 @@
 // The table of commands: the rows of every room, in the order in which menus and lists show them.
 
 import { bridge } from "../../host/bridge"
+import { CLIP_COMMANDS, EDIT_COMMANDS, MARKER_COMMANDS } from "../actions/commands"
 import { type Command, projectCommands } from "../commands/command"
 import { DASHBOARD_COMMANDS } from "../dashboard/commands"
 import { FRAME_COMMANDS } from "../inspector/frame-size/commands"
@@ -23,6 +24,9 @@ import {
   toggleSide,
 } from "../layout/shell"
 import { PLAYBACK_COMMANDS } from "../monitor/commands"
+import type { EditorProject } from "../project/editor-project"
+import { TIMELINE_COMMANDS, ZOOM_STEP, zoomTimeline } from "../timeline/commands"
+import { timelineOf } from "../timeline/timeline"
 import { TOOL_COMMANDS } from "../timeline/tools/commands"
 
 const HISTORY_COMMANDS = projectCommands([
@@ -77,6 +81,19 @@ const LAYOUT_COMMANDS = projectCommands([
   },
 ])
 
+/** Zooms the timeline or the picture, whichever was pressed last. */
+function zoomFocused(project: EditorProject, factor: number): void {
+  const timeline = project.timelineFocus() ? timelineOf(project) : undefined
+  if (timeline) zoomTimeline(timeline, factor)
+  else project.canvas()?.zoomBy(factor)
+}
+
+function fitFocused(project: EditorProject): void {
+  const timeline = project.timelineFocus() ? timelineOf(project) : undefined
+  if (timeline) timeline.fit()
+  else project.canvas()?.fit()
+}
+
 const VIEW_COMMANDS: Command[] = [
   {
     id: "view.search",
@@ -114,6 +131,28 @@ const VIEW_COMMANDS: Command[] = [
       isChecked: programMax,
       run: () => setProgramMax(!programMax()),
     },
+    {
+      id: "view.zoomIn",
+      title: "Zoom In",
+      menu: "View",
+      group: 3,
+      run: (project) => zoomFocused(project, ZOOM_STEP),
+    },
+    {
+      id: "view.zoomOut",
+      title: "Zoom Out",
+      menu: "View",
+      group: 3,
+      run: (project) => zoomFocused(project, 1 / ZOOM_STEP),
+    },
+    { id: "view.fit", title: "Zoom to Fit", menu: "View", group: 3, run: fitFocused },
+    {
+      id: "view.actual",
+      title: "Monitor at 100%",
+      menu: "View",
+      group: 3,
+      run: ({ canvas }) => canvas()?.zoomTo(1),
+    },
   ]),
   {
     id: "view.fullScreen",
@@ -149,10 +188,14 @@ export const COMMANDS: readonly Command[] = [
   ...DASHBOARD_COMMANDS,
   ...FRAME_COMMANDS,
   ...HISTORY_COMMANDS,
+  ...EDIT_COMMANDS,
+  ...CLIP_COMMANDS,
   ...PLAYBACK_COMMANDS,
+  ...MARKER_COMMANDS,
   ...PANEL_COMMANDS,
   ...LAYOUT_COMMANDS,
   ...TOOL_COMMANDS,
+  ...TIMELINE_COMMANDS,
   ...VIEW_COMMANDS,
   ...HELP_COMMANDS,
 ]

@@ -1,13 +1,47 @@
 // The keys of the editor. Of two that match one press, the first one counts.
 
+import { hasEditPoints } from "../actions/commands"
+import { nudge } from "../actions/selection/nudge"
+import { jumpToSelection, selectChildren, selectParents } from "../actions/selection/select"
 import type { Binding } from "../commands/keys/bindings"
 import { IS_MAC } from "../commands/keys/labels"
 import { LAYOUTS } from "../layout/layouts"
 import { programMax, setProgramMax } from "../layout/shell"
+import type { EditorProject } from "../project/editor-project"
 import { TOOL_KEYS } from "../timeline/tools/commands"
 
 /** Alt with Shift changes the keyboard's language on other systems. */
 const LAYOUT_CHORD = IS_MAC ? ["alt", "shift", "!mod"] : ["alt", "!shift", "!mod"]
+
+/** What is selected moves in the picture, unless the last press was on the timeline. */
+const isNudging = ({ sel, timelineFocus }: EditorProject) => sel().length > 0 && !timelineFocus()
+
+const NUDGES = [
+  ["arrowleft", -1, 0],
+  ["arrowright", 1, 0],
+  ["arrowup", 0, -1],
+  ["arrowdown", 0, 1],
+] as const satisfies readonly (readonly [key: string, dx: number, dy: number])[]
+
+const nudgeKeys = [1, 10].flatMap((step) =>
+  NUDGES.map(
+    ([key, dx, dy]): Binding => ({
+      keys: [key, step === 1 ? "!shift" : "shift"],
+      title: step === 1 ? "Nudge the Selection by a Pixel" : "Nudge the Selection by 10 Pixels",
+      section: "Edit",
+      when: isNudging,
+      repeat: true,
+      run: (project) => nudge(project, dx * step, dy * step),
+    }),
+  ),
+)
+
+function letGo({ select, setTool, setEditPoints, setGap }: EditorProject): void {
+  select(null)
+  setTool("move")
+  setEditPoints([])
+  setGap(null)
+}
 
 const everywhere: Binding[] = [
   { keys: ["k", "mod", "!alt", "!shift"], command: "view.search" },
@@ -21,16 +55,97 @@ const editor: Binding[] = [
   { keys: ["z", "mod", "!shift"], command: "edit.undo" },
   { keys: ["z", "mod", "shift"], command: "edit.redo" },
   { keys: ["y", "mod"], command: "edit.redo" },
+  { keys: ["backspace", "alt"], command: "edit.rippleDelete" },
+  { keys: ["delete", "shift"], command: "edit.rippleDelete" },
+  { keys: ["backspace"], command: "edit.delete" },
+  { keys: ["delete"], command: "edit.delete" },
+  { keys: ["d", "mod", "!shift"], command: "edit.duplicate" },
+  { keys: ["d", "mod", "shift"], command: "clip.crossfade" },
+  { keys: ["g", "mod", "!shift"], command: "clip.group" },
+  { keys: ["g", "mod", "shift"], command: "clip.ungroup" },
+  { keys: ["b", "mod", "shift"], command: "clip.addEditAll" },
+  { keys: ["b", "mod", "!shift"], command: "clip.split" },
+  { keys: ["l", "mod"], command: "clip.link" },
+  { keys: ["c", "mod"], command: "edit.copy" },
+  { keys: ["x", "mod", "!shift"], command: "edit.cut" },
+  { keys: ["v", "mod", "shift"], command: "edit.pasteInsert" },
+  { keys: ["v", "mod", "!shift"], command: "edit.paste" },
+  { keys: ["h", "mod", "shift"], command: "clip.toggleHidden" },
+  { keys: ["a", "mod"], command: "edit.selectAll" },
+  { keys: ["=", "mod"], command: "view.zoomIn", repeat: true },
+  { keys: ["+", "mod"], command: "view.zoomIn", repeat: true },
+  { keys: ["-", "mod"], command: "view.zoomOut", repeat: true },
+  { keys: ["z", "!mod", "shift"], command: "view.fit" },
+  { keys: ["0", "mod", "!shift"], command: "view.actual" },
+  {
+    keys: ["1", "mod", "!shift"],
+    title: "Fit the Scene in the Monitor",
+    section: "View",
+    run: ({ canvas }) => canvas()?.fit(),
+  },
+  {
+    keys: ["2", "mod", "!shift"],
+    title: "Zoom the Monitor to the Selection",
+    section: "View",
+    run: ({ canvas }) => canvas()?.fitSelection(),
+  },
+  { keys: ["=", "!mod"], command: "timeline.zoomIn", repeat: true },
+  { keys: ["+", "!mod"], command: "timeline.zoomIn", repeat: true },
+  { keys: ["-", "!mod"], command: "timeline.zoomOut", repeat: true },
+  { keys: ["\\"], command: "timeline.zoomFit", when: ({ timelineFocus }) => timelineFocus() },
+  { keys: ["t", "!mod", "shift"], command: "trim.edit" },
+  { keys: ["t", "mod"], command: "trim.toggleType", when: hasEditPoints },
+  { keys: ["e", "!mod"], command: "trim.extendToPlayhead", when: hasEditPoints },
+  { keys: ["q", "!mod", "!shift", "!alt"], command: "trim.ripplePrevious" },
+  { keys: ["w", "!mod", "!shift", "!alt"], command: "trim.rippleNext" },
+  { keys: ["q", "!mod", "!shift", "alt"], command: "trim.previous" },
+  { keys: ["w", "!mod", "!shift", "alt"], command: "trim.next" },
+  { keys: ["q", "!mod", "shift", "!alt"], command: "trim.extendPrevious" },
+  { keys: ["w", "!mod", "shift", "!alt"], command: "trim.extendNext" },
+  { keys: ["arrowleft", "alt", "!shift"], command: "trim.backward", when: hasEditPoints, repeat: true },
+  { keys: ["arrowright", "alt", "!shift"], command: "trim.forward", when: hasEditPoints, repeat: true },
+  { keys: ["arrowleft", "alt", "shift"], command: "trim.backwardMany", when: hasEditPoints, repeat: true },
+  { keys: ["arrowright", "alt", "shift"], command: "trim.forwardMany", when: hasEditPoints, repeat: true },
   { keys: ["5", "shift", "!alt"], command: "view.effectControls" },
   { keys: ["1", "shift", "!alt"], command: "view.assets" },
   { keys: ["7", "shift", "!alt"], command: "view.effects" },
   ...LAYOUTS.map(({ id, digit }) => ({ keys: [digit, ...LAYOUT_CHORD], command: `layout.${id}` })),
   { keys: ["0", ...LAYOUT_CHORD], command: "layout.reset" },
+  ...TOOL_KEYS,
+  { keys: ["s", "!mod"], command: "timeline.snap" },
+  { keys: [";"], command: "clip.lift" },
+  { keys: ["'"], command: "clip.extract" },
+  {
+    keys: [":"],
+    title: "Go to Selection Start",
+    section: "Playback",
+    run: (project) => jumpToSelection(project, "start"),
+  },
+  {
+    keys: ['"'],
+    title: "Go to Selection End",
+    section: "Playback",
+    run: (project) => jumpToSelection(project, "end"),
+  },
   { keys: ["home"], command: "play.start" },
   { keys: ["end"], command: "play.end" },
   { keys: ["j", "!mod"], command: "play.shuttleLeft" },
   { keys: ["k", "!mod"], command: "play.shuttleStop" },
   { keys: ["l", "!mod"], command: "play.shuttleRight" },
+  { keys: ["m", "!mod", "!shift", "!alt"], command: "markers.add" },
+  { keys: ["m", "!mod", "shift", "!alt"], command: "markers.next", repeat: true },
+  { keys: ["m", "mod", "shift", "!alt"], command: "markers.previous", repeat: true },
+  { keys: ["m", "mod", "!shift", "alt"], command: "markers.clearHere" },
+  { keys: ["m", "mod", "shift", "alt"], command: "markers.clearAll" },
+  { keys: ["]", "!mod"], command: "clip.forward" },
+  { keys: ["[", "!mod"], command: "clip.back" },
+  {
+    keys: ["\\"],
+    title: "Select Parent Group (outside the timeline)",
+    section: "Edit",
+    run: selectParents,
+  },
+  { keys: ["enter", "!mod"], title: "Select Children of a Group", section: "Edit", run: selectChildren },
   {
     keys: ["escape"],
     title: "Restore the Program Monitor",
@@ -39,11 +154,12 @@ const editor: Binding[] = [
     run: () => setProgramMax(false),
   },
   { keys: ["`", "!mod", "!alt"], command: "view.maximizeProgram" },
+  { keys: ["escape"], title: "Deselect All and Return to the Selection Tool", section: "Edit", run: letGo },
+  ...nudgeKeys,
   { keys: ["arrowleft", "!shift"], command: "play.prevFrame", repeat: true },
   { keys: ["arrowright", "!shift"], command: "play.nextFrame", repeat: true },
   { keys: ["arrowleft", "shift"], command: "play.backSecond", repeat: true },
   { keys: ["arrowright", "shift"], command: "play.forwardSecond", repeat: true },
-  ...TOOL_KEYS,
 ]
 
 export const KEYMAP = { everywhere, editor }

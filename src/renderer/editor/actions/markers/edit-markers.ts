@@ -16,8 +16,7 @@ export const [editingMarker, setEditingMarker] = createSignal<string | null>(nul
 export function liveMarkers({ scene, content }: Pick<EditorProject, "scene" | "content">): Accessor<Marker[]> {
   const read = createMemo(
     () => {
-      content()
-      const markers = sceneMarkers(scene())
+      const markers = markersOf({ scene, content })
       return { markers, text: JSON.stringify(markers) }
     },
     undefined,
@@ -26,7 +25,11 @@ export function liveMarkers({ scene, content }: Pick<EditorProject, "scene" | "c
   return () => read().markers
 }
 
-const markersOf = ({ scene }: EditorProject) => sceneMarkers(scene())
+function markersOf({ scene, content }: Pick<EditorProject, "scene" | "content">): Marker[] {
+  content()
+  return sceneMarkers(scene())
+}
+
 const markersHere = (project: EditorProject) => markersAt(markersOf(project), project.time(), project.fps())
 
 export const hasMarkers = (project: EditorProject) => markersOf(project).length > 0

@@ -4,11 +4,18 @@ import { selectedElements, unlocked } from "./selected"
 
 /** Hides the selected elements, or shows them when all are hidden. */
 export async function toggleHidden(project: EditorProject): Promise<void> {
-  const seen = selectedElements(project).filter(({ tag }) => tag !== "scene")
-  const nodes = unlocked(project, seen)
+  const nodes = unlocked(project, hideable(project))
   const isHiding = nodes.some(({ props }) => !props.hidden)
   const edits = nodes.map(({ source, keyed }): SetEdit => {
     return { kind: "set", source: source!, props: { hidden: isHiding || undefined }, keyed }
   })
   await project.edit(edits, undefined, isHiding ? "Hide" : "Show")
 }
+
+/** Whether one of them is to be seen. */
+export function isShownSelected(project: EditorProject): boolean {
+  const nodes = hideable(project)
+  return nodes.length === 0 || nodes.some(({ props }) => !props.hidden)
+}
+
+const hideable = (project: EditorProject) => selectedElements(project).filter(({ tag }) => tag !== "scene")

@@ -6,6 +6,7 @@ import { Icon, type IconName } from "../../ui/icon"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { dragLaneEdge } from "../gestures/lane-edge"
 import { keyframeMenu, laneMenu, tintMenu } from "../menus/lane-menus"
+import { recording, toggleTake } from "../recording/take"
 import type { Timeline } from "../timeline"
 import { NAME_LINE_H } from "../view/sizes"
 import {
@@ -38,6 +39,7 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane>; chil
     return top === undefined ? { top: 0, height } : shownPart(top, height, timeline.sizes()[side])
   }
   const tint = () => project.laneState(lane().id).tint
+  const isRecording = () => recording() === lane().id
   const name = () => laneName(project.tracksView(), lane())
   const sounds = createMemo(() => hasSound(timeline, lane()))
   const muted = createMemo(() => isMuted(timeline, lane()))
@@ -138,6 +140,13 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane>; chil
                   title={has("solo") ? "Stop soloing track" : "Solo track in the monitor"}
                   press={toggle("solo")}
                 />
+                <HeadButton
+                  icon={isRecording() ? "micFilled" : "mic"}
+                  pressed={isRecording()}
+                  live
+                  title={isRecording() ? "Stop voice-over recording" : "Record a voice-over"}
+                  press={() => toggleTake(timeline.project, lane())}
+                />
                 {props.children}
               </Show>
               <Show when={side === "video" && timeline.keyRows(lane()).length > 0}>
@@ -199,6 +208,8 @@ interface HeadButtonProps {
   pressed: boolean
   /** On is how it usually is, so it stays quiet. */
   calm?: boolean
+  /** While it is on, somebody is being recorded. */
+  live?: boolean
   /** Stands at the right end. */
   last?: boolean
   disabled?: boolean
@@ -211,6 +222,7 @@ function HeadButton(props: HeadButtonProps) {
       type="button"
       class={styles.toggle}
       data-calm={props.calm ? "" : undefined}
+      data-live={props.live ? "" : undefined}
       data-last={props.last ? "" : undefined}
       aria-label={props.title}
       aria-pressed={props.pressed}

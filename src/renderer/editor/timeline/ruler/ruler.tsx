@@ -4,6 +4,7 @@ import { formatTime } from "../../ui/time-format"
 import { clipsBetween } from "../clips/shown-clips"
 import { scrub } from "../gestures/scrub"
 import { clearWorkArea, dragWorkArea, type WorkAreaPart } from "../gestures/work-area"
+import { MarkerRow } from "../markers/marker-row"
 import type { Timeline } from "../timeline"
 import { TICK_BASE, TICK_MAJOR_H, TICK_MINOR_H, WORK_EDGE_PX } from "../view/sizes"
 import { labelWidth } from "./label-width"
@@ -53,6 +54,7 @@ export function Ruler(props: { timeline: Timeline; onMenu: (event: MouseEvent) =
         </svg>
         <WorkArea timeline={timeline} text={text} />
         <RenderBar timeline={timeline} />
+        <MarkerRow timeline={timeline} />
       </div>
       <Index each={labels()}>
         {(label) => (

@@ -16,6 +16,7 @@ import {
   sidebarWidth,
 } from "../../layout/shell"
 import { fitWidths, SASH } from "../../layout/widths"
+import { MarkerDialog } from "../../panels/markers/marker-dialog"
 import type { EditorProject } from "../../project/editor-project"
 import { TimelinePanel } from "../../timeline/panel/timeline-panel"
 import { Sash } from "../../ui/sash"
@@ -42,7 +43,12 @@ export function ProjectPage(props: { project: EditorProject }) {
     fitWidths(windowWidth(), { sidebar: left() ? sidebarWidth() : 0, right: hasRight() ? rightWidth() : 0 })
 
   return (
-    <main class={styles.page} data-program-max={programMax() ? "" : undefined}>
+    <main
+      class={styles.page}
+      data-program-max={programMax() ? "" : undefined}
+      // Before the panel that is pressed says otherwise.
+      on:pointerdown={{ handleEvent: () => project.setTimelineFocus(false), capture: true }}
+    >
       <div class={styles.row}>
         <Show when={left()} keyed>
           {(panel) => (
@@ -87,6 +93,7 @@ export function ProjectPage(props: { project: EditorProject }) {
       </div>
       <TimelinePanel project={project} />
       <SceneFrameSize project={project} />
+      <MarkerDialog project={project} />
     </main>
   )
 }

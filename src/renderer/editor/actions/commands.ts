@@ -1,0 +1,221 @@
+// What works on the selection, at the playhead and on markers. Rows that explain themselves stay enabled.
+
+import { projectCommands } from "../commands/command"
+import type { EditorProject } from "../project/editor-project"
+import { copy, cut } from "./clipboard/copy"
+import { duplicate } from "./clipboard/duplicate"
+import { paste, pasteInsert } from "./clipboard/paste"
+import { crossfade } from "./cutting/crossfade"
+import { extract, lift } from "./cutting/lift"
+import { canUnlink, toggleLink } from "./cutting/link"
+import { rippleDelete } from "./cutting/ripple-delete"
+import { splitAt } from "./cutting/split"
+import { extendEdit, extendToPlayhead, pickNearestEdits, toggleTrimType, trimBy, trimToPlayhead } from "./cutting/trim"
+import {
+  addMarker,
+  clearAll,
+  clearHere,
+  editHere,
+  goToNext,
+  goToPrevious,
+  hasMarkerHere,
+  hasMarkers,
+} from "./markers/edit-markers"
+import { exportMarkers } from "./markers/export-markers"
+import { arrange } from "./selection/arrange"
+import { deleteWhatHasFocus } from "./selection/delete"
+import { group, isGroupSelected, ungroup } from "./selection/group"
+import { isShownSelected, toggleHidden } from "./selection/hide"
+import { selectAll } from "./selection/select"
+import { addLayer } from "./text/new-text"
+
+const hasSelection = ({ sel }: EditorProject) => sel().length > 0
+const hasScene = ({ scene }: EditorProject) => scene() !== undefined
+
+export const EDIT_COMMANDS = projectCommands([
+  { id: "edit.cut", title: "Cut", menu: "Edit", group: 1, isEnabled: hasSelection, run: cut },
+  { id: "edit.copy", title: "Copy", icon: "copy", menu: "Edit", group: 1, isEnabled: hasSelection, run: copy },
+  { id: "edit.paste", title: "Paste", menu: "Edit", group: 1, run: paste },
+  { id: "edit.pasteInsert", title: "Paste Insert", menu: "Edit", group: 1, isEnabled: hasScene, run: pasteInsert },
+  { id: "edit.duplicate", title: "Duplicate", menu: "Edit", group: 1, isEnabled: hasSelection, run: duplicate },
+  {
+    id: "edit.delete",
+    title: "Delete",
+    icon: "trash",
+    menu: "Edit",
+    group: 2,
+    isEnabled: (project) => hasSelection(project) || project.gap() !== null,
+    run: deleteWhatHasFocus,
+  },
+  { id: "edit.rippleDelete", title: "Ripple Delete", menu: "Edit", group: 2, run: rippleDelete },
+  { id: "edit.selectAll", title: "Select All", menu: "Edit", group: 3, isEnabled: hasScene, run: selectAll },
+])
+
+const CUTTING_COMMANDS = projectCommands([
+  {
+    id: "clip.split",
+    title: "Split at Playhead",
+    icon: "razor",
+    menu: "Clip",
+    isEnabled: hasScene,
+    run: (project) => splitAt(project),
+  },
+  {
+    id: "clip.addEditAll",
+    title: "Split All Tracks at Playhead",
+    menu: "Clip",
+    isEnabled: hasScene,
+    run: (project) => splitAt(project, { all: true }),
+  },
+  {
+    id: "clip.link",
+    title: "Link",
+    icon: "link",
+    menu: "Clip",
+    group: 1,
+    label: (project) => (canUnlink(project) ? "Unlink" : "Link"),
+    run: toggleLink,
+  },
+  { id: "clip.group", title: "Group", menu: "Clip", group: 1, isEnabled: hasSelection, run: group },
+  { id: "clip.ungroup", title: "Ungroup", menu: "Clip", group: 1, isEnabled: isGroupSelected, run: ungroup },
+  { id: "clip.crossfade", title: "Apply Audio Crossfade", menu: "Clip", group: 2, isEnabled: hasScene, run: crossfade },
+  {
+    id: "clip.toggleHidden",
+    title: "Hide or Show",
+    menu: "Clip",
+    group: 2,
+    label: (project) => (isShownSelected(project) ? "Hide" : "Show"),
+    isEnabled: hasSelection,
+    run: toggleHidden,
+  },
+  { id: "clip.lift", title: "Lift", icon: "lift", menu: "Clip", group: 3, isEnabled: hasScene, run: lift },
+  { id: "clip.extract", title: "Extract", icon: "extract", menu: "Clip", group: 3, isEnabled: hasScene, run: extract },
+  {
+    id: "clip.forward",
+    title: "Bring to Front",
+    menu: "Clip",
+    group: 4,
+    isEnabled: hasSelection,
+    run: (project) => arrange(project, true),
+  },
+  {
+    id: "clip.back",
+    title: "Send to Back",
+    menu: "Clip",
+    group: 4,
+    isEnabled: hasSelection,
+    run: (project) => arrange(project, false),
+  },
+  { id: "clip.addLayer", title: "Add Layer", menu: "Clip", group: 4, isEnabled: hasScene, run: addLayer },
+])
+
+export const hasEditPoints = ({ editPoints }: EditorProject) => editPoints().length > 0
+
+const TRIMS: readonly {
+  id: string
+  title: string
+  group: number
+  needsPoints?: boolean
+  run(project: EditorProject): unknown
+}[] = [
+  { id: "edit", title: "Trim Edit", group: 0, run: pickNearestEdits },
+  { id: "toggleType", title: "Toggle Trim Type", group: 0, needsPoints: true, run: toggleTrimType },
+  {
+    id: "extendToPlayhead",
+    title: "Extend Selected Edit to Playhead",
+    group: 0,
+    needsPoints: true,
+    run: extendToPlayhead,
+  },
+  ...(["Previous", "Next"] as const).map((side) => ({
+    id: `ripple${side}`,
+    title: `Ripple Trim ${side} Edit to Playhead`,
+    group: 1,
+    run: (project: EditorProject) => trimToPlayhead(project, side, true),
+  })),
+  ...(["Previous", "Next"] as const).map((side) => ({
+    id: side.toLowerCase(),
+    title: `Trim ${side} Edit to Playhead`,
+    group: 1,
+    run: (project: EditorProject) => trimToPlayhead(project, side, false),
+  })),
+  ...(["Previous", "Next"] as const).map((side) => ({
+    id: `extend${side}`,
+    title: `Extend ${side} Edit to Playhead`,
+    group: 1,
+    run: (project: EditorProject) => extendEdit(project, side),
+  })),
+  ...(
+    [
+      ["backward", "Trim Back One Frame", -1],
+      ["forward", "Trim Forward One Frame", 1],
+      ["backwardMany", "Trim Back Five Frames", -5],
+      ["forwardMany", "Trim Forward Five Frames", 5],
+    ] as const
+  ).map(([id, title, frames]) => ({
+    id,
+    title,
+    group: 2,
+    needsPoints: true,
+    run: (project: EditorProject) => trimBy(project, frames),
+  })),
+]
+
+const TRIM_COMMANDS = projectCommands(
+  TRIMS.map(({ id, title, group, needsPoints, run }) => ({
+    id: `trim.${id}`,
+    title,
+    menu: "Clip",
+    submenu: "Trim",
+    group,
+    isEnabled: needsPoints ? hasEditPoints : hasScene,
+    run,
+  })),
+)
+
+export const CLIP_COMMANDS = [...CUTTING_COMMANDS, ...TRIM_COMMANDS]
+
+export const MARKER_COMMANDS = projectCommands([
+  { id: "markers.add", title: "Add Marker", icon: "marker", menu: "Markers", isEnabled: hasScene, run: addMarker },
+  { id: "markers.edit", title: "Edit Marker…", menu: "Markers", isEnabled: hasMarkerHere, run: editHere },
+  {
+    id: "markers.next",
+    title: "Go to Next Marker",
+    menu: "Markers",
+    group: 1,
+    isEnabled: hasMarkers,
+    run: goToNext,
+  },
+  {
+    id: "markers.previous",
+    title: "Go to Previous Marker",
+    menu: "Markers",
+    group: 1,
+    isEnabled: hasMarkers,
+    run: goToPrevious,
+  },
+  {
+    id: "markers.clearHere",
+    title: "Clear Markers at Playhead",
+    menu: "Markers",
+    group: 2,
+    isEnabled: hasMarkerHere,
+    run: clearHere,
+  },
+  {
+    id: "markers.clearAll",
+    title: "Clear All Markers",
+    menu: "Markers",
+    group: 2,
+    isEnabled: hasMarkers,
+    run: clearAll,
+  },
+  {
+    id: "markers.export",
+    title: "Export Markers as CSV…",
+    menu: "Markers",
+    group: 3,
+    isEnabled: hasMarkers,
+    run: exportMarkers,
+  },
+])

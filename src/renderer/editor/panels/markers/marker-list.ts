@@ -1,0 +1,73 @@
+import { createMemo, createSignal } from "solid-js"
+import { MARKER_COLORS, type Marker } from "../../../../runtime/timing/markers"
+import { deleteMarkers, goToMarker, liveMarkers, setMarkers } from "../../actions/markers/edit-markers"
+import { counted } from "../../elements/counted"
+import type { EditorProject } from "../../project/editor-project"
+
+/** The keys that are held while a row is clicked. */
+export interface ClickKeys {
+  isRange: boolean
+  isToggle: boolean
+}
+
+/** The scene's markers, as the panel searches, filters and picks them. */
+export function createMarkerList(project: EditorProject) {
+  const all = liveMarkers(project)
+  const [query, setQuery] = createSignal("")
+  const [hidden, setHidden] = createSignal<ReadonlySet<string>>(new Set())
+  const [picked, setPicked] = createSignal<ReadonlySet<string>>(new Set())
+  let anchor: string | undefined
+
+  const shown = createMemo(() => {
+    const words = query().trim().toLowerCase()
+    const matches = ({ name, comment }: Marker) =>
+      name.toLowerCase().includes(words) || comment.toLowerCase().includes(words)
+    return all().filter((marker) => !hidden().has(marker.label) && matches(marker))
+  })
+  const isPicked = ({ source }: Marker) => source !== undefined && picked().has(source)
+  /** A marker that is hidden is never changed with the others. */
+  const chosen = createMemo(() => shown().filter(isPicked))
+  const addresses = (markers: readonly Marker[]) => markers.flatMap(({ source }) => source ?? [])
+
+  return {
+    all,
+    shown,
+    chosen,
+    isPicked,
+    query,
+    setQuery,
+    /** Every colour that a marker can have by name, and those that markers have without one. */
+    labels: createMemo(() => [...new Set([...MARKER_COLORS.keys(), ...all().map(({ label }) => label)])]),
+    isHidden: (label: string) => hidden().has(label),
+    toggleLabel(label: string): void {
+      const next = new Set(hidden())
+      if (!next.delete(label)) next.add(label)
+      setHidden(next)
+    },
+
+    click(marker: Marker, { isRange, isToggle }: ClickKeys): void {
+      goToMarker(project, marker)
+      const { source } = marker
+      if (source === undefined) return
+      const from = shown().findIndex((each) => each.source === anchor)
+      if (isRange && from >= 0) {
+        const to = shown().indexOf(marker)
+        const between = addresses(shown().slice(Math.min(from, to), Math.max(from, to) + 1))
+        setPicked(new Set(isToggle ? [...picked(), ...between] : between))
+        return
+      }
+      const next = new Set(isToggle ? picked() : [])
+      if (!isToggle || !next.delete(source)) next.add(source)
+      setPicked(next)
+      anchor = source
+    },
+    pickAll: () => void setPicked(new Set(addresses(shown()))),
+    async deleteChosen(): Promise<void> {
+      const markers = chosen()
+      setPicked(new Set<string>())
+      await deleteMarkers(project, markers)
+    },
+    colorChosen: (color: string) =>
+      setMarkers(project, chosen(), { color }, `Colour ${counted(chosen().length, "marker")}`),
+  }
+}
