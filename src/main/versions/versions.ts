@@ -240,8 +240,10 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
     }
     // Never between the files of one edit.
     const tracked = await serial(repo.dir, () => readTracked(repo.dir))
-    if (tracked.partial) lacks.push("some texts (they are too big or too many)")
-    if (lacks.length > 0) log("info", `[versions] ${repo.dir}: no version holds ${lacks.join("; ")}`)
+    if (tracked.partial) {
+      lacks.push("some texts (they are too big or too many)")
+      log("info", `[versions] ${repo.dir}: some files are too big or too many to keep in a version`)
+    }
     const saved = await repo.save(tracked, options)
     this.projects.markVersioned(id)
     return { made: saved?.id ?? null, ...(lacks.length > 0 && { note: lackingNote(lacks) }) }
@@ -252,6 +254,7 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
     const { dir } = repo
     try {
       const { moved, copied, restored, skipped } = await ingest(dir, settled ? { quietMs: 0 } : {})
+      for (const { path, why } of skipped) log("info", `[versions] ${dir}: left assets/${path} where it is: ${why}`)
       const repaired = await repairLinks(dir)
       if (restored.length > 0) {
         log("info", `[versions] ${dir}: text file(s) made ordinary files again: ${restored.join(", ")}`)

@@ -133,7 +133,8 @@ async function keepCopy(dir: string, abs: string, stored: Map<string, string>): 
     await moveOver(temp, target)
     stored.set(id, target)
   } catch (error) {
-    return `it could not be copied (${(error as NodeJS.ErrnoException).code})`
+    const { code } = error as NodeJS.ErrnoException
+    return code === "ENOSPC" ? "the disk has no room for a copy" : `it could not be copied (${code})`
   } finally {
     await rm(temp, { force: true })
   }
