@@ -1,5 +1,5 @@
 // `node bench/view.mjs <name>` shows one view of the editor; view.ts tells how.
-import { cp, rm } from "node:fs/promises"
+import { cp } from "node:fs/promises"
 import { pathToFileURL } from "node:url"
 import { buildBench } from "./build.mjs"
 
@@ -8,8 +8,8 @@ const LAST = "node_modules/.cache/bench-view"
 
 const folder = await buildBench("view").then(
   async (built) => {
-    await rm(LAST, { recursive: true, force: true })
-    await cp(built, LAST, { recursive: true })
+    // Another run may be at it, too.
+    await cp(built, LAST, { recursive: true }).catch(() => {})
     return built
   },
   () => LAST,

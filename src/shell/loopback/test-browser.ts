@@ -62,6 +62,7 @@ export async function startTestBrowser(
     address,
     async open() {
       const page = await browser.newPage()
+      await page.browserContext().setPermission("*", { permission: { name: "local-fonts" }, state: "granted" })
       const events = new EventEmitter()
       page.on("request", (request) => {
         if (request.isNavigationRequest() && request.frame() === page.mainFrame()) events.emit("navigating")
