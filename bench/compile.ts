@@ -1,5 +1,6 @@
 // What compiling costs in a project of 40 files and 3,000 elements: the first time and after a change of one line,
-// beside a plain bundle of the same files. The main process must stay free meanwhile.
+// beside a plain bundle of the same files. The main process must stay free meanwhile. Then the same change in films that
+// stand in one file: it should cost no more than in proportion to their length.
 import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -24,8 +25,22 @@ console.log(`longest pause of the main process meanwhile: ${(delay.max / 1e6).to
 const source = await readFile(changedFile, "utf8")
 await compare("a new value", (round) => source.replace("width={320}", `width={${321 + round}}`))
 await compare("a new element", (round) => source.replace("</group>", `${"<rect />".repeat(round + 1)}</group>`))
+for (const clips of [100, 1000, 5000]) {
+  const times: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    await writeFile(join(root, "index.tsx"), filmOf(clips, round))
+    times.push(await timed(compile))
+  }
+  console.log(`a new value in a film of ${clips} clips in one file: ${median(times).toFixed(1)} ms`)
+}
 await esbuild.stop()
 await rm(root, { recursive: true })
+
+function filmOf(clips: number, volume: number): string {
+  const clip = (i: number) => `<video id="v${i}" src="a.mp4" start={${2 * i}} end={${2 * i + 2}} sourceIn={${i}} />`
+  const lines = Array.from({ length: clips }, (_, i) => clip(i)).join("\n")
+  return `export default () => <stage id="stage"><scene id="main" volume={${-volume}}>\n${lines}\n</scene></stage>\n`
+}
 
 async function compare(change: string, changed: (round: number) => string): Promise<void> {
   const [plain, compiled]: [number[], number[]] = [[], []]

@@ -13,6 +13,9 @@ export interface ThreadCall {
   reply: MessagePort
 }
 
+/** The syntax tree of a long film fits, and is gone before anything is swept: that would take half of the time. */
+const YOUNG_MB = 384
+
 /** Tests run from the sources, where no thread is built. */
 const isBuilt = !import.meta.url.endsWith(".ts")
 
@@ -58,7 +61,9 @@ function ask<Answer>(job: ThreadCall["job"]): Promise<Answer | undefined> {
 }
 
 function start(): Worker {
-  const worker = new Worker(new URL("compiler-thread.js", import.meta.url))
+  const worker = new Worker(new URL("compiler-thread.js", import.meta.url), {
+    resourceLimits: { maxYoungGenerationSizeMb: YOUNG_MB },
+  })
   worker.on("error", (error) => log("error", `[compile] the compiler's thread ended: ${error.message}`))
   let bundler: number | undefined
   worker.on("message", (pid: number | undefined) => {
