@@ -5,6 +5,7 @@ import { dirname, join, resolve } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { FILES } from "../../renderer/host/lottie/test-files"
 import { COMPOSITION_TAGS, VISUAL_TAGS } from "../../shared/source/tags"
+import { type ElementPlace, SourceTree, tagOf } from "../edit/source/tree"
 import { startTestApp, type TestApp } from "../ipc/test-app"
 import { ffmpeg } from "../media/ffmpeg"
 import { ensureTypes } from "../projects/new/element-types"
@@ -171,6 +172,15 @@ test("whole examples run and draw, with nothing that a check finds fault with", 
   const pictures = await Promise.all(projects.map((project) => look(project, [LOOK_AT])))
   const blank = await areBlank(pictures.flat())
   expect(projects.filter((_, i) => blank[i])).toEqual([])
+})
+
+test("examples write in the scene what people shall move by hand, and components fill it", async () => {
+  const sources = await Promise.all(projects.map((name) => readFile(join(folder, name, "index.tsx"), "utf8")))
+  const inScenes = sources
+    .flatMap((source) => new SourceTree(source, "index.tsx").elements)
+    .filter((element) => element.up?.node.type === "JSXElement" && tagOf(element.up as ElementPlace) === "scene")
+  expect(inScenes.length).toBeGreaterThan(20)
+  expect(inScenes.map(tagOf).filter((tag) => tag !== "Show" && !/^[a-z]/.test(tag!))).toEqual([])
 })
 
 test("the language reference shows every element and names every prop and value", async () => {

@@ -32,7 +32,7 @@ export const exportTool = tool({
   name: "export",
   title: "Export a scene",
   description:
-    "Renders a scene to a video or audio file, or writes its captions or its cut for other editors. Export only when the user asks for a file; to look at your work use capture. The call lasts until the file is finished, minutes for a long scene; cancelling it stops the export. Tell the user where the file is, and the answer's warnings.",
+    "Renders a scene to a video or audio file, or writes its captions or its cut for other editors. Export only when the user asks for a file; to look at your work use capture. The call lasts until the file is finished, minutes for a long scene; the export stops when the call is cancelled or runs into a time limit of yours. Tell the user where the file is, and the answer's warnings.",
   input: {
     projectId: optionalProjectId,
     id: z.string().min(1).describe("The scene's id, from context."),

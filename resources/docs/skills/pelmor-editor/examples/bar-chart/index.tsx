@@ -6,9 +6,8 @@ import data from "./data.json"
 /** @inspect color label="Highlight" */
 const highlight = "#34d399"
 
-const LEFT = 480
+const LEFT = 360
 const ROOM = 1160
-const TOP = 340
 const ROW = 600 / data.rows.length
 const most = Math.max(...data.rows.map(({ value }) => value))
 
@@ -32,52 +31,53 @@ export default function BarChart() {
           {data.unit}
           <animation type="fade" duration={0.4} />
         </text>
-        {data.rows.map(({ name, value }, i) => {
-          const y = TOP + i * ROW
-          const length = () => Math.max(1, (value / most) * ROOM * grown(i))
-          const color = value === most ? highlight : "#4b5563"
-          return (
-            <>
-              <text
-                id={`name-${name}`}
-                x={120}
-                y={y}
-                width={LEFT - 160}
-                height={ROW * 0.7}
-                textAlign="right"
-                textBaseline="middle"
-                fontSize={48}
-                color="#d1d5db"
-                end={7}
-              >
-                {name}
-              </text>
-              <rect
-                id={`bar-${name}`}
-                x={LEFT}
-                y={y}
-                width={length()}
-                height={ROW * 0.7}
-                cornerRadius={12}
-                fill={color}
-                end={7}
-              />
-              <text
-                id={`value-${name}`}
-                x={LEFT + length() + 28}
-                y={y}
-                height={ROW * 0.7}
-                textBaseline="middle"
-                fontSize={52}
-                fontWeight={700}
-                color="white"
-                end={7}
-              >
-                {(value * grown(i)).toFixed(1)}
-              </text>
-            </>
-          )
-        })}
+        <group name="Bars" x={120} y={340}>
+          {data.rows.map(({ name, value }, i) => {
+            const y = i * ROW
+            const length = () => Math.max(1, (value / most) * ROOM * grown(i))
+            const color = value === most ? highlight : "#4b5563"
+            return (
+              <>
+                <text
+                  id={`name-${name}`}
+                  y={y}
+                  width={LEFT - 40}
+                  height={ROW * 0.7}
+                  textAlign="right"
+                  textBaseline="middle"
+                  fontSize={48}
+                  color="#d1d5db"
+                  end={7}
+                >
+                  {name}
+                </text>
+                <rect
+                  id={`bar-${name}`}
+                  x={LEFT}
+                  y={y}
+                  width={length()}
+                  height={ROW * 0.7}
+                  cornerRadius={12}
+                  fill={color}
+                  end={7}
+                />
+                <text
+                  id={`value-${name}`}
+                  x={LEFT + length() + 28}
+                  y={y}
+                  height={ROW * 0.7}
+                  textBaseline="middle"
+                  fontSize={52}
+                  fontWeight={700}
+                  color="white"
+                  end={7}
+                >
+                  {(value * grown(i)).toFixed(1)}
+                </text>
+              </>
+            )
+          })}
+        </group>
       </scene>
     </stage>
   )

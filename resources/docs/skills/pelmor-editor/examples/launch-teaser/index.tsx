@@ -1,5 +1,6 @@
 // A teaser of 12 seconds without any footage: a question, the answer, three reasons, and where to go.
-// Each passage is a group with a start of its own, so its clips keep their times when the passage moves.
+// Each passage is a group in the scene, which people can move by hand, and a component fills it: the clips in it keep
+// their times.
 
 const ink = "#f8fafc"
 const quiet = "#94a3b8"
@@ -19,10 +20,18 @@ export default function LaunchTeaser() {
             </keyframeTrack>
           </radialGradientPaint>
         </rect>
-        <Question />
-        <Answer />
-        <Reasons />
-        <EndCard />
+        <group name="Question">
+          <Question />
+        </group>
+        <group name="Answer" start={2.6}>
+          <Answer />
+        </group>
+        <group name="Reasons" start={5.6}>
+          <Reasons />
+        </group>
+        <group name="End card" start={9}>
+          <EndCard />
+        </group>
       </scene>
     </stage>
   )
@@ -30,7 +39,7 @@ export default function LaunchTeaser() {
 
 function Question() {
   return (
-    <group name="Question">
+    <>
       <text x={160} y={420} fontSize={130} fontWeight={700} color={ink} end={2.6}>
         Still carrying your
         <animation type="appearWord" duration={0.6} />
@@ -39,13 +48,13 @@ function Question() {
         bike upstairs?
         <animation type="slideUp" duration={0.4} />
       </text>
-    </group>
+    </>
   )
 }
 
 function Answer() {
   return (
-    <group name="Answer" start={2.6}>
+    <>
       <rect x={1130} y={250} width={580} height={580} cornerRadius={290} fill={accent} end={3}>
         <text
           width={580}
@@ -72,7 +81,7 @@ function Answer() {
         The city bike that folds flat
         <animation type="fade" duration={0.5} />
       </text>
-    </group>
+    </>
   )
 }
 
@@ -84,7 +93,7 @@ const reasons = [
 
 function Reasons() {
   return (
-    <group name="Reasons" start={5.6}>
+    <>
       {reasons.map(({ number, label }, i) => (
         <group id={`reason-${i}`} x={160 + i * 560} y={400} start={i * 0.25}>
           <rect id={`line-${i}`} width={480} height={6} fill={accent} end={3.4 - i * 0.25} />
@@ -97,13 +106,13 @@ function Reasons() {
           <animation type="slideUp" duration={0.5} />
         </group>
       ))}
-    </group>
+    </>
   )
 }
 
 function EndCard() {
   return (
-    <group name="End card" start={9}>
+    <>
       <text
         width={1920}
         y={380}
@@ -121,6 +130,6 @@ function EndCard() {
         Test rides from 4 May
         <animation type="fade" duration={0.4} />
       </text>
-    </group>
+    </>
   )
 }
