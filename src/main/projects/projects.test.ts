@@ -170,17 +170,18 @@ test("new elements get their ids in the file, and an undo step still fits it", a
   expect(await read()).toBe(stamped)
 })
 
-test("where clips are placed in lanes is undone beside the source, what was locked since stays", async () => {
+test("where clips lie on lanes and how they are linked is undone beside the source, what was locked since stays", async () => {
   const lanes = async () => (await projects.view!.get(project.id))["index.tsx:main"]?.tracks
-  const place = { kind: "set", source: "index.tsx:main", props: { tracks: { placed: { box: 2 } } } } as const
-  await projects.edit(project.id, [place])
+  const arranged = { placed: { box: 2 }, links: [["index.tsx:box", "index.tsx:title"]] }
+  const locked = { lanes: { V1: { locked: true } } }
+  await projects.edit(project.id, [{ kind: "set", source: "index.tsx:main", props: { tracks: arranged } }])
   expect(await read()).toBe(SOURCE)
-  await projects.view!.set(project.id, "index.tsx:main", { tracks: { placed: { box: 2 }, locked: [1] } })
+  await projects.view!.set(project.id, "index.tsx:main", { tracks: { ...arranged, ...locked } })
   await projects.undo(project.id)
-  expect(await lanes()).toEqual({ locked: [1] })
+  expect(await lanes()).toEqual(locked)
   expect(builds).toEqual([undefined])
   await projects.undo(project.id, true)
-  expect(await lanes()).toEqual({ placed: { box: 2 }, locked: [1] })
+  expect(await lanes()).toEqual({ ...arranged, ...locked })
 })
 
 test("a change that no event told of is built for the next one who asks", async () => {

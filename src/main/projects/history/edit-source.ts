@@ -3,7 +3,7 @@ import { type Edit, type EditResult, LOCAL_STATE_ATTRS, type Props } from "../..
 import { describeEdits } from "../../edit/describe-edits"
 import type { ProjectState } from "../project-state"
 import type { ViewState } from "../view-state"
-import type { PlacementChange, TextChange } from "./undo-history"
+import { ARRANGED, type PlacementChange, type TextChange } from "./undo-history"
 
 export interface EditOptions {
   /** Names the gesture that the batch belongs to: its batches make one undo step. */
@@ -91,7 +91,7 @@ export function splitLocalProps(batch: readonly Edit[]): { edits: Edit[]; local:
   return { edits, local }
 }
 
-/** Where lane moves of the batch put clips: the only part of the view that can be undone. */
+/** How the batch arranged clips on lanes: the only part of the view that can be undone. */
 async function placementChanges(
   local: readonly LocalProps[],
   { record }: ProjectState,
@@ -102,11 +102,12 @@ async function placementChanges(
   const now = (await view?.get(record.id)) ?? {}
   return moves.map(({ source, props }) => ({
     source,
-    before: placed(now[source]?.tracks),
-    after: placed(props.tracks),
+    before: arranged(now[source]?.tracks),
+    after: arranged(props.tracks),
   }))
 }
 
-function placed(tracks: unknown): unknown {
-  return isRecord(tracks) ? tracks.placed : undefined
+function arranged(tracks: unknown): Record<string, unknown> {
+  const shown = Object.entries(isRecord(tracks) ? tracks : {})
+  return Object.fromEntries(shown.filter(([name, value]) => ARRANGED.includes(name) && value != null))
 }

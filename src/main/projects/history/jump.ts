@@ -6,7 +6,7 @@ import { writeFilesAtomic } from "../../files/write-file"
 import type { ProjectState } from "../project-state"
 import { readText } from "../source/known-files"
 import type { ViewState } from "../view-state"
-import { landing, type PlacementChange, type UndoStep } from "./undo-history"
+import { ARRANGED, landing, type PlacementChange, type UndoStep } from "./undo-history"
 
 /**
  * Goes through several steps of history at once, back when the count is negative. Every file is checked before one is
@@ -54,7 +54,7 @@ async function writeTexts(state: ProjectState, steps: readonly UndoStep[], kind:
   return writes.length > 0
 }
 
-/** Only the placement of clips moves through history; lanes that were locked or named since stay so. */
+/** Only how clips are arranged moves through history; lanes that were locked or named since stay so. */
 async function place(
   { record }: ProjectState,
   view: ViewState | undefined,
@@ -62,8 +62,7 @@ async function place(
   kind: "undo" | "redo",
 ): Promise<void> {
   const now = (await view?.get(record.id))?.[source]?.tracks
-  const { placed: _, ...kept } = isRecord(now) ? now : {}
-  const placed = kind === "undo" ? before : after
-  const tracks = placed == null ? kept : { ...kept, placed }
+  const kept = Object.entries(isRecord(now) ? now : {}).filter(([name]) => !ARRANGED.includes(name))
+  const tracks = { ...Object.fromEntries(kept), ...(kind === "undo" ? before : after) }
   await view?.set(record.id, source, { tracks: Object.keys(tracks).length > 0 ? tracks : null })
 }

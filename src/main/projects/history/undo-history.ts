@@ -15,12 +15,15 @@ export interface TextChange {
   after: string
 }
 
-/** Where a lane move put the clips of an element, which is no part of the source. */
+/** What of a scene's lanes goes through history: where its clips were put, and which are linked. */
+export const ARRANGED: readonly string[] = ["placed", "links"]
+
+/** How a batch changed that, which is no part of the source. */
 export interface PlacementChange {
-  /** The element's address. */
+  /** The scene's address. */
   source: string
-  before: unknown
-  after: unknown
+  before: Readonly<Record<string, unknown>>
+  after: Readonly<Record<string, unknown>>
 }
 
 export interface UndoStep {

@@ -3,7 +3,7 @@
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Edit, SetEdit } from "../../../../shared/source/edits"
 import { blocked, LOCK_HINT, LOOP_HINT, SYNC_HINT } from "../../cuts/plan/plan"
-import { addLink, dropLink, linkedWith } from "../../cuts/sound/links"
+import { addLink, dropLink, type Links, linkedWith } from "../../cuts/sound/links"
 import { canMerge, planMerge, planUnlinks, wholeClip } from "../../cuts/sound/unlink"
 import { type Clip, keyOf, type TracksView } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
@@ -16,8 +16,6 @@ export function canUnlink(project: EditorProject): boolean {
   const selected = selectedElements(project)
   return selected.some(({ source }) => linkedWith(links, source!).length > 1) || sounding(project, selected).length > 0
 }
-
-export const canLink = (project: EditorProject) => selectedElements(project).length > 1
 
 export const toggleLink = (project: EditorProject) => (canUnlink(project) ? unlink(project) : link(project))
 
@@ -33,11 +31,21 @@ export async function unlink(project: EditorProject): Promise<void> {
   const sources = nodes.map(({ source }) => source!)
   const links = dropLink(view.links, sources)
   const isLinked = view.links?.some((group) => group.some((source) => sources.includes(source))) ?? false
-  if (edits.length === 0 && !isLinked) return
-  const tracks = edits.length > 0 ? { ...view, links, placed } : project.stageTracks({ links })
+  if (edits.length === 0) {
+    if (isLinked) await writeLinks(project, scene, links, "Unlink")
+    return
+  }
+  const tracks = { ...view, links, placed }
   if (await project.edit([...edits, setTracks(scene, tracks)], undefined, "Unlink")) {
     project.setSelection([...sources, ...sounds])
   }
+}
+
+/** Shows the groups before they are written, as no build follows. */
+async function writeLinks(project: EditorProject, scene: string, links: Links, label: string): Promise<void> {
+  const before = project.tracksView().links
+  const tracks = project.stageTracks({ links })
+  if (!(await project.edit([setTracks(scene, tracks)], undefined, label))) project.stageTracks({ links: before })
 }
 
 export async function link(project: EditorProject): Promise<void> {
@@ -61,7 +69,7 @@ export async function link(project: EditorProject): Promise<void> {
     project.tracksView().links,
     nodes.map(({ source }) => source!),
   )
-  await project.edit([setTracks(scene, project.stageTracks({ links }))], undefined, "Link")
+  await writeLinks(project, scene, links, "Link")
 }
 
 /** The one video and its sound that are selected, if nothing else is and they still play the same. */
