@@ -24,4 +24,4 @@ export function takeEscape(take: () => void): () => void {
 }
 
 /** Menus answer every key themselves while they have the focus. */
-export const hasOwnKeys = (target: EventTarget | null) => target instanceof Element && !!target.closest("[popover]")
+const hasOwnKeys = (target: EventTarget | null) => target instanceof Element && !!target.closest("[popover]")

@@ -42,8 +42,8 @@ export function Icon(props: { name: IconName; size?: number; fill?: boolean }) {
 export function Mark(props: { size?: number }) {
   return (
     <svg width={props.size ?? 16} height={props.size ?? 16} viewBox="0 0 24 24" aria-hidden="true">
-      <path d="M3 4h10.5l-4 16H3z" fill="currentColor" />
-      <path d="M17 5h3v14h-6.5z" fill="none" stroke="currentColor" stroke-width="2" stroke-linejoin="round" />
+      <path d="M2 4h9L7 20H2z" fill="currentColor" />
+      <path d="M14.8 5H21v14h-9.7z" fill="none" stroke="currentColor" stroke-width="2" stroke-linejoin="round" />
     </svg>
   )
 }
