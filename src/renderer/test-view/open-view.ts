@@ -28,11 +28,13 @@ export interface ViewOptions {
 /** `name` is that of a sample file, or of one of its samples: "controls" or "controls/buttons". */
 export async function openView(name: string, options: ViewOptions = {}): Promise<OpenView> {
   const { width = 1200, height = 800, scale = 1, isVisible } = options
-  const { file, sample } = await findSample(name)
+  const { file, sample, takesProject } = await findSample(name)
   const editor = await startTestEditor({ isVisible, buildPage: (folder) => buildPage(folder, file, sample) })
-  const film = join(editor.home, "The long shore")
-  await makeSampleFilm(film)
-  await editor.projects.open(film)
+  if (takesProject) {
+    const film = join(editor.home, "The long shore")
+    await makeSampleFilm(film)
+    await editor.projects.open(film)
+  }
   const page = await editor.open()
   page.on("pageerror", (error) => console.error(error))
   if (!isVisible) await page.setViewport({ width, height, deviceScaleFactor: scale })
@@ -68,15 +70,22 @@ async function sampleFiles(): Promise<string[]> {
   return files.filter((file) => file.endsWith(ENDING)).map((file) => join(VIEWS, file))
 }
 
-async function findSample(name: string): Promise<{ file: string; sample: string }> {
+interface FoundSample {
+  file: string
+  sample: string
+  takesProject: boolean
+}
+
+async function findSample(name: string): Promise<FoundSample> {
   const [view, asked] = name.split("/")
   const file = (await sampleFiles()).find((file) => nameOf(file) === view)
   if (!file) throw new Error(`There is no ${view}${ENDING}. There are: ${(await listViews()).join(", ")}`)
   const source = await readFile(file, "utf8")
-  const samples = [...source.matchAll(/^export (?:function|const) (\w+)/gm)].map(([, sample]) => sample!)
-  const sample = asked ? samples.find((sample) => sample === asked) : samples[0]
-  if (!sample) throw new Error(`${file} has no sample ${asked}. It has: ${samples.join(", ")}`)
-  return { file, sample }
+  const samples = [...source.matchAll(/^export (?:function|const) (\w+)(?: = )?\((\w*)/gm)]
+  const found = asked ? samples.find(([, sample]) => sample === asked) : samples[0]
+  if (!found)
+    throw new Error(`${file} has no sample ${asked}. It has: ${samples.map(([, sample]) => sample).join(", ")}`)
+  return { file, sample: found[1]!, takesProject: found[2] !== "" }
 }
 
 /** Bundles this one sample, so that nobody's half-written view is in the way. */
