@@ -284,10 +284,42 @@ test("what is drawn is reported with its place on the canvas", async () => {
   for (const [i, value] of boxes[0]!.toDevice.entries()) expect(value).toBeCloseTo(expected[i]!)
 })
 
-test("a text that someone types in keeps its background and loses its words", async () => {
-  const title: Tree = ["text", { id: "title", fontSize: 80, fill: "#ffffff", background: "#ff0000" }, "███"]
-  expect(await colorsAt({ "60,50": WHITE }, scene(title))).toEqual({ "60,50": WHITE })
-  expect(await colorsAt({ "60,50": RED }, scene(title), { veiled: "title" })).toEqual({ "60,50": RED })
+test("the space that a place counts in is known, whatever turns, grows and moves it", async () => {
+  const tree = scene(
+    [
+      "group",
+      { x: 30, y: 20, rotation: 40, scale: 1.5 },
+      [
+        "sequence",
+        { start: 0 },
+        ["group", { x: 7, scaleY: 0.5 }, rect(RED, { id: "deep", x: 5, y: 9 }), rect(RED, { x: 300, y: -40 })],
+        ["adjustmentLayer", { x: 11, rotation: 10 }],
+      ],
+      rect(RED, { id: "beside", x: -80, y: 600 }),
+    ],
+    rect(RED, { id: "plain", x: 3 }),
+  )
+  const { boxes } = await page.ask("draw", tree, [], { time: 1 })
+  const seen = new Map(boxes.map((box) => [box.id, box]))
+  for (const [id, x, y] of [
+    ["deep", 5, 9],
+    ["beside", -80, 600],
+    ["plain", 3, 0],
+  ] as const) {
+    // biome-ignore format: short
+    const { toDevice, holder } = seen.get(id)!
+    const [a, b, c, d, e, f] = holder as number[]
+    const expected = [a!, b!, c!, d!, a! * x + c! * y + e!, b! * x + d! * y + f!]
+    for (const [i, value] of toDevice.entries()) expect(value).toBeCloseTo(expected[i]!, 3)
+  }
+})
+
+test("a text shows what someone types in it, all of it at once", async () => {
+  const appearing: Tree = ["animation", { type: "appearChar", duration: 2 }]
+  const title: Tree = ["text", { id: "title", fontSize: 80, fill: "#ffffff" }, "───", appearing]
+  expect(await colorsAt({ "60,50": NOTHING }, scene(title))).toEqual({ "60,50": NOTHING })
+  const typed = { id: "title", text: "███" }
+  expect(await colorsAt({ "60,50": WHITE }, scene(title), { typed })).toEqual({ "60,50": WHITE })
 })
 
 test("an animation is asked for at the size that it shows in", async () => {

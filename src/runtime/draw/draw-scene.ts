@@ -166,7 +166,7 @@ const BODIES: ReadonlyMap<string, Body> = new Map<string, Body>([
     "text",
     (drawing, node, state) => {
       drawWords(drawing, node, state)
-      if (node !== drawing.veiled) drawChildren(drawing, node, state.child)
+      drawChildren(drawing, node, state.child)
     },
   ],
   ["captions", drawWords],
@@ -189,12 +189,11 @@ function drawWords(drawing: Drawing, node: SceneNode, state: NodeState): void {
   if (!layout) return
   report(drawing, node, state)
   drawTextBackground(drawing.ctx, state.props, layout)
-  if (node === drawing.veiled) return
   const words = () => drawText(drawing, node, { ...state, layout })
   if (node.children.some(isGpuPaint)) drawShadedText(drawing, node, state, words)
   else words()
 }
 
-function report({ ctx, onBox }: Drawing, node: SceneNode, { box }: NodeState): void {
-  onBox?.(node, ctx.getTransform(), box.width, box.height)
+function report({ ctx, onBox }: Drawing, node: SceneNode, { box, layout }: NodeState): void {
+  onBox?.(node, ctx.getTransform(), box.width, box.height, layout)
 }

@@ -1,4 +1,5 @@
 import type { SceneNode } from "../scene/node"
+import type { TextLayout } from "../text/layout"
 import type { Spans } from "../timing/spans"
 import type { AdjustmentMap } from "./adjustment-layers"
 import type { MediaProvider } from "./media-provider"
@@ -22,10 +23,10 @@ export interface DrawOptions {
   scale: number
   /** False leaves out the scene's own fill, shadows and paints, for a transparent frame. */
   background?: boolean
-  /** Hears of every box that is drawn, with the way from the box to device pixels. */
-  onBox?: (node: SceneNode, toDevice: DOMMatrix, width: number, height: number) => void
-  /** The text that someone types in right now: its words are left out. */
-  veiled?: SceneNode | null
+  /** Hears of every box that is drawn, with the way from the box to device pixels and the words in it. */
+  onBox?: (node: SceneNode, toDevice: DOMMatrix, width: number, height: number, words?: TextLayout) => void
+  /** What someone types right now shows in place of the words that the text still has. */
+  typed?: { node: SceneNode; text: string } | null
 }
 
 /** What one draw carries from node to node. */

@@ -9,6 +9,7 @@ import type { Spans } from "../timing/spans"
 import { adjustingBox, adjustmentsOf } from "./adjustment-layers"
 import { type Box, boxMatrix, boxOf, type Size } from "./box"
 import { clockOf } from "./clock"
+import { STILL, times } from "./matrix"
 
 export interface DrawnBox {
   width: number
@@ -23,10 +24,9 @@ export function drawnBox(node: SceneNode, time: number, spans: Spans, isHeld = f
   let above: SceneNode | undefined = node
   for (; above && above.tag !== "scene"; above = above.parent) chain.unshift(above)
   const adjustments = above && adjustmentsOf(above)
-  let [a, b, c, d] = [1, 0, 0, 1]
+  let matrix = STILL
   const enter = (box: Box) => {
-    const [e, f, g, h] = boxMatrix(box)
-    ;[a, b, c, d] = [a * e + c * f, b * e + d * f, a * g + c * h, b * g + d * h]
+    matrix = times(matrix, boxMatrix(box))
   }
   let box: Box | undefined
   let now = time
@@ -43,6 +43,7 @@ export function drawnBox(node: SceneNode, time: number, spans: Spans, isHeld = f
     box = boxOf(holder, look.props, holder === node ? sizeOfWords(node, look, clock.local) : undefined)
     enter(box)
   }
+  const [a, b, c, d] = matrix
   return box ? { width: box.width, height: box.height, scale: Math.max(Math.hypot(a, b), Math.hypot(c, d)) } : null
 }
 

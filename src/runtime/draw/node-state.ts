@@ -24,7 +24,9 @@ export function stateOf(drawing: Drawing, node: SceneNode, time: number, isHeld 
   if (!clock) return undefined
   const { props, reveal } = computed(node, clock.local, clock)
   if (node.tag === "text") {
-    const layout = layoutElement(drawing.ctx, node, props, clock.local, reveal?.(node.textContent()))
+    const { typed } = drawing
+    const shown = typed?.node === node ? typed.text : reveal?.(node.textContent())
+    const layout = layoutElement(drawing.ctx, node, props, clock.local, shown)
     return { ...clock, props, box: boxOf(node, props, layout), layout }
   }
   if (node.tag === "captions") return { ...clock, props, ...captionState(drawing, node, props, clock.local, reveal) }

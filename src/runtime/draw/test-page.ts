@@ -6,6 +6,7 @@ import type { MediaInfo } from "../timing/media-lookup"
 import { resolveWorld } from "../timing/resolve"
 import { drawScene } from "./draw-scene"
 import { newCanvas } from "./drawing"
+import { holderMatrix } from "./holder"
 import type { MediaProvider } from "./media-provider"
 
 /** An element as its tag, props and children. */
@@ -15,7 +16,7 @@ export interface Drawn {
   /** The colours at the points, as eight hex digits. */
   colors: string[]
   /** What was reported as drawn: the element's id, its place on the canvas and its size. */
-  boxes: { id: unknown; toDevice: number[]; width: number; height: number }[]
+  boxes: { id: unknown; toDevice: number[]; width: number; height: number; holder?: readonly number[] }[]
   /** The sizes that lottie pictures were asked for. */
   lotties: string[]
   /** What GPU paints were given to run on: its size, its clocks and the colour in its middle. */
@@ -26,30 +27,32 @@ export interface Options {
   time?: number
   scale?: number
   background?: boolean
-  /** The id of the text that someone types in. */
-  veiled?: string
+  /** The id of the text that someone types in, and what it says so far. */
+  typed?: { id: string; text: string }
   /** The canvas has been through a draw that broke off when a video was asked for. */
   brokeOff?: boolean
 }
 
 export const testPage = {
   draw(tree: Tree, points: readonly (readonly [x: number, y: number])[], options: Options): Drawn {
-    const { time = 0, scale = 1, background, veiled, brokeOff } = options
+    const { time = 0, scale = 1, background, typed, brokeOff } = options
     const scene = treeNode(tree)
     const stage = node("stage", {}, scene)
     mount(stage)
     const drawn: Drawn = { colors: [], boxes: [], lotties: [], shaderRuns: [] }
     const media = testMedia(drawn)
     const ctx = newCanvas(1920, 1080)
+    const spans = resolveWorld(stage, media)
     const draw = (using: MediaProvider) =>
       drawScene(ctx, scene, time, {
         media: using,
-        spans: resolveWorld(stage, media),
+        spans,
         scale,
         background,
-        veiled: veiled ? [...scene.walk()].find(({ id }) => id === veiled) : null,
-        onBox({ id }, { a, b, c, d, e, f }, width, height) {
-          drawn.boxes.push({ id, toDevice: [a, b, c, d, e, f], width, height })
+        typed: typed && { node: [...scene.walk()].find(({ id }) => id === typed.id)!, text: typed.text },
+        onBox(node, { a, b, c, d, e, f }, width, height) {
+          const holder = holderMatrix(ctx, node, time, { media, spans })
+          drawn.boxes.push({ id: node.id, toDevice: [a, b, c, d, e, f], width, height, holder })
         },
       })
     if (brokeOff) {

@@ -34,6 +34,17 @@ const seen = (content: string, box?: LayoutBox) =>
   )
 
 test.each([
+  ["wrapped", "Hello big world", 100, ["0 Hello |6 big ", "10 world"]],
+  ["on lines of their own", "one\n\ntwo", undefined, ["0 one", "4 ", "5 two"]],
+  ["in both directions", "שלום a b", undefined, ["5 a |7 b|0 שלום "]],
+  ["cut without spaces", "日本語です日本語です", 60, ["0 日本語|3 です", "5 日本語|8 です"]],
+])("runs know where they begin in the text: %s", (_name, content, width, expected) => {
+  const lines = layout(content, { width }).lines
+  expect(lines.map(({ tokens }) => tokens.map(({ at, chars }) => `${at} ${chars}`).join("|"))).toEqual(expected)
+  expect(lines.map(({ at }) => at)).toEqual(expected.map((line) => Math.min(...line.split("|").map(Number.parseFloat))))
+})
+
+test.each([
   ["words keep their blank", "Hello big world", undefined, ["Hello @0|big @60|world@100"]],
   ["a wide word overflows", "to Donaudampfschifffahrt", 100, ["to @0", "Donaudampfschifffahrt@0"]],
   ["a script without spaces stays whole where it fits", "日本語です", 200, ["日本語です@0"]],

@@ -17,6 +17,8 @@ export type Token = Run & {
 }
 
 export type Line = {
+  /** Where it begins in the content, in UTF-16 units. */
+  at: number
   y: number
   /** From the line's top to where the canvas baseline goes. */
   baseline: number
@@ -62,14 +64,15 @@ export function layoutText(
   const leading = box.leading && box.leading > 0 ? box.leading : 1
   context.save()
   const sizeOf = measureWith(context, baseline)
-  const measure: Measure = (style, chars) => ({ chars, style, ...sizeOf(style, chars) })
-  const rows = wrap(styledSegments(content, style, ranges), box.width || Infinity, measure)
-    .flatMap((paragraph) => visualOrder(paragraph, (piece, chars) => measure(piece.style, chars).width))
-    .map((pieces) => ({
+  const measure: Measure = (style, chars, at) => ({ chars, at, style, ...sizeOf(style, chars) })
+  const rows = wrap(styledSegments(content, style, ranges), box.width || Infinity, measure).flatMap((paragraph) =>
+    visualOrder(paragraph, (piece, chars) => sizeOf(piece.style, chars).width).map((pieces, index) => ({
+      at: paragraph[index]![0]?.at ?? 0,
       pieces,
       width: pieces.reduce((sum, piece) => sum + piece.width, 0),
       height: largest(pieces, (piece) => piece.height),
-    }))
+    })),
+  )
   context.restore()
 
   const blockHeight = rows.reduce((sum, row, index) => sum + row.height * (index < rows.length - 1 ? leading : 1), 0)
@@ -94,10 +97,16 @@ export function layoutText(
 }
 
 type Piece = Run & { style: TextStyle; height: number; ascent: number }
-type Row = { pieces: Piece[]; width: number; height: number }
-type Measure = (style: TextStyle, chars: string) => Piece
+type Row = { at: number; pieces: Piece[]; width: number; height: number }
+type Measure = (style: TextStyle, chars: string, at: number) => Piece
 
-function placed({ pieces, width, height }: Row, y: number, boxWidth: number, align: unknown, baseline: Baseline): Line {
+function placed(
+  { at, pieces, width, height }: Row,
+  y: number,
+  boxWidth: number,
+  align: unknown,
+  baseline: Baseline,
+): Line {
   let x = align === "center" ? (boxWidth - width) / 2 : align === "right" ? boxWidth - width : 0
   const anchor = anchorOf(pieces, height, baseline)
   const tokens = pieces.map(({ ascent: _, ...piece }) => {
@@ -105,7 +114,7 @@ function placed({ pieces, width, height }: Row, y: number, boxWidth: number, ali
     x += piece.width
     return token
   })
-  return { y, baseline: anchor, height, width, tokens }
+  return { at, y, baseline: anchor, height, width, tokens }
 }
 
 /** From a line's top to where the canvas baseline goes. */
@@ -137,17 +146,25 @@ function wrap(segments: StyledSegment[], maxWidth: number, measure: Measure): Pi
     lines.at(-1)!.push(piece)
     used += piece.width
   }
+  let at = 0
   for (const { text, style } of segments) {
     for (const word of text.match(/[^ ]* |[^ ]+/g) ?? [text]) {
       for (const [index, part] of word.split("\n").entries()) {
         if (index > 0) {
           paragraphs.push([[]])
           used = 0
+          at++
         }
-        const whole = measure(style, applyCase(part, style.textCase))
+        const whole = measure(style, applyCase(part, style.textCase), at)
         const isCut = used + whole.width > maxWidth && UNSPACED.test(whole.chars)
-        if (!isCut) add(whole)
-        else for (const piece of unspacedWords(whole.chars)) add(measure(style, piece))
+        if (isCut) {
+          let from = at
+          for (const piece of unspacedWords(whole.chars)) {
+            add(measure(style, piece, from))
+            from += piece.length
+          }
+        } else add(whole)
+        at += part.length
       }
     }
   }

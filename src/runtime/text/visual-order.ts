@@ -3,7 +3,13 @@
 import createBidi, { type Bidi } from "bidi-js"
 
 /** Characters drawn in one go, in one style. */
-export type Run = { chars: string; width: number; rtl?: true }
+export type Run = {
+  chars: string
+  /** Where they begin in the content, in UTF-16 units. */
+  at: number
+  width: number
+  rtl?: true
+}
 
 const RTL = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC\u200F\u202B\u202E\u2067\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u
 
@@ -23,6 +29,7 @@ export function visualOrder<R extends Run>(lines: R[][], measure: (run: R, chars
   let start = 0
   return lines.map((runs) => {
     const owners = runs.flatMap((run) => Array<R>(run.chars.length).fill(run))
+    const begins = new Map(owners.map((run, at) => [run, at] as const).reverse())
     if (owners.length === 0) return runs
     const lineStart = start
     start += owners.length
@@ -37,7 +44,8 @@ export function visualOrder<R extends Run>(lines: R[][], measure: (run: R, chars
       const run = owners[from]!
       const chars = text.slice(lineStart + from, lineStart + to + 1)
       const width = chars.length === run.chars.length ? run.width : measure(run, chars)
-      return { ...run, chars, width, rtl: levels[from]! % 2 === 1 || undefined }
+      const at = run.at + from - begins.get(run)!
+      return { ...run, chars, at, width, rtl: levels[from]! % 2 === 1 || undefined }
     })
   })
 }
