@@ -37,7 +37,7 @@ export async function openView(name: string, options: ViewOptions = {}): Promise
   }
   const page = await editor.open()
   page.on("pageerror", (error) => console.error(error))
-  if (!isVisible) await page.setViewport({ width, height, deviceScaleFactor: scale })
+  await page.setViewport(isVisible ? null : { width, height, deviceScaleFactor: scale })
   const fault = new Promise<never>((_, fail) => page.once("pageerror", fail))
   await Promise.race([page.waitForSelector("[data-is-shown]"), fault])
   await forceStates(page)
