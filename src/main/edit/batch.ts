@@ -21,6 +21,8 @@ export interface Located {
   element: ElementPlace
 }
 
+const WAITING: ReadonlySet<string> = new Set<Edit["kind"]>(["set", "keep", "remove", "insert", "move", "unwrap"])
+
 /** One attempt at a batch: its files, and what earlier edits answered to later ones. */
 export class Batch {
   /** Where pending ids, elements known by position and elements that changed files are now. */
@@ -28,24 +30,18 @@ export class Batch {
   readonly inserted: Address[] = []
   /** The files that the edit being made has reached: if it fails, they are given up. */
   readonly reached = new Set<string>()
-  /** The kind of edit that waits beside prop changes. */
-  private shape?: Edit["kind"]
 
   constructor(readonly writer: SourceWriter) {}
 
   /**
-   * Whether an edit can be planned on the text as it stood before those that wait. Prop changes and cuts can, and beside
-   * them removals, insertions, moves or ungroupings, one kind at a time. What comes in must have done so before it is
-   * named, but as the neighbour of another newcomer.
+   * Whether an edit can be planned on the text as it stood before those that wait. What comes in must have done so
+   * before it is named, but as the neighbour of another newcomer.
    */
   canWait(edit: Edit): boolean {
+    if (!WAITING.has(edit.kind) || (edit.kind === "set" && typeof edit.text === "string")) return false
     const isNeighbour = (address: Address) =>
       edit.kind === "insert" && address !== edit.parent && this.newcomer(address) !== undefined
-    const isNamed = addressesIn(edit).some((address) => address && this.isComing(address) && !isNeighbour(address))
-    if (edit.kind === "keep" || (edit.kind === "set" && typeof edit.text !== "string")) return !isNamed
-    const previous = this.shape
-    this.shape = ["remove", "insert", "move", "unwrap"].includes(edit.kind) ? edit.kind : undefined
-    return this.shape !== undefined && (previous ?? this.shape) === this.shape && !isNamed
+    return !addressesIn(edit).some((address) => address && this.isComing(address) && !isNeighbour(address))
   }
 
   async locate(given: Address): Promise<Located> {
@@ -91,7 +87,7 @@ export class Batch {
     const file = path ? this.writer.opened(path) : undefined
     if (!file || !id || !file.pending.hasAdditions) return false
     const places = placesAt(file, id)
-    return places.length > 0 ? places.some((place) => file.pending.isLeaving(place)) : file.ids.has(id)
+    return places.length > 0 ? places.some((place) => file.pending.isPassing(place)) : file.ids.has(id)
   }
 }
 

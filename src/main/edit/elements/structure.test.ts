@@ -193,6 +193,7 @@ test("however many edits a batch has, its file is read a few times", async () =>
   })
   const batches: Edit[][] = [
     numbers.map(chain),
+    numbers.flatMap((n) => [remove(`v${n}`), add(`g${n}`, `new${n}`)]),
     numbers.flatMap((n) => [set(`r${n}`, { x: n }), unwrap(`g${n}`)]),
     numbers.flatMap((n): Edit[] => [{ kind: "keep", source: at(`v${n}`), keep: [[1, 2]] }, set(`r${n}`, { x: n })]),
   ]

@@ -14,7 +14,9 @@ import { type Anchor, anchorIn, DRAWN_BY_COMPONENT, findAnchor, placed } from ".
 
 export async function remove(batch: Batch, edit: RemoveEdit): Promise<void> {
   const { file, element } = await batch.locateSingle(edit.source)
-  file.pending.remove(element)
+  if (file.pending.remove(element)) return
+  file.flush()
+  return remove(batch, edit)
 }
 
 export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {

@@ -1,12 +1,12 @@
 import type { types as t } from "@babel/core"
-import { cutSplices } from "./cut"
+import { cutSplices, isMarkup } from "./cut"
 import { isBlank, lineStart, nextLine } from "./layout"
 import { applySplices, clash, type Splice } from "./splice"
 import type { ElementPlace, Place, SourceTree } from "./tree"
 
 /** A markup on its way into a parent: the change that brings it, where it stands in the text of that, and how deep. */
 export interface Newcomer {
-  parent: t.Node
+  parent: t.JSXElement
   splice: Splice
   from: number
   to: number
@@ -14,9 +14,8 @@ export interface Newcomer {
 }
 
 /**
- * Changes that were all planned on one text and go into it together, since each new text costs a parse: those of props
- * and cuts, and with them either removals, insertions, moves or ungroupings. They leave the text that they would leave
- * one by one; a change that can't wait for that is turned away.
+ * Changes that were all planned on one text and go into it together, since each new text costs a parse. They leave the
+ * text that they would leave one by one; a change that can't wait for that is turned away.
  */
 export class PendingChanges {
   private readonly props = new Map<Place, readonly Splice[]>()
@@ -30,7 +29,7 @@ export class PendingChanges {
 
   /** Whether prop changes of an element can't wait beside what does. */
   holds(element: ElementPlace, splices: readonly Splice[]): boolean {
-    return this.props.has(element) || isWithin(element, this.replaced) || splices.some((splice) => this.meets(splice))
+    return this.props.has(element) || splices.some((splice) => this.meets(splice))
   }
 
   /** Adds changes of an element's tag, and of a list elsewhere that the tag names. */
@@ -42,14 +41,17 @@ export class PendingChanges {
     this.added.push(...splices.filter((splice) => !isInTag(splice)))
   }
 
-  remove(element: ElementPlace): void {
+  /** Adds a removal. False when it has to see the text that others leave first. */
+  remove(element: ElementPlace): boolean {
+    if (this.added.length > 0 && !this.isApart(element)) return false
     this.leaving.add(element)
+    return true
   }
 
-  /** Adds an insertion. False when it has to see the text that others leave first. */
+  /** Adds an insertion. False as for a removal. */
   insert(newcomer: Newcomer, id: string): boolean {
-    const { splice } = newcomer
-    if (this.meets(splice)) return false
+    const { splice, parent } = newcomer
+    if (this.meets(splice) || !this.isClear(splice) || this.isEmptied(parent)) return false
     // Who comes later to the same neighbour stands closer to it.
     if (isBehind(splice)) this.added.unshift(splice)
     else this.added.push(splice)
@@ -84,24 +86,22 @@ export class PendingChanges {
     return applySplices(this.tree.text.slice(start!, end!), moved)
   }
 
-  /** Puts what was made of an element's `sourceOf` in its place. False as for an insertion. */
+  /** Puts what was made of an element's `sourceOf` in its place. False as for a removal. */
   replace(element: ElementPlace, text: string): boolean {
     const { start, end } = element.node
-    if (this.added.some((other) => this.sharesLines(element, other))) return false
+    const splice = { start: start!, end: end!, text }
+    if (this.added.some((other) => this.sharesLines(element, other)) || !this.isClear(splice)) return false
     for (const place of this.props.keys()) if (isWithin(place, new Set([element]))) this.props.delete(place)
-    this.added.push({ start: start!, end: end!, text })
+    this.added.push(splice)
     this.replaced.add(element)
     return true
   }
 
-  /** Adds the removal of an element together with its insertion elsewhere. False as for an insertion. */
+  /** Adds the removal of an element together with its insertion elsewhere. False as for a removal. */
   move(element: ElementPlace, newcomer: Newcomer, id: string): boolean {
-    const { splice } = newcomer
     const isChanged = [...this.props.keys(), ...this.leaving].some((place) => isWithin(place, new Set([element])))
-    const isApart =
-      this.added.concat(splice).every((other) => !this.sharesLines(element, other)) &&
-      [...this.leaving].every((other) => !this.sharesLines(other, splice))
-    if (isChanged || !isApart || !this.hasOthers(element) || !this.insert(newcomer, id)) return false
+    if (isChanged || !this.isApart(element) || this.sharesLines(element, newcomer.splice)) return false
+    if (!this.insert(newcomer, id)) return false
     this.leaving.add(element)
     return true
   }
@@ -109,6 +109,11 @@ export class PendingChanges {
   /** Whether a place goes with an element that leaves. */
   isLeaving(place: Place): boolean {
     return this.leaving.size > 0 && isWithin(place, this.leaving)
+  }
+
+  /** Whether a place is another one, or none, in the text to come. */
+  isPassing(place: Place): boolean {
+    return this.isLeaving(place) || isWithin(place, this.replaced)
   }
 
   get isEmpty(): boolean {
@@ -153,12 +158,31 @@ export class PendingChanges {
     return start <= nextLine(text, node.end!) && end >= lineStart(text, node.start!)
   }
 
-  /** Whether something stays beside an element, so that its parent does not close itself. */
-  private hasOthers({ node, up }: ElementPlace): boolean {
+  /** Whether an element can leave beside what comes in: it has its lines for itself, and its parent keeps others. */
+  private isApart(element: ElementPlace): boolean {
+    const { up } = element
     if (up!.node.type !== "JSXElement") return false
-    const gone = new Set([node, ...[...this.leaving].map((place) => place.node)])
-    return up!.node.children.some((child) => !gone.has(child) && !isBlank(this.tree.source(child)))
+    return !this.isEmptied(up!.node, element.node) && this.added.every((other) => !this.sharesLines(element, other))
   }
+
+  /** Whether a change touches no line that may go with an element. */
+  private isClear(splice: Splice): boolean {
+    return [...this.leaving].every((place) => !this.sharesLines(childAround(place), splice))
+  }
+
+  /** Whether all children of an element leave, so that it closes itself. */
+  private isEmptied({ children }: t.JSXElement, without?: t.Node): boolean {
+    const gone = new Set([without, ...Array.from(this.leaving, (place) => childAround(place).node)])
+    const isGone = (child: t.Node) => gone.has(child)
+    return children.some(isGone) && children.every((child) => isGone(child) || isBlank(this.tree.source(child)))
+  }
+}
+
+/** The child of the nearest element that holds a place, such as the braces of a condition. */
+function childAround(place: Place): Place {
+  let child = place
+  while (child.up && !isMarkup(child.up.node)) child = child.up
+  return child
 }
 
 function isWithin(place: Place, elements: ReadonlySet<Place>): boolean {
