@@ -1,6 +1,8 @@
-import { type Accessor, createMemo, createSignal, For, Show } from "solid-js"
+import { type Accessor, createMemo, createSignal, For, Show, untrack } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
+import { round } from "../../../../shared/numbers"
 import { type FadePhase, gainFade } from "../../cuts/sound/fades"
+import { keyTime } from "../../lanes/keyframes/key-edits"
 import { dbText } from "../../lanes/mix/fader"
 import { adjustsVolume } from "../../lanes/tools"
 import type { Clip } from "../../lanes/tracks"
@@ -35,12 +37,34 @@ export function ClipSound(props: ClipSoundProps) {
   const [fading, setFading] = createSignal<{ phase: FadePhase; px: number } | null>(null)
   const drag: SoundDrag = { timeline, clip, setLevel }
 
-  const drawn = createMemo((): DrawnClip => {
+  const length = createMemo(() => round(props.end - props.start, 6))
+  /** While somebody zooms, what was drawn is stretched. */
+  const drawn = createMemo<DrawnClip>((last) => (last && timeline.isZooming() ? last : drawnClip(length())))
+  const line = createMemo<string | undefined>((last) => {
+    if (last !== undefined && timeline.isZooming()) return last
+    const { width } = drawn()
+    const { from, to } = timeline.drawn()
+    const x = (time: number) => (time - props.start) * timeline.zoom()
+    return pointsText(linePoints(drawn(), Math.max(0, x(from)), Math.min(width, x(to))))
+  })
+  const keys = () => {
+    const { node, width } = drawn()
+    return (volumeTrack(node)?.childrenOf("keyframe") ?? []).flatMap((key) => {
+      const time = project.sceneTimeOfLocal(node, keyTime(key))
+      const x = time === undefined ? -Infinity : ((time - props.start) / length()) * width
+      return x >= -6 && x <= width + 6 ? [{ key, x, y: lineY(drawn(), x) }] : []
+    })
+  }
+  /** Places go by the clip's own width, so that they stay right when it is zoomed. */
+  const across = (x: number) => `${(x / drawn().width) * 100}%`
+  const isIdle = () => !adjustsVolume(usedTool(project))
+  const isLocked = () => laneHas(timeline, { id: props.lane }, "locked")
+
+  function drawnClip(length: number): DrawnClip {
     const { node } = clip()
     followLevel(timeline, node)
     const zoom = timeline.zoom()
-    const span = project.spans()?.get(node)
-    const length = props.end - props.start
+    const span = untrack(() => project.spans()?.get(node))
     // Seconds of the file for each second of the scene.
     const speed = span ? ((span.rate || 1) * (span.end - span.start)) / Math.max(1e-9, length) : 1
     const fadePx = (phase: FadePhase) =>
@@ -52,23 +76,7 @@ export function ClipSound(props: ClipSoundProps) {
       fades: { inPx: fadePx("in"), outPx: fadePx("out") },
       localAt: (x) => (span?.sourceIn ?? 0) + (x / zoom) * speed,
     }
-  })
-  const shown = () => {
-    const { from, to } = timeline.drawn()
-    const x = (time: number) => (time - props.start) * timeline.zoom()
-    return [Math.max(0, x(from)), Math.min(drawn().width, x(to))] as const
   }
-  const line = createMemo(() => pointsText(linePoints(drawn(), ...shown())))
-  const keys = () => {
-    const { node } = drawn()
-    return (volumeTrack(node)?.childrenOf("keyframe") ?? []).flatMap((key) => {
-      const time = project.sceneTimeOfLocal(node, Number(key.props.time ?? 0))
-      const x = time === undefined ? -Infinity : (time - props.start) * timeline.zoom()
-      return x >= -6 && x <= drawn().width + 6 ? [{ key, x, y: lineY(drawn(), x) }] : []
-    })
-  }
-  const isIdle = () => !adjustsVolume(usedTool(project))
-  const isLocked = () => laneHas(timeline, { id: props.lane }, "locked")
 
   return (
     <div
@@ -77,7 +85,7 @@ export function ClipSound(props: ClipSoundProps) {
       data-automation={laneHas(timeline, { id: props.lane }, "automation") ? "" : undefined}
     >
       <Show when={line()}>
-        <svg aria-hidden="true">
+        <svg viewBox={`0 0 ${drawn().width} ${drawn().bodyH}`} preserveAspectRatio="none" aria-hidden="true">
           <polyline class={styles.shade} points={line()} />
           <polyline class={styles.line} points={line()} />
           <polyline class={styles.hold} points={line()} on:pointerdown={(event) => pressLine(event)} />
@@ -92,7 +100,7 @@ export function ClipSound(props: ClipSoundProps) {
             class={styles.key}
             data-selected={project.isSelected(key.source) ? "" : undefined}
             data-tip={`${dbText(Number(key.props.value))} at ${key.props.time}s`}
-            style={{ left: `${x}px`, top: `${y}px` }}
+            style={{ left: across(x), top: `${y}px` }}
             on:pointerdown={(event) => dragVolumeKey(drag, event, key)}
             on:contextmenu={(event) => removeVolumeKey(drag, event, key)}
           />
@@ -107,7 +115,12 @@ export function ClipSound(props: ClipSoundProps) {
                 class={styles.handle}
                 data-on={drawn().fades[`${phase}Px`] >= 1 ? "" : undefined}
                 data-tip={phase === "in" ? "Drag to fade in" : "Drag to fade out"}
-                style={{ left: `${at().left}px`, top: `${at().top}px`, width: `${HANDLE}px`, height: `${HANDLE}px` }}
+                style={{
+                  left: `calc(${across(at().left + HANDLE / 2)} - ${HANDLE / 2}px)`,
+                  top: `${at().top}px`,
+                  width: `${HANDLE}px`,
+                  height: `${HANDLE}px`,
+                }}
                 on:pointerdown={(event) =>
                   dragFade(timeline, event, clip(), { phase, px: drawn().fades[`${phase}Px`] }, setFading)
                 }

@@ -57,5 +57,3 @@ export function mediaEnds(
   const last = sourceIn + (end - start) * (rate || 1)
   return { head: sourceIn <= 0, tail: Boolean(duration) && last >= duration! - 1 / Math.max(1, fps) }
 }
-
-export const nameShows = (width: number) => width > 24

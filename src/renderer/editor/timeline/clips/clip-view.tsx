@@ -1,4 +1,4 @@
-import { type Accessor, createMemo, Show, untrack } from "solid-js"
+import { type Accessor, createMemo, createRenderEffect, Show, untrack } from "solid-js"
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import { displayName } from "../../elements/names"
 import { type Clip, renameKey } from "../../lanes/tracks"
@@ -6,15 +6,17 @@ import { ClipSound } from "../audio/clip-sound"
 import { ClipMedia } from "../media/clip-media"
 import { display } from "../state/display"
 import type { Timeline } from "../timeline"
-import { clipFill, fxOf, lightened, mediaEnds, nameShows, speedLabel } from "./clip-look"
+import { clipFill, fxOf, lightened, mediaEnds, speedLabel } from "./clip-look"
 import styles from "./clip-view.module.css"
 import { RenameField } from "./rename-field"
 
 /** Narrower clips leave these out. */
 const MIN_CORNER_W = 12
-const MIN_FX_W = 40
+const MIN_NAME_W = 24
 const MIN_CHANNEL_W = 30
+const MIN_FX_W = 40
 const MIN_BADGE_W = 90
+const WIDTHS = [MIN_BADGE_W, MIN_FX_W, MIN_CHANNEL_W, MIN_NAME_W, MIN_CORNER_W]
 
 /** A name rides along a clip that is scrolled off until so much of the clip is left. */
 const STICKY_ROOM = 40
@@ -38,13 +40,23 @@ export function ClipView(props: ClipViewProps) {
   })
   const left = () => timeline.onStrip(span()[0])
   const width = () => Math.max(2, (span()[1] - span()[0]) * timeline.zoom())
+  /** By itself, as zooming changes nothing else of thousands of attributes. */
+  const place = ({ style }: HTMLElement) =>
+    createRenderEffect(() => {
+      style.left = `${left()}px`
+      style.width = `${width()}px`
+    })
+  const widest = createMemo(() => WIDTHS.find((least) => width() > least) ?? 0)
   const look = createMemo(() => lookOf(timeline, clip()))
   const isSelected = () => {
     const { node } = clip()
     return project.isSelected(node.source) || (node instanceof CutPart && project.isSelected(node.cut.source))
   }
   const fill = () => clipFill(look().tag, look().isDisabled, isSelected())
-  const nameLeft = () => Math.max(0, Math.min(timeline.hiddenBefore(span()[0]), width() - STICKY_ROOM))
+  const nameLeft = createMemo(() => {
+    const hidden = timeline.hiddenBefore(span()[0])
+    return hidden === 0 ? 0 : Math.max(0, Math.min(hidden, width() - STICKY_ROOM))
+  })
   const isRenaming = () => timeline.renaming() === renameKey(clip())
   const tip = () => {
     const { name, error } = look()
@@ -54,16 +66,15 @@ export function ClipView(props: ClipViewProps) {
 
   return (
     <div
+      ref={place}
       class={styles.clip}
       data-selected={isSelected() ? "" : undefined}
       data-disabled={look().isDisabled ? "" : undefined}
       data-offline={look().error ? "" : undefined}
-      data-head={look().ends.head && width() > MIN_CORNER_W ? "" : undefined}
-      data-tail={look().ends.tail && width() > MIN_CORNER_W && props.covered === 0 ? "" : undefined}
+      data-head={look().ends.head && widest() >= MIN_CORNER_W ? "" : undefined}
+      data-tail={look().ends.tail && widest() >= MIN_CORNER_W && props.covered === 0 ? "" : undefined}
       data-tip={tip()}
       style={{
-        left: `${left()}px`,
-        width: `${width()}px`,
         background: look().error ? undefined : fill(),
         "--edge": look().error ? undefined : lightened(fill(), 0.15),
       }}
@@ -79,14 +90,20 @@ export function ClipView(props: ClipViewProps) {
         />
       </Show>
       <Show when={!isRenaming()} fallback={<RenameField timeline={timeline} node={clip().node} />}>
-        <div class={styles.strip} style={{ left: `${nameLeft()}px`, right: `${props.covered * timeline.zoom()}px` }}>
-          <Show when={nameShows(width())}>
+        <div
+          class={styles.strip}
+          style={{
+            left: nameLeft() > 0 ? `${nameLeft()}px` : "0",
+            right: props.covered > 0 ? `${props.covered * timeline.zoom()}px` : "0",
+          }}
+        >
+          <Show when={widest() >= MIN_NAME_W}>
             <span class={styles.name}>{look().label}</span>
           </Show>
-          <Show when={look().error && width() > MIN_BADGE_W}>
+          <Show when={look().error && widest() >= MIN_BADGE_W}>
             <span class={styles.badge}>Media Offline</span>
           </Show>
-          <Show when={width() > MIN_FX_W && look().fx}>{(fx) => <span class={styles[fx()]}>fx</span>}</Show>
+          <Show when={widest() >= MIN_FX_W && look().fx}>{(fx) => <span class={styles[fx()]}>fx</span>}</Show>
         </div>
       </Show>
       <Show when={look().isHeard}>
@@ -98,7 +115,7 @@ export function ClipView(props: ClipViewProps) {
           end={span()[1]}
           bodyH={props.bodyH}
         />
-        <Show when={width() > MIN_CHANNEL_W && display("waveforms")}>
+        <Show when={widest() >= MIN_CHANNEL_W && display("waveforms")}>
           <span class={styles.channel}>1</span>
         </Show>
       </Show>
@@ -130,7 +147,7 @@ function lookOf(timeline: Timeline, clip: Clip) {
     isMedia: isMedia && display(isSound ? "waveforms" : "thumbnails"),
     error: isMedia ? info?.error : undefined,
     fx: fxOf(node, side),
-    ends: hasEnds ? mediaEnds(span, info?.duration, project.fps()) : { head: false, tail: false },
+    ends: hasEnds ? mediaEnds(span, info?.duration, timeline.fps()) : { head: false, tail: false },
   }
 }
 

@@ -30,8 +30,23 @@ export function ClipMedia(props: ClipMediaProps) {
   const { project } = timeline
   let canvas!: HTMLCanvasElement
 
-  /** All that the drawing depends on: most changes of a clip, and every new build, change none of it. */
-  const strip = createMemo(() => stripOf(props), undefined, { equals: isSame })
+  /**
+   * All that the drawing depends on: most changes of a clip, and every new build, change none of it. While somebody
+   * zooms, what was drawn is stretched.
+   */
+  const strip = createMemo<Strip | undefined>(
+    (last) => (last && timeline.isZooming() ? last : stripOf(props)),
+    undefined,
+    { equals: isSame },
+  )
+
+  createEffect(() => {
+    const drawn = strip()
+    if (!drawn) return
+    const stretched = timeline.zoom() / drawn.zoom
+    canvas.style.left = `${drawn.from * stretched}px`
+    canvas.style.width = `${drawn.width * stretched}px`
+  })
 
   createEffect(() => {
     const drawn = strip()
@@ -41,7 +56,7 @@ export function ClipMedia(props: ClipMediaProps) {
     const ratio = devicePixelRatio
     canvas.width = Math.max(1, Math.round(width * ratio))
     canvas.height = Math.max(1, Math.round(height * ratio))
-    Object.assign(canvas.style, { left: `${from}px`, width: `${width}px`, height: `${height}px` })
+    canvas.style.height = `${height}px`
     const context = canvas.getContext("2d")!
     context.scale(ratio, ratio)
     const file = { project: project.id, src, url }
@@ -83,6 +98,7 @@ function stripOf({ timeline, clip, start, end, bodyH, disabled }: ClipMediaProps
   return {
     src,
     url,
+    zoom,
     from,
     width,
     height,

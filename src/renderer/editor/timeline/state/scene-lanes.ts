@@ -12,6 +12,7 @@ import { targetedOwners } from "../../lanes/state/targets"
 import type { Clip, Lane, Tracks } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { display } from "./display"
+import { createSteady } from "./steady"
 
 /** The lanes of the scene on show, and what lies on them. */
 export interface SceneLanes {
@@ -29,6 +30,8 @@ export interface SceneLanes {
   locked(nodes: readonly SceneNode[]): boolean
   isLocked(node: SceneNode): boolean
   isTargeted(node: SceneNode): boolean
+  /** Frames a second of the scene on show. */
+  fps: Accessor<number>
   /** The scene as planners of edits take it. */
   model(): Ctx
   /** Keeps the lanes as they are while a drag shows what it would do. Another hold ends this one. */
@@ -67,7 +70,7 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
   const [reach, setReach] = createSignal(0)
   const isHeld = createMemo(() => hold() !== null)
 
-  const facts = createMemo(() => {
+  const facts = createSteady(() => {
     project.timing()
     const shown = mount()
     return shown && `${shown.world.root.uid} ${shown.media.version}`
@@ -168,6 +171,7 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
       if (node.tag === "captions" || node.props.syncTo != null) project.timing()
       return untrack(() => project.sceneSpan(node)) ?? [clip.start, clip.end]
     },
+    fps: createSteady(fps),
     mediaOf,
     hasAudio,
     locked: (nodes) => holdsAny(locked(), nodes),

@@ -1,6 +1,7 @@
-import { type Accessor, batch, createEffect, createMemo, createSignal, on, untrack } from "solid-js"
+import { type Accessor, batch, createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js"
 import type { EditorProject } from "../../project/editor-project"
 import { fittedZoom, scrollTo, zoomWithin } from "../view/zoom"
+import { createSteady } from "./steady"
 
 /** A stretch of time in seconds. */
 export interface Window {
@@ -32,6 +33,8 @@ export interface Viewport {
   shift(): number
   /** How much of what begins at a time is scrolled away. Only what lies there hears of every scroll. */
   hiddenBefore(time: number): number
+  /** The zoom changes from frame to frame just now. */
+  isZooming: Accessor<boolean>
   /** Somewhat more than what is in view. It moves in steps, not with every pixel. */
   drawn: Accessor<Window>
 
@@ -50,10 +53,13 @@ const ANCHOR_PX = 100_000
 
 const STEP_PX = 256
 
+const SETTLE_MS = 200
+
 export function createViewport({ duration, scene }: Pick<EditorProject, "duration" | "scene">): Viewport {
   const [zoom, moveZoom] = createSignal(FIRST_ZOOM)
   const [scroll, setScroll] = createSignal(0)
   const [laneW, setLaneW] = createSignal(1200)
+  const [isZooming, setIsZooming] = createSignal(false)
   /** A scene opens as a whole, and stays so until somebody works on it. */
   const [isFitting, setIsFitting] = createSignal(true)
 
@@ -66,8 +72,14 @@ export function createViewport({ duration, scene }: Pick<EditorProject, "duratio
     })
   }
 
+  let settling: ReturnType<typeof setTimeout> | undefined
+  onCleanup(() => clearTimeout(settling))
+
   function setZoom(next: number): void {
+    clearTimeout(settling)
+    settling = setTimeout(() => setIsZooming(false), SETTLE_MS)
     batch(() => {
+      setIsZooming(true)
       setIsFitting(false)
       moveZoom(zoomWithin(next))
     })
@@ -83,17 +95,16 @@ export function createViewport({ duration, scene }: Pick<EditorProject, "duratio
     if (isFitting()) fitNow()
   })
 
-  const drawn = createMemo(
+  const drawn = createSteady(
     () => {
       const first = Math.floor((scroll() * zoom()) / STEP_PX) - 1
       const steps = Math.ceil(laneW() / STEP_PX) + 3
       return { from: (first * STEP_PX) / zoom(), to: ((first + steps) * STEP_PX) / zoom() }
     },
-    undefined,
-    { equals: (a, b) => a.from === b.from && a.to === b.to },
+    (a, b) => a.from === b.from && a.to === b.to,
   )
 
-  const anchorPx = createMemo(() => Math.floor((scroll() * zoom()) / ANCHOR_PX) * ANCHOR_PX)
+  const anchorPx = createSteady(() => Math.floor((scroll() * zoom()) / ANCHOR_PX) * ANCHOR_PX)
 
   return {
     zoom,
@@ -115,6 +126,7 @@ export function createViewport({ duration, scene }: Pick<EditorProject, "duratio
     shift: () => anchorPx() - scroll() * zoom(),
     hiddenBefore: (time) =>
       time >= drawn().from + (2 * STEP_PX) / zoom() ? 0 : Math.max(0, (scroll() - time) * zoom()),
+    isZooming,
     drawn,
     fit() {
       setIsFitting(false)

@@ -1,0 +1,187 @@
+// What the editor's page does for one frame while somebody works on the timeline, in films of several lengths with as much
+// of them in view; how many of its effects run for one step; and how long a dropped clip takes to the source and to the
+// picture. `node bench/run.mjs timeline`
+import { readFile, watch } from "node:fs/promises"
+import { resolve } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import * as esbuild from "esbuild"
+import type { Page } from "puppeteer-core"
+import { page as pageBuild } from "../scripts/page-build.mjs"
+import { startTestEditor } from "../src/renderer/editor/window/test-editor"
+import { writeLongTimeline } from "./long-timeline"
+import { median } from "./measure"
+
+const FRAMES = 60
+const DROPS = 7
+
+declare global {
+  /** How many memos and effects have run. */
+  var effectRuns: number
+}
+
+/** Counts each run of the framework's memos and effects. */
+const counting: esbuild.Plugin = {
+  name: "counting",
+  setup(build) {
+    build.onLoad({ filter: /solid-js\/dist\/solid\.js$/ }, async ({ path }) => {
+      const code = await readFile(path, "utf8")
+      const counted = code.replace("function runComputation(node, value, time) {", "$& globalThis.effectRuns++;")
+      if (counted === code) throw new Error("The framework runs its effects in another way now.")
+      return { contents: `globalThis.effectRuns ??= 0;\n${counted}`, loader: "js" }
+    })
+  },
+}
+
+const editor = await startTestEditor({
+  async buildPage(folder) {
+    const plugins = [counting, ...(pageBuild.plugins as esbuild.Plugin[])]
+    const entryPoints = [resolve("src/renderer/index.tsx")]
+    await esbuild.build({ ...(pageBuild as esbuild.BuildOptions), plugins, format: "esm", splitting: true, entryPoints, outdir: folder }) // biome-ignore format: short
+  },
+})
+
+for (const clips of process.argv[3] ? [Number(process.argv[3])] : [100, 1_000, 5_000, 10_000]) {
+  const { id, dir } = await editor.projects.create(`${clips} clips`)
+  await writeLongTimeline(dir, clips)
+  const page = await open(id)
+  const frame = await workPerFrame(page)
+  const runs = await effectsPerStep(page)
+  const [written, shown] = clips === 100 || clips === 5_000 ? await dropTimes(page, dir) : []
+  const parts = [
+    `${clips} clips`,
+    ...Object.entries(frame).map(([name, ms]) => `${name} ${ms.toFixed(1)} ms`),
+    ...Object.entries(runs).map(([name, count]) => `${count} effects for a ${name}`),
+    ...(written === undefined ? [] : [`dropped to written ${written.toFixed(0)} ms, to shown ${shown!.toFixed(0)} ms`]),
+  ]
+  console.log(parts.join(", "))
+  await page.close()
+}
+await editor.close()
+process.exit()
+
+async function open(id: string): Promise<Page> {
+  const page = await editor.open()
+  await page.setViewport({ width: 1440, height: 900 })
+  await (await page.waitForSelector(".project-card"))!.click()
+  await page.waitForFunction(
+    (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
+    {},
+    id,
+  )
+  // As much is in view, however long the film.
+  await page.evaluate(() => {
+    const panel = document.querySelector('[aria-label="Timeline"]')!
+    const zoom = (deltaY: number) =>
+      panel.dispatchEvent(new WheelEvent("wheel", { deltaY, ctrlKey: true, bubbles: true }))
+    zoom(10_000)
+    zoom(-100 * Math.log(20 / 4))
+  })
+  await sleep(3000)
+  return page
+}
+
+/** Milliseconds of the page's main thread for each frame: its code, styles, layout and painting. */
+async function workPerFrame(page: Page): Promise<Record<string, number>> {
+  const session = await page.createCDPSession()
+  // The time that the thread itself has run, so that a busy machine tells the same.
+  await session.send("Performance.enable", { timeDomain: "threadTicks" })
+  const worked = async () => {
+    const { metrics } = await session.send("Performance.getMetrics")
+    return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000
+  }
+  const measure = async (work: string) => {
+    const before = await worked()
+    await page.evaluate(work)
+    return ((await worked()) - before) / FRAMES
+  }
+  const wheel = (init: string) => `(async () => {
+    const panel = document.querySelector('[aria-label="Timeline"]')
+    for (let i = 0; i < ${FRAMES}; i++) {
+      panel.dispatchEvent(new WheelEvent("wheel", { bubbles: true, ${init} }))
+      await new Promise(requestAnimationFrame)
+    }
+  })()`
+  await measure(wheel("deltaX: 12"))
+  return {
+    scrolling: await measure(wheel("deltaX: 12")),
+    zooming: await measure(wheel("ctrlKey: true, deltaY: i % 20 < 10 ? -4 : 4")),
+    playing: await measure(`(async () => {
+      const project = __pelmorEditor.project()
+      project.play()
+      for (let i = 0; i < ${FRAMES}; i++) await new Promise(requestAnimationFrame)
+      project.pause()
+    })()`),
+    dragging: await measure(`(${drag})(${FRAMES})`),
+  }
+}
+
+/** Drags a clip for that many frames, and takes it back. Answers how many effects one more step ran. */
+async function drag(frames: number, isDropped = false): Promise<number> {
+  const clip = [...document.querySelectorAll<HTMLElement>('[data-tip^="shot.mp4"]')].find((each) => {
+    const { left, right } = each.getBoundingClientRect()
+    return left > 400 && right < 1300
+  })!
+  const { left, top } = clip.getBoundingClientRect()
+  const [x, y] = [left + 20, top + 8]
+  const send = (type: string, by: number) =>
+    clip.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: x + by, clientY: y, button: 0, buttons: 1 }))
+  const frame = () => new Promise(requestAnimationFrame)
+  send("pointerdown", 0)
+  for (let i = 0; i < frames; i++) {
+    send("pointermove", 10 + (i % 30))
+    await frame()
+  }
+  const before = globalThis.effectRuns
+  send("pointermove", 17)
+  await frame()
+  const runs = globalThis.effectRuns - before
+  if (isDropped) send("pointerup", 17)
+  else dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))
+  return runs
+}
+
+async function effectsPerStep(page: Page): Promise<Record<string, number>> {
+  const step = await page.evaluate(`(${drag})(3)`)
+  await sleep(500)
+  const [seek, click] = await page.evaluate(async () => {
+    const project = __pelmorEditor.project()!
+    const count = async (work: () => void) => {
+      const before = globalThis.effectRuns
+      work()
+      await new Promise(requestAnimationFrame)
+      return globalThis.effectRuns - before
+    }
+    const sources = ["c3", "c6"].map((id) => `index.tsx:${id}`)
+    project.select(sources[0])
+    await new Promise(requestAnimationFrame)
+    return [await count(() => project.setTime(project.time() + 0.04)), await count(() => project.select(sources[1]))]
+  })
+  return { seek: seek!, click: click!, "drag step": step as number }
+}
+
+/** From letting go of a clip to its source on disk, and to the picture of the build that has it. */
+async function dropTimes(page: Page, dir: string): Promise<[written: number, shown: number]> {
+  const [writes, shows]: [number[], number[]] = [[], []]
+  for (let round = 0; round < DROPS; round++) {
+    await sleep(1500)
+    const stop = new AbortController()
+    const written = (async () => {
+      for await (const { filename } of watch(dir, { signal: stop.signal })) {
+        if (filename === "index.tsx") return performance.timeOrigin + performance.now()
+      }
+      return 0
+    })()
+    const [dropped, shown] = (await page.evaluate(`(async () => {
+      await (${drag})(3, true)
+      const dropped = performance.timeOrigin + performance.now()
+      const project = __pelmorEditor.project()
+      await new Promise((built) => { const stop = project.onMounted(() => { stop(); built() }) })
+      await new Promise(requestAnimationFrame)
+      return [dropped, performance.timeOrigin + performance.now()]
+    })()`)) as [number, number]
+    writes.push((await written) - dropped)
+    stop.abort()
+    shows.push(shown - dropped)
+  }
+  return [median(writes), median(shows)]
+}
