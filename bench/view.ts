@@ -22,7 +22,12 @@ const [width, height] = values.size.split("x").map(Number)
 const view = await openView(name, { width, height, scale: Number(values.scale), isVisible: !values.shot })
 for (const step of values.do.split(";")) await act(step.trim())
 if (values.shot) await view.page.screenshot({ path: values.shot as `${string}.png` })
-else await new Promise((closed) => view.page.once("close", closed))
+else {
+  await new Promise((closed) => {
+    view.page.once("close", closed)
+    view.page.browser().once("disconnected", closed)
+  })
+}
 await view.close()
 process.exit()
 
