@@ -183,8 +183,12 @@ test("linked media that goes away keeps all that is known of it, and is found ag
   expect(await manifest()).toContain("state: missing")
   expect((await on.assets.credits(film.id)).text).toBe("Rain by Ada")
   expect(await on.assets.offline(film.id, "a.mp3", asset("a.mp3"))).toMatchObject({ path: "a.mp3" })
-  // Also a file that is away can get another name.
+  // Also a file that is away can get another name, in the app and by hand.
   await on.assets.renameAsset(film.id, "a.mp3", "rain")
+  await mkdir(asset("sound"))
+  await rename(asset("rain.mp3"), asset("sound/rain.mp3"))
+  expect(await listed()).toMatchObject({ "sound/rain.mp3": { ...known, offline: true } })
+  await rename(asset("sound/rain.mp3"), asset("rain.mp3"))
   expect(await listed()).toMatchObject({ "rain.mp3": { ...known, offline: true } })
 
   const moved = await on.write(on.outside("../moved/renamed.mp3"), "a")

@@ -1,3 +1,4 @@
+import { stat } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { isDeepStrictEqual } from "node:util"
@@ -11,7 +12,7 @@ import { storedFiles } from "../../../versions/footage/store"
 import { learnFacts } from "./facts"
 import { Departed, heritageOf } from "./heritage"
 import { type AssetRecord, type Manifest, parseManifest, recordsOf, renderManifest } from "./manifest"
-import { reconcile, withoutFile } from "./reconcile"
+import { followLinks, reconcile, withoutFile } from "./reconcile"
 import { walkAssets } from "./walk"
 
 // A project's library is read from its folder and from `assets.yml`, which is brought in step each time. A person or
@@ -38,6 +39,8 @@ export interface ManifestWritten {
 const ATTEMPTS = 3
 
 const PROBES_WITHIN_MS = 1000
+
+const SAVED_WITHIN_MS = 200
 
 /** A change needs to know which files there are, not what is in thousands of new ones. */
 export const CHANGED_WITHIN_MS = 200
@@ -100,12 +103,13 @@ export function dismiss(dir: string, path: string): Promise<ManifestWritten> {
 }
 
 async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
-  const { files, targets, ...places } = await walkAssets(dir)
+  const { files, targets, deadLinks, ...places } = await walkAssets(dir)
   const stored = await storedFiles(dir)
   const assets = join(dir, "assets")
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
     const read = await readManifest(dir).catch((error: Error) => ({ text: null, manifest: {}, broken: error.message }))
-    const { text, manifest } = read
+    const { text } = read
+    const manifest = followLinks(read.manifest, deadLinks)
     const { facts, ids, probes } = learnFacts(files, recordsOf(manifest), stored)
     const disk = { ...places, files: facts }
     const { gone } = withoutFile(manifest, disk)
@@ -118,7 +122,7 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
     const answer = { library, targets, pending }
     if ("broken" in read) return { ...answer, library: { ...library, broken: read.broken } }
 
-    const isNothingNew = next === manifest || (text === null && facts.size === 0)
+    const isNothingNew = next === read.manifest || (text === null && facts.size === 0)
     const records = recordsOf(manifest)
     const isListed = gone.length + heritage.size === 0 && files.every(({ path }) => records.has(path))
     // What is learnt of files bit by bit is written once, at the end.
@@ -140,13 +144,25 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
 }
 
 async function readManifest(dir: string): Promise<{ text: string | null; manifest: Manifest }> {
-  const text = await readForWriting(join(dir, "assets.yml"))
   const known = keptOf(dir)
+  const text = await readWhole(join(dir, "assets.yml"), known.text)
   if (text !== known.text || !known.manifest) {
     known.manifest = parseManifest(text ?? "")
     known.text = text ?? undefined
   }
   return { text, manifest: known.manifest }
+}
+
+/** Many programs save in place: for a moment the file is empty, or ends early. So a text that is new has to stand still. */
+async function readWhole(path: string, known: string | undefined): Promise<string | null> {
+  let text = await readForWriting(path)
+  while (text !== null && text !== known) {
+    const savedAtMs = (await stat(path).catch(() => undefined))?.mtimeMs ?? 0
+    if (Math.abs(Date.now() - savedAtMs) > SAVED_WITHIN_MS) break
+    await sleep(SAVED_WITHIN_MS / 2)
+    text = await readForWriting(path)
+  }
+  return text
 }
 
 async function write(dir: string, manifest: Manifest, text: string, before: string | null): Promise<boolean> {

@@ -7,13 +7,14 @@ import { sha1 } from "../../../files/content"
 import { readBins } from "./bins"
 import type { Facts } from "./facts"
 import type { Heritage } from "./heritage"
+import { renameRecords } from "./library-step"
 import { type AssetRecord, type Manifest, recordsOf } from "./manifest"
-import { type Folder, type Found, recordedSource, type Walk } from "./walk"
+import { type DeadLink, type Folder, type Found, recordedSource, type Walk } from "./walk"
 
 // Brings what is on record in step with what is on disk. The disk says which files there are; what a person entered
 // stays with each file, wherever it goes.
 
-export interface Disk extends Omit<Walk, "files" | "targets"> {
+export interface Disk extends Pick<Walk, "folders" | "offline"> {
   files: ReadonlyMap<Found, Facts>
 }
 
@@ -28,6 +29,21 @@ export function withoutFile(manifest: Manifest, { files, offline }: Pick<Disk, "
   const missing = [...recordsOf(manifest).values()].filter(({ path }) => !found.has(path))
   const isAway = unreachable(offline)
   return { away: missing.filter(({ path }) => isAway(path)), gone: missing.filter(({ path }) => !isAway(path)) }
+}
+
+/**
+ * Links that lead nowhere now can't be told by their bytes, so one that somebody moved is known by where it leads: the
+ * records go with it.
+ */
+export function followLinks(manifest: Manifest, links: readonly DeadLink[]): Manifest {
+  const records = [...recordsOf(manifest).values()]
+  const listed = new Set([...records, ...foldersOf(manifest)].map(({ path }) => path))
+  const places = new Map([...records, ...foldersOf(manifest)].map(({ path, source }) => [source, path]))
+  const standing = new Set(links.map(({ path }) => path))
+  return links.reduce((followed, { path: to, target }) => {
+    const from = places.get(target)
+    return from === undefined || listed.has(to) || standing.has(from) ? followed : renameRecords(followed, { from, to })
+  }, manifest)
 }
 
 /**

@@ -59,6 +59,13 @@ export interface Walk {
   offline: string[]
   /** What its links lead to outside of the project. */
   targets: string[]
+  /** Those of its links that lead nowhere now. */
+  deadLinks: DeadLink[]
+}
+
+export interface DeadLink {
+  path: string
+  target: string
 }
 
 /** The place that is on record: a project moves and is copied with what lies in it, so that has none. */
@@ -86,7 +93,7 @@ export async function walkAssets(dir: string): Promise<Walk> {
   return walkNames({ path: "", at, real, depth: 0, within: [real] }, names, ground)
 }
 
-const NOTHING: Walk = { files: [], folders: [], offline: [], targets: [] }
+const NOTHING: Walk = { files: [], folders: [], offline: [], targets: [], deadLinks: [] }
 
 async function walkNames(folder: Place, names: readonly string[], ground: Ground): Promise<Walk> {
   const shown = names.filter((name) => !name.startsWith(".") && !UNFINISHED.test(name)).sort()
@@ -96,6 +103,7 @@ async function walkNames(folder: Place, names: readonly string[], ground: Ground
     folders: walks.flatMap(({ folders }) => folders),
     offline: walks.flatMap(({ offline }) => offline),
     targets: walks.flatMap(({ targets }) => targets),
+    deadLinks: walks.flatMap(({ deadLinks }) => deadLinks),
   }
 }
 
@@ -113,7 +121,7 @@ async function look(folder: Place, name: string, ground: Ground): Promise<Walk> 
   const isKept = isBelow(ground.store, real ?? target)
   const targets = isKept ? [] : [target]
   if (!found && (await repairLink(ground.project, at))) return look(folder, name, ground)
-  if (!found) return { ...NOTHING, offline: [path], targets }
+  if (!found) return { ...NOTHING, offline: [path], targets, deadLinks: [{ path, target }] }
   const origin = isKept ? { source: place.real, keptId: idOfStoreName(real) ?? undefined } : { source: real }
   const walk = await lookAt({ ...place, real }, found, origin, ground)
   return { ...walk, targets: [...targets, ...walk.targets] }
