@@ -1,4 +1,5 @@
 import type { EditorProject } from "../project/editor-project"
+import { type ClipNotes, createClipNotes } from "./state/clip-notes"
 import { createLaneLayout, type LaneLayout } from "./state/lane-layout"
 import { createMarks, type Marks } from "./state/marks"
 import { createSceneLanes, type SceneLanes } from "./state/scene-lanes"
@@ -8,7 +9,7 @@ import { createViewport, type Viewport } from "./state/viewport"
  * The timeline of the open project: which lanes there are, what part of them shows, and what is pointed at. Its views,
  * its gestures and the commands that work on lanes share it. What lasts lies beside the project or on this machine.
  */
-export interface Timeline extends Viewport, SceneLanes, LaneLayout, Marks {
+export interface Timeline extends Viewport, SceneLanes, ClipNotes, LaneLayout, Marks {
   project: EditorProject
   /** The elements that places are measured by, once they stand in the page. */
   refs: TimelineRefs
@@ -32,6 +33,7 @@ export function createTimeline(project: EditorProject): Timeline {
     refs: {},
     ...createViewport(project),
     ...lanes,
+    ...createClipNotes(project, lanes),
     ...createLaneLayout(project, lanes),
     ...createMarks(project),
   }

@@ -3,11 +3,13 @@ import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import { displayName } from "../../elements/names"
 import { type Clip, renameKey } from "../../lanes/tracks"
 import { ClipSound } from "../audio/clip-sound"
+import { offsetText } from "../gestures/texts"
 import { ClipMedia } from "../media/clip-media"
 import { display } from "../state/display"
 import type { Timeline } from "../timeline"
 import { clipFill, fxOf, lightened, mediaEnds, speedLabel } from "./clip-look"
 import styles from "./clip-view.module.css"
+import { DuplicateStripes } from "./duplicate-stripes"
 import { RenameField } from "./rename-field"
 
 /** Narrower clips leave these out. */
@@ -57,6 +59,7 @@ export function ClipView(props: ClipViewProps) {
     const hidden = timeline.hiddenBefore(span()[0])
     return hidden === 0 ? 0 : Math.max(0, Math.min(hidden, width() - STICKY_ROOM))
   })
+  const late = () => timeline.lateness(clip().node)
   const isRenaming = () => timeline.renaming() === renameKey(clip())
   const tip = () => {
     const { name, error } = look()
@@ -100,11 +103,17 @@ export function ClipView(props: ClipViewProps) {
           <Show when={widest() >= MIN_NAME_W}>
             <span class={styles.name}>{look().label}</span>
           </Show>
+          <Show when={late() !== undefined && widest() >= MIN_BADGE_W}>
+            <span class={styles.badge}>{offsetText(timeline, late()!)}</span>
+          </Show>
           <Show when={look().error && widest() >= MIN_BADGE_W}>
             <span class={styles.badge}>Media Offline</span>
           </Show>
           <Show when={widest() >= MIN_FX_W && look().fx}>{(fx) => <span class={styles[fx()]}>fx</span>}</Show>
         </div>
+      </Show>
+      <Show when={timeline.duplicatesOf(clip().node) && clip().side === "video"}>
+        <DuplicateStripes timeline={timeline} clip={clip()} start={span()[0]} />
       </Show>
       <Show when={look().isHeard}>
         <ClipSound

@@ -1,4 +1,4 @@
-import { type Accessor, createMemo, type JSX, onMount, Show } from "solid-js"
+import { type Accessor, createMemo, onMount, Show } from "solid-js"
 import { shownPart } from "../../lanes/panes"
 import { laneName, renamed } from "../../lanes/state/lane-state"
 import type { Lane } from "../../lanes/tracks"
@@ -26,7 +26,7 @@ import styles from "./lane-head.module.css"
 const SLIVER_H = 20
 
 /** The controls of one lane, at its left. They stay in the part of the lane that is in view. */
-export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane>; children?: JSX.Element }) {
+export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
   const { timeline, lane } = props
   const { project } = timeline
   const side = lane().side
@@ -147,7 +147,6 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane>; chil
                   title={isRecording() ? "Stop voice-over recording" : "Record a voice-over"}
                   press={() => toggleTake(timeline.project, lane())}
                 />
-                {props.children}
               </Show>
               <Show when={side === "video" && timeline.keyRows(lane()).length > 0}>
                 <HeadButton

@@ -125,6 +125,23 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
   const locked = createMemo(() => lockedOwners(tracks(), tracksView()))
   const targeted = createMemo(() => targetedOwners(tracks(), tracksView(), display("captions")))
 
+  let known: { tracks: Tracks; view: unknown; spans: unknown; ctx: Ctx } | undefined
+
+  function model(): Ctx {
+    const view = tracksView()
+    const spans = project.spans()
+    if (known?.tracks === tracks() && known.view === view && known.spans === spans) return known.ctx
+    const clips = timedClips(tracks(), view, { span: (node) => spans?.get(node), media: mediaOf })
+    const ctx: Ctx = {
+      clips,
+      fps: fps(),
+      synced: (lane) => isSwitchedOn(view, lane, "syncLock") && !isSwitchedOn(view, lane, "locked"),
+      targeted: (lane) => isSwitchedOn(view, lane, "target"),
+    }
+    known = { tracks: tracks(), view, spans, ctx }
+    return ctx
+  }
+
   function holdLanes(): LaneHold {
     let isReleased: () => void
     const released = new Promise<void>((resolve) => {
@@ -158,8 +175,6 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     if (node instanceof CutPart) project.follow(node.cut)
   }
 
-  let known: { tracks: Tracks; view: unknown; spans: unknown; ctx: Ctx } | undefined
-
   return {
     tracks,
     captionLanes: createMemo(() => (display("captions") ? tracks().captions : [])),
@@ -177,23 +192,11 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     locked: (nodes) => holdsAny(locked(), nodes),
     isLocked: (node) => holdsAny(locked(), [node]),
     isTargeted: (node) => holdsAny(targeted(), [node]),
-    model: () =>
-      untrack(() => {
-        // What was just dragged is where it was dropped, also before that is on show.
-        hold()?.release()
-        const view = tracksView()
-        const spans = project.spans()
-        if (known?.tracks === tracks() && known.view === view && known.spans === spans) return known.ctx
-        const clips = timedClips(tracks(), view, { span: (node) => spans?.get(node), media: mediaOf })
-        const ctx: Ctx = {
-          clips,
-          fps: fps(),
-          synced: (lane) => isSwitchedOn(view, lane, "syncLock") && !isSwitchedOn(view, lane, "locked"),
-          targeted: (lane) => isSwitchedOn(view, lane, "target"),
-        }
-        known = { tracks: tracks(), view, spans, ctx }
-        return ctx
-      }),
+    model() {
+      // What was just dragged is where it was dropped, also before that is on show.
+      untrack(hold)?.release()
+      return untrack(model)
+    },
     isHeld,
     followSwitches: () => void followSwitches(),
     tellSwitched: () => void setSwitched(undefined),
