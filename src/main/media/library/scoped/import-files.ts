@@ -1,5 +1,5 @@
 import { constants } from "node:fs"
-import { copyFile, mkdir, readdir, realpath, rename, rm, stat } from "node:fs/promises"
+import { copyFile, mkdir, readdir, rename, rm, stat } from "node:fs/promises"
 import { basename, isAbsolute, join } from "node:path"
 import { Failure, invalidInput } from "../../../../shared/failure"
 import { kindOf } from "../../../../shared/media/assets"
@@ -25,8 +25,8 @@ export async function importFiles(folder: string, files: readonly string[]): Pro
 }
 
 /** One write at a time in each library, so that no two imports take one name. */
-export async function libraryTurn<T>(root: string, work: () => Promise<T>): Promise<T> {
-  return serial(`library:${await realpath(root).catch(() => root)}`, work)
+export function libraryTurn<T>(root: string, work: () => Promise<T>): Promise<T> {
+  return serial(`library:${root}`, work)
 }
 
 async function checkMedia(file: string): Promise<void> {
