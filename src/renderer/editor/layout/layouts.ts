@@ -2,7 +2,7 @@
 
 import { isRecord } from "../../../shared/is-record"
 import { type Dock, isRegistered } from "./panels"
-import { type BottomTab, isLibraryView, type LibraryView } from "./shell"
+import { type BottomTab, type FileView, isFileView } from "./shell"
 import { SASH } from "./widths"
 
 export type LayoutId = "assembly" | "editing" | "color" | "effects" | "audio"
@@ -21,7 +21,7 @@ export interface LayoutDef {
   source: boolean
   sidebarWidth: number
   rightWidth: number
-  projectView?: LibraryView
+  projectView?: FileView
 }
 
 /** The window's arrangement as it stands. */
@@ -35,7 +35,7 @@ export interface LayoutState {
   source: boolean
   sidebarWidth: number
   rightWidth: number
-  projectView: LibraryView
+  projectView: FileView
 }
 
 const timeline = { bottom: "timeline", source: true } as const
@@ -140,7 +140,7 @@ export function readLayout(kept: unknown, def: LayoutDef, has: typeof isRegister
     source: flag(kept.source, design.source),
     sidebarWidth: width(kept.sidebarWidth, design.sidebarWidth, SASH.sidebar),
     rightWidth: width(kept.rightWidth, design.rightWidth, SASH.right),
-    projectView: isLibraryView(kept.projectView) ? kept.projectView : design.projectView,
+    projectView: isFileView(kept.projectView) ? kept.projectView : design.projectView,
   }
 }
 

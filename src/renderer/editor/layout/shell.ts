@@ -1,6 +1,7 @@
 // Which panels of the window show, and how wide. All of it belongs to this machine, never to a project.
 
 import { batch, createSignal } from "solid-js"
+import { LIBRARY_SCOPES } from "../../../shared/media/src-name"
 import { createStored } from "../ui/stored"
 import { isRegistered } from "./panels"
 
@@ -23,14 +24,25 @@ export const [sourceWidth, setSourceWidth] = createStored("pelmor:source-width",
 /** The layout in use has a place for the Source monitor. */
 export const [sourceDocked, setSourceDocked] = createStored("pelmor:source-docked", true, isFlag)
 
-export type LibraryView = "list" | "thumbnails"
-export const isLibraryView = (value: unknown): value is LibraryView => value === "list" || value === "thumbnails"
+export type FileView = "list" | "thumbnails"
+export const isFileView = (value: unknown): value is FileView => value === "list" || value === "thumbnails"
 /** How the Project panel shows files. */
-export const [projectView, setProjectView] = createStored<LibraryView>(
-  "pelmor:project-view",
-  "thumbnails",
-  isLibraryView,
+export const [projectView, setProjectView] = createStored<FileView>("pelmor:project-view", "thumbnails", isFileView)
+
+/** The project's own library, and those that it shares with others. */
+export const PROJECT_SCOPES = ["project", ...LIBRARY_SCOPES] as const
+export type ProjectScope = (typeof PROJECT_SCOPES)[number]
+const isProjectScope = (value: unknown): value is ProjectScope => PROJECT_SCOPES.some((scope) => scope === value)
+/** The tab of the Project panel. */
+export const [projectScope, setProjectScope] = createStored<ProjectScope>(
+  "pelmor:project-scope",
+  "project",
+  isProjectScope,
 )
+/** The width of a file's picture in the Project panel. */
+export const [iconSize, setIconSize] = createStored("pelmor:icon-size", 110, isWidth)
+/** What its files are sorted by, as `readSort` reads it. */
+export const [projectSort, setProjectSort] = createStored("pelmor:project-sort", "name", isText)
 
 const [sidebarOpen, openSidebar] = createSignal(true)
 const [rightOpen, openRight] = createSignal(true)

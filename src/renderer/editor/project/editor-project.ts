@@ -1,5 +1,6 @@
 import { type Accessor, createRoot, createSignal, onCleanup } from "solid-js"
 import { createSourceEdits, type SourceEdits } from "./edits/source-edits"
+import { createLibraries, type Libraries } from "./library/libraries"
 import type { Main } from "./main"
 import { type Build, createBuild, type OpenMount } from "./picture/build"
 import { createPicture, type Picture } from "./picture/picture"
@@ -29,6 +30,7 @@ export interface EditorProject
     Tools,
     ViewState,
     TimelineLink,
+    Libraries,
     SourceEdits {
   id: string
   /** Calls and events of the main process. */
@@ -55,6 +57,7 @@ function create(id: string, main: Main, openMount: OpenMount, end: () => void): 
   const picture = createPicture(playhead)
   const selection = createSelection(picture)
   const tools = createTools()
+  const { loadLibraries, loadSharedLibraries, ...libraries } = createLibraries(id, main, selection)
   const view = createViewState(id, main, picture)
   const timeline = createTimelineLink(id, main, view)
   const playback = createPlayback({ playhead, picture, view, timeline })
@@ -92,14 +95,19 @@ function create(id: string, main: Main, openMount: OpenMount, end: () => void): 
         // Sorting the library is a step of history, too.
         void refreshUndo()
         refreshMedia()
+        void libraries.library.load()
       }),
-      main.on("project:asset-library-changed", refreshMedia),
+      main.on("project:asset-library-changed", () => {
+        refreshMedia()
+        loadSharedLibraries()
+      }),
       main.on("project:list-changed", () => void readInfo()),
     )
 
     void readInfo()
     await main.invoke("project:watch", id)
     if (hasEnded) return
+    loadLibraries()
     await remount()
     if (hasEnded) return
     void refreshUndo()
@@ -135,6 +143,7 @@ function create(id: string, main: Main, openMount: OpenMount, end: () => void): 
     ...tools,
     ...view,
     ...timeline,
+    ...libraries,
     ...playback,
     ...build,
     ...edits,

@@ -37,6 +37,8 @@ export function testProject(
     "project:list": vi.fn(async () => ({ projects: [{ id: "film", name: "Film", dir: "/film" }] })),
     "project:watch": vi.fn(async () => {}),
     "project:compile": vi.fn(async () => ({ ok: true, code: "…", ...build() })),
+    "project:assets": vi.fn(async () => ({ folders: [], assets: [], bins: [] })),
+    "project:asset-library": vi.fn(async () => ({ root: "/shared", workspace: null, assets: [] })),
     "project:undo-state": vi.fn(async () => undefined),
     "project:view-set": vi.fn(async () => {}),
     "project:apply-edits": vi.fn(async () => written),

@@ -4,11 +4,9 @@ import type { Asset, Bin } from "../../../../shared/media/library"
 import { binPath, countIn, listRows } from "./bin-tree"
 import { columnText } from "./columns"
 import { folderFor } from "./import-folder"
-import { offlineNews } from "./offline-news"
 import { countLabel, kindsIn, searchAssets } from "./search"
 import { nextSelection } from "./selection"
 import { nextSort, readSort, sortAssets, writeSort } from "./sort-assets"
-import { steadyListing } from "./steady-listing"
 
 const bins: Bin[] = [
   { id: "a", name: "Day 10" },
@@ -89,24 +87,4 @@ test("counts and kinds read as people say them", () => {
   expect(countLabel(4, { shown: 2, selected: 3 })).toBe("3 of 4 selected")
   expect(kindsIn([file("a", "", "image"), file("b", "", "video"), file("c", "", "image")])).toEqual(["video", "image"])
   expect(["a/B.MOV", "b.wav", "c.svg", "d.txt", "e"].map(folderFor)).toEqual(["footage", "audio", "images", "", ""])
-})
-
-test("a new listing keeps what is the same, and tells what went away and came back", () => {
-  const listing = (...offline: string[]) => ({
-    folders: [],
-    bins: structuredClone(bins),
-    assets: ["in/a.mp4", "b.mp4"].map((path) => ({
-      ...file(path),
-      ...(offline.includes(path) && { offline: true as const }),
-    })),
-  })
-  const [here, away] = [listing(), listing("in/a.mp4")]
-  const next = steadyListing(here, away)
-  expect([next.assets[0] === here.assets[0], next.assets[1] === here.assets[1]]).toEqual([false, true])
-  expect(next.bins[0]).toBe(here.bins[0])
-
-  const news = (before: typeof here, now: typeof here) => offlineNews(before.assets, now.assets)?.text
-  expect(news(here, away)).toMatch(/^Media offline: a.mp4 was moved, renamed or deleted. Right-click it /)
-  expect(news(here, listing("in/a.mp4", "b.mp4"))).toMatch(/^Media offline: 2 files were .* to find them\.$/)
-  expect([news(away, here), news(here, here)]).toEqual(["a.mp4 is back online", undefined])
 })

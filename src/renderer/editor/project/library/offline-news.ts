@@ -1,5 +1,5 @@
 import type { Asset } from "../../../../shared/media/library"
-import { assetName } from "./sort-assets"
+import { srcFileName } from "../../../../shared/media/src-name"
 
 export interface OfflineNews {
   kind: "error" | "info"
@@ -12,11 +12,12 @@ export function offlineNews(before: readonly Asset[], now: readonly Asset[]): Of
   const gone = now.filter(({ offline, path }) => offline && !wasOffline.has(path))
   const back = now.filter(({ offline, path }) => !offline && wasOffline.has(path))
   if (gone.length > 0) {
-    const [what, it] = gone.length === 1 ? [`${assetName(gone[0]!)} was`, "it"] : [`${gone.length} files were`, "them"]
+    const [what, it] =
+      gone.length === 1 ? [`${srcFileName(gone[0]!.path)} was`, "it"] : [`${gone.length} files were`, "them"]
     const how = `Right-click ${it} in the Project panel and choose Relink to find ${it}.`
     return { kind: "error", text: `Media offline: ${what} moved, renamed or deleted. ${how}` }
   }
   if (back.length === 0) return undefined
-  const what = back.length === 1 ? `${assetName(back[0]!)} is` : `${back.length} files are`
+  const what = back.length === 1 ? `${srcFileName(back[0]!.path)} is` : `${back.length} files are`
   return { kind: "info", text: `${what} back online` }
 }

@@ -1,0 +1,51 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import type { Asset } from "../../../shared/media/library"
+import { scene, settled, type TestProject, testProject } from "../project/test-project"
+import { addAsset, addAssets } from "./add-assets"
+
+vi.mock("../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
+
+const file = (path: string, kind: Asset["kind"], probed: Asset["probed"]): Asset => ({
+  ...{ id: path, path, source: `/${path}`, kind, probed },
+})
+
+let opened: TestProject
+
+beforeEach(async () => {
+  opened = testProject(() => scene({ width: 1280, height: 720 }))
+  const film = file("in/film.mp4", "video", { duration: 4, width: 1280, height: 720 })
+  const mark = file("workspace:mark.png", "image", { width: 200, height: 100 })
+  opened.asked["project:assets"]!.mockResolvedValue({ folders: [], bins: [], assets: [film] })
+  opened.asked["project:asset-library"]!.mockResolvedValue({ root: "/", workspace: null, assets: [mark] })
+  await opened.project.load()
+  await settled()
+})
+
+const written = () => {
+  const [, edits, { label }] = opened.asked["project:apply-edits"]!.mock.lastCall!
+  return { label, edits: edits.map(({ tag, props }: { tag: string; props: object }) => [tag, props]) }
+}
+
+test("a file lies where it was dropped, in its own size, and is selected", async () => {
+  opened.asked["project:apply-edits"]!.mockImplementation(async (_id, [{ source }]) => ({
+    ...{ skipped: [], inserted: [], files: ["index.tsx"], ids: { [source]: "index.tsx:new" } },
+  }))
+  await addAsset(opened.project, "workspace:mark.png", "image", { at: { x: 200, y: 300 }, time: 1.01 })
+  expect(written()).toEqual({
+    label: "Add mark.png",
+    edits: [["image", { src: "workspace:mark.png", start: 1, end: 6, x: 100, y: 250, width: 200, height: 100 }]],
+  })
+  expect(opened.project.sel()).toEqual(["index.tsx:new"])
+})
+
+test("several files of all libraries follow one another as one step", async () => {
+  await addAssets(opened.project, ["in/film.mp4", "gone.mp4", "workspace:mark.png", "in/film.mp4"], 2)
+  expect(written()).toEqual({
+    label: "Add 3 files",
+    edits: [
+      ["video", { src: "in/film.mp4", start: 2, width: 1280, height: 720 }],
+      ["image", { src: "workspace:mark.png", start: 6, end: 11, x: 540, y: 310, width: 200, height: 100 }],
+      ["video", { src: "in/film.mp4", start: 11, width: 1280, height: 720 }],
+    ],
+  })
+})

@@ -1,0 +1,85 @@
+// Library files become elements of a scene.
+
+import { frameSize } from "../../../runtime/scene/frame-size"
+import type { SceneNode } from "../../../runtime/scene/node"
+import { type AssetKind, STILL_SECONDS } from "../../../shared/media/assets"
+import { srcFileName } from "../../../shared/media/src-name"
+import { round } from "../../../shared/numbers"
+import type { InsertEdit } from "../../../shared/source/edits"
+import { landed, pendingAddress } from "../elements/element-ids"
+import { assetTag, inARow, placeMedia } from "../elements/place-media"
+import type { EditorProject } from "../project/editor-project"
+import { notify } from "../ui/toast"
+
+export interface AssetPlace {
+  /** Where it was dropped on the picture, in pixels of the scene. */
+  at?: { x: number; y: number }
+  /** The one on show unless given. */
+  scene?: SceneNode
+  /** Seconds of the scene; the playhead unless given. */
+  time?: number
+}
+
+/** Adds a file, by its library path or address, and selects its element. */
+export async function addAsset(
+  project: EditorProject,
+  path: string,
+  kind: AssetKind,
+  { at, scene = project.scene(), time = project.time() }: AssetPlace = {},
+): Promise<void> {
+  if (!hasSource(scene)) return
+  await add(project, [insertAsset(project, path, kind, scene, project.snap(time), at)], `Add ${srcFileName(path)}`)
+}
+
+/** Adds several files, one behind the other, as one step. Files that no library knows are left out. */
+export async function addAssets(project: EditorProject, paths: readonly string[], time: number): Promise<void> {
+  const scene = project.scene()
+  if (!hasSource(scene)) return
+  const known = paths.flatMap((path) => project.knownAsset(path) ?? [])
+  const inserts = inARow(known, time).map(({ file: { path, kind }, start }) =>
+    insertAsset(project, path, kind, scene, start),
+  )
+  if (inserts.length > 0) await add(project, inserts, `Add ${inserts.length} files`)
+}
+
+function hasSource(scene: SceneNode | undefined): scene is SceneNode & { source: string } {
+  if (scene?.source) return true
+  notify("Nothing to insert into. Open a scene first.", "error")
+  return false
+}
+
+async function add(project: EditorProject, inserts: readonly InsertEdit[], label: string): Promise<void> {
+  const result = await project.edit(inserts, undefined, label)
+  if (result) project.setSelection(landed(result))
+}
+
+/** The edit that puts a file into a scene. */
+export function insertAsset(
+  { knownAsset }: Pick<EditorProject, "knownAsset">,
+  path: string,
+  kind: AssetKind,
+  scene: SceneNode & { source: string },
+  start: number,
+  at?: AssetPlace["at"],
+): InsertEdit {
+  const tag = assetTag(kind)
+  const time = { start: round(start), ...(kind === "image" && { end: round(start + STILL_SECONDS) }) }
+  return {
+    kind: "insert",
+    parent: scene.source,
+    tag,
+    props: {
+      src: path,
+      ...time,
+      ...(isPicture(tag) && boxProps(placeMedia(frameSize(scene), kind, knownAsset(path)?.probed, at))),
+    },
+    source: pendingAddress(),
+  }
+}
+
+const isPicture = (tag: string) => tag === "video" || tag === "image" || tag === "lottie"
+
+/** What lies at the frame's corner needs no words in the source. */
+function boxProps({ x, y, width, height }: ReturnType<typeof placeMedia>): Record<string, number> {
+  return { ...(x !== 0 && { x }), ...(y !== 0 && { y }), width, height }
+}

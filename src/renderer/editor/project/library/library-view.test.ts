@@ -1,0 +1,83 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import type { Asset, Library } from "../../../../shared/media/library"
+import { setProjectScope } from "../../layout/shell"
+import { setToast, toast } from "../../ui/toast"
+import { scene, settled, type TestProject, testProject } from "../test-project"
+
+vi.mock("../picture/complete-picture", () => ({ completePicture: async () => {} }))
+
+const listing = (away: readonly string[], paths = ["in/a.mp4", "b.mp4"]): Library => ({
+  folders: [],
+  bins: [{ id: "day", name: "Day 1" }],
+  assets: paths.map(
+    (path): Asset => ({
+      ...{ id: path, path, source: `/${path}`, kind: "video" },
+      ...(away.includes(path) && { offline: true }),
+    }),
+  ),
+})
+
+let opened: TestProject
+let project: TestProject["project"]
+
+async function list(next: Library): Promise<string | undefined> {
+  setToast(null)
+  opened.asked["project:assets"]!.mockResolvedValueOnce(next)
+  await opened.tell("project:assets-changed", "film")
+  return toast()?.text
+}
+
+beforeEach(async () => {
+  setProjectScope("project")
+  opened = testProject(() => scene({}))
+  project = opened.project
+  opened.asked["project:assets"]!.mockResolvedValueOnce(listing(["b.mp4"]))
+  await project.load()
+  await settled()
+})
+
+test("files that go away and come back are told of, unless somebody just found them", async () => {
+  expect(toast()).toBeNull()
+  const [, b] = project.library.assets()
+  expect(await list(listing(["in/a.mp4", "b.mp4"]))).toMatch(/^Media offline: a.mp4 was moved, .* to find it\.$/)
+  expect(project.library.asset("b.mp4")).toBe(b)
+  expect(await list(listing([]))).toBe("2 files are back online")
+  expect(await list(listing(["in/a.mp4", "b.mp4"]))).toMatch(/^Media offline: 2 files were .* to find them\.$/)
+  project.library.expectBack()
+  expect(await list(listing([]))).toBeUndefined()
+})
+
+test("what is gone from the library is selected no more, unless its list has a mistake in it", async () => {
+  const { library } = project
+  library.enter("day")
+  library.pick(["b.mp4", "in/a.mp4"])
+  await list({ ...listing([], ["in/a.mp4"]), bins: [], broken: "assets.yml has a mistake" })
+  expect([library.sel(), library.bin()]).toEqual([["in/a.mp4"], "day"])
+  await list({ ...listing([]), bins: [] })
+  expect(library.bin()).toBeUndefined()
+})
+
+test("of two listings the newer one counts, whichever comes first", async () => {
+  const answers: ((library: Library) => void)[] = []
+  opened.asked["project:assets"]!.mockImplementation(() => new Promise((answer) => answers.push(answer)))
+  const loads = [project.library.load(), project.library.load()]
+  answers[1]!(listing([], ["new.mp4"]))
+  answers[0]!(listing([], ["old.mp4"]))
+  await Promise.all(loads)
+  expect(project.library.assets().map(({ path }) => path)).toEqual(["new.mp4"])
+})
+
+test("Delete means files from a pick in the panel until clips are touched", () => {
+  expect(project.libraryFocused()).toBe(false)
+  project.library.pick(["b.mp4"])
+  expect(project.libraryFocused()).toBe(true)
+  setProjectScope("workspace")
+  expect(project.libraryFocused()).toBe(false)
+  setProjectScope("project")
+  project.select("index.tsx:main")
+  expect(project.libraryFocused()).toBe(false)
+  project.library.pickBin("day")
+  expect(project.libraryFocused()).toBe(true)
+  project.library.pickBin(null)
+  expect(project.libraryFocused()).toBe(false)
+})
