@@ -1,6 +1,6 @@
 // What people call an element, and its icon.
 
-import { CutPart, type SceneNode } from "../../../runtime/scene/node"
+import { CutPart, cutParts, isCut, type SceneNode } from "../../../runtime/scene/node"
 import { srcFileName } from "../../../shared/media/src-name"
 import type { IconName } from "../ui/icon"
 
@@ -48,3 +48,10 @@ const TAG_ICONS: Readonly<Record<string, IconName>> = {
 }
 
 export const tagIcon = (tag: string): IconName => TAG_ICONS[tag] ?? "square"
+
+/** What an element holds, as a list of layers shows it: the one drawn last, on top, first. A cut clip holds its parts. */
+export function layerChildren(node: SceneNode): SceneNode[] {
+  if (isCut(node)) return [...cutParts(node)]
+  const clips = node.nodeChildren().map((child) => (child instanceof CutPart ? child.cut : child))
+  return [...new Set(clips)].reverse()
+}

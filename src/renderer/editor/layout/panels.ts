@@ -18,9 +18,18 @@ export interface PanelDef {
 }
 
 export const PANELS: readonly PanelDef[] = [
+  { dock: "left", id: "layers", title: "Layers", icon: "layers", command: "view.layers" },
   { dock: "left", id: "markers", title: "Markers", icon: "marker", command: "view.markers" },
   { dock: "left", id: "history", title: "History", icon: "history", command: "view.history" },
   { dock: "left", id: "versions", title: "Versions", icon: "versions", command: "view.versions" },
+  {
+    dock: "right",
+    id: "properties",
+    title: "Properties",
+    icon: "settings",
+    command: "view.properties",
+    keepAlive: true,
+  },
 ]
 
 export const panelsIn = (dock: Dock) => PANELS.filter((panel) => panel.dock === dock)

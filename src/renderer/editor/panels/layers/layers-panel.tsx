@@ -1,0 +1,91 @@
+import { type JSX, Show } from "solid-js"
+import { CutPart } from "../../../../runtime/scene/node"
+import { insertText } from "../../actions/text/new-text"
+import { displayName, partLabel, tagIcon } from "../../elements/names"
+import type { EditorProject } from "../../project/editor-project"
+import { IconButton } from "../../ui/buttons/button"
+import { Icon } from "../../ui/icon"
+import { HeadActions } from "../../ui/lists/head-actions"
+import { LongList } from "../../ui/lists/long-list"
+import { createLayers, type LayerRow, type Layers } from "./layers"
+import styles from "./layers-panel.module.css"
+
+const ROW_PX = 24
+
+/** The elements of every scene, the one on top first. */
+export function LayersPanel(props: { project: EditorProject }) {
+  const { project } = props
+  const layers = createLayers(project)
+  return (
+    <>
+      <HeadActions>
+        <IconButton icon="frame" iconSize={15} label="Add scene" onClick={layers.addScene} />
+        <IconButton icon="type" iconSize={15} label="Add text" onClick={() => insertText(project)} />
+        <IconButton icon="square" iconSize={15} label="Add rectangle" onClick={() => layers.add("rect")} />
+        <IconButton icon="captions" iconSize={15} label="Add captions" onClick={() => layers.add("captions")} />
+      </HeadActions>
+      <LongList label="Layers" role="tree" rows={layers.rows()} rowPx={ROW_PX}>
+        {(row) => <Row row={row} project={project} layers={layers} />}
+      </LongList>
+    </>
+  )
+}
+
+function Row(props: { row: LayerRow; project: EditorProject; layers: Layers }): JSX.Element {
+  const { project, layers } = props
+  const { node, depth, isOpen } = props.row
+  // A part of a cut clip says what its clip does.
+  const follow = () => project.follow(node instanceof CutPart ? node.cut : node)
+  const label = () => {
+    follow()
+    return node instanceof CutPart ? partLabel(node) : displayName(node)
+  }
+  const isHidden = () => {
+    follow()
+    return Boolean(node.props.hidden)
+  }
+
+  return (
+    // Focused like a list's row, not like a button: the editor's keys go on working on what was selected.
+    <div
+      role="treeitem"
+      tabIndex={-1}
+      aria-level={depth + 1}
+      aria-expanded={isOpen}
+      aria-selected={project.isSelected(node.source)}
+      data-hidden={isHidden() ? "" : undefined}
+      class={styles.row}
+      style={{ height: `${ROW_PX}px`, "padding-left": `${8 + 14 * depth}px` }}
+      on:click={(event) => {
+        if (!isOnButton(event)) layers.pick(node, event.shiftKey || event.ctrlKey || event.metaKey)
+      }}
+      on:dblclick={(event) => {
+        if (!isOnButton(event) && node.tag === "text" && node.source) project.canvas()?.editText(node.source)
+      }}
+    >
+      <span class={styles.fold}>
+        <Show when={isOpen !== undefined}>
+          <button type="button" tabIndex={-1} aria-label={isOpen ? "Fold" : "Open"} onClick={() => layers.turn(node)}>
+            <Icon name={isOpen ? "chevronDown" : "chevronRight"} size={12} />
+          </button>
+        </Show>
+      </span>
+      <span class={styles.tag} data-tip={node.tag}>
+        <Icon name={tagIcon(node.tag)} size={14} />
+      </span>
+      <span class={styles.label}>{label()}</span>
+      <Show when={node.tag !== "scene"}>
+        <IconButton
+          class={styles.eye}
+          tabIndex={-1}
+          icon={isHidden() ? "eyeOff" : "eye"}
+          iconSize={14}
+          label={isHidden() ? "Show" : "Hide"}
+          onClick={() => layers.toggleHidden(node)}
+        />
+      </Show>
+    </div>
+  )
+}
+
+const isOnButton = ({ target }: Event) => target instanceof Element && target.closest("button") !== null

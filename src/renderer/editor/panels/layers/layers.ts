@@ -1,0 +1,118 @@
+import { type Accessor, createMemo, createSignal, type Signal } from "solid-js"
+import { frameSize } from "../../../../runtime/scene/frame-size"
+import { isCut, type SceneNode } from "../../../../runtime/scene/node"
+import { STILL_SECONDS } from "../../../../shared/media/assets"
+import { round } from "../../../../shared/numbers"
+import type { Props } from "../../../../shared/source/edits"
+import { pendingAddress } from "../../elements/element-ids"
+import { layerChildren } from "../../elements/names"
+import type { EditorProject } from "../../project/editor-project"
+import { notify } from "../../ui/toast"
+
+export interface LayerRow {
+  node: SceneNode
+  depth: number
+  /** Nothing for what holds nothing. */
+  isOpen?: boolean
+}
+
+export interface Layers {
+  rows: Accessor<readonly LayerRow[]>
+  /** Opens or folds a row. */
+  turn(node: SceneNode): void
+  pick(node: SceneNode, isToggle: boolean): void
+  toggleHidden(node: SceneNode): void
+  addScene(): void
+  add(tag: "rect" | "captions"): Promise<void>
+}
+
+/** The rows that were turned over, by address: they stay so while another panel shows, and through every build. */
+const turnedRows = new WeakMap<EditorProject, Signal<ReadonlySet<string>>>()
+
+/** Everything in the project's scenes, as a tree that a person selects, hides and adds to. */
+export function createLayers(project: EditorProject): Layers {
+  const [turned, setTurned] = turnedRows.get(project) ?? createSignal<ReadonlySet<string>>(new Set())
+  turnedRows.set(project, [turned, setTurned])
+
+  let last: ReadonlyMap<SceneNode, LayerRow> = new Map()
+  const rows = createMemo(() => {
+    project.shape()
+    const stage = project.mount()?.world.stage
+    const scenes = stage?.children.filter(({ isText }) => !isText) ?? []
+    last = listRows(scenes, turned(), last)
+    return [...last.values()]
+  })
+
+  return {
+    rows,
+    turn(node) {
+      const next = new Set(turned())
+      if (!next.delete(keyOf(node))) next.add(keyOf(node))
+      setTurned(next)
+    },
+    pick(node, isToggle) {
+      project.select(node.source, { toggle: isToggle })
+      const scene = project.sceneOf(node)
+      if (scene?.id && scene.id !== project.scene()?.id) project.setSceneId(scene.id)
+    },
+    toggleHidden: (node) => void project.setProps(node, { hidden: node.props.hidden ? undefined : true }),
+    addScene: () => void addScene(project),
+    add: (tag) => addLayer(project, tag),
+  }
+}
+
+const keyOf = ({ source, uid }: SceneNode) => source ?? String(uid)
+
+/** From the top down. A row that says what it said before stays the same object, and so stays drawn. */
+function listRows(
+  scenes: readonly SceneNode[],
+  turned: ReadonlySet<string>,
+  last: ReadonlyMap<SceneNode, LayerRow>,
+): Map<SceneNode, LayerRow> {
+  const rows = new Map<SceneNode, LayerRow>()
+  const ahead = scenes.map((node) => ({ node, depth: 0 })).reverse()
+  for (let next = ahead.pop(); next; next = ahead.pop()) {
+    const { node, depth } = next
+    const children = layerChildren(node)
+    // A cut clip can have a hundred parts, so they show only when they are asked for.
+    const isOpen = children.length > 0 ? isCut(node) === turned.has(keyOf(node)) : undefined
+    const known = last.get(node)
+    rows.set(node, known?.depth === depth && known.isOpen === isOpen ? known : { node, depth, isOpen })
+    if (isOpen) for (const child of children.reverse()) ahead.push({ node: child, depth: depth + 1 })
+  }
+  return rows
+}
+
+/** How far apart scenes lie on the stage. */
+const SCENE_GAP = 200
+
+async function addScene({ mount, edit }: EditorProject): Promise<void> {
+  const world = mount()?.world
+  const parent = world?.stage?.source
+  if (!world || !parent) return
+  const scenes = world.scenes()
+  const before = scenes.at(-1)
+  const size = before ? frameSize(before) : { width: 1920, height: 1080 }
+  const x = before ? Number(before.props.x ?? 0) + size.width + SCENE_GAP : 0
+  const props = { name: `Scene ${scenes.length + 1}`, ...size, fill: "black", x }
+  await edit([{ kind: "insert", parent, tag: "scene", props }], undefined, "Add scene")
+}
+
+const NEW_LAYERS: Record<"rect" | "captions", Props> = {
+  rect: { x: 160, y: 160, width: 400, height: 240, fill: "#3b82f6", cornerRadius: 16 },
+  captions: { preset: "classic" },
+}
+
+async function addLayer(project: EditorProject, tag: "rect" | "captions"): Promise<void> {
+  const parent = project.scene()?.source
+  if (!parent) {
+    notify("Nothing to add a layer to. Open a scene first.", "error")
+    return
+  }
+  const start = project.snap(project.time())
+  const source = pendingAddress()
+  const props = { ...NEW_LAYERS[tag], start: round(start), end: round(start + STILL_SECONDS) }
+  const result = await project.edit([{ kind: "insert", parent, tag, props, source }], undefined, `Add ${tag}`)
+  const added = result?.ids[source]
+  if (added) project.select(added)
+}
