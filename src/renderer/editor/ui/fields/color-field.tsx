@@ -1,9 +1,10 @@
-import { Show } from "solid-js"
+import { onCleanup, Show, useContext } from "solid-js"
 import { Icon } from "../icon"
 import { errText, notify } from "../toast"
 import styles from "./color-field.module.css"
 import { Field } from "./field"
 import { type KeyCtl, KeyToggle } from "./key-toggle"
+import { FieldGestures } from "./number-field"
 import { swatchHex } from "./swatch"
 import { TextBox } from "./text-box"
 
@@ -17,16 +18,33 @@ const ScreenPicker = (globalThis as { EyeDropper?: new () => ScreenPicker }).Eye
 export function ColorField(props: {
   label: string
   value: unknown
-  /** `isLive` while the picker is open: its stream of colours is one change. */
-  onChange: (color: string | undefined, isLive: boolean) => void
+  onChange: (color: string | undefined) => void
+  placeholder?: string
   keyCtl?: KeyCtl
 }) {
+  const gestures = useContext(FieldGestures)
+  let isPicking = false
+
+  /** All colours that come up while the picker is open are one change. */
+  function pick(color: string): void {
+    if (!isPicking) gestures.begin()
+    isPicking = true
+    props.onChange(color)
+  }
+
+  function endPicking(): void {
+    if (isPicking) gestures.commit()
+    isPicking = false
+  }
+
+  onCleanup(endPicking)
+
   async function pickFromScreen(event: MouseEvent): Promise<void> {
     event.preventDefault()
     event.stopPropagation()
     try {
       const { sRGBHex } = await new ScreenPicker!().open()
-      props.onChange(sRGBHex, false)
+      props.onChange(sRGBHex)
     } catch (error) {
       if (!(error instanceof DOMException && error.name === "AbortError")) {
         console.warn(`The screen's colour picker failed: ${errText(error)}`)
@@ -42,13 +60,15 @@ export function ColorField(props: {
         class={styles.swatch}
         aria-label={`${props.label}: swatch`}
         value={swatchHex(props.value)}
-        onInput={({ currentTarget }) => props.onChange(currentTarget.value, true)}
+        onInput={({ currentTarget }) => pick(currentTarget.value)}
+        onChange={endPicking}
       />
       <TextBox
         label={props.label}
         value={String(props.value ?? "")}
+        placeholder={props.placeholder}
         onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
-        onChange={({ currentTarget }) => props.onChange(currentTarget.value || undefined, false)}
+        onChange={({ currentTarget }) => props.onChange(currentTarget.value || undefined)}
       />
       <Show when={ScreenPicker}>
         <button

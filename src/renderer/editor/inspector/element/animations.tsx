@@ -1,0 +1,59 @@
+import { For } from "solid-js"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { ANIMATION_NAMES, animationName } from "../../elements/effects/effect-types"
+import { Segments } from "../../ui/buttons/segments"
+import { useProperties } from "../properties"
+import { ANIMATION_TIMES } from "../props/element-props"
+import { choice } from "../props/prop"
+import { Section } from "../section"
+import { AddButton } from "./add-button"
+import { ChildItem } from "./child-item"
+
+export const PHASE = choice("phase", "Phase", ["in", "out"])
+
+const PHASES = [
+  { value: "in", label: "In" },
+  { value: "out", label: "Out" },
+]
+
+/** What brings the element in and takes it out. */
+export function Animations(props: { node: SceneNode }) {
+  const { live, shown, set } = useProperties()
+  const animations = () => {
+    live(props.node)
+    return props.node.childrenOf("animation")
+  }
+  return (
+    <Section
+      title="Animations"
+      actions={
+        <AddButton
+          title="Add animation"
+          parent={props.node}
+          offers={Object.entries(ANIMATION_NAMES).flatMap(([type, name]) => [
+            { label: `${name} In`, tag: "animation", props: { type, duration: 0.5 } },
+            { label: `${name} Out`, tag: "animation", props: { type, phase: "out", duration: 0.5 } },
+          ])}
+        />
+      }
+    >
+      <For each={animations()}>
+        {(animation) => (
+          <ChildItem
+            node={animation}
+            name={animationName(live(animation).type)}
+            fields={ANIMATION_TIMES}
+            aside={
+              <Segments
+                label="Phase"
+                options={PHASES}
+                value={shown(animation, PHASE) === "out" ? "out" : "in"}
+                onPick={(phase) => set(animation, PHASE, phase === "in" ? undefined : phase)}
+              />
+            }
+          />
+        )}
+      </For>
+    </Section>
+  )
+}

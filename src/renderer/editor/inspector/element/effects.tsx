@@ -1,0 +1,51 @@
+import { For } from "solid-js"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { EFFECT_NAMES, effectDefault, effectName } from "../../elements/effects/effect-types"
+import { useProperties } from "../properties"
+import { EFFECT_AMOUNT, SHADOW_LOOK, STROKE_LOOK } from "../props/element-props"
+import { Section } from "../section"
+import { AddButton, type Offer } from "./add-button"
+import { ChildItem } from "./child-item"
+import { ShadowAngle } from "./shadow-angle"
+
+const OFFERS: readonly Offer[] = [
+  { label: "Stroke", tag: "stroke", props: { color: "#000000", width: 4 } },
+  { label: "Shadow", tag: "shadow", props: { color: "#000000", blur: 20, offsetY: 6, opacity: 0.5 } },
+  { separator: true },
+  ...Object.entries(EFFECT_NAMES).map(([type, label]) => ({
+    label,
+    tag: "effect",
+    props: { type, value: effectDefault(type) },
+  })),
+]
+
+/** A pixel or a degree is a step; of a share it would be everything. */
+export const amountOf = (type: unknown) => ({
+  ...EFFECT_AMOUNT,
+  step: type === "blur" || type === "hueRotate" ? 1 : 0.05,
+})
+
+export function Effects(props: { node: SceneNode }) {
+  const { live } = useProperties()
+  const children = (tag: string) => {
+    live(props.node)
+    return props.node.childrenOf(tag)
+  }
+  return (
+    <Section title="Effects" actions={<AddButton title="Add effect" parent={props.node} offers={OFFERS} />}>
+      <For each={children("effect")}>
+        {(effect) => (
+          <ChildItem node={effect} name={effectName(live(effect).type)} fields={[amountOf(effect.props.type)]} />
+        )}
+      </For>
+      <For each={children("stroke")}>{(stroke) => <ChildItem node={stroke} name="Stroke" fields={STROKE_LOOK} />}</For>
+      <For each={children("shadow")}>
+        {(shadow) => (
+          <ChildItem node={shadow} name="Shadow" fields={SHADOW_LOOK}>
+            <ShadowAngle node={shadow} />
+          </ChildItem>
+        )}
+      </For>
+    </Section>
+  )
+}

@@ -1,0 +1,139 @@
+import { createSignal, For, Show } from "solid-js"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { PAINT_TAGS, STYLE_TAGS } from "../../../../shared/source/tags"
+import { displayName, tagIcon } from "../../elements/names"
+import { Button, IconButton } from "../../ui/buttons/button"
+import { TextField } from "../../ui/fields/text-field"
+import { Icon } from "../../ui/icon"
+import { CommandWords } from "../command-words"
+import { KeyframePanel } from "../keyframe/keyframe-panel"
+import { useProperties } from "../properties"
+import { type Prop, text } from "../props/prop"
+import { PropField } from "../props/prop-field"
+import { Buttons, Note, Section, Wide } from "../section"
+import { Animations } from "./animations"
+import { Effects } from "./effects"
+import styles from "./element-panel.module.css"
+import { Inside } from "./inside"
+import { Keyframes } from "./keyframes"
+import { MORE_SECTION, type Row, SECTIONS, type SectionDef } from "./sections"
+import { unroll } from "./unroll"
+
+const NAME = text("name", "Name")
+
+/** All that can be set of one element. The element may be another node after each build; the panel stays as it is. */
+export function ElementPanel(props: { node: SceneNode }) {
+  const { live, shown, set, project } = useProperties()
+  const { tag } = props.node
+  const loop = () => live(props.node).__loop
+  const name = (own?: boolean) => {
+    live(props.node)
+    return displayName(props.node, own)
+  }
+  const more = () => (
+    <Show when={MORE_SECTION.tags.has(tag)}>
+      <PropsSection node={props.node} section={MORE_SECTION} />
+    </Show>
+  )
+  return (
+    <>
+      <header class={styles.title}>
+        <Icon name={tagIcon(tag)} />
+        <h2>{name()}</h2>
+        <IconButton icon="close" label="Deselect" onClick={() => project.select(null)} />
+      </header>
+      <Show when={typeof loop() === "string"}>
+        <div class={styles.loop}>
+          <Note>Rendered by a loop: edits to one iteration go to overrides (keyed ids) or need the loop unrolled.</Note>
+          <Button onClick={() => unroll(project, loop() as string)}>Unroll loop</Button>
+        </div>
+      </Show>
+      <Show when={tag !== "keyframe"} fallback={<KeyframePanel node={props.node} />}>
+        <div class={styles.name}>
+          <TextField
+            label="Name"
+            value={shown(props.node, NAME) as string | undefined}
+            placeholder={name(false)}
+            onChange={(next) => set(props.node, NAME, next)}
+          />
+        </div>
+        <For each={SECTIONS.filter(({ tags }) => tags.has(tag))}>
+          {(section) => <PropsSection node={props.node} section={section} />}
+        </For>
+        <Show when={tag === "scene"}>{more()}</Show>
+        <Show when={tag !== "scene" && tag !== "keyframeTrack" && tag !== "animation"}>
+          <Show when={!isPartOfLook(tag)}>
+            <Animations node={props.node} />
+            <Show when={tag !== "audio"}>
+              <Effects node={props.node} />
+            </Show>
+          </Show>
+          <Inside node={props.node} />
+          <Keyframes node={props.node} />
+          {more()}
+          <footer class={styles.actions}>
+            <Buttons>
+              <CommandWords command="edit.duplicate">Duplicate</CommandWords>
+              <Show when={tag === "group"}>
+                <CommandWords command="clip.ungroup">Ungroup</CommandWords>
+              </Show>
+              <CommandWords command="edit.delete">Delete</CommandWords>
+              <Show when={isPartOfLook(tag) && props.node.parent?.source}>
+                {(holder) => (
+                  <Button onClick={() => project.select(holder())}>Select {displayName(props.node.parent!)}</Button>
+                )}
+              </Show>
+            </Buttons>
+          </footer>
+        </Show>
+      </Show>
+    </>
+  )
+}
+
+/** Nothing animates or filters a paint, a style or a note by itself. */
+const isPartOfLook = (tag: string) => PAINT_TAGS.has(tag) || STYLE_TAGS.has(tag) || tag === "marker"
+
+/** Sections that somebody has opened stay open from element to element. */
+const [opened, setOpened] = createSignal<ReadonlySet<string>>(new Set())
+
+function PropsSection(props: { node: SceneNode; section: SectionDef }) {
+  const { live } = useProperties()
+  const { title, rows, action, isShown, isFolded } = props.section
+  const isThere = (test: ((node: SceneNode) => boolean) | undefined) => {
+    live(props.node)
+    return test?.(props.node) ?? true
+  }
+
+  function toggle(isOpen: boolean): void {
+    setOpened(new Set(isOpen ? [...opened(), title] : [...opened()].filter((other) => other !== title)))
+  }
+
+  return (
+    <Show when={isThere(isShown)}>
+      <Section
+        title={title}
+        actions={action?.(props)}
+        isOpen={isFolded ? opened().has(title) : undefined}
+        onToggle={toggle}
+      >
+        <For each={rows(props.node.tag)}>
+          {(row) => (
+            <Show when={isThere(row.isShown)}>
+              <RowFields node={props.node} row={row} />
+            </Show>
+          )}
+        </For>
+      </Section>
+    </Show>
+  )
+}
+
+function RowFields(props: { node: SceneNode; row: Row }) {
+  const { row } = props
+  if ("view" in row) return row.view(props)
+  const field = <PropField node={props.node} prop={row} />
+  return WIDE.has(row.control) ? <Wide>{field}</Wide> : field
+}
+
+const WIDE: ReadonlySet<Prop["control"]> = new Set(["color", "choice", "text", "lines", "src", "data"])

@@ -1,0 +1,61 @@
+import { For, Show } from "solid-js"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { keyTime } from "../../lanes/keyframes/key-edits"
+import { IconButton } from "../../ui/buttons/button"
+import { Icon } from "../../ui/icon"
+import { useProperties } from "../properties"
+import { Section } from "../section"
+import styles from "./keyframes.module.css"
+
+/** The element's animated props with all their keys. */
+export function Keyframes(props: { node: SceneNode }) {
+  const { live, project, write } = useProperties()
+  const tracks = () => {
+    live(props.node)
+    return props.node.childrenOf("keyframeTrack")
+  }
+
+  function show(key: SceneNode): void {
+    project.select(key.source)
+    const time = project.sceneTimeOfLocal(props.node, keyTime(key))
+    if (time !== undefined) project.setTime(time)
+  }
+
+  return (
+    <Show when={tracks().length > 0}>
+      <Section title="Keyframes">
+        <For each={tracks()}>
+          {(track) => (
+            <div class={styles.track}>
+              <span>{String(live(track).property ?? "")}</span>
+              <span class={styles.keys}>
+                <For each={track.childrenOf("keyframe")}>
+                  {(key) => {
+                    const title = () => `${live(key) && keyTime(key)}s → ${JSON.stringify(key.props.value)}`
+                    return (
+                      <button
+                        type="button"
+                        aria-label={title()}
+                        data-tip={title()}
+                        aria-pressed={project.isSelected(key.source)}
+                        onClick={() => show(key)}
+                      >
+                        <Icon name="diamond" size={11} fill={project.isSelected(key.source)} />
+                      </button>
+                    )
+                  }}
+                </For>
+              </span>
+              <IconButton
+                icon="close"
+                label="Remove the track"
+                iconSize={14}
+                onClick={() => track.source && write([{ kind: "remove", source: track.source }])}
+              />
+            </div>
+          )}
+        </For>
+      </Section>
+    </Show>
+  )
+}

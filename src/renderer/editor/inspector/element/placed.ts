@@ -1,0 +1,12 @@
+import { cutParts, isCut, type SceneNode } from "../../../../runtime/scene/node"
+import { round } from "../../../../shared/numbers"
+import type { EditorProject } from "../../project/editor-project"
+
+/** Where an element starts or ends on its parent's clock when no prop says so. */
+export function placed(node: SceneNode, edge: "start" | "end", { spans }: Pick<EditorProject, "spans">) {
+  const shown = isCut(node) ? cutParts(node).at(edge === "start" ? 0 : -1) : node
+  const span = shown && spans()?.get(shown)
+  // Where a clip ends is only a guess until its file has been read.
+  if (!span || (edge === "end" && span.pending) || !Number.isFinite(span[edge])) return undefined
+  return round(span[edge])
+}

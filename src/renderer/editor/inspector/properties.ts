@@ -1,0 +1,137 @@
+import { type Accessor, createContext, useContext } from "solid-js"
+import { CutPart, cutParts, type Props, type SceneNode } from "../../../runtime/scene/node"
+import { round } from "../../../shared/numbers"
+import { keyTime, planKeyToggle, planPenKey } from "../lanes/keyframes/key-edits"
+import type { EditorProject } from "../project/editor-project"
+import type { Gesture } from "../project/edits/gesture"
+import type { KeyCtl } from "../ui/fields/key-toggle"
+import type { Gestures } from "../ui/fields/number-field"
+import type { LibraryFile } from "../ui/fields/src-field"
+import { createLibraryFiles } from "./library-files"
+import { type Prop, usualOf } from "./props/prop"
+
+type Edits = Parameters<Gesture["change"]>[0]
+
+/** What the fields of Properties read of the open project, and their one way into its source. */
+export interface Properties {
+  project: EditorProject
+  /** The props that an element shows at the playhead. Wakes the reader whenever they may have changed. */
+  live(node: SceneNode): Readonly<Props>
+  /** A prop's value as the picture has it; nothing where the source has none. */
+  shown(node: SceneNode, prop: Prop): unknown
+  /** Sets a prop as the picture is to show it at the playhead. An absent value goes back to what counts anyway. */
+  set(node: SceneNode, prop: Prop, value: unknown): void
+  /** Writes edits, or shows them while a drag goes on. */
+  write(edits: Edits, label?: string): void
+  keysOf(node: SceneNode, prop: Prop): KeyCtl
+  /** A drag over many values is one change. */
+  gestures: Gestures
+  files: Accessor<readonly LibraryFile[]>
+}
+
+const PropertiesContext = createContext<Properties>()
+export const PropertiesProvider = PropertiesContext.Provider
+export const useProperties = (): Properties => useContext(PropertiesContext)!
+
+export function createProperties(project: EditorProject): Properties {
+  let drag: { gesture: Gesture; label?: string } | undefined
+
+  function live(node: SceneNode): Readonly<Props> {
+    follow(project, node)
+    return project.liveProps(node)
+  }
+
+  function shown(node: SceneNode, prop: Prop): unknown {
+    const props = live(node)
+    return (prop.read ? prop.read(props) : props[prop.name]) ?? undefined
+  }
+
+  function write(edits: Edits, label?: string): void {
+    if (!drag) {
+      void project.edit(edits, undefined, label)
+      return
+    }
+    drag.gesture.change(edits)
+    drag.label = label
+  }
+
+  function end(how: (gesture: Gesture, label?: string) => unknown): void {
+    if (drag) void how(drag.gesture, drag.label)
+    drag = undefined
+  }
+
+  return {
+    project,
+    files: createLibraryFiles(project),
+    live,
+    shown,
+    write,
+    set: (node, prop, value) => write(setEdits(project, node, prop, value)),
+    keysOf: (node, prop) => keysOf(project, node, prop, () => shown(node, prop)),
+    gestures: {
+      begin() {
+        end((gesture) => gesture.cancel())
+        drag = { gesture: project.begin() }
+      },
+      commit: () => end((gesture, label) => gesture.commit(label)),
+      cancel: () => end((gesture) => gesture.cancel()),
+    },
+  }
+}
+
+/** The edits that make the picture show a value of a prop at the playhead. */
+export function setEdits(project: EditorProject, node: SceneNode, prop: Prop, value: unknown): Edits {
+  // What keyframes say would go on; the key at the playhead is what can go back.
+  const wanted = value ?? (trackOf(node, prop) ? usualOf(prop, node, project) : undefined)
+  const props = prop.write ? prop.write(wanted, project.liveProps(node)) : { [prop.name]: wanted }
+  const edits = project.propEdits(node, props)
+  if (wanted !== false) return edits
+  return edits.map((edit) => (edit.kind === "set" ? { ...edit, literal: [prop.name] } : edit))
+}
+
+const trackOf = (node: SceneNode, { name }: Prop) =>
+  node.childrenOf("keyframeTrack").find(({ props }) => props.property === name)
+
+function keysOf(project: EditorProject, node: SceneNode, prop: Prop, value: () => unknown): KeyCtl {
+  follow(project, node)
+  const track = trackOf(node, prop)
+  const keys = track?.childrenOf("keyframe").map((key) => ({ source: key.source, time: keyTime(key) })) ?? []
+  const atPlayhead = () => ({ local: round(project.localTime(node)), tolerance: 0.5 / project.fps() })
+  const isHere = () => {
+    const { local, tolerance } = atPlayhead()
+    return keys.some(({ time }) => Math.abs(time - local) <= tolerance)
+  }
+  return {
+    // An element without keys needn't follow the playhead.
+    state: track ? (isHere() ? "key" : "track") : "none",
+    toggle() {
+      const at = { ...atPlayhead(), value: value() ?? usualOf(prop, node, project) ?? 0 }
+      if (track) {
+        const plan = planKeyToggle({ track: track.source, keys, ...at })
+        if (plan) void project.edit(plan.edits, undefined, plan.label)
+      } else if (node.source) {
+        const first = planPenKey({ owner: node.source }, prop.name, { time: at.local, value: at.value })
+        void project.edit(first, undefined, "Add keyframe")
+      }
+    },
+  }
+}
+
+/** Wakes the reader when the element changes, and with each frame while keyframes move it. */
+function follow(project: EditorProject, node: SceneNode): void {
+  if (node instanceof CutPart) {
+    project.follow(node.cut)
+    // They have their clip's props since it was last asked for them.
+    cutParts(node.cut)
+  }
+  project.follow(node)
+  const tracks = node.childrenOf("keyframeTrack")
+  for (const track of tracks) {
+    project.follow(track)
+    for (const key of track.childrenOf("keyframe")) project.follow(key)
+  }
+  if (tracks.length > 0) {
+    project.timing()
+    project.time()
+  }
+}

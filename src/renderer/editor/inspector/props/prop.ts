@@ -1,0 +1,76 @@
+// What Properties knows of one prop: how it is set, within which limits, and what counts while the source has none.
+
+import type { Props, SceneNode } from "../../../../runtime/scene/node"
+import { optionLabel } from "../../elements/words"
+import type { EditorProject } from "../../project/editor-project"
+import type { SelectOption } from "../../ui/menu/select"
+
+type Control = "number" | "percent" | "time" | "color" | "flag" | "choice" | "text" | "lines" | "src" | "data"
+
+type Usual = (node: SceneNode, project: EditorProject) => unknown
+
+export interface Prop {
+  name: string
+  label: string
+  control: Control
+  /** What counts where the source says nothing. */
+  usual?: string | number | boolean | Usual
+  /** Keyframes can change it. */
+  isAnimated?: boolean
+  /** Shown where nothing is written, in place of what counts. */
+  placeholder?: string
+  min?: number
+  max?: number
+  step?: number
+  unit?: string
+  options?: readonly SelectOption[]
+  /** Where the picture takes it from, if not from the prop alone. */
+  read?: (props: Readonly<Props>) => unknown
+  /** What is written so that the picture has the value. */
+  write?: (value: unknown, props: Readonly<Props>) => Props
+  /** Whether the element has any use for it now. */
+  isShown?: (node: SceneNode) => boolean
+}
+
+type Rest = Omit<Prop, "name" | "label" | "control">
+
+const maker =
+  (control: Control, common: Rest = {}) =>
+  (name: string, label: string, rest: Rest = {}): Prop => ({ name, label, control, ...common, ...rest })
+
+export const number = maker("number")
+/** A number that keyframes can change. */
+export const animated = maker("number", { isAnimated: true })
+/** A share that people see in percent. */
+export const percent = maker("percent", { isAnimated: true, usual: 0 })
+export const time = maker("time")
+export const color = maker("color", { isAnimated: true })
+export const flag = maker("flag", { usual: false })
+export const text = maker("text")
+/** Text of several lines. */
+export const lines = maker("lines")
+export const src = maker("src")
+/** A list or a record, as it is written. */
+export const data = maker("data")
+
+/** One of some words of the source. The first one counts where none is written, unless another one is named. */
+export function choice(name: string, label: string, words: readonly string[], rest: Rest = {}): Prop {
+  return { name, label, control: "choice", options: named(words), usual: words[0], ...rest }
+}
+
+export const named = (words: readonly string[]): SelectOption[] =>
+  words.map((value) => ({ value, label: optionLabel(value) }))
+
+/** A prop that can also be written by another name, which counts where the first one isn't there. */
+export function alsoCalled(other: string, prop: Prop): Prop {
+  return {
+    ...prop,
+    read: (props) => props[prop.name] ?? props[other],
+    write: (value, props) => ({ [prop.name]: value, ...(value == null && props[other] != null && { [other]: value }) }),
+  }
+}
+
+/** What counts for an element where the source says nothing. */
+export function usualOf({ usual }: Prop, node: SceneNode, project: EditorProject): unknown {
+  return typeof usual === "function" ? usual(node, project) : usual
+}

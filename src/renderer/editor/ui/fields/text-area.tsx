@@ -1,0 +1,24 @@
+import styles from "./text-area.module.css"
+
+/** Several lines of text, heard of once the person leaves them. */
+export function TextArea(props: {
+  label: string
+  value: string
+  rows: number
+  onChange: (text: string) => void
+  placeholder?: string
+  isCode?: boolean
+}) {
+  return (
+    <textarea
+      class={styles.area}
+      data-code={props.isCode ? "" : undefined}
+      aria-label={props.label}
+      spellcheck={!props.isCode}
+      rows={props.rows}
+      value={props.value}
+      placeholder={props.placeholder}
+      onChange={({ currentTarget }) => props.onChange(currentTarget.value)}
+    />
+  )
+}
