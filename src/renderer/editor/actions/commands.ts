@@ -44,7 +44,7 @@ export const EDIT_COMMANDS = projectCommands([
     icon: "trash",
     menu: "Edit",
     group: 2,
-    isEnabled: (project) => hasSelection(project) || project.gap() !== null,
+    isEnabled: (project) => hasSelection(project) || project.gap() !== null || project.libraryFocused(),
     run: deleteWhatHasFocus,
   },
   { id: "edit.rippleDelete", title: "Ripple Delete", menu: "Edit", group: 2, run: rippleDelete },

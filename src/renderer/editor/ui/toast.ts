@@ -22,3 +22,14 @@ export function notify(text: string, kind: Toast["kind"] = "info"): void {
 export function errText(error: unknown): string {
   return error instanceof Error ? error.message : String(error)
 }
+
+/** Does what may fail, and says so if it does; tells whether it worked. */
+export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
+  try {
+    await work()
+    return true
+  } catch (error) {
+    notify(errText(error), "error")
+    return false
+  }
+}

@@ -2,6 +2,7 @@
 
 import { bridge } from "../../host/bridge"
 import { CLIP_COMMANDS, EDIT_COMMANDS, MARKER_COMMANDS } from "../actions/commands"
+import { FILE_COMMANDS, LIBRARY_COMMANDS } from "../actions/library/commands"
 import { type Command, projectCommands } from "../commands/command"
 import { DASHBOARD_COMMANDS } from "../dashboard/commands"
 import { FRAME_COMMANDS } from "../inspector/frame-size/commands"
@@ -186,10 +187,12 @@ const HELP_COMMANDS: Command[] = [
 
 export const COMMANDS: readonly Command[] = [
   ...DASHBOARD_COMMANDS,
+  ...FILE_COMMANDS,
   ...FRAME_COMMANDS,
   ...HISTORY_COMMANDS,
   ...EDIT_COMMANDS,
   ...CLIP_COMMANDS,
+  ...LIBRARY_COMMANDS,
   ...PLAYBACK_COMMANDS,
   ...MARKER_COMMANDS,
   ...PANEL_COMMANDS,

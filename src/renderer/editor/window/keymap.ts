@@ -52,9 +52,10 @@ const everywhere: Binding[] = [
 ]
 
 const editor: Binding[] = [
-  { keys: ["z", "mod", "!shift"], command: "edit.undo" },
-  { keys: ["z", "mod", "shift"], command: "edit.redo" },
-  { keys: ["y", "mod"], command: "edit.redo" },
+  // Whoever undoes an edit at once is faster than the window hears that there is something to undo.
+  { keys: ["z", "mod", "!shift"], command: "edit.undo", run: ({ undo }) => undo() },
+  { keys: ["z", "mod", "shift"], command: "edit.redo", run: ({ undo }) => undo(true) },
+  { keys: ["y", "mod"], command: "edit.redo", run: ({ undo }) => undo(true) },
   { keys: ["backspace", "alt"], command: "edit.rippleDelete" },
   { keys: ["delete", "shift"], command: "edit.rippleDelete" },
   { keys: ["backspace"], command: "edit.delete" },
@@ -72,6 +73,7 @@ const editor: Binding[] = [
   { keys: ["v", "mod", "!shift"], command: "edit.paste" },
   { keys: ["h", "mod", "shift"], command: "clip.toggleHidden" },
   { keys: ["a", "mod"], command: "edit.selectAll" },
+  { keys: ["i", "mod", "!shift", "!alt"], command: "file.import" },
   { keys: ["=", "mod"], command: "view.zoomIn", repeat: true },
   { keys: ["+", "mod"], command: "view.zoomIn", repeat: true },
   { keys: ["-", "mod"], command: "view.zoomOut", repeat: true },

@@ -5,10 +5,12 @@ import { counted, countedClips } from "../../elements/counted"
 import { planClearKeys } from "../../lanes/keyframes/key-edits"
 import type { EditorProject } from "../../project/editor-project"
 import { closeGap } from "../cutting/ripple-delete"
+import { clearSelected } from "../library/remove-files"
 import { selectedElements, unlocked } from "./selected"
 
-/** The Delete key: a gap that is picked closes, else what is selected goes. */
+/** The Delete key: files go that were picked last, or a gap that is picked closes, else what is selected goes. */
 export function deleteWhatHasFocus(project: EditorProject): Promise<void> {
+  if (project.libraryFocused()) return clearSelected(project)
   return project.gap() ? closeGap(project) : removeSelection(project)
 }
 

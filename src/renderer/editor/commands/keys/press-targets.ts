@@ -7,6 +7,10 @@ const CONTROLS =
 /** Places where Space and Enter are the editor's, though they are full of buttons. */
 export const EDITOR_AREA = "data-editor-keys"
 
+/** Whether it lies where people work on clips. */
+export const isEditorArea = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest(`[${EDITOR_AREA}]`) !== null
+
 /** Whether the person is typing there. */
 export function isTyping(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest(TYPING) !== null

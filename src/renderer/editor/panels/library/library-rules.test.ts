@@ -3,7 +3,6 @@ import type { AssetKind, AssetProbe } from "../../../../shared/media/assets"
 import type { Asset, Bin } from "../../../../shared/media/library"
 import { binPath, countIn, listRows } from "./bin-tree"
 import { columnText } from "./columns"
-import { folderFor } from "./import-folder"
 import { countLabel, kindsIn, searchAssets } from "./search"
 import { nextSelection } from "./selection"
 import { nextSort, readSort, sortAssets, writeSort } from "./sort-assets"
@@ -86,5 +85,4 @@ test("counts and kinds read as people say them", () => {
   expect(countLabel(4, { shown: 2, selected: 0 })).toBe("2 of 4 items")
   expect(countLabel(4, { shown: 2, selected: 3 })).toBe("3 of 4 selected")
   expect(kindsIn([file("a", "", "image"), file("b", "", "video"), file("c", "", "image")])).toEqual(["video", "image"])
-  expect(["a/B.MOV", "b.wav", "c.svg", "d.txt", "e"].map(folderFor)).toEqual(["footage", "audio", "images", "", ""])
 })

@@ -57,14 +57,16 @@ test("what is gone from the library is selected no more, unless its list has a m
   expect(library.bin()).toBeUndefined()
 })
 
-test("of two listings the newer one counts, whichever comes first", async () => {
+test("whoever asks while the library is being listed gets a newer listing, all the same one", async () => {
   const answers: ((library: Library) => void)[] = []
-  opened.asked["project:assets"]!.mockImplementation(() => new Promise((answer) => answers.push(answer)))
-  const loads = [project.library.load(), project.library.load()]
-  answers[1]!(listing([], ["new.mp4"]))
+  const asked = opened.asked["project:assets"]!.mockImplementation(() => new Promise((answer) => answers.push(answer)))
+  asked.mockClear()
+  const loads = [1, 2, 3, 4].map(() => project.library.load())
   answers[0]!(listing([], ["old.mp4"]))
+  await settled()
+  answers[1]!(listing([], ["new.mp4"]))
   await Promise.all(loads)
-  expect(project.library.assets().map(({ path }) => path)).toEqual(["new.mp4"])
+  expect([project.library.assets().map(({ path }) => path), asked.mock.calls.length]).toEqual([["new.mp4"], 2])
 })
 
 test("Delete means files from a pick in the panel until clips are touched", () => {

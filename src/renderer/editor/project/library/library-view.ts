@@ -30,8 +30,8 @@ export interface LibraryView {
   /** The file that a range counts from. */
   anchor(): string | null
   pick(paths: readonly string[], anchor?: string | null): void
-  /** A file has another path now. */
-  repath(from: string, to: string): void
+  /** Selects again what a change of the library has taken out of the selection, if nothing else was picked meanwhile. */
+  keepSelected(paths: readonly string[]): void
   /** The bin that is selected. */
   pickedBin: Accessor<string | null>
   pickBin(id: string | null): void
@@ -65,7 +65,9 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
   const [renaming, setRenaming] = createSignal<string | null>(null)
   const [inspecting, setInspecting] = createSignal<"clip" | "asset">("clip")
   let anchor: string | null = null
-  let loads = 0
+  let reading: Promise<void> | undefined
+  let next: Promise<void> | undefined
+  let hasEnded = false
   let expectedUntil = 0
 
   const assets = () => data()?.assets ?? NO_ASSETS
@@ -83,14 +85,28 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
     ]
   }
 
-  async function load(): Promise<void> {
-    const turn = ++loads
+  async function read(): Promise<void> {
     try {
       const [listing, owner] = await list()
-      if (turn === loads) batch(() => receive(listing, owner))
+      if (!hasEnded) batch(() => receive(listing, owner))
     } catch (error) {
-      if (turn === loads) notify(errText(error), "error")
+      if (!hasEnded) notify(errText(error), "error")
     }
+  }
+
+  /** However often it is asked for, the library is listed one time after the other, and once more for all who came late. */
+  function load(): Promise<void> {
+    if (!reading) {
+      reading = read().finally(() => {
+        reading = undefined
+      })
+      return reading
+    }
+    next ??= reading.then(() => {
+      next = undefined
+      return load()
+    })
+    return next
   }
 
   function receive(listing: Library, owner: LibraryOwner | null): void {
@@ -124,7 +140,7 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
     load,
     /** Whoever waits for a listing hears no more of it. */
     end(): void {
-      loads++
+      hasEnded = true
     },
 
     sel,
@@ -138,7 +154,9 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
         if (paths.length > 0) setInspecting("asset")
       })
     },
-    repath: (from: string, to: string) => void setSel(sel().map((path) => (path === from ? to : path))),
+    keepSelected(paths: readonly string[]): void {
+      if (sel().every((path) => paths.includes(path))) setSel(paths.filter((path) => byPath().has(path)))
+    },
     pickedBin,
     pickBin(id: string | null): void {
       batch(() => {

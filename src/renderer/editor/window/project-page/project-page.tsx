@@ -1,5 +1,6 @@
 import { createMemo, For, onCleanup, Show } from "solid-js"
 import { installKeymap } from "../../commands/keys/keymap"
+import { isEditorArea } from "../../commands/keys/press-targets"
 import { SceneFrameSize } from "../../inspector/frame-size/scene-frame-size"
 import { panelDef, panelsIn } from "../../layout/panels"
 import {
@@ -27,6 +28,12 @@ import { Program } from "./program"
 import styles from "./project-page.module.css"
 import { SideTabs } from "./side-tabs"
 
+/** Keys and panels are about what was pressed last. */
+function startWork(project: EditorProject, pressed: EventTarget | null): void {
+  project.setTimelineFocus(false)
+  if (isEditorArea(pressed)) project.focusClips()
+}
+
 /** The open project: its picture in the middle, and the panels that work on it around. */
 export function ProjectPage(props: { project: EditorProject }) {
   const { project } = props
@@ -47,7 +54,7 @@ export function ProjectPage(props: { project: EditorProject }) {
       class={styles.page}
       data-program-max={programMax() ? "" : undefined}
       // Before the panel that is pressed says otherwise.
-      on:pointerdown={{ handleEvent: () => project.setTimelineFocus(false), capture: true }}
+      on:pointerdown={{ handleEvent: ({ target }: PointerEvent) => startWork(project, target), capture: true }}
     >
       <div class={styles.row}>
         <Show when={left()} keyed>

@@ -1,0 +1,46 @@
+import { srcFileName } from "../../../../shared/media/src-name"
+import { counted } from "../../elements/counted"
+import type { EditorProject } from "../../project/editor-project"
+import type { LibraryView } from "../../project/library/library-view"
+import { attempt, notify } from "../../ui/toast"
+import { moveAssets } from "./bins"
+import { folderFor } from "./import-folder"
+import { itsAssets } from "./library-names"
+
+/** Asks for files of the computer, and brings them into a library. */
+export function pickFiles(project: EditorProject, view: LibraryView = project.library): Promise<boolean> {
+  return attempt(async () => importInto(project, view, await project.main.invoke("project:pick-files")))
+}
+
+/** The project's own library links files where they lie; the others take copies. */
+export function importInto(project: EditorProject, view: LibraryView, files: readonly string[]): Promise<unknown> {
+  return view.scope === "project" ? importFiles(project, files) : importToLibrary(project, view, files)
+}
+
+/** Links files into the project's library, and sorts them into the bin in view. */
+export async function importFiles(project: EditorProject, files: readonly string[]): Promise<void> {
+  if (files.length === 0) return
+  const { id, main, library } = project
+  await attempt(async () => {
+    const linked: string[] = []
+    for (const folder of new Set(files.map(folderFor))) {
+      const group = files.filter((file) => folderFor(file) === folder)
+      linked.push(...(await main.invoke("project:link-assets", id, group, folder || undefined)))
+    }
+    if (library.bin()) await moveAssets(project, linked, library.bin())
+    await library.load()
+    notify(`Linked ${counted(files.length, "file")} into the library.`)
+  })
+}
+
+async function importToLibrary({ id, main }: EditorProject, view: LibraryView, files: readonly string[]) {
+  const { scope } = view
+  if (files.length === 0 || scope === "project") return
+  await attempt(async () => {
+    const added = await main.invoke("project:asset-library-import", id, scope, [...files])
+    await view.load()
+    view.pick(added)
+    const what = added.length === 1 ? srcFileName(added[0]!) : `${added.length} files`
+    notify(`Copied ${what} into ${itsAssets(view)}.`)
+  })
+}

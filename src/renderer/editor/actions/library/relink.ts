@@ -1,0 +1,94 @@
+// Media that was moved, renamed or deleted is pointed at where it is now.
+
+import type { Asset } from "../../../../shared/media/library"
+import { srcFileName } from "../../../../shared/media/src-name"
+import type { SetEdit } from "../../../../shared/source/edits"
+import type { EditorProject } from "../../project/editor-project"
+import { ask } from "../../ui/dialog/ask"
+import { attempt, notify } from "../../ui/toast"
+import { usesOf } from "./file-uses"
+
+/** Something that can't be found any more. */
+export interface Offline {
+  /** The file of the project's library; none for a clip that names a file outside of it. */
+  asset?: Asset
+  src: string
+}
+
+const isAbsolutePath = (path: string) => /^(\/|[a-z]:[\\/]|\\\\)/i.test(path)
+
+/** What of the selection is offline: of files, if they were touched last, else what the selected clips play. */
+export function offlineTargets(project: EditorProject): Offline[] {
+  const { library, panelView, libraryFocused, selectedNodes, mount } = project
+  if (libraryFocused()) {
+    const files = panelView() === library ? library.sel().flatMap((path) => library.asset(path) ?? []) : []
+    return files.filter(({ offline }) => offline).map((asset) => ({ asset, src: asset.path }))
+  }
+  const srcs = new Set(selectedNodes().flatMap(({ props: { src } }) => (typeof src === "string" ? src : [])))
+  return [...srcs].flatMap((src): Offline[] => {
+    const asset = library.asset(src) ?? library.assets().find(({ source }) => source === src)
+    if (asset) return asset.offline ? [{ asset, src }] : []
+    return isAbsolutePath(src) && mount()?.media.errors.has(src) ? [{ src }] : []
+  })
+}
+
+export async function relinkSelected(project: EditorProject): Promise<void> {
+  const [first] = offlineTargets(project)
+  if (first) await relink(project, first)
+}
+
+/** Asks where the file is now. */
+export async function relink(project: EditorProject, offline: Offline): Promise<void> {
+  const { asset, src } = offline
+  await attempt(async () => {
+    const picked = await project.main.invoke(
+      "project:pick-relink",
+      srcFileName(asset?.path ?? src),
+      asset?.source ?? src,
+    )
+    if (picked) await relinkTo(project, offline, picked)
+  })
+}
+
+async function relinkTo(project: EditorProject, { asset, src }: Offline, picked: string): Promise<void> {
+  const { id, main, library } = project
+  if (!asset) {
+    await repoint(project, [[src, picked]])
+    notify(`Relinked ${srcFileName(src)} to ${srcFileName(picked)}`)
+    return
+  }
+  library.expectBack()
+  const { note, others } = await main.invoke("project:relink-asset", id, asset.path, picked)
+  const more = others.length > 0 && (await areWanted(others, picked)) ? others : []
+  const moves = [[asset.source, picked] as const]
+  for (const { path, target } of more) {
+    const source = library.asset(path)?.source
+    await main.invoke("project:relink-asset", id, path, target)
+    if (source) moves.push([source, target])
+  }
+  // Clips can also name files by where they lay.
+  await repoint(project, moves)
+  library.expectBack()
+  await library.load()
+  notify(note ?? (more.length === 0 ? `Relinked ${srcFileName(asset.path)}` : `Relinked ${more.length + 1} files`))
+}
+
+function areWanted(others: readonly { path: string }[], picked: string): Promise<boolean> {
+  const isOne = others.length === 1
+  const folder = srcFileName(picked.replace(/[/\\][^/\\]*$/, ""))
+  return ask({
+    title: isOne ? "Relink 1 more offline file?" : `Relink ${others.length} more offline files?`,
+    body: `${isOne ? "This offline file is" : "These offline files are"} also in the folder you picked, ${folder}:`,
+    list: others.map(({ path }) => path),
+    confirm: "Relink All",
+    cancel: "Not Now",
+    confirmDefault: true,
+  })
+}
+
+async function repoint(project: EditorProject, moves: readonly (readonly [from: string, to: string])[]): Promise<void> {
+  const edits = moves.flatMap(([from, to]) =>
+    usesOf(project, from).map((use): SetEdit => ({ kind: "set", ...use, props: { src: to } })),
+  )
+  if (edits.length > 0) await project.edit(edits, undefined, "Relink media")
+}

@@ -1,0 +1,44 @@
+import { parseAddress } from "../../../../shared/media/src-name"
+import type { EditorProject } from "../../project/editor-project"
+import { skippedSentence } from "../../project/edits/refusals"
+import type { LibraryView } from "../../project/library/library-view"
+import { attempt, notify } from "../../ui/toast"
+import { renameBin } from "./bins"
+import { usesOf } from "./file-uses"
+
+/** Gives a file or a bin, by the key of its row, the name that was typed. Elements that play the file go on doing so. */
+export async function rename(project: EditorProject, view: LibraryView, key: string, typed: string): Promise<void> {
+  view.setRenaming(null)
+  const name = typed.trim()
+  if (name === "") return
+  if (key.startsWith("bin:")) {
+    const bin = view.bins().find(({ id }) => `bin:${id}` === key)
+    if (bin && bin.name !== name) await renameBin(project, bin.id, name)
+    return
+  }
+  const { scope, path } = parseAddress(key) ?? { path: key }
+  const folder = path.slice(0, path.lastIndexOf("/") + 1)
+  const to = `${folder}${name}`
+  if (to === path) return
+  const { id, main } = project
+  const selected = view.sel()
+  await attempt(async () => {
+    const renamed = scope
+      ? await main.invoke("project:asset-library-rename", id, scope, path, to)
+      : await renameFile(project, path, to)
+    await view.load()
+    view.keepSelected(selected.map((path) => (path === key ? renamed : path)))
+  })
+}
+
+async function renameFile(project: EditorProject, from: string, to: string): Promise<string> {
+  const { path, edited } = await project.main.invoke(
+    "project:rename-asset",
+    project.id,
+    from,
+    to,
+    usesOf(project, from),
+  )
+  if (edited.skipped.length > 0) notify(skippedSentence(edited.skipped), "error")
+  return path
+}
