@@ -1,9 +1,10 @@
 import { expect, test } from "vitest"
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import { node } from "../../../../runtime/scene/test-tree"
+import { peakAmplitude } from "../../project/media/clip-files"
 import { handleAt, rampPoints } from "./fade-handles"
 import { type DrawnClip, heldVolumes, linePoints, lineY, showVolumes, volumeEdits, yOfDb } from "./volume-line"
-import { barHeight, displayGain, peakAmplitude, waveformZone } from "./waveform"
+import { barHeight, displayGain, waveformZone } from "./waveform"
 
 const address = (id: string) => ({ id, __source: `index.tsx:${id}` })
 

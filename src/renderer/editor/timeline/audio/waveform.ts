@@ -1,4 +1,4 @@
-// How high each column of a waveform stands. Peaks come as one byte each: the square root of the loudest sample.
+// How high each column of a waveform stands.
 
 import { clamp } from "../../../../shared/numbers"
 
@@ -11,14 +11,6 @@ const FLOOR_DB = -48
 /** The height that the waveform takes of a clip. In a low one it takes nearly all. */
 export function waveformZone(bodyH: number): number {
   return Math.max(bodyH < 50 ? bodyH - 2 : 0.42 * bodyH, 8)
-}
-
-export const peakAmplitude = (peak: number) => (peak / 255) ** 2
-
-export function sourcePeak(peaks: Uint8Array): number {
-  let loudest = 0
-  for (const peak of peaks) loudest = Math.max(loudest, peak)
-  return peakAmplitude(loudest)
 }
 
 /** The factor that brings a recording to its full height, by its loudest moment. */

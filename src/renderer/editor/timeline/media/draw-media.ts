@@ -1,9 +1,9 @@
 // Draws what a clip plays: a waveform that rises from its foot, or pictures side by side.
 
 import type { SceneNode } from "../../../../runtime/scene/node"
+import { PEAKS_PER_SECOND, type Peaks, peakAmplitude } from "../../project/media/clip-files"
 import { volumeAt, volumeTrack } from "../audio/volume-line"
-import { barHeight, displayGain, peakAmplitude } from "../audio/waveform"
-import { PEAKS_PER_SECOND, type Peaks } from "./clip-files"
+import { barHeight, displayGain } from "../audio/waveform"
 import type { Tile } from "./filmstrip"
 
 const WAVEFORM = "#6fb9f8"

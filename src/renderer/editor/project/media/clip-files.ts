@@ -1,18 +1,18 @@
-// Waveforms and small pictures of files, read once and shared by all clips. They are kept by the address that the file
-// loads from, which changes with the file.
+// Waveforms and small pictures of files, read once and shared by all that show them. They are kept by something that
+// changes with the file.
 
 import { createSignal } from "solid-js"
-import type { Main } from "../../project/main"
-import { sourcePeak } from "../audio/waveform"
+import type { Main } from "../main"
 
 export interface ClipFile {
   project: string
   src: string
-  /** Where it loads from now. */
+  /** Where it loads from now, which names its bytes. */
   url: string
 }
 
 export interface Peaks {
+  /** One for each stretch: the square root of its loudest sample. */
   bytes: Uint8Array
   /** The amplitude of its loudest moment. */
   loudest: number
@@ -60,7 +60,7 @@ export function peaksOf(main: Main, file: ClipFile): Peaks | null | undefined {
     kept.asked.add("peaks")
     main.invoke("media:peaks", file.project, file.src, PEAKS_PER_SECOND).then(
       (bytes) => {
-        kept.peaks = bytes ? { bytes, loudest: sourcePeak(bytes) } : null
+        kept.peaks = bytes ? { bytes, loudest: loudestOf(bytes) } : null
         kept.wake()
       },
       () => {
@@ -69,6 +69,14 @@ export function peaksOf(main: Main, file: ClipFile): Peaks | null | undefined {
     )
   }
   return kept.peaks
+}
+
+export const peakAmplitude = (peak: number) => (peak / 255) ** 2
+
+function loudestOf(peaks: Uint8Array): number {
+  let loudest = 0
+  for (const peak of peaks) loudest = Math.max(loudest, peak)
+  return peakAmplitude(loudest)
 }
 
 /** The picture at a second of a film. One in the same half second does. */
