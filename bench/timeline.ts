@@ -32,35 +32,36 @@ const counting: esbuild.Plugin = {
   },
 }
 
-const editor = await startTestEditor({
-  async buildPage(folder) {
-    const plugins = [counting, ...(pageBuild.plugins as esbuild.Plugin[])]
-    const entryPoints = [resolve("src/renderer/index.tsx")]
-    await esbuild.build({ ...(pageBuild as esbuild.BuildOptions), plugins, format: "esm", splitting: true, entryPoints, outdir: folder }) // biome-ignore format: short
-  },
-})
-
-for (const clips of process.argv[3] ? [Number(process.argv[3])] : [100, 1_000, 5_000, 10_000]) {
-  const { id, dir } = await editor.projects.create(`${clips} clips`)
-  await writeLongTimeline(dir, clips)
-  const page = await open(id)
-  const frame = await workPerFrame(page)
-  const runs = await effectsPerStep(page)
-  const [written, shown] = clips === 100 || clips === 5_000 ? await dropTimes(page, dir) : []
-  const parts = [
-    `${clips} clips`,
-    ...Object.entries(frame).map(([name, ms]) => `${name} ${ms.toFixed(1)} ms`),
-    ...Object.entries(runs).map(([name, count]) => `${count} effects for a ${name}`),
-    ...(written === undefined ? [] : [`dropped to written ${written.toFixed(0)} ms, to shown ${shown!.toFixed(0)} ms`]),
-  ]
-  console.log(parts.join(", "))
-  await page.close()
-}
-await editor.close()
+for (const clips of process.argv[3] ? [Number(process.argv[3])] : [100, 1_000, 5_000, 10_000]) await measure(clips)
 process.exit()
 
-async function open(id: string): Promise<Page> {
-  const page = await editor.open()
+async function measure(clips: number): Promise<void> {
+  const editor = await startTestEditor({ buildPage })
+  const { id, dir } = await editor.projects.create(`${clips} clips`)
+  await writeLongTimeline(dir, clips)
+  const page = await openFilm(await editor.open(), id)
+  const frame = await workPerFrame(page)
+  const runs = await effectsPerStep(page)
+  const figures = [
+    ...Object.entries(frame).map(([name, ms]) => `${name} ${ms.toFixed(1)} ms`),
+    ...Object.entries(runs).map(([name, count]) => `${count} effects for a ${name}`),
+  ]
+  if (clips === 100 || clips === 5_000) {
+    const [written, shown] = await dropTimes(page, dir)
+    figures.push(`dropped to written ${written.toFixed(0)} ms, to shown ${shown.toFixed(0)} ms`)
+  }
+  console.log(`${clips} clips: ${figures.join(", ")}`)
+  await editor.close()
+}
+
+async function buildPage(outdir: string): Promise<void> {
+  const plugins = [counting, ...(pageBuild.plugins as esbuild.Plugin[])]
+  const entryPoints = [resolve("src/renderer/index.tsx")]
+  const options = { ...(pageBuild as esbuild.BuildOptions), plugins, entryPoints, outdir }
+  await esbuild.build({ ...options, format: "esm", splitting: true })
+}
+
+async function openFilm(page: Page, id: string): Promise<Page> {
   await page.setViewport({ width: 1440, height: 900 })
   await (await page.waitForSelector(".project-card"))!.click()
   await page.waitForFunction(

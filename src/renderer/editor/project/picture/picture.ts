@@ -1,6 +1,6 @@
 import { type Accessor, createMemo, createSignal } from "solid-js"
 import { type SceneNode, sceneOf } from "../../../../runtime/scene/node"
-import { type SceneRate, sceneRate } from "../../../../runtime/timing/frame-rate"
+import { type SceneRate, sceneRate, statedRate } from "../../../../runtime/timing/frame-rate"
 import * as sceneClock from "../../../../runtime/timing/scene-clock"
 import type { Spans } from "../../../../runtime/timing/spans"
 import { exactRate } from "../../../../shared/frame-rate"
@@ -68,7 +68,8 @@ export function createPicture({ time }: Pick<Playhead, "time">) {
     return (shown && spans()?.sceneDuration.get(shown)) ?? 0
   })
   const sceneRateOf = (scene: SceneNode): SceneRate => sceneRate(scene, spans(), mount()?.media)
-  const sceneFps = (scene: SceneNode): number => exactRate(sceneRateOf(scene).fps).value
+  // A rate that is stated spares a look at all footage, with every step of a drag.
+  const sceneFps = (scene: SceneNode): number => exactRate(statedRate(scene) ?? sceneRateOf(scene).fps).value
   const fps = createMemo(() => {
     changes.timing()
     const shown = scene()

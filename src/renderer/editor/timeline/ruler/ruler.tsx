@@ -55,7 +55,6 @@ export function Ruler(props: { timeline: Timeline; onMenu: (event: MouseEvent) =
         <WorkArea timeline={timeline} text={text} />
         <RenderBar timeline={timeline} />
         <MarkerRow timeline={timeline} />
-        <MarkerRow timeline={timeline} />
       </div>
       <Index each={labels()}>
         {(label) => (
