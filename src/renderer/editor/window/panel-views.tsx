@@ -1,6 +1,7 @@
 import type { JSX } from "solid-js"
 import { Inspector } from "../inspector/inspector"
 import type { Dock } from "../layout/panels"
+import { FilesPanel } from "../panels/code/files-panel"
 import { HistoryPanel } from "../panels/history/history-panel"
 import { LayersPanel } from "../panels/layers/layers-panel"
 import { MarkersPanel } from "../panels/markers/markers-panel"
@@ -10,6 +11,7 @@ import type { EditorProject } from "../project/editor-project"
 /** What draws each panel of `layout/panels.ts`, by its dock and id. */
 const PANEL_VIEWS: Record<`${Dock}:${string}`, (project: EditorProject) => JSX.Element> = {
   "left:layers": (project) => <LayersPanel project={project} />,
+  "left:files": (project) => <FilesPanel project={project} />,
   "left:markers": (project) => <MarkersPanel project={project} />,
   "left:history": (project) => <HistoryPanel project={project} />,
   "left:versions": (project) => <VersionsPanel project={project} />,

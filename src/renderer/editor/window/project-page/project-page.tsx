@@ -24,7 +24,7 @@ import { Sash } from "../../ui/sash"
 import { windowWidth } from "../../ui/window-size"
 import { panelView } from "../panel-views"
 import { keepPanelsInWindow } from "./keep-panels-in-window"
-import { Program } from "./program"
+import { Middle } from "./middle"
 import styles from "./project-page.module.css"
 import { SideTabs } from "./side-tabs"
 
@@ -74,7 +74,7 @@ export function ProjectPage(props: { project: EditorProject }) {
             </>
           )}
         </Show>
-        <Program project={project} />
+        <Middle project={project} />
         <Show when={hasRight()}>
           <Sash
             axis="x"

@@ -1,0 +1,168 @@
+import { type Accessor, createSignal } from "solid-js"
+import { mediaUrl } from "../../../../host/media-url"
+import type { EditorProject } from "../../../project/editor-project"
+import { errText, notify } from "../../../ui/toast"
+import { type FileView, fileView, formatBytes } from "../file-kinds"
+import type { TextView } from "./text-view"
+
+/** Larger texts would make the editor crawl. */
+export const MAX_TEXT_BYTES = 10 * 1024 * 1024
+
+export type Opened =
+  | { kind: "text"; view: TextView }
+  | { kind: "image" | "video" | "audio"; url: string; size: number }
+  | { kind: "note"; text: string }
+
+/**
+ * A file of the project as a person edits it. It outlives its view: Program may show in between, and unsaved text waits
+ * until somebody saves it or says that it can go.
+ */
+export interface CodeFile {
+  path: string
+  /** Nothing until it has been read. */
+  opened: Accessor<Opened | undefined>
+  isDirty: Accessor<boolean>
+  /** A save was refused, since the file has changed on disk. */
+  isStale: Accessor<boolean>
+  /** Writes the text, `isForced` over whatever the file holds. */
+  save(isForced?: boolean): Promise<void>
+  /** Takes the file's text in place of what was typed. */
+  revert(): Promise<void>
+  /** Leaves a refused save at that. */
+  dismiss(): void
+  /** Follows the file on disk, until the operation that it gives is called. */
+  show(): () => void
+  destroy(): void
+}
+
+export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path: string): CodeFile {
+  const { id, main } = project
+  const [opened, setOpened] = createSignal<Opened>()
+  const [isDirty, setDirty] = createSignal(false)
+  const [isStale, setStale] = createSignal(false)
+  /** Only the newest read counts, and none that a save has overtaken. */
+  let reads = 0
+  /** Each one waits for the one before: it would meet that as somebody else's. */
+  let saves = Promise.resolve()
+  let saving = 0
+  /** The file may have changed while nobody could take it over. */
+  let isBehind = false
+
+  const textView = () => {
+    const shown = opened()
+    return shown?.kind === "text" ? shown.view : undefined
+  }
+
+  function followText(): void {
+    const isSaved = textView()?.isSaved() ?? true
+    setDirty(!isSaved)
+    if (isSaved && isBehind) void follow()
+  }
+
+  async function open(): Promise<void> {
+    const view = fileView(path)
+    const source = await readSource(project, path, view).catch((error): FileSource => {
+      notify(errText(error), "error")
+      return { kind: "note", text: "This file could not be opened." }
+    })
+    if (source.kind !== "text") {
+      setOpened(source)
+      return
+    }
+    const { TextView } = await import("./text-view")
+    setOpened({ kind: "text", view: new TextView(source.text, view.kind === "text" ? view.lang : "plain", followText) })
+  }
+
+  async function follow(): Promise<void> {
+    const shown = opened()
+    if (!shown || shown.kind === "note") return
+    isBehind = isDirty() || saving > 0
+    if (isBehind) return
+    const read = ++reads
+    const source = await readSource(project, path, fileView(path)).catch(() => undefined)
+    if (!source || read !== reads) return
+    if (shown.kind !== "text") {
+      if (source.kind === shown.kind && source.url !== shown.url) setOpened(source)
+    } else if (isDirty()) isBehind = true
+    else if (source.kind === "text" && source.text !== shown.view.saved) shown.view.load(source.text)
+  }
+
+  async function write(view: TextView, isForced: boolean): Promise<void> {
+    const text = view.text()
+    const expected = isForced ? null : view.saved
+    try {
+      const answer = await main.invoke("project:write-file", id, path, text, expected)
+      if ("conflict" in answer) {
+        setStale(true)
+        return
+      }
+      view.noteSaved(text)
+      setStale(false)
+      followText()
+    } catch (error) {
+      notify(errText(error), "error")
+    }
+  }
+
+  const opening = open()
+  return {
+    path,
+    opened,
+    isDirty,
+    isStale,
+    async save(isForced = false) {
+      const view = textView()
+      if (!view) return
+      saving++
+      reads++
+      saves = saves.then(() => write(view, isForced))
+      await saves
+      saving--
+      if (isBehind) void follow()
+    },
+    async revert() {
+      const view = textView()
+      try {
+        const source = await readSource(project, path, fileView(path))
+        if (!view || source.kind !== "text") return
+        view.load(source.text)
+        setStale(false)
+        followText()
+      } catch (error) {
+        notify(errText(error), "error")
+      }
+    },
+    dismiss: () => void setStale(false),
+    show() {
+      const isOurs = (project: string) => project === id && void follow()
+      const stops = [main.on("project:changed", isOurs), main.on("project:files-changed", isOurs)]
+      void follow()
+      return () => {
+        for (const stop of stops) stop()
+        textView()?.hide()
+      }
+    },
+    destroy: () => void opening.then(() => textView()?.destroy()),
+  }
+}
+
+type FileSource = { kind: "text"; text: string } | Exclude<Opened, { kind: "text" }>
+
+/** What is in the file, or why it doesn't show. */
+async function readSource(
+  { id, main }: Pick<EditorProject, "id" | "main">,
+  path: string,
+  view: FileView,
+): Promise<FileSource> {
+  const { path: file, size, mtime, binary } = await main.invoke("project:file-info", id, path)
+  if (view.kind !== "text" && view.kind !== "binary") {
+    return { kind: view.kind, url: mediaUrl(file, String(mtime)), size }
+  }
+  if (view.kind === "binary" || binary) {
+    return { kind: "note", text: "This file is binary and cannot be shown in the editor." }
+  }
+  if (size > MAX_TEXT_BYTES) {
+    return { kind: "note", text: `This file is too large to open in the editor (${formatBytes(size)}).` }
+  }
+  return { kind: "text", text: await main.invoke("project:read-file", id, path) }
+}

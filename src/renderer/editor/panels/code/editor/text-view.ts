@@ -1,0 +1,125 @@
+// The one place that knows the code editor's component. It is loaded with the first text that is opened.
+
+import { indentWithTab } from "@codemirror/commands"
+import { css } from "@codemirror/lang-css"
+import { html } from "@codemirror/lang-html"
+import { javascript } from "@codemirror/lang-javascript"
+import { json } from "@codemirror/lang-json"
+import { markdown } from "@codemirror/lang-markdown"
+import { yaml } from "@codemirror/lang-yaml"
+import { syntaxHighlighting } from "@codemirror/language"
+import { EditorState, type Extension, type Text } from "@codemirror/state"
+import { EditorView, keymap } from "@codemirror/view"
+import { basicSetup } from "codemirror"
+import type { TextLang } from "../file-kinds"
+import { highlightStyle } from "./highlight"
+import { LOOKS } from "./looks"
+
+const MODES: Record<TextLang, () => Extension> = {
+  typescript: () => javascript({ typescript: true }),
+  tsx: () => javascript({ typescript: true, jsx: true }),
+  javascript: () => javascript({ jsx: true }),
+  jsx: () => javascript({ jsx: true }),
+  json,
+  markdown,
+  yaml,
+  css,
+  html,
+  plain: () => [],
+}
+
+/** A text that a person edits, and what of it is saved. */
+export class TextView {
+  readonly #view: EditorView
+  readonly #extensions: Extension
+  /** What the file holds, as far as is known. */
+  #saved = ""
+  #savedDoc!: Text
+  /** Between lines; the text goes back to disk as it came. */
+  #lineBreak = "\n"
+  #scroll: ReturnType<EditorView["scrollSnapshot"]> | undefined
+
+  constructor(text: string, lang: TextLang, onChange: () => void) {
+    this.#extensions = [
+      basicSetup,
+      keymap.of([indentWithTab]),
+      MODES[lang](),
+      syntaxHighlighting(highlightStyle(lang)),
+      LOOKS,
+      lang === "markdown" || lang === "plain" ? EditorView.lineWrapping : [],
+      EditorView.updateListener.of(({ docChanged }) => docChanged && onChange()),
+    ]
+    this.#view = new EditorView()
+    this.#start(text)
+  }
+
+  get dom(): HTMLElement {
+    return this.#view.dom
+  }
+
+  get saved(): string {
+    return this.#saved
+  }
+
+  /** Exactly as it would be written. */
+  text(): string {
+    return this.#view.state.doc.sliceString(0, undefined, this.#lineBreak)
+  }
+
+  isSaved(): boolean {
+    return this.#view.state.doc.eq(this.#savedDoc)
+  }
+
+  noteSaved(text: string): void {
+    this.#saved = text
+    this.#savedDoc = this.#view.state.toText(text)
+  }
+
+  /** The file holds another text now. The cursor stays where it was as far as it can. */
+  load(text: string): void {
+    if (lineBreakOf(text) !== this.#lineBreak || isMixed(text) !== isMixed(this.#saved)) {
+      this.#start(text)
+      return
+    }
+    this.noteSaved(text)
+    const [from, to, insert] = difference(this.#view.state.doc.toString(), this.#savedDoc.toString())
+    this.#view.dispatch({ changes: { from, to, insert } })
+  }
+
+  /** Its element goes from the page, which forgets how far it was scrolled. */
+  hide(): void {
+    this.#scroll = this.#view.scrollSnapshot()
+  }
+
+  show(): void {
+    if (this.#scroll) this.#view.dispatch({ effects: this.#scroll })
+    this.#view.focus()
+  }
+
+  destroy(): void {
+    this.#view.destroy()
+  }
+
+  #start(text: string): void {
+    this.#lineBreak = lineBreakOf(text)
+    // Where both kinds of line breaks stand, only the plain one counts: the other keeps its mark as a character.
+    const separator = isMixed(text) ? EditorState.lineSeparator.of("\n") : []
+    this.#view.setState(EditorState.create({ doc: text, extensions: [this.#extensions, separator] }))
+    this.noteSaved(text)
+  }
+}
+
+const lineBreakOf = (text: string) => (text.includes("\r\n") && !isMixed(text) ? "\r\n" : "\n")
+
+/** Whether a carriage return or a line feed stands alone in a text that has both. */
+const isMixed = (text: string) => text.includes("\r") && /\r(?!\n)|(?<!\r)\n/.test(text)
+
+/** The one stretch that turns a text into another. */
+function difference(before: string, after: string): [from: number, to: number, insert: string] {
+  const shorter = Math.min(before.length, after.length)
+  let head = 0
+  while (head < shorter && before[head] === after[head]) head++
+  let tail = 0
+  while (tail < shorter - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
+  return [head, before.length - tail, after.slice(head, after.length - tail)]
+}

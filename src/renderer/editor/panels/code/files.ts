@@ -1,0 +1,77 @@
+import { type Accessor, createEffect, createMemo, createSignal, on, onCleanup, type Signal } from "solid-js"
+import type { EditorProject } from "../../project/editor-project"
+import { type FileRow, fileTree, foldersOf, visibleRows } from "./file-tree"
+import { openFileOf } from "./open-file"
+
+export interface Files {
+  rows: Accessor<readonly FileRow[]>
+  isTruncated(): boolean
+  isOpen(row: FileRow): boolean
+  isCurrent(row: FileRow): boolean
+  /** The file that was opened last, once the folders around it have opened, too. */
+  revealed: Accessor<string | undefined>
+  /** Opens a file, or turns a folder over. */
+  pick(row: FileRow): void
+  hasOpenFolder(): boolean
+  collapse(): void
+  openFolder(): void
+}
+
+/** The folders that show what is in them. They stay open while another panel shows. */
+const openFolders = new WeakMap<EditorProject, Signal<ReadonlySet<string>>>()
+
+/** The files of the project's folder, as the panel lists and opens them. */
+export function createFiles(project: EditorProject): Files {
+  const { id, main, info } = project
+  const open = openFileOf(project)
+  const [folders, setFolders] = openFolders.get(project) ?? createSignal<ReadonlySet<string>>(new Set())
+  openFolders.set(project, [folders, setFolders])
+  const [listing, setListing] = createSignal<{ files: string[]; truncated: boolean }>({ files: [], truncated: false })
+  const [revealed, setRevealed] = createSignal<string>()
+
+  async function read(): Promise<void> {
+    const answer = await main.invoke("project:files", id).catch(() => undefined)
+    if (answer) setListing(answer)
+  }
+  void read()
+  onCleanup(main.on("project:files-changed", (project) => project === id && void read()))
+
+  const tree = createMemo(() => fileTree(listing().files))
+  /** A row that says what it said before stays the same object, and so stays drawn. */
+  const rows = createMemo<readonly FileRow[]>((last) => {
+    const known = new Map(last.map((row) => [keyOf(row), row]))
+    return visibleRows(tree(), (folder) => folders().has(folder)).map((row) => known.get(keyOf(row)) ?? row)
+  }, [])
+
+  // Only once for each: a folder that is closed afterwards stays closed.
+  createEffect(
+    on([() => open.file()?.path, listing], ([path, { files }]) => {
+      if (!path || path === revealed() || !files.includes(path)) return
+      const around = foldersOf(path)
+      if (!around.every((folder) => folders().has(folder))) setFolders(new Set([...folders(), ...around]))
+      setRevealed(path)
+    }),
+  )
+
+  return {
+    rows,
+    revealed,
+    isTruncated: () => listing().truncated,
+    isOpen: ({ path }) => folders().has(path),
+    isCurrent: ({ path, isFolder }) => !isFolder && open.file()?.path === path,
+    pick({ path, isFolder }) {
+      if (!isFolder) {
+        open.open(path)
+        return
+      }
+      const next = new Set(folders())
+      if (!next.delete(path)) next.add(path)
+      setFolders(next)
+    },
+    hasOpenFolder: () => folders().size > 0,
+    collapse: () => void setFolders(new Set<string>()),
+    openFolder: () => void main.invoke("app:open-path", info()?.dir ?? "").catch(() => {}),
+  }
+}
+
+const keyOf = ({ path, isFolder }: FileRow) => `${path}${isFolder ? "/" : ""}`

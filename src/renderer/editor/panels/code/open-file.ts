@@ -1,0 +1,78 @@
+import { type Accessor, createSignal } from "solid-js"
+import type { EditorProject } from "../../project/editor-project"
+import { ask } from "../../ui/dialog/ask"
+import { type CodeFile, createCodeFile } from "./editor/code-file"
+
+/** The one file that stands open in a tab beside Program. */
+export interface OpenFile {
+  file: Accessor<CodeFile | null>
+  /** The file shows, and Program doesn't. */
+  isInFront: Accessor<boolean>
+  bringToFront(isFile: boolean): void
+  /** Opens a file by its path in the project, and shows it. */
+  open(path: string): void
+  /** Asks first where typed text would be lost. */
+  close(): Promise<void>
+}
+
+const openFiles = new WeakMap<EditorProject, OpenFile>()
+
+export function openFileOf(project: EditorProject): OpenFile {
+  const known = openFiles.get(project) ?? createOpenFile(project)
+  openFiles.set(project, known)
+  return known
+}
+
+/** Files with unsaved text, by project and path. They wait here while others are open. */
+const unsaved = new Map<string, CodeFile>()
+
+// A window that closes takes them along, so the browser asks.
+globalThis.addEventListener?.("beforeunload", (event) => {
+  const isLosing = [...unsaved.values()].some(({ isDirty }) => isDirty())
+  if (isLosing) event.preventDefault()
+})
+
+function createOpenFile(project: EditorProject): OpenFile {
+  const [file, setFile] = createSignal<CodeFile | null>(null)
+  const [isInFront, setInFront] = createSignal(false)
+  const keyOf = (path: string) => `${project.id}\n${path}`
+
+  /** What is saved is read again when it is wanted again. */
+  function leave(): void {
+    const left = file()
+    if (!left || left.isDirty()) return
+    unsaved.delete(keyOf(left.path))
+    left.destroy()
+  }
+
+  return {
+    file,
+    isInFront: () => isInFront() && file() !== null,
+    bringToFront: (isFile) => void setInFront(isFile),
+    open(path) {
+      setInFront(true)
+      if (file()?.path === path) return
+      leave()
+      const opened = unsaved.get(keyOf(path)) ?? createCodeFile(project, path)
+      unsaved.set(keyOf(path), opened)
+      setFile(opened)
+    },
+    async close() {
+      const closed = file()
+      if (!closed) return
+      const mayClose =
+        !closed.isDirty() ||
+        (await ask({
+          title: `Discard the changes to ${closed.path}?`,
+          body: "What you typed since the last save is lost.",
+          confirm: "Discard",
+          danger: true,
+        }))
+      if (!mayClose) return
+      unsaved.delete(keyOf(closed.path))
+      if (file() === closed) setFile(null)
+      setInFront(false)
+      closed.destroy()
+    },
+  }
+}
