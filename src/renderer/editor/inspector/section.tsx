@@ -8,8 +8,15 @@ export function Section(props: {
   /** Given for what few people need: it folds away. */
   isOpen?: boolean
   onToggle?: (isOpen: boolean) => void
+  /** Its labels need the room of a whole row. */
+  hasLongLabels?: boolean
   children: JSX.Element
 }) {
+  const fields = () => (
+    <div class={styles.fields} data-long={props.hasLongLabels ? "" : undefined}>
+      {props.children}
+    </div>
+  )
   return (
     <Show
       when={props.isOpen !== undefined}
@@ -19,7 +26,7 @@ export function Section(props: {
             <h3>{props.title}</h3>
             {props.actions}
           </header>
-          <div class={styles.fields}>{props.children}</div>
+          {fields()}
         </section>
       }
     >
@@ -29,9 +36,7 @@ export function Section(props: {
         onToggle={({ currentTarget }) => props.onToggle?.(currentTarget.open)}
       >
         <summary>{props.title}</summary>
-        <Show when={props.isOpen}>
-          <div class={styles.fields}>{props.children}</div>
-        </Show>
+        <Show when={props.isOpen}>{fields()}</Show>
       </details>
     </Show>
   )

@@ -3,13 +3,10 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import { ANIMATION_NAMES, animationName } from "../../elements/effects/effect-types"
 import { Segments } from "../../ui/buttons/segments"
 import { useProperties } from "../properties"
-import { ANIMATION_TIMES } from "../props/element-props"
-import { choice } from "../props/prop"
+import { ANIMATION_TIMES, PHASE } from "../props/element-props"
 import { Section } from "../section"
 import { AddButton } from "./add-button"
 import { ChildItem } from "./child-item"
-
-export const PHASE = choice("phase", "Phase", ["in", "out"])
 
 const PHASES = [
   { value: "in", label: "In" },

@@ -5,7 +5,7 @@ import { useProperties } from "../properties"
 /** Adds the box behind a text, or takes it away with all that was set of it. */
 export function BackgroundButton(props: { node: SceneNode }) {
   const { live, project } = useProperties()
-  const hasBox = () => hasBackground(live(props.node))
+  const hasBox = () => live(props.node).background != null
 
   function add(): void {
     const box = { background: "#000000", backgroundOpacity: 0.6, backgroundPadding: 24 }
@@ -30,5 +30,3 @@ export function BackgroundButton(props: { node: SceneNode }) {
     />
   )
 }
-
-export const hasBackground = ({ background }: Readonly<Record<string, unknown>>) => background != null

@@ -2,7 +2,7 @@ import { For } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { EFFECT_NAMES, effectDefault, effectName } from "../../elements/effects/effect-types"
 import { useProperties } from "../properties"
-import { EFFECT_AMOUNT, SHADOW_LOOK, STROKE_LOOK } from "../props/element-props"
+import { effectAmount, SHADOW_LOOK, STROKE_LOOK } from "../props/element-props"
 import { Section } from "../section"
 import { AddButton, type Offer } from "./add-button"
 import { ChildItem } from "./child-item"
@@ -19,12 +19,6 @@ const OFFERS: readonly Offer[] = [
   })),
 ]
 
-/** A pixel or a degree is a step; of a share it would be everything. */
-export const amountOf = (type: unknown) => ({
-  ...EFFECT_AMOUNT,
-  step: type === "blur" || type === "hueRotate" ? 1 : 0.05,
-})
-
 export function Effects(props: { node: SceneNode }) {
   const { live } = useProperties()
   const children = (tag: string) => {
@@ -35,7 +29,7 @@ export function Effects(props: { node: SceneNode }) {
     <Section title="Effects" actions={<AddButton title="Add effect" parent={props.node} offers={OFFERS} />}>
       <For each={children("effect")}>
         {(effect) => (
-          <ChildItem node={effect} name={effectName(live(effect).type)} fields={[amountOf(effect.props.type)]} />
+          <ChildItem node={effect} name={effectName(live(effect).type)} fields={[effectAmount(effect.props.type)]} />
         )}
       </For>
       <For each={children("stroke")}>{(stroke) => <ChildItem node={stroke} name="Stroke" fields={STROKE_LOOK} />}</For>

@@ -18,6 +18,7 @@ import { Inside } from "./inside"
 import { Keyframes } from "./keyframes"
 import { MORE_SECTION, type Row, SECTIONS, type SectionDef } from "./sections"
 import { unroll } from "./unroll"
+import { VIEWS } from "./views"
 
 const NAME = text("name", "Name")
 
@@ -99,7 +100,7 @@ const [opened, setOpened] = createSignal<ReadonlySet<string>>(new Set())
 
 function PropsSection(props: { node: SceneNode; section: SectionDef }) {
   const { live } = useProperties()
-  const { title, rows, action, isShown, isFolded } = props.section
+  const { title, rows, action, isShown, isFolded, hasLongLabels } = props.section
   const isThere = (test: ((node: SceneNode) => boolean) | undefined) => {
     live(props.node)
     return test?.(props.node) ?? true
@@ -113,7 +114,8 @@ function PropsSection(props: { node: SceneNode; section: SectionDef }) {
     <Show when={isThere(isShown)}>
       <Section
         title={title}
-        actions={action?.(props)}
+        hasLongLabels={hasLongLabels}
+        actions={action && VIEWS[action](props)}
         isOpen={isFolded ? opened().has(title) : undefined}
         onToggle={toggle}
       >
@@ -131,7 +133,7 @@ function PropsSection(props: { node: SceneNode; section: SectionDef }) {
 
 function RowFields(props: { node: SceneNode; row: Row }) {
   const { row } = props
-  if ("view" in row) return row.view(props)
+  if ("view" in row) return VIEWS[row.view](props)
   const field = <PropField node={props.node} prop={row} />
   return WIDE.has(row.control) ? <Wide>{field}</Wide> : field
 }

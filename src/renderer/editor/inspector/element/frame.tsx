@@ -4,6 +4,7 @@ import { Checkbox } from "../../ui/fields/checkbox"
 import { SelectField } from "../../ui/fields/select-field"
 import { FRAME_FORMATS, formatOf } from "../frame-size/frame-formats"
 import { useProperties } from "../properties"
+import { Wide } from "../section"
 
 const FORMATS = FRAME_FORMATS.map(({ name }) => ({ value: name, label: name }))
 
@@ -14,16 +15,18 @@ export function FormatField(props: { node: SceneNode }) {
     return formatOf(width, height)
   }
   return (
-    <SelectField
-      label="Format"
-      value={format()}
-      options={FORMATS}
-      none="Custom"
-      onChange={(name) => {
-        const size = FRAME_FORMATS.find((format) => format.name === name)
-        if (size) void project.setProps(props.node, { width: size.width, height: size.height })
-      }}
-    />
+    <Wide>
+      <SelectField
+        label="Format"
+        value={format()}
+        options={FORMATS}
+        none="Custom"
+        onChange={(name) => {
+          const size = FRAME_FORMATS.find((format) => format.name === name)
+          if (size) void project.setProps(props.node, { width: size.width, height: size.height })
+        }}
+      />
+    </Wide>
   )
 }
 

@@ -5,13 +5,9 @@ import { round } from "../../../../shared/numbers"
 import { displayName } from "../../elements/names"
 import { Button } from "../../ui/buttons/button"
 import { useProperties } from "../properties"
-import { time } from "../props/prop"
+import { START } from "../props/element-props"
 import { PropField } from "../props/prop-field"
 import { Note } from "../section"
-import { placed } from "./placed"
-
-const START = time("start", "Start", { usual: (node, project) => placed(node, "start", project) })
-export const END = time("end", "End", { usual: (node, project) => placed(node, "end", project) })
 
 /** When a clip starts. One that is placed by its sound says so, and can be let go of. */
 export function StartField(props: { node: SceneNode }) {

@@ -5,6 +5,7 @@ import type { Rect } from "../../../../runtime/draw/box"
 import { BLEND_MODES } from "../../../../runtime/draw/layer/blend"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { drawnPlace } from "./drawn-place"
+import { placed } from "./placed"
 import {
   alsoCalled,
   animated,
@@ -73,6 +74,8 @@ export const CROP = [
 export const FILL = alsoCalled("color", color("fill", "Fill"))
 export const KEEP_RATIO = flag("keepAspectRatio", "Keep ratio")
 
+export const START = time("start", "Start", { usual: (node, project) => placed(node, "start", project) })
+export const END = time("end", "End", { usual: (node, project) => placed(node, "end", project) })
 export const SOURCE_IN = time("sourceIn", "In")
 export const SOURCE_OUT = time("sourceOut", "Out")
 export const SPEED = number("playbackRate", "Speed", { usual: 1, step: 0.05, min: 0.05, unit: "×" })
@@ -139,7 +142,9 @@ const atColor = (usual: string) => color("color", "Color", { usual, placeholder:
 const seconds = (name: string, label: string, usual: number): Prop =>
   time(name, label, { usual, step: 0.05, min: 0, unit: "s" })
 
-export const EFFECT_AMOUNT = animated("value", "Amount")
+/** A pixel or a degree is a step; of a share it would be everything. */
+export const effectAmount = (type: unknown) =>
+  animated("value", "Amount", { step: type === "blur" || type === "hueRotate" ? 1 : 0.05 })
 export const STROKE_LOOK = [
   atColor("#000000"),
   animated("width", "Width", { usual: 1, ...atLeast0 }),
@@ -157,6 +162,7 @@ export const SHADOW_LOOK = [
   animated("blur", "Blur", { usual: 0, ...atLeast0 }),
   ...OFFSETS,
 ]
+export const PHASE = choice("phase", "Phase", ["in", "out"])
 export const ANIMATION_TIMES = [seconds("delay", "Delay", 0), seconds("duration", "Duration", 1)]
 
 export const PAINT_MIX = [OPACITY, BLEND, HIDDEN]

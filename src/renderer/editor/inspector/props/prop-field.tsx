@@ -25,8 +25,14 @@ export function PropField(props: { node: SceneNode; prop: Prop }) {
     return usualOf(prop, props.node, panel.project)
   }
   const placeholder = () => prop.placeholder ?? (usual() === undefined ? undefined : String(usual()))
-  const keys = () => (prop.isAnimated ? panel.keysOf(props.node, prop) : undefined)
+  const keys = () => (canHaveKeys(props.node, prop) ? panel.keysOf(props.node, prop) : undefined)
   const text = () => value() as string | undefined
+  /** What somebody wrote by hand is among the choices as long as it holds. */
+  const offered = () => {
+    const written = text()
+    const isKnown = written === undefined || prop.options!.some((option) => option.value === written)
+    return isKnown ? prop.options! : [...prop.options!, { value: written, label: written }]
+  }
   const oneFrame = () => 1 / panel.project.fps()
 
   return (
@@ -64,7 +70,7 @@ export function PropField(props: { node: SceneNode; prop: Prop }) {
         <SelectField
           label={prop.label}
           value={text()}
-          options={prop.options!}
+          options={offered()}
           fallback={usual() as string}
           onChange={set}
         />
@@ -99,6 +105,9 @@ export function PropField(props: { node: SceneNode; prop: Prop }) {
     </Switch>
   )
 }
+
+/** A frame stays as it is while its scene plays. */
+const canHaveKeys = ({ tag }: SceneNode, prop: Prop) => prop.isAnimated && tag !== "scene"
 
 /** A list or a record, typed as the source has it. */
 function DataField(props: { prop: Prop; value: unknown; onChange: (value: unknown) => void }) {

@@ -1,6 +1,5 @@
 // What Properties shows of each element: sections in their order, and the props that each holds.
 
-import type { Component } from "solid-js"
 import { isCut, type SceneNode } from "../../../../runtime/scene/node"
 import { MARKER_COLORS } from "../../../../runtime/timing/markers"
 import { fpsLabel } from "../../../../shared/frame-rate"
@@ -8,24 +7,26 @@ import { MEDIA_TAGS, PAINT_TAGS } from "../../../../shared/source/tags"
 import { ANIMATION_NAMES, EFFECT_NAMES } from "../../elements/effects/effect-types"
 import * as has from "../props/element-props"
 import { alsoCalled, choice, data, number, type Prop, text, time, usualOf } from "../props/prop"
-import { PHASE } from "./animations"
-import { BackgroundButton, hasBackground } from "./background-button"
-import { amountOf } from "./effects"
-import { ActiveScene, FormatField } from "./frame"
 import { GRADE_PARTS } from "./grade-props"
-import { ShadowAngle } from "./shadow-angle"
-import { TextContent } from "./text-content"
-import { TextFonts } from "./text-fonts"
-import { CutNote, END, FollowNote, StartField } from "./timing"
-import { TransitionFields } from "./transition"
-import { TurnButtons } from "./turn-buttons"
 
-type NodeView = Component<{ node: SceneNode }>
 type Test = (node: SceneNode) => boolean
+
+export type ViewName =
+  | "format"
+  | "activeScene"
+  | "turn"
+  | "start"
+  | "cut"
+  | "follow"
+  | "transition"
+  | "content"
+  | "fonts"
+  | "background"
+  | "shadowAngle"
 
 /** Fields for several props that belong together, or for one that needs more than a control. */
 export interface PropsView {
-  view: NodeView
+  view: ViewName
   sets: readonly string[]
   isShown?: Test
 }
@@ -37,13 +38,15 @@ export interface SectionDef {
   tags: ReadonlySet<string>
   rows: (tag: string) => readonly Row[]
   isShown?: Test
-  action?: NodeView
+  /** A button in its heading. */
+  action?: ViewName
   /** Closed until somebody wants it. */
   isFolded?: boolean
+  hasLongLabels?: boolean
 }
 
 const tags = (...names: string[]): ReadonlySet<string> => new Set(names)
-const view = (view: NodeView, sets: string[] = [], isShown?: Test): PropsView => ({ view, sets, isShown })
+const view = (view: ViewName, sets: string[] = [], isShown?: Test): PropsView => ({ view, sets, isShown })
 const showIf = (isShown: Test, prop: Prop): Prop => ({ ...prop, isShown })
 
 const FILLED = tags("rect", "html", "surface")
@@ -55,9 +58,9 @@ const CLIPS = tags(...BOXES, "audio", "captions", "sequence")
 
 const follows: Test = ({ tag, props }) => tag === "captions" && props.follow != null
 const isWhole: Test = (node) => !isCut(node) && !follows(node)
-const isWithBackground: Test = ({ props }) => hasBackground(props)
+const isWithBackground: Test = ({ props }) => props.background != null
 
-const FONTS = view(({ node }) => <TextFonts nodes={[node]} />, ["fontFamily", "fontWeight", "fontStyle"])
+const FONTS = view("fonts", ["fontFamily", "fontWeight", "fontStyle"])
 
 /** What a range of a text doesn't say itself is as in the text around it. */
 const asAround = (prop: Prop): Prop => ({
@@ -134,7 +137,7 @@ export const SECTIONS: readonly SectionDef[] = [
     title: "Frame",
     tags: tags("scene"),
     rows: () => [
-      view(FormatField),
+      view("format"),
       number("width", "W"),
       number("height", "H"),
       has.FILL,
@@ -143,7 +146,7 @@ export const SECTIONS: readonly SectionDef[] = [
         "frameRate",
         number("fps", "FPS", { usual: (scene, project) => Number(fpsLabel(project.sceneFps(scene))) }),
       ),
-      view(ActiveScene, ["active"]),
+      view("activeScene", ["active"]),
     ],
   },
   {
@@ -156,7 +159,7 @@ export const SECTIONS: readonly SectionDef[] = [
       has.ROTATION,
       has.SCALE,
       ...(tag === "adjustmentLayer" ? [] : [has.OPACITY, has.RADIUS, has.BLEND]),
-      view(TurnButtons),
+      view("turn"),
     ],
   },
   { title: "Crop", tags: CROPPED, rows: () => has.CROP },
@@ -165,13 +168,13 @@ export const SECTIONS: readonly SectionDef[] = [
     tags: CLIPS,
     isShown: ({ parent }) => parent?.tag !== "stage",
     rows: (tag) => [
-      view(FollowNote, [], follows),
-      view(StartField, ["start"], (node) => !follows(node)),
-      showIf(isWhole, END),
+      view("follow", [], follows),
+      view("start", ["start"], (node) => !follows(node)),
+      showIf(isWhole, has.END),
       ...(MEDIA.has(tag) || tag === "captions"
         ? [showIf(isWhole, has.SOURCE_IN), showIf(isWhole, has.SOURCE_OUT)]
         : []),
-      view(CutNote, [], isCut),
+      view("cut", [], isCut),
       showIf((node) => !follows(node), has.SPEED),
       has.HIDDEN,
     ],
@@ -180,7 +183,7 @@ export const SECTIONS: readonly SectionDef[] = [
     title: "Transition into next clip",
     tags: CLIPS,
     isShown: ({ parent }) => parent?.tag === "sequence",
-    rows: () => [view(TransitionFields, ["transition"])],
+    rows: () => [view("transition", ["transition"])],
   },
   {
     title: "Media",
@@ -197,7 +200,7 @@ export const SECTIONS: readonly SectionDef[] = [
     title: "Text",
     tags: tags("text"),
     rows: () => [
-      view(TextContent),
+      view("content"),
       has.TEXT_COLOR,
       FONTS,
       has.FONT_SIZE,
@@ -211,18 +214,20 @@ export const SECTIONS: readonly SectionDef[] = [
   {
     title: "Background",
     tags: tags("text"),
-    action: BackgroundButton,
+    action: "background",
     rows: () => [has.BACKGROUND, ...has.BACKGROUND_LOOK].map((prop) => showIf(isWithBackground, prop)),
   },
   {
     title: "Captions",
     tags: tags("captions"),
+    hasLongLabels: true,
     rows: () => [has.PRESET, has.VERTICAL_ALIGN, has.PUNCTUATION, FONTS, has.TRANSCRIPT, has.SEED],
   },
   {
     title: "Words",
     tags: tags("captions"),
     isFolded: true,
+    hasLongLabels: true,
     rows: () => [
       has.CAPTION_COLOR,
       has.WORD_COLORS,
@@ -239,12 +244,12 @@ export const SECTIONS: readonly SectionDef[] = [
   {
     title: "Animation",
     tags: tags("animation"),
-    rows: () => [typeOf(ANIMATION_NAMES), PHASE, ...has.ANIMATION_TIMES, has.HIDDEN],
+    rows: () => [typeOf(ANIMATION_NAMES), has.PHASE, ...has.ANIMATION_TIMES, has.HIDDEN],
   },
 
-  { title: "Effect", tags: tags("effect"), rows: () => [typeOf(EFFECT_NAMES), amountOf("blur"), has.HIDDEN] },
+  { title: "Effect", tags: tags("effect"), rows: () => [typeOf(EFFECT_NAMES), has.effectAmount("blur"), has.HIDDEN] },
   { title: "Stroke", tags: tags("stroke"), rows: () => [...has.STROKE_LOOK, ...has.STROKE_LINE, has.HIDDEN] },
-  { title: "Shadow", tags: tags("shadow"), rows: () => [...has.SHADOW_LOOK, view(ShadowAngle), has.HIDDEN] },
+  { title: "Shadow", tags: tags("shadow"), rows: () => [...has.SHADOW_LOOK, view("shadowAngle"), has.HIDDEN] },
   { title: "Mask", tags: tags("mask"), rows: () => [has.SRC, has.SOURCE_IN, ...has.MASK_LOOK, has.HIDDEN] },
   { title: "Paint", tags: PAINT_TAGS, rows: (tag) => [...(PAINTS[tag] ?? []), ...has.PAINT_MIX] },
   ...GRADE_PARTS.map(({ title, props }, i) => ({
@@ -252,6 +257,7 @@ export const SECTIONS: readonly SectionDef[] = [
     tags: tags("colorGrade"),
     rows: () => props,
     isFolded: i > 0,
+    hasLongLabels: true,
   })),
   {
     title: "Color stop",
@@ -280,7 +286,7 @@ export const SECTIONS: readonly SectionDef[] = [
       has.HIDDEN,
     ],
   },
-  { title: "Keyframes", tags: tags("keyframeTrack"), rows: () => [text("property", "Property"), has.HIDDEN] },
+  { title: "Keyframes", tags: tags("keyframeTrack"), rows: () => [text("property", "Property")] },
 ]
 
 export const MORE_SECTION: SectionDef = {

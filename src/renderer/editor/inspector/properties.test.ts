@@ -1,0 +1,61 @@
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { applyEdits } from "../../../main/edit/apply-edits"
+import { node } from "../../../runtime/scene/test-tree"
+import { COMPOSITION_TAGS } from "../../../shared/source/tags"
+import { planPenKey } from "../lanes/keyframes/key-edits"
+import { scene, testDisplay, testProject } from "../project/test-project"
+import { MORE_SECTION, SECTIONS } from "./element/sections"
+import { setEdits } from "./properties"
+import type { Prop } from "./props/prop"
+
+let dir: string
+beforeAll(async () => {
+  testDisplay()
+  dir = await mkdtemp(join(tmpdir(), "pelmor-properties-"))
+})
+afterAll(() => rm(dir, { recursive: true }))
+
+/** Something that the prop doesn't have anyway. */
+function valueFor({ control, options, usual, max = 100 }: Prop): unknown {
+  if (control === "choice") return options!.at(-1)!.value
+  if (control === "flag") return !usual
+  if (control === "data") return [[0, 1]]
+  if (control === "color") return "#123456"
+  return ["text", "lines", "src"].includes(control) ? "a word" : 0.25 * max
+}
+
+const fields = COMPOSITION_TAGS.flatMap((tag) => {
+  const sections = [...SECTIONS, MORE_SECTION].filter(({ tags }) => tags.has(tag))
+  const props = sections.flatMap(({ rows }) => rows(tag)).filter((row) => "control" in row)
+  return props.length > 0 ? [[tag, props] as const] : []
+})
+
+test.each(fields)(
+  "each prop of a %s is written, animated and taken back, and leaves the source as it was",
+  async (tag, props) => {
+    const file = join(dir, "index.tsx")
+    const before = `export default () => <stage id="s"><scene id="main"><${tag} id="a" /></scene></stage>\n`
+    await writeFile(file, before)
+    const element = node(tag, { __source: "index.tsx:a" })
+    const { project } = testProject(() => scene({}, element))
+    await project.load()
+    const apply = async (edits: Parameters<typeof applyEdits>[1]) => {
+      const { skipped } = await applyEdits(dir, edits)
+      return [...skipped, await readFile(file, "utf8")].join("\n")
+    }
+    for (const prop of props) {
+      const value = valueFor(prop)
+      const written = await apply(setEdits(project, element, prop, value) as never)
+      expect(written).toMatch(new RegExp(`<${tag} id="a" ${prop.name}[= ]`))
+      element.props[prop.name] = value
+      expect(await apply(setEdits(project, element, prop, undefined) as never)).toBe(before)
+      delete element.props[prop.name]
+      if (!prop.isAnimated) continue
+      expect(await apply(planPenKey({ owner: "index.tsx:a" }, prop.name, { time: 1, value }))).toContain("<keyframe ")
+      await writeFile(file, before)
+    }
+  project.dispose()
+})
