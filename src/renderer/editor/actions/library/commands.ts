@@ -29,6 +29,7 @@ export const LIBRARY_COMMANDS = projectCommands([
     id: "assets.remove",
     title: "Remove from Project",
     icon: "trash",
+    label: ({ panelView }) => (panelView().scope === "project" ? "Remove from Project" : "Delete from Library"),
     isEnabled: ({ panelView }) => hasPicked(panelView()),
     run: clearSelected,
   },

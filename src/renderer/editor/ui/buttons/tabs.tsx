@@ -6,6 +6,7 @@ export interface Tab<Id extends string> {
   id: Id
   label: string
   icon?: IconName
+  tip?: string
 }
 
 interface TabsProps<Id extends string> {
@@ -37,6 +38,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
             role="tab"
             aria-selected={tab.id === props.chosen}
             tabIndex={tab.id === props.chosen ? 0 : -1}
+            data-tip={tab.tip}
             onClick={() => props.onChoose(tab.id)}
           >
             <Show when={tab.icon}>{(icon) => <Icon name={icon()} size={14} />}</Show>

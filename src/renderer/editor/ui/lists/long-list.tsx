@@ -2,56 +2,75 @@ import { createMemo, createSignal, For, type JSX, onCleanup, onMount } from "sol
 import styles from "./long-list.module.css"
 
 /** Rows above and below those in view, so that a turn of the wheel never shows an empty one. */
-const SPARE_ROWS = 8
+const SPARE_PX = 200
 
-interface LongListProps<Row> {
-  rows: readonly Row[]
+interface LongListProps<Item> {
+  rows: readonly Item[]
   /** All rows are equally high. */
   rowPx: number
+  /** The width of an item, where as many as fit stand side by side. */
+  itemPx?: number
   label: string
   role?: "list" | "tree" | "listbox"
+  class?: string
   onKeyDown?: (event: KeyboardEvent) => void
-  /** Gives the operation that scrolls a row into view, by the least movement. */
-  ref?: (scrollTo: (row: number) => void) => void
+  /** Gives the operation that scrolls an item into view, by the least movement. */
+  ref?: (scrollTo: (item: number) => void) => void
+  /** Stays above the rows. */
+  header?: JSX.Element
   /** Below the rows. */
   footer?: JSX.Element
-  children: (row: Row) => JSX.Element
+  children: (row: Item) => JSX.Element
 }
 
 /** A list of any length, of which only the rows in view are drawn. A row stays drawn as long as it is the same object. */
-export function LongList<Row>(props: LongListProps<Row>) {
+export function LongList<Item>(props: LongListProps<Item>) {
   const [top, setTop] = createSignal(0)
-  const [height, setHeight] = createSignal(0)
+  const [room, setRoom] = createSignal({ width: 0, height: 0 })
   let list!: HTMLDivElement
+  let body!: HTMLDivElement
 
   onMount(() => {
-    const observer = new ResizeObserver(() => setHeight(list.clientHeight))
+    const observer = new ResizeObserver(() => setRoom({ width: list.clientWidth, height: list.clientHeight }))
     observer.observe(list)
     onCleanup(() => observer.disconnect())
-    props.ref?.((row) => {
-      const above = row * props.rowPx
-      const below = above + props.rowPx - list.clientHeight
+    props.ref?.((item) => {
+      const above = Math.floor(item / columns()) * props.rowPx
+      const below = body.offsetTop + above + props.rowPx - list.clientHeight
       if (above < list.scrollTop) list.scrollTop = above
       else if (below > list.scrollTop) list.scrollTop = below
     })
   })
 
-  const first = createMemo(() => Math.max(0, Math.floor(top() / props.rowPx) - SPARE_ROWS))
-  const end = createMemo(() => Math.ceil((top() + height()) / props.rowPx) + SPARE_ROWS)
-  const shown = createMemo(() => props.rows.slice(first(), end()))
+  const columns = createMemo(() => (props.itemPx ? Math.max(1, Math.floor(room().width / props.itemPx)) : 1))
+  const first = createMemo(() => Math.max(0, Math.floor((top() - SPARE_PX) / props.rowPx)))
+  const end = createMemo(() => Math.ceil((top() + room().height + SPARE_PX) / props.rowPx))
+  const shown = createMemo(() => props.rows.slice(first() * columns(), end() * columns()))
 
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: every role that it takes has a name.
     <div
       ref={list}
-      class={styles.list}
+      class={`${styles.list} ${props.class ?? ""}`}
       role={props.role ?? "list"}
       aria-label={props.label}
       onScroll={() => setTop(list.scrollTop)}
       on:keydown={(event) => props.onKeyDown?.(event)}
     >
-      <div style={{ height: `${props.rows.length * props.rowPx}px` }}>
-        <div style={{ transform: `translateY(${first() * props.rowPx}px)` }}>
+      {props.header}
+      <div
+        ref={body}
+        class={styles.body}
+        style={{ height: `${Math.ceil(props.rows.length / columns()) * props.rowPx}px` }}
+      >
+        <div
+          class={props.itemPx ? styles.grid : undefined}
+          style={{
+            transform: `translateY(${first() * props.rowPx}px)`,
+            "grid-template-columns": props.itemPx && `repeat(${columns()}, ${props.itemPx}px)`,
+            "grid-auto-rows": `${props.rowPx}px`,
+          }}
+        >
           <For each={shown()}>{props.children}</For>
         </div>
       </div>

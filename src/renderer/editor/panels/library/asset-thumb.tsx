@@ -1,0 +1,58 @@
+import { createMemo, createSignal, For, Match, Show, Switch } from "solid-js"
+import type { Asset } from "../../../../shared/media/library"
+import { mediaUrl } from "../../../host/media-url"
+import type { EditorProject } from "../../project/editor-project"
+import { type ClipFile, peaksOf, pictureAt } from "../../project/media/clip-files"
+import styles from "./asset-thumb.module.css"
+import { posterTime, thumbTier } from "./tile-size"
+
+const BARS = 16
+
+/** A small look at a file: a film's frame, the picture itself, or how loud a sound is from its start to its end. */
+export function AssetThumb(props: { project: EditorProject; asset: Asset; height: number }) {
+  const file = (): ClipFile => ({ project: props.project.id, src: props.asset.path, url: props.asset.id })
+  const tier = createMemo(() => thumbTier(props.height * devicePixelRatio))
+  const isA = (kind: Asset["kind"]) => !props.asset.offline && props.asset.kind === kind
+  const poster = () => pictureAt(props.project.main, file(), posterTime(props.asset.probed?.duration), tier())?.src
+  const bars = () => {
+    const peaks = peaksOf(props.project.main, file())
+    return peaks && peaksToBars(peaks.bytes)
+  }
+  const kindWord = () => (props.asset.offline ? "offline" : props.asset.kind.slice(0, 3))
+
+  return (
+    <span class={styles.thumb} style={{ height: `${props.height}px` }}>
+      <Switch fallback={kindWord()}>
+        <Match when={isA("image")}>
+          <Picture address={mediaUrl(props.asset.source, props.asset.id)} otherwise={kindWord()} />
+        </Match>
+        <Match when={isA("video") && poster()}>
+          {(address) => <Picture address={address()} otherwise={kindWord()} />}
+        </Match>
+        <Match when={isA("audio") && bars()}>
+          {(levels) => (
+            <span class={styles.bars}>
+              <For each={levels()}>{(level) => <i style={{ height: `${Math.max(8, level * 100)}%` }} />}</For>
+            </span>
+          )}
+        </Match>
+      </Switch>
+    </span>
+  )
+}
+
+function Picture(props: { address: string; otherwise: string }) {
+  const [isBroken, setIsBroken] = createSignal(false)
+  return (
+    <Show when={!isBroken()} fallback={props.otherwise}>
+      <img src={props.address} alt="" draggable={false} decoding="async" onError={() => setIsBroken(true)} />
+    </Show>
+  )
+}
+
+/** How high each bar stands, from 0 to 1: the loudest moment of its part of the sound. */
+export function peaksToBars(peaks: Uint8Array): number[] {
+  const part = (bar: number) => Math.floor((bar * peaks.length) / BARS)
+  const loudest = (bar: number) => peaks.subarray(part(bar), part(bar + 1)).reduce((a, b) => Math.max(a, b), 0)
+  return Array.from({ length: BARS }, (_, bar) => loudest(bar) / 255)
+}

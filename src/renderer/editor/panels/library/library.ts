@@ -1,0 +1,75 @@
+import { createMemo, createSignal } from "solid-js"
+import type { AssetKind } from "../../../../shared/media/assets"
+import type { Asset } from "../../../../shared/media/library"
+import { addAsset } from "../../actions/add-assets"
+import { relink } from "../../actions/library/relink"
+import { projectSort, projectView } from "../../layout/shell"
+import type { EditorProject } from "../../project/editor-project"
+import type { LibraryView } from "../../project/library/library-view"
+import { countIn, type ListRow, listRows } from "./bin-tree"
+import { countLabel, type KindFilter, kindsIn, searchAssets } from "./search"
+import { nextSelection } from "./selection"
+import { readSort } from "./sort-assets"
+import { steadyRows } from "./steady-rows"
+
+export type LibraryPanel = ReturnType<typeof createLibraryPanel>
+
+const NONE_OPEN: ReadonlySet<string> = new Set()
+
+/** What one tab of the Project panel shows of its library. */
+export function createLibraryPanel(project: EditorProject, view: LibraryView) {
+  const [query, setQuery] = createSignal("")
+  const [wanted, setKind] = createSignal<KindFilter>("all")
+  const kinds = createMemo(() => kindsIn(view.assets()))
+  // Of the files of a kind the last one may go.
+  const kind = (): KindFilter => (kinds().includes(wanted() as AssetKind) ? wanted() : "all")
+  const isSearching = () => query().trim() !== "" || kind() !== "all"
+  const sort = createMemo(() => readSort(projectSort()))
+  const count = createMemo(() => countIn(view.bins(), view.assets()))
+
+  const rows = createMemo((before: readonly ListRow[]) => {
+    const [bins, assets, bin] = [view.bins(), view.assets(), view.bin()]
+    const open = projectView() === "list" ? view.open() : NONE_OPEN
+    const now: ListRow[] = isSearching()
+      ? searchAssets(bins, assets, { bin, query: query(), kind: kind() }, sort()).map((asset) => ({ asset, depth: 0 }))
+      : listRows(bins, assets, bin, open, sort())
+    return steadyRows(before, now)
+  }, [])
+
+  return {
+    project,
+    view,
+    query,
+    setQuery,
+    kinds,
+    kind,
+    setKind,
+    isSearching,
+    sort,
+    rows,
+    /** How many files a bin holds, with those below it. */
+    countIn: (bin: string | undefined) => count()(bin),
+    countText: () =>
+      countLabel(count()(view.bin()), {
+        shown: isSearching() ? rows().length : undefined,
+        selected: view.sel().length,
+      }),
+
+    click({ path }: Asset, { shiftKey, metaKey, ctrlKey }: MouseEvent): void {
+      const order = rows().flatMap(({ asset }) => asset?.path ?? [])
+      const now = { paths: [...view.sel()], anchor: view.anchor() }
+      const keys = { isRange: shiftKey, isToggle: metaKey || ctrlKey }
+      const next = nextSelection(order, now, path, keys)
+      view.pick(next.paths, next.anchor)
+    },
+    /** What a menu or a drag takes along: the selection, or a file outside of it alone. */
+    take({ path }: Asset): readonly string[] {
+      if (!view.isSelected(path)) view.pick([path], path)
+      return view.sel()
+    },
+    use(asset: Asset): Promise<void> {
+      const { path, kind, offline } = asset
+      return offline ? relink(project, { asset, src: path }) : addAsset(project, path, kind)
+    },
+  }
+}

@@ -1,0 +1,177 @@
+import { For, Show } from "solid-js"
+import type { Asset, Bin } from "../../../../shared/media/library"
+import { rename } from "../../actions/library/rename"
+import { dragAssets } from "../../elements/asset-drag"
+import { counted } from "../../elements/counted"
+import { shortDuration } from "../../elements/media-facts"
+import { assetTag } from "../../elements/place-media"
+import { clipColor } from "../../lanes/colors"
+import { NameEdit } from "../../ui/fields/name-edit"
+import { Icon } from "../../ui/icon"
+import { openContextMenu } from "../../ui/menu/context-menu"
+import { AssetThumb } from "./asset-thumb"
+import type { ListRow } from "./bin-tree"
+import { COLUMNS, columnText } from "./columns"
+import { binTarget, dragBin } from "./drops"
+import { assetTip } from "./file-texts"
+import type { LibraryPanel } from "./library"
+import { assetMenu, binMenu } from "./menus"
+import styles from "./rows.module.css"
+import { assetName } from "./sort-assets"
+import { rowKey } from "./steady-rows"
+
+/** A file or a bin, as a line of the list or as a card. `height` is that of its picture. */
+interface RowProps {
+  panel: LibraryPanel
+  row: ListRow
+  height: number
+}
+
+export const Line = (props: RowProps) => (
+  <Show when={props.row.bin} fallback={<AssetLine {...props} asset={props.row.asset!} />}>
+    {(bin) => <BinLine {...props} bin={bin()} />}
+  </Show>
+)
+
+export const Card = (props: RowProps) => (
+  <Show when={props.row.bin} fallback={<AssetCard {...props} asset={props.row.asset!} />}>
+    {(bin) => <BinCard {...props} bin={bin()} />}
+  </Show>
+)
+
+function AssetLine(props: RowProps & { asset: Asset }) {
+  const { panel, asset, row } = props
+  return (
+    <div class={styles.line} style={{ "padding-left": `${8 + 16 * row.depth}px` }} {...fileProps(panel, asset)}>
+      <i class={styles.chip} style={{ background: clipColor(assetTag(asset.kind)) }} />
+      <AssetThumb project={panel.project} asset={asset} height={props.height} />
+      <Name panel={panel} row={row} name={assetName(asset)} />
+      <Licence asset={asset} />
+      <For each={COLUMNS}>
+        {({ key, width }) => <span style={{ width: `${width}px` }}>{columnText(asset, key)}</span>}
+      </For>
+    </div>
+  )
+}
+
+function BinLine(props: RowProps & { bin: Bin }) {
+  const { panel, bin, row } = props
+  const isOpen = () => panel.view.open().has(bin.id)
+  return (
+    <div class={styles.line} style={{ "padding-left": `${4 + 16 * row.depth}px` }} {...binProps(panel, bin)}>
+      <button
+        type="button"
+        class={styles.twisty}
+        tabIndex={-1}
+        aria-expanded={isOpen()}
+        aria-label={isOpen() ? "Collapse bin" : "Expand bin"}
+        on:click={(event) => {
+          event.stopPropagation()
+          panel.view.toggleOpen(bin.id)
+        }}
+        on:dblclick={(event) => event.stopPropagation()}
+      >
+        <Icon name={isOpen() ? "chevronDown" : "chevronRight"} size={14} />
+      </button>
+      <Icon name="folder" />
+      <Name panel={panel} row={row} name={bin.name} />
+      <span style={{ width: `${COLUMNS[0]!.width}px` }}>{counted(panel.countIn(bin.id), "item")}</span>
+      <span style={{ width: `${COLUMNS.slice(1).reduce((sum, { width }) => sum + width, 0)}px` }} />
+    </div>
+  )
+}
+
+function AssetCard(props: RowProps & { asset: Asset }) {
+  const { panel, asset, row } = props
+  return (
+    <div class={styles.card} {...fileProps(panel, asset)}>
+      <AssetThumb project={panel.project} asset={asset} height={props.height} />
+      <p>
+        <i class={styles.chip} style={{ background: clipColor(assetTag(asset.kind)) }} />
+        <Name panel={panel} row={row} name={assetName(asset)} />
+        <small>{shortDuration(asset.probed?.duration)}</small>
+      </p>
+    </div>
+  )
+}
+
+function BinCard(props: RowProps & { bin: Bin }) {
+  const { panel, bin, row } = props
+  return (
+    <div class={styles.card} {...binProps(panel, bin)}>
+      <span class={styles.folder} style={{ height: `${props.height}px` }}>
+        <Icon name="folder" size={0.6 * props.height} />
+      </span>
+      <p>
+        <Name panel={panel} row={row} name={bin.name} />
+        <small>{counted(panel.countIn(bin.id), "item")}</small>
+      </p>
+    </div>
+  )
+}
+
+/** The name, or the field in which it is changed. */
+function Name(props: { panel: LibraryPanel; row: ListRow; name: string }) {
+  const { project, view } = props.panel
+  const key = rowKey(props.row)
+  return (
+    <Show when={view.renaming() === key} fallback={<b>{props.name}</b>}>
+      <NameEdit
+        name={props.name}
+        onEnd={(typed) => (typed === undefined ? view.setRenaming(null) : rename(project, view, key, typed))}
+      />
+    </Show>
+  )
+}
+
+function Licence(props: { asset: Asset }) {
+  const license = () => props.asset.rights?.license
+  const isUnknown = () => license() === "unknown"
+  return (
+    <Show when={license()}>
+      <small class={styles.licence} data-unknown={isUnknown() ? "" : undefined}>
+        {isUnknown() ? "Rights unknown" : license()}
+      </small>
+    </Show>
+  )
+}
+
+/** What a file answers, however it is drawn. */
+function fileProps(panel: LibraryPanel, asset: Asset) {
+  const { view } = panel
+  return {
+    role: "option",
+    "data-row": "",
+    get "aria-selected"() {
+      return view.isSelected(asset.path)
+    },
+    "data-offline": asset.offline && "",
+    "data-tip": assetTip(asset),
+    get draggable() {
+      return view.renaming() !== asset.path
+    },
+    "on:click": (event: MouseEvent) => panel.click(asset, event),
+    "on:dblclick": () => void panel.use(asset),
+    "on:contextmenu": (event: MouseEvent) => openContextMenu(event, assetMenu(panel, asset)),
+    "on:dragstart": ({ dataTransfer }: DragEvent) => dragAssets(dataTransfer!, asset, panel.take(asset)),
+  } as const
+}
+
+function binProps(panel: LibraryPanel, bin: Bin) {
+  const { view } = panel
+  return {
+    role: "option",
+    "data-row": "",
+    get "aria-selected"() {
+      return view.pickedBin() === bin.id
+    },
+    get draggable() {
+      return view.renaming() !== `bin:${bin.id}`
+    },
+    "on:click": () => view.pickBin(bin.id),
+    "on:dblclick": () => view.enter(bin.id),
+    "on:contextmenu": (event: MouseEvent) => openContextMenu(event, binMenu(panel, bin)),
+    "on:dragstart": (event: DragEvent) => dragBin(event, bin),
+    ...binTarget(panel, () => bin.id),
+  } as const
+}

@@ -1,0 +1,42 @@
+import { onMount } from "solid-js"
+import styles from "./name-edit.module.css"
+
+/** A name while it is typed in its place. `onEnd` hears it once, and nothing when the person gave up. */
+export function NameEdit(props: { name: string; onEnd: (typed?: string) => void }) {
+  let field!: HTMLInputElement
+  let hasEnded = false
+
+  function end(typed?: string): void {
+    // Taking the field away takes the focus from it, too.
+    if (hasEnded) return
+    hasEnded = true
+    props.onEnd(typed)
+  }
+
+  onMount(() =>
+    setTimeout(() => {
+      field.focus()
+      const dot = props.name.lastIndexOf(".")
+      // Whoever types a new name keeps the ending.
+      field.setSelectionRange(0, dot > 0 ? dot : props.name.length)
+    }),
+  )
+
+  return (
+    <input
+      ref={field}
+      class={styles.field}
+      aria-label="Name"
+      spellcheck={false}
+      value={props.name}
+      on:click={(event) => event.stopPropagation()}
+      on:dblclick={(event) => event.stopPropagation()}
+      on:keydown={(event) => {
+        event.stopPropagation()
+        if (event.key === "Escape") end()
+        if (event.key === "Enter") end(field.value)
+      }}
+      onBlur={() => end(field.value)}
+    />
+  )
+}
