@@ -19,6 +19,7 @@ export interface PanelDef {
 
 export const PANELS: readonly PanelDef[] = [
   { dock: "left", id: "layers", title: "Layers", icon: "layers", command: "view.layers" },
+  { dock: "left", id: "assets", title: "Project", icon: "media", command: "view.assets" },
   { dock: "left", id: "files", title: "Code", icon: "code", command: "view.code" },
   { dock: "left", id: "markers", title: "Markers", icon: "marker", command: "view.markers" },
   { dock: "left", id: "history", title: "History", icon: "history", command: "view.history" },
@@ -31,6 +32,8 @@ export const PANELS: readonly PanelDef[] = [
     command: "view.properties",
     keepAlive: true,
   },
+  { dock: "right", id: "info", title: "Info", icon: "info", command: "view.info" },
+  { dock: "right", id: "metadata", title: "Metadata", icon: "file", command: "view.metadata" },
 ]
 
 export const panelsIn = (dock: Dock) => PANELS.filter((panel) => panel.dock === dock)

@@ -1,0 +1,34 @@
+import { type JSX, type ParentProps, Show } from "solid-js"
+import styles from "./facts.module.css"
+
+/** What is known of something, one line for each fact. */
+export function Facts(props: ParentProps<{ title?: string }>) {
+  return (
+    <section class={styles.facts} aria-label={props.title}>
+      <Show when={props.title}>
+        <h3 data-tip={props.title}>{props.title}</h3>
+      </Show>
+      <dl>{props.children}</dl>
+    </section>
+  )
+}
+
+/** Not there while nothing is known. */
+export function Fact(props: { label: string; value: string | null | undefined }) {
+  return (
+    <Show when={props.value}>
+      {(value) => (
+        <FactLine label={props.label}>
+          <span data-tip={value()}>{value()}</span>
+        </FactLine>
+      )}
+    </Show>
+  )
+}
+
+export const FactLine = (props: { label: string; children: JSX.Element }) => (
+  <div class={styles.fact}>
+    <dt>{props.label}:</dt>
+    <dd>{props.children}</dd>
+  </div>
+)
