@@ -10,11 +10,15 @@ import { layout, layoutChanged, resetLayout, useLayout } from "../layout/layout-
 import { LAYOUTS } from "../layout/layouts"
 import { PANELS } from "../layout/panels"
 import {
+  bottomTab,
   leftPanel,
+  metersShown,
   programMax,
   rightOpen,
   rightTab,
   searchOpen,
+  setBottomTab,
+  setMetersShown,
   setProgramMax,
   setRightOpen,
   setSearchOpen,
@@ -131,6 +135,22 @@ const VIEW_COMMANDS: Command[] = [
       group: 2,
       isChecked: programMax,
       run: () => setProgramMax(!programMax()),
+    },
+    {
+      id: "view.mixer",
+      title: "Audio Mixer",
+      menu: "View",
+      group: 2,
+      isChecked: () => bottomTab() === "mixer",
+      run: () => setBottomTab(bottomTab() === "mixer" ? "timeline" : "mixer"),
+    },
+    {
+      id: "view.meters",
+      title: "Audio Meters",
+      menu: "View",
+      group: 2,
+      isChecked: metersShown,
+      run: () => setMetersShown(!metersShown()),
     },
     {
       id: "view.zoomIn",

@@ -108,6 +108,7 @@ const editor: Binding[] = [
   { keys: ["arrowright", "alt", "!shift"], command: "trim.forward", when: hasEditPoints, repeat: true },
   { keys: ["arrowleft", "alt", "shift"], command: "trim.backwardMany", when: hasEditPoints, repeat: true },
   { keys: ["arrowright", "alt", "shift"], command: "trim.forwardMany", when: hasEditPoints, repeat: true },
+  { keys: ["6", "shift", "!alt"], command: "view.mixer" },
   { keys: ["5", "shift", "!alt"], command: "view.effectControls" },
   { keys: ["1", "shift", "!alt"], command: "view.assets" },
   { keys: ["7", "shift", "!alt"], command: "view.effects" },

@@ -19,8 +19,8 @@ interface Graph {
 }
 
 export class PreviewMix {
-  /** Where the built meter script is. The page says it before it shows a meter. */
-  workletUrl: string | null = null
+  /** Where the page finds the built meter. */
+  meterScript = "meter-processor.js"
   /** False once meters can't run; the sound itself goes on. */
   readonly metersWork: () => boolean
   /**
@@ -41,7 +41,7 @@ export class PreviewMix {
     this.metersWork = metersWork
     this.#giveUpMeters = () => setMetersWork(false)
     this.#meters = new Meters({
-      script: () => this.workletUrl,
+      script: () => this.meterScript,
       point: (key) => this.#point(key),
       onBroken: this.#giveUpMeters,
     })

@@ -42,7 +42,6 @@ const NO_MORE = new Set<string>()
 /** A mix of its own for each test, with files that are ready to play. */
 async function start(...files: string[]) {
   const mix = new PreviewMix()
-  mix.workletUrl = "meter-processor.js"
   mix.resume()
   return { mix, elements: (await Promise.all(files.map(load))) as [HTMLAudioElement, HTMLAudioElement] }
 }
@@ -199,7 +198,6 @@ export const soundPage = {
   idle(): number {
     const { length } = contexts
     const mix = new PreviewMix()
-    mix.workletUrl = "meter-processor.js"
     mix.setMaster(0.5)
     mix.setSolo(new Set(["A1"]))
     mix.follow("index.tsx:scene1", 0)
@@ -213,7 +211,7 @@ export const soundPage = {
   /** A page without meters, then one without any audio graph. */
   async broken(file: string) {
     const { mix, elements } = await start(file)
-    mix.workletUrl = "missing.js"
+    mix.meterScript = "missing.js"
     mix.watch(MASTER, () => {})
     mix.route(elements[0], MIDDLE)
     await elements[0].play()

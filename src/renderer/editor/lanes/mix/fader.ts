@@ -22,7 +22,10 @@ const TAPER: readonly (readonly [db: number, height: number])[] = [
 
 export const dbToPos = (db: number) => along(TAPER, db)
 
-export const posToDb = (height: number) => along(INVERSE, height)
+/** So close to the foot it is off, and not a level that nobody hears. */
+const OFF_BELOW = 0.001
+
+export const posToDb = (height: number) => (height < OFF_BELOW ? FADER_MIN_DB : along(INVERSE, height))
 
 const INVERSE = TAPER.map(([db, height]) => [height, db] as const)
 
@@ -50,7 +53,10 @@ export const dbShifted = (db: number, by: number) => inTenths(db + by)
 const inTenths = (db: number) => round(clamp(db, FADER_MIN_DB, FADER_MAX_DB), 1)
 
 /** "-6.5 dB", "+0.0 dB". */
-export function dbText(db: number): string {
+export const dbText = (db: number) => `${round(db, 1) < 0 ? "" : "+"}${levelText(db)} dB`
+
+/** As faders say it: "-6.5", "3.0", "-∞". */
+export function levelText(db: number): string {
   const shown = round(db, 1)
-  return shown <= FADER_MIN_DB ? "-∞ dB" : `${shown < 0 ? "" : "+"}${shown.toFixed(1)} dB`
+  return shown <= FADER_MIN_DB ? "-∞" : shown.toFixed(1)
 }

@@ -2,6 +2,7 @@ import { type Accessor, createMemo, onMount, Show } from "solid-js"
 import { shownPart } from "../../lanes/panes"
 import { laneName, renamed } from "../../lanes/state/lane-state"
 import type { Lane } from "../../lanes/tracks"
+import { LetterButton } from "../../ui/buttons/letter-button"
 import { Icon, type IconName } from "../../ui/icon"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { dragLaneEdge } from "../gestures/lane-edge"
@@ -127,14 +128,14 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
                 />
               </Show>
               <Show when={side === "audio"}>
-                <Letter
+                <LetterButton
                   letter="M"
                   pressed={muted()}
                   title={muted() ? "Unmute track" : "Mute track"}
                   disabled={!sounds()}
                   press={() => toggleMute(timeline, lane())}
                 />
-                <Letter
+                <LetterButton
                   letter="S"
                   pressed={has("solo")}
                   title={has("solo") ? "Stop soloing track" : "Solo track in the monitor"}
@@ -234,23 +235,6 @@ function HeadButton(props: HeadButtonProps) {
         size={props.icon === "diamond" ? 10 : 13}
         fill={props.icon === "diamond" && props.pressed}
       />
-    </button>
-  )
-}
-
-function Letter(props: { letter: string; title: string; pressed: boolean; disabled?: boolean; press: () => unknown }) {
-  return (
-    <button
-      type="button"
-      class={`${styles.toggle} ${styles.letter}`}
-      data-letter={props.letter}
-      aria-label={props.title}
-      aria-pressed={props.pressed}
-      data-tip={props.title}
-      disabled={props.disabled}
-      on:click={() => void props.press()}
-    >
-      {props.letter}
     </button>
   )
 }

@@ -1,5 +1,10 @@
-import { Index, onCleanup, onMount, Show } from "solid-js"
+import { createEffect, Index, type JSX, on, onCleanup, onMount, Show } from "solid-js"
 import { EDITOR_AREA } from "../../commands/keys/press-targets"
+import { soloLanes } from "../../lanes/solo-lanes"
+import { sounding } from "../../lanes/state/lane-elements"
+import { type BottomTab, bottomTab, metersShown, setBottomTab } from "../../layout/shell"
+import { MetersPanel } from "../../panels/meters/meters-panel"
+import { type LaneMute, Mixer } from "../../panels/mixer/mixer"
 import type { EditorProject } from "../../project/editor-project"
 import { IconButton } from "../../ui/buttons/button"
 import { openContextMenu } from "../../ui/menu/context-menu"
@@ -7,6 +12,7 @@ import { Sash } from "../../ui/sash"
 import { windowHeight } from "../../ui/window-size"
 import { dragDivider } from "../gestures/divider"
 import { turnWheel } from "../gestures/wheel"
+import { hasSound, isMuted, toggleMute } from "../heads/lane-actions"
 import { panelMenu, rulerMenu } from "../menus/panel-menus"
 import { Ruler } from "../ruler/ruler"
 import { TimeMarks } from "../ruler/time-marks"
@@ -29,6 +35,8 @@ export function TimelinePanel(props: { project: EditorProject }) {
   const timeline = createTimeline(project)
   project.setTimeline(timeline)
   onCleanup(() => project.setTimeline(null))
+  // Whoever asks for another view of it wants to see it.
+  createEffect(on([bottomTab, metersShown], () => timeline.setMinimized(false), { defer: true }))
 
   return (
     <section
@@ -57,10 +65,17 @@ export function TimelinePanel(props: { project: EditorProject }) {
         <div class={styles.main}>
           <TabRow timeline={timeline} />
           <Show when={!timeline.minimized()}>
-            <Stack timeline={timeline} />
-            <ZoomBar timeline={timeline} />
+            <Show when={bottomTab() === "timeline"} fallback={<Mixer project={project} mute={laneMute(timeline)} />}>
+              <Stack timeline={timeline} />
+              <ZoomBar timeline={timeline} />
+            </Show>
           </Show>
         </div>
+        <Show when={metersShown() && !timeline.minimized()}>
+          <aside class={styles.meters}>
+            <MetersPanel project={project} />
+          </aside>
+        </Show>
       </div>
       <DragReadout timeline={timeline} />
       <TrimMonitor timeline={timeline} />
@@ -77,18 +92,46 @@ function TabRow(props: { timeline: Timeline }) {
         if (target === currentTarget) timeline.setMinimized(!timeline.minimized())
       }}
     >
-      <button type="button" class={styles.tab} onClick={() => timeline.setMinimized(false)}>
+      <Tab timeline={timeline} tab="timeline">
         Timeline
-      </button>
+      </Tab>
       <IconButton
         icon="menu"
         iconSize={14}
         label="Timeline menu"
         onClick={(event) => openContextMenu(event, panelMenu(timeline))}
       />
+      <Tab timeline={timeline} tab="mixer">
+        Audio Mixer
+        <Show when={soloLanes(timeline.project.tracksView(), timeline.tracks().audio).size > 0}>
+          <i data-tip="A track is soloed: you hear only that track here, and the export is unchanged" />
+        </Show>
+      </Tab>
     </header>
   )
 }
+
+function Tab(props: { timeline: Timeline; tab: BottomTab; children: JSX.Element }) {
+  return (
+    <button
+      type="button"
+      class={styles.tab}
+      aria-pressed={bottomTab() === props.tab}
+      onClick={() => {
+        setBottomTab(props.tab)
+        props.timeline.setMinimized(false)
+      }}
+    >
+      {props.children}
+    </button>
+  )
+}
+
+const laneMute = (timeline: Timeline): LaneMute => ({
+  isMuted: (lane) => isMuted(timeline, lane),
+  isFixed: (lane) => !hasSound(timeline, lane) || timeline.locked(sounding(lane, timeline.hasAudio)),
+  toggle: (lane) => toggleMute(timeline, lane),
+})
 
 /** The arrow keys go by frames now, and nothing rescales under a drag. */
 function takeFocus({ project, holdView }: Timeline): void {

@@ -11,8 +11,8 @@ export interface MeterPoint {
 }
 
 export interface MeterSources {
-  /** The built script of the meter; null while nobody has told. */
-  script(): string | null
+  /** The address of the built meter. */
+  script(): string
   /** None while nothing can sound there. */
   point(key: string): MeterPoint | undefined
   /** Meters can't run in this page; the sound goes on without them. */
@@ -42,13 +42,12 @@ export class Meters {
 
   /** Starts the meter if it is watched and can run; call it again when its point has come to exist. */
   async start(key: string): Promise<void> {
-    const script = this.#sources.script()
-    if (!script || !this.#isWatched(key) || this.#taps.has(key)) return
+    if (!this.#isWatched(key) || this.#taps.has(key)) return
     const point = this.#sources.point(key)
     if (!point) return
     this.#taps.set(key, "loading")
     try {
-      this.#script ??= point.node.context.audioWorklet.addModule(script)
+      this.#script ??= point.node.context.audioWorklet.addModule(this.#sources.script())
       await this.#script
       if (this.#isWatched(key)) this.#taps.set(key, new Tap(point, (reading) => this.#tell(key, reading)))
       else this.#taps.delete(key)
