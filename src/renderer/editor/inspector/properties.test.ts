@@ -57,5 +57,6 @@ test.each(fields)(
       expect(await apply(planPenKey({ owner: "index.tsx:a" }, prop.name, { time: 1, value }))).toContain("<keyframe ")
       await writeFile(file, before)
     }
-  project.dispose()
-})
+    project.dispose()
+  },
+)

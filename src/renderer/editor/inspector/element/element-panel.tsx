@@ -8,16 +8,16 @@ import { Icon } from "../../ui/icon"
 import { CommandWords } from "../command-words"
 import { KeyframePanel } from "../keyframe/keyframe-panel"
 import { useProperties } from "../properties"
-import { type Prop, text } from "../props/prop"
+import { text } from "../props/prop"
 import { PropField } from "../props/prop-field"
-import { Buttons, Note, Section, Wide } from "../section"
+import { Buttons, Section } from "../section"
 import { Animations } from "./animations"
 import { Effects } from "./effects"
 import styles from "./element-panel.module.css"
 import { Inside } from "./inside"
 import { Keyframes } from "./keyframes"
+import { LoopNote } from "./loop-note"
 import { MORE_SECTION, type Row, SECTIONS, type SectionDef } from "./sections"
-import { unroll } from "./unroll"
 import { VIEWS } from "./views"
 
 const NAME = text("name", "Name")
@@ -26,7 +26,6 @@ const NAME = text("name", "Name")
 export function ElementPanel(props: { node: SceneNode }) {
   const { live, shown, set, project } = useProperties()
   const { tag } = props.node
-  const loop = () => live(props.node).__loop
   const name = (own?: boolean) => {
     live(props.node)
     return displayName(props.node, own)
@@ -43,12 +42,7 @@ export function ElementPanel(props: { node: SceneNode }) {
         <h2>{name()}</h2>
         <IconButton icon="close" label="Deselect" onClick={() => project.select(null)} />
       </header>
-      <Show when={typeof loop() === "string"}>
-        <div class={styles.loop}>
-          <Note>Rendered by a loop: edits to one iteration go to overrides (keyed ids) or need the loop unrolled.</Note>
-          <Button onClick={() => unroll(project, loop() as string)}>Unroll loop</Button>
-        </div>
-      </Show>
+      <LoopNote nodes={[props.node]} />
       <Show when={tag !== "keyframe"} fallback={<KeyframePanel node={props.node} />}>
         <div class={styles.name}>
           <TextField
@@ -133,9 +127,5 @@ function PropsSection(props: { node: SceneNode; section: SectionDef }) {
 
 function RowFields(props: { node: SceneNode; row: Row }) {
   const { row } = props
-  if ("view" in row) return VIEWS[row.view](props)
-  const field = <PropField node={props.node} prop={row} />
-  return WIDE.has(row.control) ? <Wide>{field}</Wide> : field
+  return "view" in row ? VIEWS[row.view](props) : <PropField node={props.node} prop={row} />
 }
-
-const WIDE: ReadonlySet<Prop["control"]> = new Set(["color", "choice", "text", "lines", "src", "data"])

@@ -1,4 +1,4 @@
-import { createMemo, Match, Switch } from "solid-js"
+import { createMemo, Match, Show, Switch } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
 import { Checkbox } from "../../ui/fields/checkbox"
@@ -11,10 +11,23 @@ import { TextArea } from "../../ui/fields/text-area"
 import { TextField } from "../../ui/fields/text-field"
 import { notify } from "../../ui/toast"
 import { useProperties } from "../properties"
+import { Wide } from "../section"
 import { type Prop, usualOf } from "./prop"
 
 /** One prop of one element, in the control that its table names. */
 export function PropField(props: { node: SceneNode; prop: Prop }) {
+  return (
+    <Show when={WIDE.has(props.prop.control)} fallback={<Control {...props} />}>
+      <Wide>
+        <Control {...props} />
+      </Wide>
+    </Show>
+  )
+}
+
+const WIDE: ReadonlySet<Prop["control"]> = new Set(["color", "choice", "text", "lines", "src", "data"])
+
+function Control(props: { node: SceneNode; prop: Prop }) {
   const panel = useProperties()
   const { prop } = props
   const value = createMemo(() => panel.shown(props.node, prop))

@@ -7,6 +7,7 @@ import { NumberField } from "../../ui/fields/number-field"
 import { CommandWords } from "../command-words"
 import { AlignButtons } from "../element/align-buttons"
 import styles from "../element/element-panel.module.css"
+import { LoopNote } from "../element/loop-note"
 import { TextFonts } from "../element/text-fonts"
 import { setEdits, useProperties } from "../properties"
 import { FONT_SIZE, HEIGHT, HIDDEN, OPACITY, ROTATION, WIDTH, X, Y } from "../props/element-props"
@@ -49,6 +50,7 @@ export function SeveralPanel(props: { nodes: readonly SceneNode[] }) {
         <h2>{count()}</h2>
         <IconButton icon="close" label="Deselect" onClick={() => project.select(null)} />
       </header>
+      <LoopNote nodes={props.nodes} />
       <Section title="Layout">
         <Buttons>
           <AlignButtons />

@@ -33,7 +33,7 @@ export function StagePanel() {
       </Show>
       <For each={groupsOf(project.controls())}>
         {({ title, controls }) => (
-          <Section title={title}>
+          <Section title={title} hasLongLabels>
             <For each={controls}>
               {(control) => (
                 <Wide>
