@@ -1,0 +1,116 @@
+import type { Page } from "puppeteer-core"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OpenView, openView } from "../../test-view/open-view"
+
+// Properties of a real project, by hand and key.
+
+let view: OpenView
+let page: Page
+
+beforeAll(async () => {
+  view = await openView("inspector", { width: 360, height: 900 })
+  page = view.page
+  await page.waitForSelector(field("X"))
+})
+afterAll(() => view?.close())
+
+const field = (name: string) => `[aria-label="${name}"]`
+const value = (name: string) => page.$eval(field(name), (input) => (input as HTMLInputElement).value)
+const shows = (name: string, expected: string) => expect.poll(() => value(name)).toBe(expected)
+const steps = () => page.evaluate(() => __pelmorEditor.project()!.undoState().steps)
+const undo = () => page.evaluate(() => __pelmorEditor.project()!.undo())
+const select = (...ids: string[]) =>
+  page.evaluate((ids) => __pelmorEditor.project()!.setSelection(ids.map((id) => `index.tsx:${id}`)), ids)
+const seek = (time: number) => page.evaluate((time) => __pelmorEditor.project()!.setTime(time), time)
+/** What the source says, as it was built last. */
+const written = (id: string, prop: string) =>
+  page.evaluate((id, prop) => __pelmorEditor.project()!.node(`index.tsx:${id}`)!.props[prop], id, prop)
+
+async function type(name: string, text: string): Promise<void> {
+  await page.focus(field(name))
+  await page.$eval(field(name), (input) => (input as HTMLInputElement).select())
+  await page.keyboard.press("Backspace")
+  await page.keyboard.type(text)
+  await page.keyboard.press("Enter")
+}
+
+test("a drag on a label is one step of history, through which the panel stays where it was", async () => {
+  const before = await steps()
+  await page.$eval(field("Size"), (input) => input.scrollIntoView({ block: "center" }))
+  const scrollTop = () => page.$eval("[class*=panel]", (panel) => panel.scrollTop)
+  const scrolled = await scrollTop()
+  const label = await page.waitForSelector(`xpath///span[text()="Size"]`)
+  const { x, y } = await label!.clickablePoint()
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 28, y, { steps: 7 })
+  expect(await value("Size")).toBe("100")
+  await page.mouse.up()
+  await expect.poll(steps).toEqual([...before, "Change fontSize"])
+  expect([await value("Size"), await scrollTop()]).toEqual(["100", scrolled])
+  await undo()
+  await shows("Size", "72")
+  expect(scrolled).toBeGreaterThan(0)
+  expect(await scrollTop()).toBe(scrolled)
+})
+
+test("a prop with keys follows the playhead, is set where it stands, and goes back to what counts anyway", async () => {
+  const toggle = `xpath///span[text()="Rot"]/..//button`
+  await seek(0.8)
+  await (await page.waitForSelector(toggle))!.click()
+  await page.waitForSelector(`${toggle}[@data-state="key"]`)
+  await seek(1.8)
+  await page.waitForSelector(`${toggle}[@data-state="track"]`)
+  await type("Rot", "90")
+  await page.waitForSelector(`${toggle}[@data-state="key"]`)
+  await seek(1.3)
+  await shows("Rot", "45")
+  await seek(1.8)
+  await type("Rot", "")
+  await shows("Rot", "0")
+  await expect.poll(steps).toHaveLength(3)
+  for (let i = 0; i < 3; i++) await undo()
+  await page.waitForSelector(`${toggle}[@data-state="none"]`)
+})
+
+test("all colours of an open picker are one step", async () => {
+  const before = await steps()
+  for (const color of ["#ff0000", "#00ff00", "#0000ff"]) {
+    await page.$eval(
+      field("Color: swatch"),
+      (input, color) => {
+        Object.assign(input, { value: color })
+        input.dispatchEvent(new Event("input", { bubbles: true }))
+      },
+      color,
+    )
+    await shows("Color", color)
+  }
+  expect(await steps()).toEqual(before)
+  await page.$eval(field("Color: swatch"), (input) => input.dispatchEvent(new Event("change", { bubbles: true })))
+  await expect.poll(steps).toEqual([...before, "Change color"])
+  await undo()
+  await shows("Color", "white")
+})
+
+test("a font is tried on the picture, and written once it is chosen", async () => {
+  const before = await steps()
+  await page.click('[aria-label^="Font:"]')
+  await page.hover("[role=option] ::-p-text(Figtree)")
+  await expect.poll(() => written("title", "fontFamily")).toBe("Figtree")
+  await page.keyboard.press("Escape")
+  await expect.poll(() => written("title", "fontFamily")).toBe(undefined)
+  expect(await steps()).toEqual(before)
+})
+
+test("what several elements share is set on all of them at once", async () => {
+  await select("title", "place")
+  await page.waitForSelector("::-p-text(2 elements)")
+  expect(await page.$eval(field("Size"), (input) => (input as HTMLInputElement).placeholder)).toBe("Mixed")
+  await type("Size", "48")
+  await expect.poll(steps).toContain("Set fontSize on 2 elements")
+  await shows("Size", "48")
+  expect([await written("title", "fontSize"), await written("place", "fontSize")]).toEqual([48, 48])
+  await undo()
+  await shows("Size", "")
+})
