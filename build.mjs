@@ -34,6 +34,12 @@ const targets = [
   },
   {
     ...page,
+    format: "iife",
+    entryPoints: ["src/renderer/editor/panels/scopes/counting-worker.ts"],
+    outfile: `${out}/renderer/scopes-worker.js`,
+  },
+  {
+    ...page,
     format: "esm",
     entryPoints: ["src/renderer/host/sound/meters/processor.ts"],
     outfile: `${out}/renderer/meter-processor.js`,

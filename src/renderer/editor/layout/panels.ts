@@ -24,6 +24,7 @@ export const PANELS: readonly PanelDef[] = [
   { dock: "left", id: "markers", title: "Markers", icon: "marker", command: "view.markers" },
   { dock: "left", id: "history", title: "History", icon: "history", command: "view.history" },
   { dock: "left", id: "versions", title: "Versions", icon: "versions", command: "view.versions" },
+  { dock: "left", id: "scopes", title: "Scopes", icon: "scopes", command: "view.scopes" },
   {
     dock: "right",
     id: "properties",

@@ -8,6 +8,7 @@ import { LayersPanel } from "../panels/layers/layers-panel"
 import { LibraryPanel } from "../panels/library/library-panel"
 import { MarkersPanel } from "../panels/markers/markers-panel"
 import { MetadataPanel } from "../panels/metadata/metadata-panel"
+import { ScopesPanel } from "../panels/scopes/scopes-panel"
 import { VersionsPanel } from "../panels/versions/versions-panel"
 import type { EditorProject } from "../project/editor-project"
 
@@ -19,6 +20,7 @@ const PANEL_VIEWS: Record<`${Dock}:${string}`, (project: EditorProject) => JSX.E
   "left:markers": (project) => <MarkersPanel project={project} />,
   "left:history": (project) => <HistoryPanel project={project} />,
   "left:versions": (project) => <VersionsPanel project={project} />,
+  "left:scopes": (project) => <ScopesPanel project={project} />,
   "right:properties": (project) => <Inspector project={project} />,
   "right:info": (project) => <InfoPanel project={project} />,
   "right:metadata": (project) => <MetadataPanel project={project} />,

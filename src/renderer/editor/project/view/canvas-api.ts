@@ -16,7 +16,7 @@ export interface CanvasApi {
   fitSelection(): void
   /** Starts typing in the element, in its place. */
   editText(source: string): void
-  /** Nothing for an element that was not drawn. */
+  /** Nothing for an element that was not drawn. Wakes the reader with every draw. */
   bounds(source: string): DrawnBounds | undefined
   frame(): HTMLCanvasElement | undefined
 }
