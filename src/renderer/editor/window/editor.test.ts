@@ -150,7 +150,7 @@ test("a mistake in the source is shown until it is mended", async () => {
 test("a project opens again as it was left", async () => {
   await (await page.waitForSelector('[aria-label="Projects"]'))!.click()
   await page.waitForSelector(".project-card img")
-  expect(await text()).toMatch(/First film1600 × 900 · 30 fps · 00:04/)
+  await vi.waitFor(async () => expect(await text()).toMatch(/First film1600 × 900 · 30 fps · 00:04/))
   await page.close()
   page = await editor.open()
   await (await page.waitForSelector(".project-card"))!.click()

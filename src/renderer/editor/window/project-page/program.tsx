@@ -1,51 +1,46 @@
-import { Match, Switch } from "solid-js"
-import { EDITOR_AREA } from "../../commands/keys/press-targets"
-import { Monitor } from "../../monitor/monitor"
+import { Match, Show, Switch } from "solid-js"
+import { Canvas } from "../../monitor/canvas/canvas"
+import { ErrorBanner } from "../../monitor/canvas/error-banner"
 import { Transport } from "../../monitor/transport"
 import type { EditorProject } from "../../project/editor-project"
 import { Empty } from "../../ui/notices/empty"
 import styles from "./program.module.css"
 
-/** The Program monitor, or what is to be said where there is no picture. */
+/** The Program monitor, and what is to be said where its picture isn't what one expects. */
 export function Program(props: { project: EditorProject }) {
   const { project } = props
   return (
     <section class={styles.program} aria-label="Program">
-      <div class={styles.stage} {...{ [EDITOR_AREA]: "" }}>
-        <Monitor project={project} />
+      <div class={styles.stage}>
+        <Canvas project={project} />
         <Switch>
-          <Match when={project.compileError()}>
-            {(error) => <Mistake title="The source doesn't compile" error={error()} />}
-          </Match>
-          <Match when={project.renderError()}>
-            {(error) => <Mistake title="The project stops with an error" error={error()} />}
-          </Match>
-          <Match when={!project.mount()}>
+          <Match when={!project.mount() && !problem(project)}>
             <div class={`${styles.message} ${styles.opening}`}>
               <Empty>Opening …</Empty>
             </div>
           </Match>
-          <Match when={isEmpty(project)}>
+          <Match when={project.mount() && isEmpty(project)}>
             <div class={styles.message}>
               <Empty title={project.scene() ? "This scene is empty." : "This project has no scene."}>
-                Write into <code>{project.info()?.dir}</code> with any editor: the picture follows each save.
+                Drop media here, draw or type on the picture, or write into <code>{project.info()?.dir}</code> with any
+                editor.
               </Empty>
             </div>
           </Match>
         </Switch>
+        <Show when={problem(project)}>
+          {(shown) => <ErrorBanner {...shown()} isStillShowing={project.mount() !== null} />}
+        </Show>
       </div>
       <Transport project={project} />
     </section>
   )
 }
 
-function Mistake(props: { title: string; error: string }) {
-  return (
-    <div class={`${styles.message} ${styles.mistake}`} role="alert">
-      <h2>{props.title}</h2>
-      <pre>{props.error}</pre>
-    </div>
-  )
+function problem({ compileError, renderError }: EditorProject): { title: string; error: string } | undefined {
+  const [compiling, running] = [compileError(), renderError()]
+  if (compiling) return { title: "This composition did not compile.", error: compiling }
+  return running ? { title: "This composition stops with an error.", error: running } : undefined
 }
 
 function isEmpty({ scene, follow }: EditorProject): boolean {

@@ -1,0 +1,137 @@
+import { createEffect, createSignal, on, onCleanup, onMount, Show, untrack } from "solid-js"
+import type { Size } from "../../../../runtime/draw/box"
+import { EDITOR_AREA } from "../../commands/keys/press-targets"
+import type { EditorProject } from "../../project/editor-project"
+import { createTyping } from "../typing/typing"
+import { TypingBox } from "../typing/typing-box"
+import { monitorView } from "../view/monitor-view"
+import styles from "./canvas.module.css"
+import { createCanvasApi } from "./canvas-api"
+import { drawOverlay, type OverlayColors, overlayColors } from "./overlay"
+import { drawPicture } from "./picture"
+import { createPointing } from "./pointing"
+import { createProgramMonitor } from "./program-monitor"
+import { createSceneView } from "./scene-view"
+
+/** The scene at the playhead, to be looked at and worked on. */
+export function Canvas(props: { project: EditorProject }) {
+  const { project } = props
+  const [room, setRoom] = createSignal<Size>({ width: 0, height: 0 })
+  const screen = createScreenDensity()
+  const density = () => screen() * monitorView("program").res
+  const view = createSceneView(project, room)
+  const monitor = createProgramMonitor(project, view)
+  const typing = createTyping(monitor)
+  const pointing = createPointing(monitor, typing)
+  let wrap!: HTMLDivElement
+  let picture!: HTMLCanvasElement
+  let chrome!: HTMLCanvasElement
+  let colors: OverlayColors
+  let drawing = 0
+
+  function draw(): void {
+    drawing = 0
+    const ctx = fitBuffer(picture, room(), density())
+    monitor.setDrawn(drawPicture(ctx, project, { camera: view.camera(), density: density(), typed: typing.typed() }))
+    const over = fitBuffer(chrome, room(), screen())
+    over.setTransform(screen(), 0, 0, screen(), 0, 0)
+    over.clearRect(0, 0, room().width, room().height)
+    drawOverlay(over, monitor, colors, typing.writing()?.source)
+  }
+  /** However much changed, a frame is drawn once for each that the display shows. */
+  const schedule = () => {
+    drawing ||= requestAnimationFrame(() => untrack(draw))
+  }
+
+  createEffect(
+    on(
+      [
+        project.tick,
+        project.scene,
+        project.selectedNodes,
+        room,
+        view.camera,
+        density,
+        () => monitorView("program").safeMargins,
+        typing.typed,
+        typing.writing,
+        monitor.hovered,
+        monitor.guides,
+        monitor.band,
+      ],
+      schedule,
+    ),
+  )
+
+  onMount(() => {
+    colors = overlayColors(wrap)
+    const observer = new ResizeObserver(([entry]) => {
+      const { width, height } = entry!.contentRect
+      setRoom({ width, height })
+    })
+    observer.observe(wrap)
+    document.fonts.addEventListener("loadingdone", schedule)
+    const api = createCanvasApi(monitor, typing, picture, density)
+    project.setCanvas(api)
+    onCleanup(() => {
+      observer.disconnect()
+      document.fonts.removeEventListener("loadingdone", schedule)
+      cancelAnimationFrame(drawing)
+      if (project.canvas() === api) project.setCanvas(null)
+    })
+  })
+
+  return (
+    <div
+      ref={wrap}
+      class={styles["canvas-wrap"]}
+      {...{ [EDITOR_AREA]: "" }}
+      on:wheel={{ handleEvent: pointing.wheel, passive: false }}
+    >
+      <canvas
+        ref={picture}
+        class={styles.picture}
+        tabIndex={0}
+        aria-label="Picture"
+        style={{ cursor: pointing.cursor() }}
+        on:pointerdown={pointing.press}
+        on:pointermove={pointing.move}
+        on:pointerup={pointing.release}
+        on:pointerleave={pointing.leave}
+        on:pointercancel={pointing.leave}
+        on:dblclick={pointing.open}
+        // The middle button would scroll the page.
+        on:mousedown={(event) => event.button === 1 && event.preventDefault()}
+      />
+      <canvas ref={chrome} class={styles["canvas-chrome"]} />
+      <Show when={typing.writing()?.source} keyed>
+        <TypingBox monitor={monitor} typing={typing} onEnd={() => picture.focus({ preventScroll: true })} />
+      </Show>
+    </div>
+  )
+}
+
+/** The canvas with as many pixels as it is to have. */
+function fitBuffer(canvas: HTMLCanvasElement, room: Size, density: number): CanvasRenderingContext2D {
+  const [width, height] = [room.width, room.height].map((side) => Math.max(1, Math.round(side * density))) as [
+    number,
+    number,
+  ]
+  if (canvas.width !== width) canvas.width = width
+  if (canvas.height !== height) canvas.height = height
+  return canvas.getContext("2d")!
+}
+
+/** Device pixels for each pixel of the page; another number when the window goes to another screen. */
+function createScreenDensity(): () => number {
+  const [density, setDensity] = createSignal(devicePixelRatio || 1)
+  const watching = new AbortController()
+  const watch = () => {
+    setDensity(devicePixelRatio || 1)
+    const query = matchMedia(`(resolution: ${devicePixelRatio}dppx)`)
+    query.addEventListener("change", watch, { once: true, signal: watching.signal })
+  }
+  watch()
+  onCleanup(() => watching.abort())
+  return density
+}

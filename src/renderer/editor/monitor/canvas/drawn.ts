@@ -1,0 +1,89 @@
+// What the last draw left where. All places are in pixels of the monitor.
+
+import type { Matrix, Rect } from "../../../../runtime/draw/box"
+import { inverse, mapPoint, type Point } from "../../../../runtime/draw/matrix"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { TextLayout } from "../../../../runtime/text/layout"
+
+export interface DrawnBox {
+  node: SceneNode
+  /** From the element's own box, as large as it says and not as it is scaled, to the monitor. */
+  matrix: Matrix
+  width: number
+  height: number
+  /** What it says. */
+  words?: TextLayout
+}
+
+export class Drawn {
+  readonly #boxes = new Map<SceneNode, DrawnBox>()
+
+  constructor(readonly scene?: DrawnBox) {}
+
+  /** Boxes come in the order of painting, so that the last one lies on top. */
+  add(box: DrawnBox): void {
+    // What is drawn twice, as in a transition, counts where it was drawn last.
+    this.#boxes.delete(box.node)
+    this.#boxes.set(box.node, box)
+  }
+
+  get boxes(): Iterable<DrawnBox> {
+    return this.#boxes.values()
+  }
+
+  boxOf(node: SceneNode): DrawnBox | undefined {
+    return node === this.scene?.node ? this.scene : this.#boxes.get(node)
+  }
+
+  /** The rectangle around an element, or around all that a group holds; nothing where nothing of it was drawn. */
+  bounds(node: SceneNode): Rect | undefined {
+    const own = this.boxOf(node)
+    if (own) return boundsOf(own)
+    const inside: Rect[] = []
+    for (const box of this.#boxes.values()) if (isWithin(box.node, node)) inside.push(boundsOf(box))
+    return union(inside)
+  }
+
+  /** The topmost element at a point. */
+  at(point: Point): SceneNode | undefined {
+    let top: SceneNode | undefined
+    for (const box of this.#boxes.values()) if (contains(box, point)) top = box.node
+    return top
+  }
+}
+
+export function contains({ matrix, width, height }: DrawnBox, point: Point): boolean {
+  const back = inverse(matrix)
+  if (!back) return false
+  const { x, y } = mapPoint(back, point)
+  return x >= 0 && x <= width && y >= 0 && y <= height
+}
+
+export function cornersOf({ matrix, width, height }: DrawnBox): [Point, Point, Point, Point] {
+  const corner = (x: number, y: number) => mapPoint(matrix, { x, y })
+  return [corner(0, 0), corner(width, 0), corner(width, height), corner(0, height)]
+}
+
+export function boundsOf({ matrix: [a, b, c, d, e, f], width, height }: DrawnBox): Rect {
+  const [across, along] = [Math.abs(a * width) + Math.abs(c * height), Math.abs(b * width) + Math.abs(d * height)]
+  const left = e + Math.min(0, a * width) + Math.min(0, c * height)
+  const top = f + Math.min(0, b * width) + Math.min(0, d * height)
+  return { x: left, y: top, width: across, height: along }
+}
+
+export function union(rects: readonly Rect[]): Rect | undefined {
+  if (rects.length === 0) return undefined
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
+  for (const { x, y, width, height } of rects) {
+    left = Math.min(left, x)
+    top = Math.min(top, y)
+    right = Math.max(right, x + width)
+    bottom = Math.max(bottom, y + height)
+  }
+  return { x: left, y: top, width: right - left, height: bottom - top }
+}
+
+export function isWithin(node: SceneNode, holder: SceneNode): boolean {
+  for (let at: SceneNode | undefined = node; at; at = at.parent) if (at === holder) return true
+  return false
+}

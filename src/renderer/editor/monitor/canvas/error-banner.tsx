@@ -1,0 +1,40 @@
+import { createEffect, createSignal, on, Show } from "solid-js"
+import { isRegistered } from "../../layout/panels"
+import { showPanel } from "../../layout/shell"
+import { Button, IconButton } from "../../ui/buttons/button"
+import { Icon } from "../../ui/icon"
+import styles from "./error-banner.module.css"
+
+/** Why the picture isn't that of the newest source. It covers as little of it as it can. */
+export function ErrorBanner(props: { title: string; error: string; isStillShowing: boolean }) {
+  const [isOpen, setIsOpen] = createSignal(true)
+  createEffect(
+    on(
+      () => props.error,
+      () => setIsOpen(true),
+    ),
+  )
+  return (
+    <div class={styles.banner} role="alert">
+      <header>
+        <Icon name="error" />
+        <p>
+          <strong>{props.title}</strong>{" "}
+          <Show when={props.isStillShowing}>The last working version is still showing.</Show>
+        </p>
+        <Show when={isRegistered("left", "files")}>
+          <Button onClick={() => showPanel("left", "files")}>Show Files</Button>
+        </Show>
+        <IconButton
+          icon={isOpen() ? "close" : "chevronDown"}
+          iconSize={14}
+          label={isOpen() ? "Collapse" : "Expand"}
+          onClick={() => setIsOpen(!isOpen())}
+        />
+      </header>
+      <Show when={isOpen()}>
+        <pre>{props.error}</pre>
+      </Show>
+    </div>
+  )
+}

@@ -1,0 +1,58 @@
+import type { Matrix } from "../../../../runtime/draw/box"
+import { drawScene } from "../../../../runtime/draw/draw-scene"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { EditorProject } from "../../project/editor-project"
+import type { Camera } from "./camera"
+import { Drawn } from "./drawn"
+import { sceneFrame } from "./scene-view"
+
+/** What shows of a scene that paints no ground of its own, so that its frame can be seen. */
+const EMPTY_FRAME = "#2a2a2a"
+
+interface PictureOptions {
+  camera: Camera
+  /** Pixels of the canvas for one of the monitor. */
+  density: number
+  /** The text that is being written, and what it says so far. */
+  typed?: { node: SceneNode; text: string }
+}
+
+/** Draws the scene on show as the camera sees it, and tells what stands where. */
+export function drawPicture(
+  ctx: CanvasRenderingContext2D,
+  project: EditorProject,
+  { camera, density, typed }: PictureOptions,
+): Drawn {
+  const [mount, scene, spans] = [project.mount(), project.scene(), project.spans()]
+  const ground = mount?.world.stage?.props.background
+  ctx.resetTransform()
+  ctx.clearRect(0, 0, ctx.canvas.width, ctx.canvas.height)
+  if (typeof ground === "string") {
+    ctx.fillStyle = ground
+    ctx.fillRect(0, 0, ctx.canvas.width, ctx.canvas.height)
+  }
+  if (!mount || !scene || !spans) return new Drawn()
+
+  const { x, y, width, height } = sceneFrame(scene)
+  const { scale } = camera
+  // On whole pixels a picture of its own size is as sharp as it is.
+  const onPixel = (place: number) => Math.round(place * density) / density
+  const place: Matrix = [scale, 0, 0, scale, onPixel(camera.x + scale * x), onPixel(camera.y + scale * y)]
+  const drawn = new Drawn({ node: scene, matrix: place, width, height })
+  ctx.translate(place[4] * density, place[5] * density)
+  if (!scene.props.fill) {
+    ctx.fillStyle = EMPTY_FRAME
+    ctx.fillRect(0, 0, width * scale * density, height * scale * density)
+  }
+  drawScene(ctx, scene, project.time(), {
+    media: mount.media,
+    spans,
+    scale: scale * density,
+    typed,
+    onBox(node, { a, b, c, d, e, f }, width, height, words) {
+      const matrix = [a, b, c, d, e, f].map((value) => value / density) as unknown as Matrix
+      drawn.add({ node, matrix, width, height, words })
+    },
+  })
+  return drawn
+}

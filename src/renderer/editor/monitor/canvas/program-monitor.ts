@@ -1,0 +1,67 @@
+import { type Accessor, createSignal } from "solid-js"
+import type { Matrix, Rect } from "../../../../runtime/draw/box"
+import { newCanvas } from "../../../../runtime/draw/drawing"
+import { holderMatrix } from "../../../../runtime/draw/holder"
+import { times } from "../../../../runtime/draw/matrix"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { EditorProject } from "../../project/editor-project"
+import type { SnapLines } from "../gestures/snapping"
+import { Drawn, type DrawnBox } from "./drawn"
+import { type SceneView, sceneFrame } from "./scene-view"
+
+/** What gestures on the picture see of it and show over it. */
+export interface ProgramMonitor {
+  project: EditorProject
+  view: SceneView
+  /** What the last draw left where. */
+  drawn: Accessor<Drawn>
+  setDrawn(drawn: Drawn): void
+  /** From the space that an element's place counts in to the monitor, as its props are now. */
+  groundOf(node: SceneNode): Matrix | undefined
+  /** The one element that has handles. */
+  handled(): DrawnBox | undefined
+  /** What a press at the pointer would select. */
+  hovered: Accessor<SceneNode | undefined>
+  setHovered(node: SceneNode | undefined): void
+  /** The lines that what is dragged lies on. */
+  guides: Accessor<SnapLines | undefined>
+  setGuides(lines: SnapLines | undefined): void
+  /** A rectangle that is being drawn out. */
+  band: Accessor<Rect | undefined>
+  setBand(band: Rect | undefined): void
+}
+
+export function createProgramMonitor(project: EditorProject, view: SceneView): ProgramMonitor {
+  const [hovered, setHovered] = createSignal<SceneNode>()
+  const [guides, setGuides] = createSignal<SnapLines>()
+  const [band, setBand] = createSignal<Rect>()
+  const [drawn, setDrawn] = createSignal(new Drawn())
+  const measuring = newCanvas(1, 1)
+
+  return {
+    project,
+    view,
+    drawn,
+    setDrawn: (latest) => void setDrawn(latest),
+    groundOf(node) {
+      const { scale, x, y } = view.camera()
+      const stage: Matrix = [scale, 0, 0, scale, x, y]
+      if (node.tag === "scene") return stage
+      const [scene, mount, spans] = [project.sceneOf(node), project.mount(), project.spans()]
+      if (!scene || !mount || !spans) return undefined
+      const frame = sceneFrame(scene)
+      const holder = holderMatrix(measuring, node, project.time(), { media: mount.media, spans })
+      return holder && times(times(stage, [1, 0, 0, 1, frame.x, frame.y]), holder)
+    },
+    handled() {
+      const nodes = project.selectedNodes()
+      return nodes.length === 1 ? drawn().boxOf(nodes[0]!) : undefined
+    },
+    hovered,
+    setHovered: (node) => void setHovered(() => node),
+    guides,
+    setGuides: (lines) => void setGuides(lines),
+    band,
+    setBand: (rect) => void setBand(rect),
+  }
+}

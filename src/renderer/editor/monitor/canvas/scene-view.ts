@@ -1,0 +1,122 @@
+import { type Accessor, batch, createEffect, createMemo, createSignal, on, onCleanup } from "solid-js"
+import type { Rect, Size } from "../../../../runtime/draw/box"
+import type { Point } from "../../../../runtime/draw/matrix"
+import { frameSize } from "../../../../runtime/scene/frame-size"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { EditorProject } from "../../project/editor-project"
+import { setProgramZoom } from "../view/monitor-view"
+import { type Camera, cameraOf, DEFAULT_CAMERA, framing, readView, viewOf, zoomed } from "./camera"
+
+const FIT_PAD = 24
+const SAVE_AFTER_MS = 400
+
+/** How the scene on show is looked at. Every scene comes back as it was left. */
+export interface SceneView {
+  camera: Accessor<Camera>
+  /** The frame of the scene on show, on the stage. */
+  frame: Accessor<Rect | undefined>
+  fit(): void
+  /** Shows a rectangle of the stage. */
+  show(rect: Rect, padding: number): void
+  /** About a point of the monitor; about its middle without one. */
+  zoomAt(factor: number, at?: Point): void
+  panBy(x: number, y: number): void
+}
+
+/** Where a scene lies on the stage. */
+export function sceneFrame({ props }: SceneNode): Rect {
+  const place = (value: unknown) => (Number.isFinite(value) ? (value as number) : 0)
+  return { x: place(props.x), y: place(props.y), ...frameSize({ props }) }
+}
+
+export function createSceneView(project: EditorProject, room: Accessor<Size>): SceneView {
+  const [camera, setCamera] = createSignal(DEFAULT_CAMERA)
+  const [fitted, setFitted] = createSignal(true)
+  const address = createMemo(() => project.scene()?.source)
+  const frame = createMemo(
+    () => {
+      const scene = project.scene()
+      if (!scene) return undefined
+      project.follow(scene)
+      return sceneFrame(scene)
+    },
+    undefined,
+    { equals: isSameRect },
+  )
+  let saving: ReturnType<typeof setTimeout> | undefined
+  let save: (() => void) | undefined
+
+  const fitFrame = () => {
+    const shown = frame()
+    const size = room()
+    if (shown && size.width > 0) setCamera(framing(shown, size, FIT_PAD))
+  }
+
+  function look(next: Camera, isFitted = false): void {
+    batch(() => {
+      setFitted(isFitted)
+      setCamera(next)
+    })
+    saveSoon()
+  }
+
+  function saveSoon(): void {
+    const scene = address()
+    if (!scene) return
+    const view = fitted() ? "fit" : viewOf(camera(), room())
+    clearTimeout(saving)
+    save = () => {
+      save = undefined
+      clearTimeout(saving)
+      const stored = project.view()[scene]?.program
+      if (JSON.stringify(stored) !== JSON.stringify(view)) project.saveView(scene, { program: view })
+    }
+    saving = setTimeout(save, SAVE_AFTER_MS)
+  }
+
+  const hasRoom = createMemo(() => room().width > 0)
+  // A new build of the same scene changes nothing here: nobody loses sight of what they are at.
+  createEffect(
+    on([address, hasRoom], ([scene, isReady]) => {
+      save?.()
+      if (!isReady) return
+      const view = readView(project.view()[scene ?? ""]?.program)
+      batch(() => {
+        setFitted(view === "fit")
+        if (view === "fit") fitFrame()
+        else setCamera(cameraOf(view, room()))
+      })
+    }),
+  )
+  createEffect(
+    on([room, frame], ([size], before) => {
+      if (fitted()) fitFrame()
+      else if (before?.[0].width) {
+        const [by, down] = [(size.width - before[0].width) / 2, (size.height - before[0].height) / 2]
+        setCamera(({ scale, x, y }) => ({ scale, x: x + by, y: y + down }))
+      }
+    }),
+  )
+  createEffect(() => setProgramZoom(fitted() ? "fit" : String(Math.round(camera().scale * 100))))
+  onCleanup(() => save?.())
+
+  return {
+    camera,
+    frame,
+    fit() {
+      setFitted(true)
+      fitFrame()
+      saveSoon()
+    },
+    show: (rect, padding) => look(framing(rect, room(), padding)),
+    zoomAt: (factor, at = { x: room().width / 2, y: room().height / 2 }) => look(zoomed(camera(), factor, at)),
+    panBy(x, y) {
+      const { scale, ...from } = camera()
+      look({ scale, x: from.x + x, y: from.y + y })
+    },
+  }
+}
+
+function isSameRect(a: Rect | undefined, b: Rect | undefined): boolean {
+  return a?.x === b?.x && a?.y === b?.y && a?.width === b?.width && a?.height === b?.height
+}

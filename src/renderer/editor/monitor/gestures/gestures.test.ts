@@ -1,0 +1,60 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { openMonitor, type TestMonitor } from "../test-monitor"
+
+let monitor: TestMonitor
+beforeAll(async () => {
+  monitor = await openMonitor()
+})
+afterAll(() => monitor.close())
+
+/** Turned and scaled by groups, with a neighbour beside it that the groups turn about, too. */
+const NESTED = `<group id="outer" x={500} y={200} rotation={30} scale={1.5}>
+        <rect id="near" x={260} y={20} width={60} height={60} fill="#305070" />
+        <group id="inner" x={40} y={60} scaleX={0.8} scaleY={0.8} rotation={-75}>
+          <rect id="box" x={20} y={10} width={80} height={40} rotation={10} fill="#c04040" />
+          <rect id="beside" x={150} y={90} width={30} height={30} fill="#40c040" />
+        </group>
+      </group>`
+
+/** How the picture of \`box\` is turned and how much larger than its numbers it is. */
+const TURN = ((30 - 75 + 10) * Math.PI) / 180
+const SCALE = 1.5 * 0.8
+
+test.each([0.5, 1, 4])(
+  "at %f times its size, what is dragged stays under the pointer, whatever turns it",
+  async (zoom) => {
+    await monitor.show(NESTED)
+    await monitor.look("box", zoom)
+    const before = await monitor.middle("box")
+    const to = { x: before.x + 90, y: before.y - 50 }
+    await monitor.drag(before, to, ["Control"])
+    const after = await monitor.middle("box")
+    // Places are whole numbers: half of one, as it shows, is as near as it gets.
+    const near = 0.75 * SCALE * zoom + 0.5
+    expect(Math.abs(after.x - to.x)).toBeLessThan(near)
+    expect(Math.abs(after.y - to.y)).toBeLessThan(near)
+    expect(await monitor.written(/id="box" x=\{(?!20\})-?\d+\} y=\{-?\d+\} width/)).toContain('id="near" x={260} y={20}')
+  },
+)
+
+test.each([0.5, 1, 4])("at %f times its size, a corner follows the pointer and the other stays", async (zoom) => {
+  await monitor.show(NESTED)
+  await monitor.look("box", zoom)
+  const cornerOf = async (share: 1 | -1) => {
+    const [, width, height] = /id="box".* width=\{(\d+)\} height=\{(\d+)\}/.exec(await monitor.source())!.map(Number)
+    const middle = await monitor.middle("box")
+    const [w, h] = [(share * width! * SCALE * zoom) / 2, (share * height! * SCALE * zoom) / 2]
+    return {
+      x: middle.x + Math.cos(TURN) * w - Math.sin(TURN) * h,
+      y: middle.y + Math.sin(TURN) * w + Math.cos(TURN) * h,
+    }
+  }
+  const [pulled, still] = [await cornerOf(1), await cornerOf(-1)]
+  const to = { x: pulled.x + 70, y: pulled.y + 60 }
+  await monitor.drag(pulled, to)
+  await monitor.written(/id="box" .*width=\{(?!80)/)
+  const [now, kept] = [await cornerOf(1), await cornerOf(-1)]
+  const near = 1.5 * SCALE * zoom + 0.5
+  expect(Math.hypot(now.x - to.x, now.y - to.y)).toBeLessThan(near)
+  expect(Math.hypot(kept.x - still.x, kept.y - still.y)).toBeLessThan(near)
+})

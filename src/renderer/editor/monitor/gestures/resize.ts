@@ -1,0 +1,50 @@
+import { inverse, mapPoint, mapWay, STILL, times } from "../../../../runtime/draw/matrix"
+import { numberOr } from "../../../../runtime/prop-numbers"
+import type { DrawnBox } from "../canvas/drawn"
+import type { ProgramMonitor } from "../canvas/program-monitor"
+import { changeEdits, shownPlace, written } from "./changes"
+import type { Drag } from "./drag"
+import { Grounds } from "./ground"
+import type { Handle } from "./handles"
+import { type Held, keepsShape, resized } from "./resizing"
+import { snapLines, snapPoint } from "./snapping"
+
+/** Pulls one handle of an element's box, or of the scene's frame. */
+export function startResize(monitor: ProgramMonitor, box: DrawnBox, handle: Handle): Drag {
+  const { project } = monitor
+  const { node, matrix, width, height } = box
+  const isScene = node.tag === "scene"
+  const ground = monitor.groundOf(node) ?? STILL
+  // The view follows a frame that changes; the drag goes by how it was seen at the press.
+  const grounds = new Grounds([node], isScene ? () => ground : monitor.groundOf)
+  const [toParent, toBox] = [inverse(ground) ?? STILL, inverse(matrix) ?? STILL]
+  const props = project.liveProps(node)
+  const start = shownPlace(project, node)
+  const fontSize = numberOr(props.fontSize, 16)
+  const text = node.tag === "text" ? { fontSize, isBoxed: typeof props.width === "number" } : undefined
+  const held: Held = { ...start, width, height, own: times(toParent, matrix), text }
+  // Captions stand elsewhere as soon as a part of their box is written, so all of it is.
+  const before = node.tag === "captions" ? {} : { ...start, width, height, fontSize }
+  const lines = isUpright(box) ? snapLines(monitor.drawn(), [node]) : undefined
+  const gesture = project.begin()
+
+  return {
+    move(to) {
+      const pointer = lines && !to.mod ? snapPoint(to, lines) : to
+      const pull = { handle, isCentred: to.alt, isProportional: keepsShape(node, handle, to.shift) }
+      const { x, y, ...size } = resized(held, pull, mapPoint(toBox, pointer))
+      grounds.settle((driftOf, isLast) => {
+        const back = mapWay(toParent, driftOf(node))
+        const place = { x: x - back.x, y: y - back.y }
+        gesture.change(changeEdits(project, node, before, { ...size, ...(isLast ? written(start, place) : place) }))
+      })
+    },
+    drop: (hasMoved) => (hasMoved ? void gesture.commit("Resize") : gesture.cancel()),
+    cancel: gesture.cancel,
+  }
+}
+
+/** Lines run across and down, so only what stands straight can lie along them. */
+function isUpright({ matrix: [a, b, c, d] }: DrawnBox): boolean {
+  return Math.abs(b) + Math.abs(c) < 1e-4 * (Math.abs(a) + Math.abs(d))
+}

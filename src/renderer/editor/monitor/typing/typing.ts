@@ -1,0 +1,96 @@
+import { type Accessor, createSignal, onCleanup } from "solid-js"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { notify } from "../../ui/toast"
+import type { ProgramMonitor } from "../canvas/program-monitor"
+import { setEditingText } from "../view/monitor-view"
+
+/** A text that someone writes in its place on the picture. */
+export interface Writing {
+  source: string
+  /** What it said before. */
+  before: string
+}
+
+export interface Typing {
+  /** The text that is open. */
+  writing: Accessor<Writing | undefined>
+  /** What the picture shows of it; also until the next build has what was written. */
+  typed(): { node: SceneNode; text: string } | undefined
+  text: Accessor<string>
+  setText(text: string): void
+  /** Opens a text, and goes to where it shows if it doesn't show now. */
+  start(source: string): Promise<void>
+  /** Keeps what was typed. */
+  finish(): void
+}
+
+const CHANGED = "This text was changed elsewhere while you typed. Yours stands now, and Undo brings the other back."
+
+/** The first moment of a text can still be without it. */
+const INSIDE_S = 0.01
+const MOST_FRAMES = 5
+
+export function createTyping({ project, drawn }: ProgramMonitor): Typing {
+  const [writing, setWriting] = createSignal<Writing>()
+  const [shown, setShown] = createSignal<{ source: string; text: string }>()
+  const isDrawn = (source: string) => {
+    const node = project.node(source)
+    return node !== undefined && drawn().boxOf(node) !== undefined
+  }
+
+  async function start(source: string): Promise<void> {
+    finish()
+    const text = project.node(source)
+    if (text?.tag !== "text") return
+    if (!isDrawn(source)) {
+      const [from] = project.sceneSpan(text) ?? []
+      if (from !== undefined) project.setTime(from + INSIDE_S)
+      for (let frames = 0; frames < MOST_FRAMES && !isDrawn(source); frames++) await new Promise(requestAnimationFrame)
+    }
+    const node = project.node(source)
+    if (!node || !isDrawn(source)) {
+      notify("That text is not visible to edit", "error")
+      return
+    }
+    const before = node.textContent()
+    setShown({ source, text: before })
+    setWriting({ source, before })
+    setEditingText(true)
+  }
+
+  function finish(): void {
+    const open = writing()
+    if (!open) return
+    setWriting(undefined)
+    setEditingText(false)
+    const written = shown()
+    if (!written || written.text === open.before) setShown(undefined)
+    else void write(written, open.before)
+  }
+
+  async function write(written: { source: string; text: string }, before: string): Promise<void> {
+    const node = project.node(written.source)
+    const now = node?.textContent() ?? before
+    if (now !== before && now !== written.text) notify(CHANGED)
+    const keyed = node?.keyed
+    const result = await project.edit([{ kind: "set", ...written, keyed }], undefined, "Edit text")
+    if (!result && shown() === written) setShown(undefined)
+  }
+
+  // The new build says it by itself. While the text is open, what is typed goes on showing.
+  onCleanup(project.onMounted(() => void (writing() || setShown(undefined))))
+  onCleanup(finish)
+
+  return {
+    writing,
+    typed() {
+      const typed = shown()
+      const node = typed && project.node(typed.source)
+      return node && { node, text: typed.text }
+    },
+    text: () => shown()?.text ?? "",
+    setText: (text) => void setShown((typed) => typed && { ...typed, text }),
+    start,
+    finish,
+  }
+}
