@@ -99,7 +99,12 @@ const ofPreset =
     tag === "captions" ? read(CAPTION_PRESETS[presetName(props)]) : usual
 
 export const TEXT_COLOR = alsoCalled("fill", color("color", "Color", { usual: "#ffffff", placeholder: "" }))
-export const CAPTION_COLOR = alsoCalled("color", color("fill", "Color", { usual: "#ffffff", placeholder: "" }))
+/** One preset takes the opposite of what is behind its words. */
+/** One preset takes the opposite of what is behind its words. */
+export const CAPTION_COLOR = alsoCalled(
+  "color",
+  color("fill", "Color", { usual: ({ props }) => (presetName(props) === "stark" ? undefined : "#ffffff") }),
+)
 export const FONT_SIZE = animated("fontSize", "Size", { usual: ofPreset(16, ({ font }) => font.fontSize), min: 1 })
 export const TEXT_ALIGN = choice("textAlign", "Align", ["left", "center", "right"], {
   usual: ofPreset("left", ({ textAlign }) => textAlign),

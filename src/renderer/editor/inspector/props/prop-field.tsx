@@ -77,7 +77,7 @@ function Control(props: { node: SceneNode; prop: Prop }) {
         />
       </Match>
       <Match when={prop.control === "color"}>
-        <ColorField label={prop.label} value={value()} onChange={set} placeholder={prop.placeholder} keyCtl={keys()} />
+        <ColorField label={prop.label} value={value()} onChange={set} placeholder={placeholder()} keyCtl={keys()} />
       </Match>
       <Match when={prop.control === "choice"}>
         <SelectField

@@ -19,6 +19,7 @@ export function ColorField(props: {
   label: string
   value: unknown
   onChange: (color: string | undefined) => void
+  /** The colour that counts while none is written; without one, nothing is coloured then. */
   placeholder?: string
   keyCtl?: KeyCtl
 }) {
@@ -59,7 +60,8 @@ export function ColorField(props: {
         type="color"
         class={styles.swatch}
         aria-label={`${props.label}: swatch`}
-        value={swatchHex(props.value)}
+        data-none={props.value || props.placeholder ? undefined : ""}
+        value={swatchHex(props.value || props.placeholder)}
         onInput={({ currentTarget }) => pick(currentTarget.value)}
         onChange={endPicking}
       />
