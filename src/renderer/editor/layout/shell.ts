@@ -51,6 +51,8 @@ const [programMax, maximizeProgram] = createSignal(false)
 
 export { programMax, rightOpen, sidebarOpen }
 
+/** The Export page stands in the place of the panels, which stay as they are behind it. */
+export const [exportShown, setExportShown] = createSignal(false)
 export const [searchOpen, setSearchOpen] = createSignal(false)
 export const [shortcutsOpen, setShortcutsOpen] = createSignal(false)
 
@@ -77,6 +79,7 @@ export function toggleSide(isOpen: () => boolean, set: (isOpen: boolean) => void
 export function showPanel(dock: "left" | "right", id: string): void {
   if (!isRegistered(dock, id)) return
   batch(() => {
+    setExportShown(false)
     if (dock === "left") {
       setLeftPanel(id)
       setSidebarOpen(true)
@@ -89,6 +92,6 @@ export function showPanel(dock: "left" | "right", id: string): void {
 
 /** What the activity bar does: shows a panel, or closes the side bar that shows it already. */
 export function togglePanel(id: string): void {
-  if (leftPanel() === id && sidebarOpen()) toggleSide(sidebarOpen, setSidebarOpen)
+  if (leftPanel() === id && sidebarOpen() && !exportShown()) toggleSide(sidebarOpen, setSidebarOpen)
   else showPanel("left", id)
 }

@@ -5,12 +5,14 @@ import { CLIP_COMMANDS, EDIT_COMMANDS, MARKER_COMMANDS } from "../actions/comman
 import { FILE_COMMANDS, LIBRARY_COMMANDS } from "../actions/library/commands"
 import { type Command, projectCommands } from "../commands/command"
 import { DASHBOARD_COMMANDS } from "../dashboard/commands"
+import { EXPORT_COMMANDS } from "../export/commands"
 import { FRAME_COMMANDS } from "../inspector/frame-size/commands"
 import { layout, layoutChanged, resetLayout, useLayout } from "../layout/layout-memory"
 import { LAYOUTS } from "../layout/layouts"
 import { PANELS } from "../layout/panels"
 import {
   bottomTab,
+  exportShown,
   leftPanel,
   metersShown,
   programMax,
@@ -18,6 +20,7 @@ import {
   rightTab,
   searchOpen,
   setBottomTab,
+  setExportShown,
   setMetersShown,
   setProgramMax,
   setRightOpen,
@@ -72,8 +75,11 @@ const LAYOUT_COMMANDS = projectCommands([
     title,
     menu: "View" as const,
     submenu: "Layouts" as const,
-    isChecked: () => layout() === id,
-    run: () => useLayout(id),
+    isChecked: () => layout() === id && !exportShown(),
+    run() {
+      setExportShown(false)
+      useLayout(id)
+    },
   })),
   {
     id: "layout.reset",
@@ -81,7 +87,7 @@ const LAYOUT_COMMANDS = projectCommands([
     menu: "View",
     submenu: "Layouts",
     group: 1,
-    isEnabled: () => layoutChanged(layout()),
+    isEnabled: () => layoutChanged(layout()) && !exportShown(),
     run: resetLayout,
   },
 ])
@@ -208,6 +214,7 @@ const HELP_COMMANDS: Command[] = [
 export const COMMANDS: readonly Command[] = [
   ...DASHBOARD_COMMANDS,
   ...FILE_COMMANDS,
+  ...EXPORT_COMMANDS,
   ...FRAME_COMMANDS,
   ...HISTORY_COMMANDS,
   ...EDIT_COMMANDS,

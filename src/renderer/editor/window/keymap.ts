@@ -6,7 +6,7 @@ import { jumpToSelection, selectChildren, selectParents } from "../actions/selec
 import type { Binding } from "../commands/keys/bindings"
 import { IS_MAC } from "../commands/keys/labels"
 import { LAYOUTS } from "../layout/layouts"
-import { programMax, setProgramMax } from "../layout/shell"
+import { exportShown, programMax, setExportShown, setProgramMax } from "../layout/shell"
 import type { EditorProject } from "../project/editor-project"
 import { TOOL_KEYS } from "../timeline/tools/commands"
 
@@ -151,10 +151,17 @@ const editor: Binding[] = [
   { keys: ["enter", "!mod"], title: "Select Children of a Group", section: "Edit", run: selectChildren },
   {
     keys: ["escape"],
-    title: "Restore the Program Monitor",
+    title: "Restore the Program Monitor, or Close Export",
     section: "View",
     when: programMax,
     run: () => setProgramMax(false),
+  },
+  {
+    keys: ["escape"],
+    title: "Restore the Program Monitor, or Close Export",
+    section: "View",
+    when: exportShown,
+    run: () => setExportShown(false),
   },
   { keys: ["`", "!mod", "!alt"], command: "view.maximizeProgram" },
   { keys: ["escape"], title: "Deselect All and Return to the Selection Tool", section: "Edit", run: letGo },

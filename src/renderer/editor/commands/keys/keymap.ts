@@ -1,5 +1,6 @@
+import { exportShown } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
-import { run } from "../command"
+import { commandOf, run } from "../command"
 import { allBindings, type Binding } from "./bindings"
 import { keysMatch } from "./match"
 import { isTyping, pressesControl } from "./press-targets"
@@ -61,10 +62,20 @@ export function installGlobalKeys(): () => void {
   return () => removeEventListener("keydown", down, { capture: true })
 }
 
+const EDITING = new Set(["Edit", "Clip", "Tools"])
+const HISTORY = new Set(["edit.undo", "edit.redo"])
+
+/** Behind the Export page nobody would see what an edit does. */
+function isOutOfSight(binding: Binding): boolean {
+  if (!exportShown() || HISTORY.has(binding.command ?? "")) return false
+  const place = binding.command === undefined ? binding.section : commandOf(binding.command)?.menu
+  return place !== undefined && EDITING.has(place)
+}
+
 /** Runs the first binding that matches; tells whether one did. */
 function answer(event: KeyboardEvent, bindings: readonly Binding[], project: EditorProject): void {
   const binding = bindings.find(({ keys, when }) => keysMatch(keys, event) && (when?.(project) ?? true))
-  if (!binding) return
+  if (!binding || isOutOfSight(binding)) return
   event.preventDefault()
   if (event.repeat && !binding.repeat) return
   if (binding.run) binding.run(project, event)

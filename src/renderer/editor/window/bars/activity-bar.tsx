@@ -1,7 +1,7 @@
 import { For, Show } from "solid-js"
 import { currentProject } from "../../commands/command"
 import { type PanelDef, panelsIn } from "../../layout/panels"
-import { leftPanel, programMax, showPanel, sidebarOpen, togglePanel } from "../../layout/shell"
+import { exportShown, leftPanel, programMax, showPanel, sidebarOpen, togglePanel } from "../../layout/shell"
 import { project, route, setRoute } from "../../project/open-project"
 import { Icon, type IconName } from "../../ui/icon"
 import styles from "./activity-bar.module.css"
@@ -18,7 +18,7 @@ export function ActivityBar() {
   }
 
   const isShown = ({ id }: PanelDef) =>
-    Boolean(currentProject()) && sidebarOpen() && !programMax() && leftPanel() === id
+    Boolean(currentProject()) && sidebarOpen() && !programMax() && !exportShown() && leftPanel() === id
   return (
     <nav class={styles.bar} aria-label="Pages and panels">
       <Entry

@@ -3,6 +3,7 @@ import { commandOf, isEnabled, run } from "../../commands/command"
 import { keysOf } from "../../commands/keys/bindings"
 import { layout, layoutChanged } from "../../layout/layout-memory"
 import { LAYOUTS } from "../../layout/layouts"
+import { exportShown } from "../../layout/shell"
 import { Icon } from "../../ui/icon"
 import type { MenuEntry } from "../../ui/menu/entries"
 import { MenuButton } from "../../ui/menu/menu-button"
@@ -16,15 +17,17 @@ const STRIP_FROM_PX = 1240
 export function LayoutTabs() {
   const commandFor = (id: string) => `layout.${id}`
   const isFolded = () => windowWidth() < STRIP_FROM_PX
-  const chosen = () => LAYOUTS.find(({ id }) => id === layout())?.title
+  const isChosen = (id: string) => id === layout() && !exportShown()
+  const chosen = () => (exportShown() ? "Export" : LAYOUTS.find(({ id }) => id === layout())?.title)
 
   const menu = (): MenuEntry[] => [
     ...LAYOUTS.map(({ id, title }) => ({
       label: title,
       hint: keysOf(commandFor(id)),
-      checked: id === layout(),
+      checked: isChosen(id),
       run: () => run(commandFor(id)),
     })),
+    { label: "Export", checked: exportShown(), run: () => run("file.export") },
     { separator: true },
     {
       label: "Reset to Saved Layout",
@@ -42,7 +45,7 @@ export function LayoutTabs() {
             <button
               type="button"
               role="tab"
-              aria-selected={id === layout()}
+              aria-selected={isChosen(id)}
               data-changed={layoutChanged(id) ? "" : undefined}
               data-tip={`${title} layout`}
               data-keys={keysOf(commandFor(id))}
@@ -52,6 +55,16 @@ export function LayoutTabs() {
             </button>
           )}
         </For>
+        <hr />
+        <button
+          type="button"
+          role="tab"
+          aria-selected={exportShown()}
+          data-tip="Export the open scene"
+          onClick={() => run("file.export")}
+        >
+          Export
+        </button>
       </div>
       <MenuButton class={styles.menu} title={isFolded() ? "Layouts" : "Layout menu"} items={menu}>
         {isFolded() && <span>{chosen()}</span>}

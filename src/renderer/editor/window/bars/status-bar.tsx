@@ -4,7 +4,7 @@ import { fpsLabel } from "../../../../shared/frame-rate"
 import { bridge } from "../../../host/bridge"
 import { currentProject } from "../../commands/command"
 import { type Modifiers, modifiersAfter, NO_MODIFIERS, statusHint } from "../../commands/status-hint"
-import { showPanel } from "../../layout/shell"
+import { exportShown, showPanel } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { Icon } from "../../ui/icon"
 import styles from "./status-bar.module.css"
@@ -78,7 +78,13 @@ function Hint(props: { project: EditorProject }) {
     document.addEventListener("visibilitychange", release, options)
     onCleanup(() => listening.abort())
   })
-  const sentence = () => statusHint({ tool: props.project.tool(), spaceHand: props.project.spaceHand(), held: held() })
+  const sentence = () =>
+    statusHint({
+      tool: props.project.tool(),
+      spaceHand: props.project.spaceHand(),
+      held: held(),
+      place: exportShown() ? "export" : "editor",
+    })
   return (
     <span class={styles.hint} data-tip={sentence()}>
       {sentence()}

@@ -1,6 +1,7 @@
 import { Show } from "solid-js"
 import { CodeEditor } from "../../panels/code/editor/code-editor"
 import { openFileOf } from "../../panels/code/open-file"
+import { Jobs } from "../../panels/jobs/jobs"
 import type { EditorProject } from "../../project/editor-project"
 import { IconButton } from "../../ui/buttons/button"
 import styles from "./middle.module.css"
@@ -16,6 +17,7 @@ export function Middle(props: { project: EditorProject }) {
       <Show when={open.isInFront() && open.file()} keyed fallback={<Program project={project} />}>
         {(file) => <CodeEditor file={file} />}
       </Show>
+      <Jobs project={project} />
     </div>
   )
 }

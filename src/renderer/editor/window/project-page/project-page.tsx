@@ -1,14 +1,17 @@
 import { createMemo, For, onCleanup, Show } from "solid-js"
 import { installKeymap } from "../../commands/keys/keymap"
 import { isEditorArea } from "../../commands/keys/press-targets"
+import { ExportPage } from "../../export/export-page"
 import { SceneFrameSize } from "../../inspector/frame-size/scene-frame-size"
 import { panelDef, panelsIn } from "../../layout/panels"
 import {
+  exportShown,
   leftPanel,
   programMax,
   rightOpen,
   rightTab,
   rightWidth,
+  setExportShown,
   setProgramMax,
   setRightTab,
   setRightWidth,
@@ -42,6 +45,7 @@ export function ProjectPage(props: { project: EditorProject }) {
   onCleanup(() => {
     project.pause()
     setProgramMax(false)
+    setExportShown(false)
   })
 
   const left = createMemo(() => (sidebarOpen() ? panelDef("left", leftPanel()) : undefined))
@@ -53,9 +57,13 @@ export function ProjectPage(props: { project: EditorProject }) {
     <main
       class={styles.page}
       data-program-max={programMax() ? "" : undefined}
+      data-export={exportShown() ? "" : undefined}
       // Before the panel that is pressed says otherwise.
       on:pointerdown={{ handleEvent: ({ target }: PointerEvent) => startWork(project, target), capture: true }}
     >
+      <Show when={exportShown()}>
+        <ExportPage project={project} />
+      </Show>
       <div class={styles.row}>
         <Show when={left()} keyed>
           {(panel) => (

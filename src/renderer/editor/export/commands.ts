@@ -1,0 +1,24 @@
+import { projectCommands } from "../commands/command"
+import { exportShown, setExportShown } from "../layout/shell"
+import { saveFrame } from "./preview/save-frame"
+
+export const EXPORT_COMMANDS = projectCommands([
+  {
+    id: "file.export",
+    title: "Export…",
+    icon: "download",
+    menu: "File",
+    group: 1,
+    isChecked: exportShown,
+    run: () => setExportShown(true),
+  },
+  {
+    id: "file.saveFrame",
+    title: "Save Current Frame…",
+    icon: "image",
+    menu: "File",
+    group: 1,
+    isEnabled: ({ scene }) => scene() !== undefined,
+    run: saveFrame,
+  },
+])

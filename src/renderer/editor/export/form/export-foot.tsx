@@ -1,0 +1,98 @@
+import { type JSX, Match, Show, Switch } from "solid-js"
+import { offlineSentence } from "../../../../shared/export/offline"
+import { Button } from "../../ui/buttons/button"
+import { fileName } from "../file-path"
+import styles from "./export-foot.module.css"
+import type { ExportForm } from "./export-form"
+
+/** What stands in the way of an export, and the button that starts it. */
+export function ExportFoot(props: { form: ExportForm; isEmpty: boolean }) {
+  const { form } = props
+  return (
+    <footer class={styles.foot}>
+      <Show when={form.error()}>
+        {(error) => (
+          <p class={styles.problem} role="alert">
+            {error()}
+          </p>
+        )}
+      </Show>
+      <Switch
+        fallback={
+          <>
+            <Show when={form.offline().length > 0}>
+              <p class={styles.warning}>
+                {offlineSentence([...form.offline()])}. Relink or restore it first, or the file shows a Media Offline
+                slate in its place.
+              </p>
+            </Show>
+            <Button
+              kind="primary"
+              class={styles.export}
+              disabled={form.isStarting() || props.isEmpty}
+              onClick={() => form.start()}
+            >
+              {form.isStarting() ? "Starting…" : "Export"}
+            </Button>
+          </>
+        }
+      >
+        <Match when={form.offlineAsked()}>
+          {(offline) => (
+            <Question
+              text={`${offlineSentence([...offline()])}. Export with a Media Offline slate in its place?`}
+              isProblem
+              onStepBack={form.stepBack}
+              cancel="Don't Export"
+            >
+              <Button onClick={form.exportAnyway}>Export Anyway</Button>
+            </Question>
+          )}
+        </Match>
+        <Match when={form.clash()}>
+          {(clash) => (
+            <Question text={`${fileName(clash().path)} is there already.`} onStepBack={form.stepBack} cancel="Cancel">
+              <Button onClick={() => form.start("replace")}>Replace</Button>
+              <Button
+                kind="primary"
+                tip={`Writes ${fileName(clash().free)}`}
+                ref={(button) => queueMicrotask(() => button.focus())}
+                onClick={() => form.start("keep")}
+              >
+                Keep Both
+              </Button>
+            </Question>
+          )}
+        </Match>
+      </Switch>
+    </footer>
+  )
+}
+
+function Question(props: {
+  text: string
+  isProblem?: boolean
+  cancel: string
+  onStepBack: () => void
+  children: JSX.Element
+}) {
+  return (
+    <div
+      class={styles.question}
+      role="alertdialog"
+      aria-label={props.text}
+      data-problem={props.isProblem ? "" : undefined}
+      on:keydown={(event) => {
+        if (event.key !== "Escape") return
+        event.stopPropagation()
+        props.onStepBack()
+      }}
+    >
+      <p>{props.text}</p>
+      <div>
+        {props.children}
+        <Button onClick={() => props.onStepBack()}>{props.cancel}</Button>
+      </div>
+    </div>
+  )
+}

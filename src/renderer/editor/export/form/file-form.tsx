@@ -1,0 +1,61 @@
+import { createMemo, Show } from "solid-js"
+import { audioOnly, normalizeExport } from "../../../../shared/export/settings"
+import type { EditorProject } from "../../project/editor-project"
+import { createSceneFacts } from "../scene-facts"
+import { FORMAT_LABELS, formatsFor } from "../settings/choices"
+import { summary } from "../settings/summary"
+import { AudioSettings } from "./audio-settings"
+import { Choice, named } from "./choice"
+import { ExportFoot } from "./export-foot"
+import type { ExportForm } from "./export-form"
+import styles from "./file-form.module.css"
+import { PathField } from "./path-field"
+import { PresetField } from "./preset-field"
+import { exportPresets } from "./presets"
+import { SummaryList } from "./summary-list"
+import { VideoSettings } from "./video-settings"
+
+/** A media file of the open scene: all that can be set of it, and what that makes. */
+export function FileForm(props: { project: EditorProject; form: ExportForm }) {
+  const { project, form } = props
+  const presets = exportPresets(project)
+  const scene = createSceneFacts(project)
+  const filled = createMemo(() => normalizeExport(form.settings()))
+  const outcome = createMemo(() => summary(form.settings(), { ...scene(), offline: form.offline() }))
+  const rows = () => {
+    const { video, audio, range, size } = outcome()
+    return [["Video", video], ["Audio", audio], ["Range", range], ["Size", size]] as const // biome-ignore format: short
+  }
+
+  return (
+    <>
+      <div class={styles.fields}>
+        <PresetField form={form} presets={presets} />
+        <PathField path={form.path()} onChange={form.setPath} onChoose={form.choosePath} />
+        <Choice
+          label="Format"
+          value={filled().format}
+          options={named(formatsFor(presets.capabilities()), FORMAT_LABELS)}
+          onChange={(format) => form.change({ format })}
+        />
+        <Show when={!audioOnly(filled().format)}>
+          <VideoSettings
+            project={project}
+            scene={scene()}
+            filled={filled()}
+            capabilities={presets.capabilities()}
+            onChange={(video) => form.change({ video })}
+          />
+        </Show>
+        <AudioSettings filled={filled()} onChange={(audio) => form.change({ audio })} />
+      </div>
+      <div class={styles.summary}>
+        <SummaryList rows={rows()} />
+        <p class={styles.note} data-warning={outcome().empty ? "" : undefined}>
+          {outcome().empty ?? outcome().sizeNote}
+        </p>
+      </div>
+      <ExportFoot form={form} isEmpty={outcome().empty !== null} />
+    </>
+  )
+}

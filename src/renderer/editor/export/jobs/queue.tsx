@@ -1,0 +1,73 @@
+import { createSignal, For, onCleanup, Show } from "solid-js"
+import type { JobView } from "../../../../shared/export/job"
+import type { EditorProject } from "../../project/editor-project"
+import { IconButton } from "../../ui/buttons/button"
+import { Empty } from "../../ui/notices/empty"
+import { Progress } from "../../ui/notices/progress"
+import { fileName, folderOf } from "../file-path"
+import { exportJobs } from "./export-jobs"
+import { isRunning, jobStatus, soundWarning } from "./job-status"
+import styles from "./queue.module.css"
+
+/** The project's exports, the newest first: how far each is, and what became of it. */
+export function Queue(props: { project: EditorProject }) {
+  const jobs = exportJobs(props.project)
+  const [now, setNow] = createSignal(Date.now())
+  // The time left moves on between reports.
+  const ticking = setInterval(() => setNow(Date.now()), 1000)
+  onCleanup(() => clearInterval(ticking))
+  return (
+    <section class={styles.queue} aria-label="Queue">
+      <h2>Queue</h2>
+      <Show
+        when={jobs.of(props.project).length > 0}
+        fallback={<Empty>Exports you start appear here, with their progress.</Empty>}
+      >
+        <ul>
+          <For each={jobs.of(props.project)}>{(job) => <Row job={job} now={now()} project={props.project} />}</For>
+        </ul>
+      </Show>
+    </section>
+  )
+}
+
+function Row(props: { job: JobView; now: number; project: EditorProject }) {
+  const { job } = props
+  const jobs = exportJobs(props.project)
+  const isFlawed = () => Boolean(job.offline?.length) || soundWarning(job)
+  return (
+    <li data-state={job.state} data-flawed={isFlawed() ? "" : undefined}>
+      <header>
+        <b data-tip={job.path}>{fileName(job.path)}</b>
+        <Show when={!isRunning(job)}>
+          <IconButton icon="close" iconSize={13} label="Dismiss" onClick={() => jobs.dismiss(job.jobId)} />
+        </Show>
+      </header>
+      {/* Cut at its start, where all folders are alike. */}
+      <small data-tip={folderOf(job.path)}>
+        <bdi>{folderOf(job.path)}</bdi>
+      </small>
+      <Show when={isRunning(job)}>
+        <Progress label={`Export of ${fileName(job.path)}`} value={job.stage?.progress ?? job.progress} />
+      </Show>
+      <p role={job.state === "failed" || isFlawed() ? "alert" : undefined}>{jobStatus(job, props.now)}</p>
+      <footer>
+        <Show when={isRunning(job)}>
+          <button type="button" onClick={() => jobs.cancel(job.jobId)}>
+            Cancel
+          </button>
+        </Show>
+        <Show when={job.state === "done"}>
+          <button type="button" onClick={() => props.project.main.invoke("app:show-item", job.path)}>
+            Show in Folder
+          </button>
+        </Show>
+        <Show when={job.state === "failed" || job.state === "canceled"}>
+          <button type="button" onClick={() => jobs.retry(job)}>
+            Retry
+          </button>
+        </Show>
+      </footer>
+    </li>
+  )
+}

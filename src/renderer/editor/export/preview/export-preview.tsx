@@ -1,0 +1,68 @@
+import { createEffect, createSignal, onCleanup, onMount } from "solid-js"
+import { drawScene } from "../../../../runtime/draw/draw-scene"
+import { frameSize } from "../../../../runtime/scene/frame-size"
+import { outputSize, placement } from "../../../../shared/export/picture"
+import type { ExportVideo } from "../../../../shared/export/settings"
+import { Transport } from "../../monitor/transport"
+import type { EditorProject } from "../../project/editor-project"
+import styles from "./export-preview.module.css"
+
+/** The open scene as the file will show it, with bars where their shapes differ. */
+export function ExportPreview(props: { project: EditorProject; video: ExportVideo }) {
+  const { project } = props
+  const [room, setRoom] = createSignal({ width: 0, height: 0 })
+  let canvas!: HTMLCanvasElement
+  let drawing = 0
+
+  onMount(() => {
+    const observer = new ResizeObserver(([entry]) => setRoom(entry!.contentRect))
+    observer.observe(canvas.parentElement!)
+    onCleanup(() => observer.disconnect())
+  })
+
+  createEffect(() => {
+    project.tick()
+    project.mount()
+    project.time()
+    project.scene()
+    room()
+    const { video } = props
+    cancelAnimationFrame(drawing)
+    drawing = requestAnimationFrame(() => draw(canvas, project, video, room()))
+  })
+  onCleanup(() => cancelAnimationFrame(drawing))
+
+  return (
+    <section class={styles.preview} aria-label="Preview">
+      <div>
+        <canvas ref={canvas} />
+      </div>
+      <Transport project={project} />
+    </section>
+  )
+}
+
+function draw(
+  canvas: HTMLCanvasElement,
+  project: EditorProject,
+  video: ExportVideo,
+  room: { width: number; height: number },
+): void {
+  canvas.width = Math.max(1, Math.round(room.width * devicePixelRatio))
+  canvas.height = Math.max(1, Math.round(room.height * devicePixelRatio))
+  const [mount, scene, spans] = [project.mount(), project.scene(), project.spans()]
+  if (!mount || !scene || !spans || room.width <= 0 || room.height <= 0) return
+  const frame = frameSize(scene)
+  const file = outputSize(frame.width, frame.height, video)
+  const scale = Math.min(canvas.width / file.width, canvas.height / file.height)
+  const [width, height] = [file.width * scale, file.height * scale]
+  const ctx = canvas.getContext("2d")!
+  ctx.translate(Math.round((canvas.width - width) / 2), Math.round((canvas.height - height) / 2))
+  ctx.beginPath()
+  ctx.rect(0, 0, Math.round(width), Math.round(height))
+  ctx.clip()
+  ctx.fill()
+  const place = placement(frame.width, frame.height, file.width, file.height)
+  ctx.translate(place.x * scale, place.y * scale)
+  drawScene(ctx, scene, project.time(), { media: mount.media, spans, scale: place.scale * scale })
+}

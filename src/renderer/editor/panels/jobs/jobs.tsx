@@ -1,0 +1,49 @@
+import { For, Show } from "solid-js"
+import { fileName } from "../../export/file-path"
+import { exportJobs } from "../../export/jobs/export-jobs"
+import { isRunning, jobStatus } from "../../export/jobs/job-status"
+import type { EditorProject } from "../../project/editor-project"
+import { IconButton } from "../../ui/buttons/button"
+import { Progress } from "../../ui/notices/progress"
+import styles from "./jobs.module.css"
+
+const MOST_SHOWN = 8
+
+/** The project's exports in brief, in a corner over Program. */
+export function Jobs(props: { project: EditorProject }) {
+  const { project } = props
+  const jobs = exportJobs(project)
+  const shown = () => jobs.shownOverProgram(project).slice(0, MOST_SHOWN)
+  return (
+    <Show when={shown().length > 0}>
+      <ul class={styles.jobs} aria-label="Exports">
+        <For each={shown()}>
+          {(job) => (
+            <li data-state={job.state}>
+              <b data-tip={job.path}>{fileName(job.path)}</b>
+              <Show
+                when={isRunning(job)}
+                fallback={
+                  <>
+                    <Show when={job.state === "done"}>
+                      <button type="button" onClick={() => project.main.invoke("app:show-item", job.path)}>
+                        Show
+                      </button>
+                    </Show>
+                    <IconButton icon="close" iconSize={13} label="Dismiss" onClick={() => jobs.dismiss(job.jobId)} />
+                    <p>{jobStatus(job, Date.now())}</p>
+                  </>
+                }
+              >
+                <button type="button" onClick={() => jobs.cancel(job.jobId)}>
+                  Cancel
+                </button>
+                <Progress label={`Export of ${fileName(job.path)}`} value={job.progress} />
+              </Show>
+            </li>
+          )}
+        </For>
+      </ul>
+    </Show>
+  )
+}
