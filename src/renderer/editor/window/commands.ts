@@ -32,6 +32,7 @@ import {
   toggleSide,
 } from "../layout/shell"
 import { PLAYBACK_COMMANDS } from "../monitor/commands"
+import { EDIT_POINT_COMMANDS, MARK_COMMANDS } from "../monitor/marks/commands"
 import type { EditorProject } from "../project/editor-project"
 import { TIMELINE_COMMANDS, ZOOM_STEP, zoomTimeline } from "../timeline/commands"
 import { timelineOf } from "../timeline/timeline"
@@ -221,7 +222,9 @@ export const COMMANDS: readonly Command[] = [
   ...CLIP_COMMANDS,
   ...LIBRARY_COMMANDS,
   ...PLAYBACK_COMMANDS,
+  ...EDIT_POINT_COMMANDS,
   ...MARKER_COMMANDS,
+  ...MARK_COMMANDS,
   ...PANEL_COMMANDS,
   ...LAYOUT_COMMANDS,
   ...TOOL_COMMANDS,

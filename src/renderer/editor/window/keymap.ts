@@ -135,6 +135,15 @@ const editor: Binding[] = [
   { keys: ["j", "!mod"], command: "play.shuttleLeft" },
   { keys: ["k", "!mod"], command: "play.shuttleStop" },
   { keys: ["l", "!mod"], command: "play.shuttleRight" },
+  { keys: ["i", "!mod", "!shift", "!alt"], command: "marks.in" },
+  { keys: ["o", "!mod", "!shift", "!alt"], command: "marks.out" },
+  { keys: ["x", "!mod", "!shift", "!alt"], command: "marks.clip" },
+  { keys: ["/", "!mod"], command: "marks.selection" },
+  { keys: ["i", "!mod", "shift", "!alt"], command: "marks.goIn" },
+  { keys: ["o", "!mod", "shift", "!alt"], command: "marks.goOut" },
+  { keys: ["i", "mod", "shift", "!alt"], command: "marks.clearIn" },
+  { keys: ["o", "mod", "shift", "!alt"], command: "marks.clearOut" },
+  { keys: ["x", "mod", "shift", "!alt"], command: "marks.clearBoth" },
   { keys: ["m", "!mod", "!shift", "!alt"], command: "markers.add" },
   { keys: ["m", "!mod", "shift", "!alt"], command: "markers.next", repeat: true },
   { keys: ["m", "mod", "shift", "!alt"], command: "markers.previous", repeat: true },
@@ -170,6 +179,8 @@ const editor: Binding[] = [
   { keys: ["arrowright", "!shift"], command: "play.nextFrame", repeat: true },
   { keys: ["arrowleft", "shift"], command: "play.backSecond", repeat: true },
   { keys: ["arrowright", "shift"], command: "play.forwardSecond", repeat: true },
+  { keys: ["arrowup"], command: "play.prevEdit", repeat: true },
+  { keys: ["arrowdown"], command: "play.nextEdit", repeat: true },
 ]
 
 export const KEYMAP = { everywhere, editor }

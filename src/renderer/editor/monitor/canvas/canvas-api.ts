@@ -1,3 +1,4 @@
+import { untrack } from "solid-js"
 import type { Rect } from "../../../../runtime/draw/box"
 import type { CanvasApi } from "../../project/view/canvas-api"
 import type { Typing } from "../typing/typing"
@@ -37,7 +38,7 @@ export function createCanvasApi(
     bounds(source) {
       const node = project.node(source)
       const rect = node && drawn().bounds(node)
-      const ground = node && groundOf(node)
+      const ground = node && untrack(() => groundOf(node))
       if (!rect || !ground) return undefined
       const k = density()
       const scale = Math.hypot(ground[0], ground[1]) * k

@@ -2,11 +2,13 @@ import { createEffect, createSignal, on, onCleanup, onMount, Show, untrack } fro
 import type { Size } from "../../../../runtime/draw/box"
 import { EDITOR_AREA } from "../../commands/keys/press-targets"
 import type { EditorProject } from "../../project/editor-project"
+import { sharpContext } from "../../ui/sharp-canvas"
 import { createTyping } from "../typing/typing"
 import { TypingBox } from "../typing/typing-box"
 import { monitorView } from "../view/monitor-view"
 import styles from "./canvas.module.css"
 import { createCanvasApi } from "./canvas-api"
+import { allowAssets, dropAssets } from "./drop"
 import { drawOverlay, type OverlayColors, overlayColors } from "./overlay"
 import { drawPicture } from "./picture"
 import { createPointing } from "./pointing"
@@ -33,10 +35,7 @@ export function Canvas(props: { project: EditorProject }) {
     drawing = 0
     const ctx = fitBuffer(picture, room(), density())
     monitor.setDrawn(drawPicture(ctx, project, { camera: view.camera(), density: density(), typed: typing.typed() }))
-    const over = fitBuffer(chrome, room(), screen())
-    over.setTransform(screen(), 0, 0, screen(), 0, 0)
-    over.clearRect(0, 0, room().width, room().height)
-    drawOverlay(over, monitor, colors, typing.writing()?.source)
+    drawOverlay(sharpContext(chrome, room().width, room().height), monitor, colors, typing.writing()?.source)
   }
   /** However much changed, a frame is drawn once for each that the display shows. */
   const schedule = () => {
@@ -86,6 +85,8 @@ export function Canvas(props: { project: EditorProject }) {
       ref={wrap}
       class={styles["canvas-wrap"]}
       {...{ [EDITOR_AREA]: "" }}
+      on:dragover={allowAssets}
+      on:drop={(event) => dropAssets(monitor, event)}
       on:wheel={{ handleEvent: pointing.wheel, passive: false }}
     >
       <canvas

@@ -33,7 +33,9 @@ test.each([0.5, 1, 4])(
     const near = 0.75 * SCALE * zoom + 0.5
     expect(Math.abs(after.x - to.x)).toBeLessThan(near)
     expect(Math.abs(after.y - to.y)).toBeLessThan(near)
-    expect(await monitor.written(/id="box" x=\{(?!20\})-?\d+\} y=\{-?\d+\} width/)).toContain('id="near" x={260} y={20}')
+    expect(await monitor.written(/id="box" x=\{(?!20\})-?\d+\} y=\{-?\d+\} width/)).toContain(
+      'id="near" x={260} y={20}',
+    )
   },
 )
 

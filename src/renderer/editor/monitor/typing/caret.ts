@@ -17,15 +17,26 @@ export function caretAt({ lines }: TextLayout, at: number, widthOf: WidthOf): Re
 
 /** What lies behind selected letters. */
 export function selected({ lines }: TextLayout, from: number, to: number, widthOf: WidthOf): Rect[] {
-  return lines.flatMap(({ y, height, tokens }) =>
-    tokens.flatMap((token) => {
+  const rects: Rect[] = []
+  for (const { y, height, tokens } of lines) {
+    let last: Rect | undefined
+    for (const token of tokens) {
       const [start, end] = [Math.max(from, token.at), Math.min(to, token.at + token.chars.length)]
-      if (start >= end) return []
+      if (start >= end) continue
       const [a, b] = [edgeOf(token, start, widthOf), edgeOf(token, end, widthOf)]
-      return [{ x: Math.min(a, b), y, width: Math.abs(a - b), height }]
-    }),
-  )
+      const [left, right] = [Math.min(a, b), Math.max(a, b)]
+      // Words stand on whole pixels, which leaves thin gaps between them.
+      if (last && left - last.x - last.width < SEAM) last.width = right - last.x
+      else {
+        last = { x: left, y, width: right - left, height }
+        rects.push(last)
+      }
+    }
+  }
+  return rects
 }
+
+const SEAM = 2
 
 /** The place between two letters that is nearest to a point. */
 export function placeAt(words: TextLayout, text: string, point: Point, widthOf: WidthOf): number {

@@ -14,6 +14,7 @@ export function TimecodeField(props: {
   /** Given for a field that comes up to be typed in, and goes with its focus. */
   onClose?: () => void
   class?: string
+  tip?: string
 }) {
   let field!: HTMLInputElement
   const [draft, setDraft] = createSignal<string | null>(null)
@@ -40,6 +41,7 @@ export function TimecodeField(props: {
       type="text"
       class={`${styles.timecode} ${props.class ?? ""}`}
       aria-label={props.label}
+      data-tip={props.tip}
       spellcheck={false}
       value={draft() ?? shown()}
       onFocus={({ currentTarget }) => {
