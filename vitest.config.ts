@@ -12,6 +12,8 @@ export default defineConfig({
     include: ["src/**/*.test.ts"],
     globalSetup: "vitest.global.ts",
     setupFiles: "vitest.setup.ts",
+    // Otherwise its parts would meet the build for servers when they import each other.
+    server: { deps: { inline: [/solid-js/] } },
     // These limits only end what hangs. Where a test waits, it waits for what happens, and a busy machine takes its time.
     testTimeout: 300_000,
     hookTimeout: 300_000,

@@ -15,11 +15,12 @@ export interface Presets {
   remove(preset: ExportPreset): Promise<void>
 }
 
-let presets: Presets | undefined
+const known = new WeakMap<Main, Presets>()
 
 /** Asked of the main process once. */
 export function exportPresets({ main }: Pick<EditorProject, "main">): Presets {
-  presets ??= createPresets(main)
+  const presets = known.get(main) ?? createPresets(main)
+  known.set(main, presets)
   return presets
 }
 

@@ -22,11 +22,12 @@ export interface ExportJobs {
   retry(job: JobView): Promise<void>
 }
 
-let jobs: ExportJobs | undefined
+const lists = new WeakMap<Main, ExportJobs>()
 
 /** The window's one list; it begins with whoever looks first. */
 export function exportJobs({ main }: Pick<EditorProject, "main">): ExportJobs {
-  jobs ??= createExportJobs(main)
+  const jobs = lists.get(main) ?? createExportJobs(main)
+  lists.set(main, jobs)
   return jobs
 }
 

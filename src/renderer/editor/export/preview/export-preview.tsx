@@ -3,9 +3,9 @@ import { drawScene } from "../../../../runtime/draw/draw-scene"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import { outputSize, placement } from "../../../../shared/export/picture"
 import type { ExportVideo } from "../../../../shared/export/settings"
-import { Transport } from "../../monitor/transport"
 import type { EditorProject } from "../../project/editor-project"
 import styles from "./export-preview.module.css"
+import { PreviewTransport } from "./preview-transport"
 
 /** The open scene as the file will show it, with bars where their shapes differ. */
 export function ExportPreview(props: { project: EditorProject; video: ExportVideo }) {
@@ -37,7 +37,7 @@ export function ExportPreview(props: { project: EditorProject; video: ExportVide
       <div>
         <canvas ref={canvas} />
       </div>
-      <Transport project={project} />
+      <PreviewTransport project={project} />
     </section>
   )
 }

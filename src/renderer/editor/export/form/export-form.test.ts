@@ -1,0 +1,68 @@
+import { expect, test, vi } from "vitest"
+import type { JobView } from "../../../../shared/export/job"
+import { scene, settled, testProject } from "../../project/test-project"
+import { createExportForm } from "./export-form"
+
+const offline = [{ src: "a.mp4", name: "a.mp4", clips: ["a"], reason: "" }]
+
+/** A form of a film that has lost a clip, with a file where the export would go. */
+async function film() {
+  const test = testProject(() => scene({ name: "Main" }))
+  const clash = {
+    path: "/film/exports/Film-Main.mp4",
+    exists: true,
+    writing: false,
+    free: "/film/exports/Film-Main 2.mp4",
+  }
+  Object.assign(test.asked, {
+    "jobs:list": vi.fn(async () => []),
+    "project:export-settings": vi.fn(async () => null),
+    "project:export-check": vi.fn(async () => ({ offline })),
+    "project:export-clash": vi.fn(async () => clash),
+    "project:export": vi.fn(async () => {}),
+  })
+  await test.project.load()
+  await settled()
+  const form = createExportForm(test.project, "main")
+  await form.reload()
+  return { ...test, form }
+}
+
+test("each question is asked once, and a numbered name lasts as long as its format", async () => {
+  const { form, asked } = await film()
+  expect(form.path()).toBe("/film/exports/Film-Main.mp4")
+  await form.start()
+  expect([form.offlineAsked(), form.clash()]).toEqual([offline, null])
+  await form.exportAnyway()
+  expect(form.offlineAsked()).toBeNull()
+  expect(form.clash()?.free).toBe("/film/exports/Film-Main 2.mp4")
+  expect(asked["project:export"]).not.toHaveBeenCalled()
+  await form.start("keep")
+  expect(asked["project:export"]).toHaveBeenCalledExactlyOnceWith(
+    "film",
+    "main",
+    "/film/exports/Film-Main 2.mp4",
+    false,
+    true,
+  )
+  expect(form.path()).toBe("/film/exports/Film-Main 2.mp4")
+  await form.change({ format: "webm" })
+  expect(form.path()).toBe("/film/exports/Film-Main.webm")
+  await form.start()
+  expect(form.offlineAsked()).toEqual(offline)
+})
+
+test("a file that is being written says so until it is whole", async () => {
+  const { form, asked, tell } = await film()
+  asked["project:export-check"]!.mockResolvedValue({ offline: [] })
+  asked["project:export"]!.mockRejectedValue(new Error("An export to Film-Main.mp4 is already running. Wait for it."))
+  const job = (state: JobView["state"]) => ({ jobId: "a", projectId: "film", path: form.path(), state })
+  await tell("jobs:update", job("rendering"))
+  await form.start("replace")
+  const refusal = "The export did not start: An export to Film-Main.mp4 is already running. Wait for it."
+  expect([form.error(), form.isStarting()]).toEqual([refusal, false])
+  await tell("jobs:update", { ...job("rendering"), progress: 0.5 })
+  expect(form.error()).toBe(refusal)
+  await tell("jobs:update", job("done"))
+  expect(form.error()).toBeNull()
+})
