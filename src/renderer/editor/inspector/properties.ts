@@ -1,7 +1,8 @@
 import { type Accessor, createContext, useContext } from "solid-js"
 import { CutPart, cutParts, type Props, type SceneNode } from "../../../runtime/scene/node"
 import { round } from "../../../shared/numbers"
-import { keyTime, planKeyToggle, planPenKey } from "../lanes/keyframes/key-edits"
+import { planPenKey } from "../lanes/keyframes/key-edits"
+import { keyAt, paramOf, planKeyAt } from "../lanes/keyframes/param-edits"
 import type { EditorProject } from "../project/editor-project"
 import type { Gesture } from "../project/edits/gesture"
 import type { KeyCtl } from "../ui/fields/key-toggle"
@@ -82,35 +83,30 @@ export function createProperties(project: EditorProject): Properties {
 /** The edits that make the picture show a value of a prop at the playhead. */
 export function setEdits(project: EditorProject, node: SceneNode, prop: Prop, value: unknown): Edits {
   // What keyframes say would go on; the key at the playhead is what can go back.
-  const wanted = value ?? (trackOf(node, prop) ? usualOf(prop, node, project) : undefined)
+  const wanted = value ?? (keysIn(node, prop).track ? usualOf(prop, node, project) : undefined)
   const props = prop.write ? prop.write(wanted, project.liveProps(node)) : { [prop.name]: wanted }
   const edits = project.propEdits(node, props)
   if (wanted !== false) return edits
   return edits.map((edit) => (edit.kind === "set" ? { ...edit, literal: [prop.name] } : edit))
 }
 
-const trackOf = (node: SceneNode, { name }: Prop) =>
-  node.childrenOf("keyframeTrack").find(({ props }) => props.property === name)
+const keysIn = (node: SceneNode, { name }: Prop) => paramOf(node, { prop: name })
 
 function keysOf(project: EditorProject, node: SceneNode, prop: Prop, value: () => unknown): KeyCtl {
   follow(project, node)
-  const track = trackOf(node, prop)
-  const keys = track?.childrenOf("keyframe").map((key) => ({ source: key.source, time: keyTime(key) })) ?? []
+  const param = keysIn(node, prop)
   const atPlayhead = () => ({ local: round(project.localTime(node)), tolerance: 0.5 / project.fps() })
-  const isHere = () => {
-    const { local, tolerance } = atPlayhead()
-    return keys.some(({ time }) => Math.abs(time - local) <= tolerance)
-  }
   return {
     // An element without keys needn't follow the playhead.
-    state: track ? (isHere() ? "key" : "track") : "none",
+    state: param.track ? (keyAt(param, atPlayhead()) ? "key" : "track") : "none",
     toggle() {
-      const at = { ...atPlayhead(), value: value() ?? usualOf(prop, node, project) ?? 0 }
-      if (track) {
-        const plan = planKeyToggle({ track: track.source, keys, ...at })
+      const at = atPlayhead()
+      const now = value() ?? usualOf(prop, node, project) ?? 0
+      if (param.track) {
+        const plan = planKeyAt(param, at, now)
         if (plan) void project.edit(plan.edits, undefined, plan.label)
       } else if (node.source) {
-        const first = planPenKey({ owner: node.source }, prop.name, { time: at.local, value: at.value })
+        const first = planPenKey({ owner: node.source }, prop.name, { time: at.local, value: now })
         void project.edit(first, undefined, "Add keyframe")
       }
     },

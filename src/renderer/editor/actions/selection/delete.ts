@@ -1,7 +1,6 @@
-import type { SceneNode } from "../../../../runtime/scene/node"
 import type { RemoveEdit } from "../../../../shared/source/edits"
-import { PAINT_TAGS, STYLE_TAGS } from "../../../../shared/source/tags"
 import { counted, countedClips } from "../../elements/counted"
+import { clipOf } from "../../elements/params/sections"
 import { planClearKeys } from "../../lanes/keyframes/key-edits"
 import type { EditorProject } from "../../project/editor-project"
 import { closeGap } from "../cutting/ripple-delete"
@@ -25,10 +24,4 @@ export async function removeSelection(project: EditorProject): Promise<void> {
   project.select(isOnlyKeys ? clipOf(keys[0]!)?.source : null)
   const what = isOnlyKeys ? counted(keys.length, "keyframe") : countedClips(nodes)
   await project.edit([...removed, ...planClearKeys(keys)], undefined, `Delete ${what}`)
-}
-
-function clipOf({ parent }: SceneNode): SceneNode | undefined {
-  let at = parent
-  while (at && (STYLE_TAGS.has(at.tag) || PAINT_TAGS.has(at.tag))) at = at.parent
-  return at
 }
