@@ -1,11 +1,12 @@
 // Clips that are dragged onto other lanes.
 
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
-import type { Edit } from "../../../../shared/source/edits"
+import type { Edit, MoveEdit } from "../../../../shared/source/edits"
 import { placeLanes, planLaneMove } from "../../cuts/lane-move"
 import { displayName } from "../../elements/names"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
 import { type Clip, laneId } from "../../lanes/tracks"
+import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
 import type { PaneSide } from "../state/lane-layout"
 import type { Ghost } from "../state/marks"
@@ -73,7 +74,7 @@ export interface LaneEdits {
 /** What to write so that the clips lie on other lanes, and so many seconds later. */
 export function laneEdits(
   timeline: Timeline,
-  { side, owners, clips }: LaneDrag,
+  { side, owners }: LaneDrag,
   away: number,
   by: number,
 ): LaneEdits | undefined {
@@ -103,24 +104,40 @@ export function laneEdits(
   // The order of pictures changes with the source, and until then other lanes would contradict it.
   const value = plan.edits.length > 0 ? { ...project.tracksView(), placed } : project.stageTracks({ placed })
   return {
-    edits: [...wholeMoves(plan.edits, clips), { kind: "set", source: scene, props: { tracks: value } }],
+    edits: [...inSource(project, plan.edits), { kind: "set", source: scene, props: { tracks: value } }],
     lane: laneId(side, moves[0]!.to),
     takeBack: () => void project.stageTracks({ placed: before }),
   }
 }
 
-/** A cut clip is one element, however many parts of it lie on the lane. */
-function wholeMoves(edits: readonly Edit[], clips: readonly Clip[]): Edit[] {
-  const parts = new Map(clips.flatMap(({ node }) => (node instanceof CutPart ? [[node.source, node.cut.source!]] : [])))
-  const whole = (source: string | undefined) => (source === undefined ? undefined : (parts.get(source) ?? source))
+type Spot = Pick<MoveEdit, "before" | "after">
+
+/** The moves as the source can take them: a cut clip is one element there, however many parts of it lie on lanes. */
+function inSource({ node, scene }: EditorProject, edits: readonly MoveEdit[]): MoveEdit[] {
+  const whole = (source: string | undefined) => {
+    const standing = source === undefined ? undefined : node(source)
+    return standing instanceof CutPart ? standing.cut.source : source
+  }
+  const siblings = scene()?.children.flatMap(({ source }) => source ?? []) ?? []
   const moved = new Set<string>()
-  return edits
-    .filter((edit) => {
-      if (edit.kind !== "move") return true
-      const source = whole(edit.source)!
-      if (moved.has(source) || whole(edit.before) === source || whole(edit.after) === source) return false
-      moved.add(source)
-      return true
-    })
-    .map((edit) => (edit.kind === "move" ? { ...edit, source: whole(edit.source)! } : edit))
+  return edits.flatMap(({ before, after, ...edit }) => {
+    const source = whole(edit.source)!
+    const spot = { before: whole(before), after: whole(after) }
+    if (moved.has(source) || spot.before === source || spot.after === source) return []
+    moved.add(source)
+    return { ...edit, source, ...besideLoop(spot, siblings) }
+  })
+}
+
+/** Elements that a loop renders have no place of their own in the source, so what goes beside one goes beside the loop. */
+function besideLoop({ before, after }: Spot, siblings: readonly string[]): Spot {
+  const isWritten = (source: string) =>
+    !/:[@~]/.test(source) && siblings.indexOf(source) === siblings.lastIndexOf(source)
+  if (after !== undefined && !isWritten(after)) {
+    return { before: siblings.slice(siblings.lastIndexOf(after)).find(isWritten) }
+  }
+  if (before !== undefined && !isWritten(before)) {
+    return { after: siblings.slice(0, siblings.indexOf(before)).findLast(isWritten) }
+  }
+  return { before, after }
 }

@@ -1,15 +1,18 @@
 import { type Accessor, For } from "solid-js"
-import type { Lane } from "../../lanes/tracks"
+import { type Lane, renameKey } from "../../lanes/tracks"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { LaneClips } from "../clips/lane-clips"
 import { createSlots } from "../clips/slots"
+import { hitAt } from "../gestures/hit"
 import { hoverLane } from "../gestures/hover"
+import { pointerTime } from "../gestures/pointer"
 import { pressLane } from "../gestures/press-lane"
 import { laneHas } from "../heads/lane-actions"
 import { LaneHead } from "../heads/lane-head"
 import { KeyRowView } from "../keyframes/key-row"
 import { laneContextMenu } from "../menus/clip-menus"
 import type { Timeline } from "../timeline"
+import { usedTool } from "../tools/used-tool"
 import { LaneMarks } from "./lane-marks"
 import styles from "./lane-row.module.css"
 
@@ -34,6 +37,11 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
           style={{ "--tint": tint() }}
           on:pointerdown={(event) => pressLane(timeline, event, lane())}
           on:pointermove={(event) => hoverLane(timeline, event, lane())}
+          on:dblclick={(event) => {
+            const hit = hitAt(lane(), pointerTime(timeline, event), timeline.zoom())
+            if (hit?.clip.node.source && usedTool(timeline.project) === "move")
+              timeline.setRenaming(renameKey(hit.clip))
+          }}
           on:contextmenu={(event) => {
             event.preventDefault()
             const items = laneContextMenu(timeline, event, lane())

@@ -1,4 +1,4 @@
-import { createEffect, Index, type JSX, on, onCleanup, onMount, Show } from "solid-js"
+import { createEffect, type JSX, on, onCleanup, Show } from "solid-js"
 import { EDITOR_AREA } from "../../commands/keys/press-targets"
 import { soloLanes } from "../../lanes/solo-lanes"
 import { sounding } from "../../lanes/state/lane-elements"
@@ -10,22 +10,16 @@ import { IconButton } from "../../ui/buttons/button"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { Sash } from "../../ui/sash"
 import { windowHeight } from "../../ui/window-size"
-import { dragDivider } from "../gestures/divider"
 import { turnWheel } from "../gestures/wheel"
 import { hasSound, isMuted, toggleMute } from "../heads/lane-actions"
-import { panelMenu, rulerMenu } from "../menus/panel-menus"
-import { Ruler } from "../ruler/ruler"
-import { TimeMarks } from "../ruler/time-marks"
+import { panelMenu } from "../menus/panel-menus"
 import { ZoomBar } from "../ruler/zoom-bar"
 import { createTimeline, type Timeline } from "../timeline"
 import { ToolStrip } from "../tools/tool-strip"
 import { usedTool } from "../tools/used-tool"
-import { HEAD_W, LEAST_H, MONITOR_ROOM } from "../view/sizes"
+import { LEAST_H, MONITOR_ROOM } from "../view/sizes"
 import { DragReadout } from "./drag-readout"
-import { LaneRow } from "./lane-row"
-import { MixRow } from "./mix-row"
-import { Pane } from "./pane"
-import { TimelineBar } from "./timeline-bar"
+import { Stack } from "./stack"
 import styles from "./timeline-panel.module.css"
 import { TrimMonitor } from "./trim-monitor"
 
@@ -137,66 +131,4 @@ const laneMute = (timeline: Timeline): LaneMute => ({
 function takeFocus({ project, holdView }: Timeline): void {
   project.setTimelineFocus(true)
   holdView()
-}
-
-function Stack(props: { timeline: Timeline }) {
-  const { timeline } = props
-  const { refs } = timeline
-  let overlay!: HTMLDivElement
-  let body!: HTMLDivElement
-
-  onMount(() => {
-    Object.assign(refs, { lanes: overlay, body })
-    const observer = new ResizeObserver(() => {
-      timeline.setLaneW(overlay.clientWidth)
-      timeline.setBodyH(body.clientHeight)
-    })
-    observer.observe(overlay)
-    observer.observe(body)
-    onCleanup(() => observer.disconnect())
-  })
-
-  return (
-    <div class={styles.stack}>
-      <div class={styles.top}>
-        <TimelineBar timeline={timeline} />
-        <div class={styles.rulerRoom}>
-          <Ruler timeline={timeline} onMenu={(event) => openContextMenu(event, rulerMenu())} />
-        </div>
-      </div>
-      <div ref={body} class={styles.body}>
-        <Show when={timeline.captionLanes().length > 0}>
-          <div class={styles.captions}>
-            <Index each={timeline.captionLanes().toReversed()}>
-              {(lane) => <LaneRow timeline={timeline} lane={lane} />}
-            </Index>
-          </div>
-        </Show>
-        <Pane timeline={timeline} side="video" />
-        <div
-          class={styles.divider}
-          data-tip="Drag to share the height between video and audio"
-          on:pointerdown={(event) => dragDivider(timeline, event)}
-        />
-        <Pane timeline={timeline} side="audio" />
-        <MixRow timeline={timeline} />
-        <Show when={timeline.marquee()}>
-          {(box) => (
-            <div
-              class={styles.marquee}
-              style={{
-                left: `${HEAD_W + box().x}px`,
-                top: `${box().y}px`,
-                width: `${box().w}px`,
-                height: `${box().h}px`,
-              }}
-            />
-          )}
-        </Show>
-      </div>
-      <div ref={overlay} class={styles.overlay}>
-        <TimeMarks timeline={timeline} />
-      </div>
-    </div>
-  )
 }

@@ -1,0 +1,30 @@
+import { addAsset, addAssets } from "../../actions/add-assets"
+import { droppedAssets, hasAssets } from "../../elements/asset-drag"
+import type { Timeline } from "../timeline"
+import { pointerTime } from "./pointer"
+import { isSnapping, type Snapped, snapTargets, snapTimes } from "./snapping"
+
+/** Where files land that are let go here. */
+function landing(timeline: Timeline, event: DragEvent): Snapped & { time: number } {
+  const { project, zoom } = timeline
+  const time = Math.max(0, pointerTime(timeline, event))
+  const snapped = isSnapping(event) ? snapTimes([time], snapTargets(timeline), zoom()) : { by: 0, line: null }
+  return { ...snapped, time: project.snap(Math.max(0, time + snapped.by)) }
+}
+
+export function dragAssetsOver(timeline: Timeline, event: DragEvent): void {
+  if (!hasAssets(event)) return
+  event.preventDefault()
+  timeline.setSnapLine(landing(timeline, event).line)
+}
+
+export function dropAssets(timeline: Timeline, event: DragEvent): void {
+  timeline.setSnapLine(null)
+  const dropped = droppedAssets(event)
+  if (!dropped) return
+  event.preventDefault()
+  const { project } = timeline
+  const { time } = landing(timeline, event)
+  if (dropped.paths.length > 1) void addAssets(project, dropped.paths, time)
+  else void addAsset(project, dropped.path, dropped.kind, { time })
+}
