@@ -207,6 +207,16 @@ test("linked media that goes away keeps all that is known of it, and is found ag
   await expect(relink("own.mp3", moved)).rejects.toThrow("own.mp3 is kept inside the project")
 })
 
+test("photos that are imported one by one are no sequence of frames, a folder of frames is", async () => {
+  const photos = await Promise.all([1, 2, 3].map((n) => on.write(on.outside(`IMG_${n}.jpg`), `${n}`)))
+  await on.assets.linkAssets(film.id, photos, "images")
+  await on.assets.linkAssets(film.id, [on.outside("")], "images/walk")
+  expect(Object.entries(await listed()).map(([path, { kind }]) => [path, kind])).toEqual([
+    ...[1, 2, 3].map((n) => [`images/IMG_${n}.jpg`, "image"]),
+    ["images/walk/card", "sequence"],
+  ])
+})
+
 test("a linked folder that was renamed is found again by one of its files", async () => {
   await on.write(on.outside("day 1/a.mp3"), "a")
   await on.write(on.outside("day 1/b.mp3"), "b")

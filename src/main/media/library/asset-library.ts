@@ -14,7 +14,7 @@ import { newRecordId } from "../../projects/record-id"
 import { probe } from "../probe"
 import type { AssetRecords } from "../sources"
 import { LinkWatch } from "./links/link-watch"
-import { isTaken, linkUnderFreeName } from "./links/place-link"
+import { isTaken, linkUnderFreeNames } from "./links/place-link"
 import { relinkEntry } from "./links/relink-entry"
 import { applyBinOp } from "./manifest/bins"
 import {
@@ -162,21 +162,16 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
       throw invalidInput("The file to import must be an absolute path")
     }
     await requireFolder(record, "nothing was imported")
-    for (const target of targets) await stat(target)
+    await Promise.all(targets.map((target) => stat(target)))
     return entryTurn(dir, async () => {
-      const paths: string[] = []
+      const into = holder ? await entryOf(dir, holder, `${holder} would be outside the project`) : join(dir, "assets")
+      await makeFolder(into)
       try {
-        for (const target of targets) {
-          const path = holder ? `${holder}/${basename(target)}` : basename(target)
-          const entry = await entryOf(dir, path, `${path} would be outside the project`)
-          await makeFolder(dirname(entry))
-          const name = await linkUnderFreeName(dirname(entry), target)
-          paths.push(holder ? `${holder}/${name}` : name)
-        }
+        const names = await linkUnderFreeNames(into, targets)
+        return names.map((name) => (holder ? `${holder}/${name}` : name))
       } finally {
-        if (paths.length > 0) this.#changed(id)
+        this.#changed(id)
       }
-      return paths
     })
   }
 

@@ -1,15 +1,34 @@
 import { constants } from "node:fs"
-import { copyFile, link, lstat, rm, stat, symlink } from "node:fs/promises"
+import { copyFile, link, lstat, readdir, rm, stat, symlink } from "node:fs/promises"
 import { basename, dirname, extname, join } from "node:path"
+import pLimit from "p-limit"
 import { moveOver, tempPath } from "../../../files/write-file"
 
 // Footage is often too big to copy into a project, so the library holds a link to it.
 
-/** Makes a link to a file or folder under the first free name in a folder; gives the name. */
-export async function linkUnderFreeName(folder: string, target: string): Promise<string> {
-  const name = await freeName(folder, basename(target))
-  await makeLink(join(folder, name), target)
-  return name
+const LINKED_AT_ONCE = 16
+
+/** Makes links to files and folders under the first free names in a folder; gives the names in the same order. */
+export async function linkUnderFreeNames(folder: string, targets: readonly string[]): Promise<string[]> {
+  const taken = new Set(await readdir(folder))
+  const takeName = (target: string): string => {
+    const name = firstFree(basename(target), (name) => taken.has(name))
+    taken.add(name)
+    return name
+  }
+  const makeUnder = async (name: string, target: string): Promise<string> => {
+    try {
+      await makeLink(join(folder, name), target)
+      return name
+    } catch (error) {
+      // Another program took it meanwhile, or the disk takes two ways of writing for one name.
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error
+      return makeUnder(takeName(target), target)
+    }
+  }
+  const turn = pLimit(LINKED_AT_ONCE)
+  const named = targets.map((target) => [takeName(target), target] as const)
+  return Promise.all(named.map(([name, target]) => turn(() => makeUnder(name, target))))
 }
 
 /** Puts a link in the place of what is there. It is made first, so whatever fails leaves the old one. */
@@ -25,11 +44,24 @@ export async function replaceLink(path: string, target: string): Promise<void> {
 
 /** `clip.mp4`, else `clip 2.mp4` and so on. A link whose file has gone still has its name. */
 export async function freeName(folder: string, name: string): Promise<string> {
+  const names = namesFor(name)
+  let free = names.next().value
+  while (await isTaken(join(folder, free))) free = names.next().value
+  return free
+}
+
+function firstFree(name: string, isTaken: (name: string) => boolean): string {
+  const names = namesFor(name)
+  let free = names.next().value
+  while (isTaken(free)) free = names.next().value
+  return free
+}
+
+function* namesFor(name: string): Generator<string, never> {
+  yield name
   const extension = extname(name)
   const stem = basename(name, extension)
-  let free = name
-  for (let number = 2; await isTaken(join(folder, free)); number++) free = `${stem} ${number}${extension}`
-  return free
+  for (let number = 2; ; number++) yield `${stem} ${number}${extension}`
 }
 
 export function isTaken(path: string): Promise<boolean> {

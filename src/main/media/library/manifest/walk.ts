@@ -1,4 +1,4 @@
-import type { Stats } from "node:fs"
+import type { Dirent, Stats } from "node:fs"
 import { lstat, readdir, readlink, realpath, stat } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { type AssetKind, kindOf } from "../../../../shared/media/assets"
@@ -127,6 +127,18 @@ async function look(folder: Place, name: string, ground: Ground): Promise<Walk> 
   return { ...walk, targets: [...targets, ...walk.targets] }
 }
 
+/** Stills that were linked one by one are pictures of their own, however they are numbered. */
+async function holdsImports(
+  { at, real }: Place,
+  entries: readonly Dirent[],
+  { project, root }: Ground,
+): Promise<boolean> {
+  if (!isBelow(root, real)) return false
+  const links = entries.filter((entry) => entry.isSymbolicLink())
+  const targets = await Promise.all(links.map(({ name }) => readlink(join(at, name)).catch(() => "")))
+  return targets.some((target) => !isBelow(project, resolve(real, target)))
+}
+
 async function lookAt(place: Place, found: Stats, origin: Origin, ground: Ground): Promise<Walk> {
   const { path, at, real, depth, within } = place
   const isLinked = !isBelow(ground.root, origin.source)
@@ -135,10 +147,12 @@ async function lookAt(place: Place, found: Stats, origin: Origin, ground: Ground
   if (found.isFile()) return { ...NOTHING, files: [{ ...file, kind: kindOf(path), size: found.size }] }
   if (!found.isDirectory()) return NOTHING
 
-  const names = await readdir(at).catch(() => undefined)
-  if (!names) return { ...NOTHING, folders: [{ path }], offline: [path] }
+  const entries = await readdir(at, { withFileTypes: true }).catch(() => undefined)
+  if (!entries) return { ...NOTHING, folders: [{ path }], offline: [path] }
+  const names = entries.map(({ name }) => name)
   const frames = sequenceFrames(names)?.map((name) => join(at, name))
-  if (frames) return { ...NOTHING, files: [{ ...file, kind: "sequence", size: frames.length, frames }] }
+  if (frames && !(await holdsImports(place, entries, ground)))
+    return { ...NOTHING, files: [{ ...file, kind: "sequence", size: frames.length, frames }] }
 
   const folder = { path, ...(isLinked && { source: origin.source }) }
   // A link to a folder that it lies in would show the same files again and again.
