@@ -7,23 +7,11 @@ import { Popup } from "../../ui/menu/popup"
 import type { Timeline } from "../timeline"
 import { TOOL_GAP, TOOL_SIZE, TOOLS_W } from "../view/sizes"
 import styles from "./tool-strip.module.css"
-import { TOOL_GROUPS, toolDef } from "./tools"
+import { groupTool, TOOL_GROUPS, toolColumns, toolDef } from "./tools"
 
-const PADDING = 4
 /** So long a press is held until the other tools of its group come up, or so far it is drawn. */
 const LONG_PRESS_MS = 350
 const SLACK_PX = 3
-
-/** The columns that it takes to keep every button in reach. */
-export function toolColumns(height: number): number {
-  if (height === 0) return 1
-  const fit = Math.max(1, Math.floor((height - 2 * PADDING + TOOL_GAP) / (TOOL_SIZE + TOOL_GAP)))
-  return Math.ceil(TOOL_GROUPS.length / fit)
-}
-
-/** The tool that a group's button shows. */
-export const groupTool = (group: readonly Tool[], current: Tool): Tool =>
-  group.includes(current) ? current : group[0]!
 
 /** The tools, in groups. */
 export function ToolStrip(props: { timeline: Timeline }) {

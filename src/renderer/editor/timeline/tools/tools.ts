@@ -3,6 +3,7 @@
 import type { Keys } from "../../commands/keys/match"
 import type { Tool } from "../../lanes/tools"
 import type { IconName } from "../../ui/icon"
+import { TOOL_GAP, TOOL_SIZE } from "../view/sizes"
 
 export interface ToolDef {
   id: Tool
@@ -56,3 +57,17 @@ export const TOOL_GROUPS: readonly (readonly Tool[])[] = [
 ]
 
 export const toolDef = (id: Tool): ToolDef => TOOLS.find((tool) => tool.id === id)!
+
+/** Above and below the buttons. */
+const PADDING = 4
+
+/** The columns that it takes to keep every button in reach. */
+export function toolColumns(height: number): number {
+  if (height === 0) return 1
+  const fit = Math.max(1, Math.floor((height - 2 * PADDING + TOOL_GAP) / (TOOL_SIZE + TOOL_GAP)))
+  return Math.ceil(TOOL_GROUPS.length / fit)
+}
+
+/** The tool that a group's button shows. */
+export const groupTool = (group: readonly Tool[], current: Tool): Tool =>
+  group.includes(current) ? current : group[0]!
