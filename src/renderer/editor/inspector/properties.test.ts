@@ -41,7 +41,7 @@ test.each(fields)(
     await writeFile(file, before)
     const element = node(tag, { __source: "index.tsx:a" })
     const { project } = testProject(() => scene({}, element))
-    await project.load()
+    await project.remount()
     const apply = async (edits: Parameters<typeof applyEdits>[1]) => {
       const { skipped } = await applyEdits(dir, edits)
       return [...skipped, await readFile(file, "utf8")].join("\n")
