@@ -11,6 +11,7 @@ import { canUnlink, toggleLink } from "./cutting/link"
 import { rippleDelete } from "./cutting/ripple-delete"
 import { splitAt } from "./cutting/split"
 import { extendEdit, extendToPlayhead, pickNearestEdits, toggleTrimType, trimBy, trimToPlayhead } from "./cutting/trim"
+import { inTurn, whileHeld } from "./in-turn"
 import {
   addMarker,
   clearAll,
@@ -33,11 +34,18 @@ const hasSelection = ({ sel }: EditorProject) => sel().length > 0
 const hasScene = ({ scene }: EditorProject) => scene() !== undefined
 
 export const EDIT_COMMANDS = projectCommands([
-  { id: "edit.cut", title: "Cut", menu: "Edit", group: 1, isEnabled: hasSelection, run: cut },
-  { id: "edit.copy", title: "Copy", icon: "copy", menu: "Edit", group: 1, isEnabled: hasSelection, run: copy },
-  { id: "edit.paste", title: "Paste", menu: "Edit", group: 1, run: paste },
-  { id: "edit.pasteInsert", title: "Paste Insert", menu: "Edit", group: 1, isEnabled: hasScene, run: pasteInsert },
-  { id: "edit.duplicate", title: "Duplicate", menu: "Edit", group: 1, isEnabled: hasSelection, run: duplicate },
+  { id: "edit.cut", title: "Cut", menu: "Edit", group: 1, isEnabled: hasSelection, run: inTurn(cut) },
+  { id: "edit.copy", title: "Copy", icon: "copy", menu: "Edit", group: 1, isEnabled: hasSelection, run: inTurn(copy) },
+  { id: "edit.paste", title: "Paste", menu: "Edit", group: 1, run: inTurn(paste) },
+  {
+    id: "edit.pasteInsert",
+    title: "Paste Insert",
+    menu: "Edit",
+    group: 1,
+    isEnabled: hasScene,
+    run: inTurn(pasteInsert),
+  },
+  { id: "edit.duplicate", title: "Duplicate", menu: "Edit", group: 1, isEnabled: hasSelection, run: inTurn(duplicate) },
   {
     id: "edit.delete",
     title: "Delete",
@@ -45,9 +53,9 @@ export const EDIT_COMMANDS = projectCommands([
     menu: "Edit",
     group: 2,
     isEnabled: (project) => hasSelection(project) || project.gap() !== null || project.libraryFocused(),
-    run: deleteWhatHasFocus,
+    run: inTurn(deleteWhatHasFocus),
   },
-  { id: "edit.rippleDelete", title: "Ripple Delete", menu: "Edit", group: 2, run: rippleDelete },
+  { id: "edit.rippleDelete", title: "Ripple Delete", menu: "Edit", group: 2, run: inTurn(rippleDelete) },
   { id: "edit.selectAll", title: "Select All", menu: "Edit", group: 3, isEnabled: hasScene, run: selectAll },
 ])
 
@@ -74,11 +82,18 @@ const CUTTING_COMMANDS = projectCommands([
     menu: "Clip",
     group: 1,
     label: (project) => (canUnlink(project) ? "Unlink" : "Link"),
-    run: toggleLink,
+    run: inTurn(toggleLink),
   },
-  { id: "clip.group", title: "Group", menu: "Clip", group: 1, isEnabled: hasSelection, run: group },
-  { id: "clip.ungroup", title: "Ungroup", menu: "Clip", group: 1, isEnabled: isGroupSelected, run: ungroup },
-  { id: "clip.crossfade", title: "Apply Audio Crossfade", menu: "Clip", group: 2, isEnabled: hasScene, run: crossfade },
+  { id: "clip.group", title: "Group", menu: "Clip", group: 1, isEnabled: hasSelection, run: inTurn(group) },
+  { id: "clip.ungroup", title: "Ungroup", menu: "Clip", group: 1, isEnabled: isGroupSelected, run: inTurn(ungroup) },
+  {
+    id: "clip.crossfade",
+    title: "Apply Audio Crossfade",
+    menu: "Clip",
+    group: 2,
+    isEnabled: hasScene,
+    run: inTurn(crossfade),
+  },
   {
     id: "clip.toggleHidden",
     title: "Hide or Show",
@@ -86,17 +101,25 @@ const CUTTING_COMMANDS = projectCommands([
     group: 2,
     label: (project) => (isShownSelected(project) ? "Hide" : "Show"),
     isEnabled: hasSelection,
-    run: toggleHidden,
+    run: inTurn(toggleHidden),
   },
-  { id: "clip.lift", title: "Lift", icon: "lift", menu: "Clip", group: 3, isEnabled: hasScene, run: lift },
-  { id: "clip.extract", title: "Extract", icon: "extract", menu: "Clip", group: 3, isEnabled: hasScene, run: extract },
+  { id: "clip.lift", title: "Lift", icon: "lift", menu: "Clip", group: 3, isEnabled: hasScene, run: inTurn(lift) },
+  {
+    id: "clip.extract",
+    title: "Extract",
+    icon: "extract",
+    menu: "Clip",
+    group: 3,
+    isEnabled: hasScene,
+    run: inTurn(extract),
+  },
   {
     id: "clip.forward",
     title: "Bring to Front",
     menu: "Clip",
     group: 4,
     isEnabled: hasSelection,
-    run: (project) => arrange(project, true),
+    run: inTurn((project) => arrange(project, true)),
   },
   {
     id: "clip.back",
@@ -104,9 +127,9 @@ const CUTTING_COMMANDS = projectCommands([
     menu: "Clip",
     group: 4,
     isEnabled: hasSelection,
-    run: (project) => arrange(project, false),
+    run: inTurn((project) => arrange(project, false)),
   },
-  { id: "clip.addLayer", title: "Add Layer", menu: "Clip", group: 4, isEnabled: hasScene, run: addLayer },
+  { id: "clip.addLayer", title: "Add Layer", menu: "Clip", group: 4, isEnabled: hasScene, run: inTurn(addLayer) },
 ])
 
 export const hasEditPoints = ({ editPoints }: EditorProject) => editPoints().length > 0
@@ -118,32 +141,32 @@ const TRIMS: readonly {
   needsPoints?: boolean
   run(project: EditorProject): unknown
 }[] = [
-  { id: "edit", title: "Trim Edit", group: 0, run: pickNearestEdits },
+  { id: "edit", title: "Trim Edit", group: 0, run: inTurn(pickNearestEdits) },
   { id: "toggleType", title: "Toggle Trim Type", group: 0, needsPoints: true, run: toggleTrimType },
   {
     id: "extendToPlayhead",
     title: "Extend Selected Edit to Playhead",
     group: 0,
     needsPoints: true,
-    run: extendToPlayhead,
+    run: inTurn(extendToPlayhead),
   },
   ...(["Previous", "Next"] as const).map((side) => ({
     id: `ripple${side}`,
     title: `Ripple Trim ${side} Edit to Playhead`,
     group: 1,
-    run: (project: EditorProject) => trimToPlayhead(project, side, true),
+    run: inTurn((project) => trimToPlayhead(project, side, true)),
   })),
   ...(["Previous", "Next"] as const).map((side) => ({
     id: side.toLowerCase(),
     title: `Trim ${side} Edit to Playhead`,
     group: 1,
-    run: (project: EditorProject) => trimToPlayhead(project, side, false),
+    run: inTurn((project) => trimToPlayhead(project, side, false)),
   })),
   ...(["Previous", "Next"] as const).map((side) => ({
     id: `extend${side}`,
     title: `Extend ${side} Edit to Playhead`,
     group: 1,
-    run: (project: EditorProject) => extendEdit(project, side),
+    run: inTurn((project) => extendEdit(project, side)),
   })),
   ...(
     [
@@ -157,7 +180,7 @@ const TRIMS: readonly {
     title,
     group: 2,
     needsPoints: true,
-    run: (project: EditorProject) => trimBy(project, frames),
+    run: whileHeld((project) => trimBy(project, frames)),
   })),
 ]
 
@@ -176,7 +199,14 @@ const TRIM_COMMANDS = projectCommands(
 export const CLIP_COMMANDS = [...CUTTING_COMMANDS, ...TRIM_COMMANDS]
 
 export const MARKER_COMMANDS = projectCommands([
-  { id: "markers.add", title: "Add Marker", icon: "marker", menu: "Markers", isEnabled: hasScene, run: addMarker },
+  {
+    id: "markers.add",
+    title: "Add Marker",
+    icon: "marker",
+    menu: "Markers",
+    isEnabled: hasScene,
+    run: addMarker,
+  },
   { id: "markers.edit", title: "Edit Marker…", menu: "Markers", isEnabled: hasMarkerHere, run: editHere },
   {
     id: "markers.next",
@@ -200,7 +230,7 @@ export const MARKER_COMMANDS = projectCommands([
     menu: "Markers",
     group: 2,
     isEnabled: hasMarkerHere,
-    run: clearHere,
+    run: inTurn(clearHere),
   },
   {
     id: "markers.clearAll",
@@ -208,7 +238,7 @@ export const MARKER_COMMANDS = projectCommands([
     menu: "Markers",
     group: 2,
     isEnabled: hasMarkers,
-    run: clearAll,
+    run: inTurn(clearAll),
   },
   {
     id: "markers.export",

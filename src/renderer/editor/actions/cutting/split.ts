@@ -5,6 +5,7 @@ import { counted } from "../../elements/counted"
 import { landed } from "../../elements/element-ids"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
+import { inTurn } from "../in-turn"
 import { selectedClips } from "../selection/selected"
 import { writeCuts } from "../write-cuts"
 
@@ -21,7 +22,13 @@ export interface SplitOptions {
  * Cuts the selected clips in two; without any under the cut, all that are seen on targeted lanes. Selects the second
  * halves.
  */
-export async function splitAt(project: EditorProject, { time, nodes, all }: SplitOptions = {}): Promise<void> {
+export function splitAt(project: EditorProject, options: SplitOptions = {}): Promise<unknown> {
+  // A film that plays is cut where it was when the key was pressed.
+  const time = options.time ?? (project.playing() ? project.time() : undefined)
+  return inTurn(() => split(project, { ...options, time }))(project)
+}
+
+async function split(project: EditorProject, { time, nodes, all }: SplitOptions): Promise<void> {
   const timeline = project.timeline()
   if (!timeline) return
   const ctx = timeline.model()

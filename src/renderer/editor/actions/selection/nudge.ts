@@ -16,6 +16,7 @@ export async function nudge(project: EditorProject, dx: number, dy: number): Pro
 /** Puts an element so far beside where it shows now, on whole pixels. */
 export function movedBy(project: EditorProject, node: SceneNode, { dx, dy }: { dx: number; dy: number }): Edit[] {
   const { x = 0, y = 0 } = project.liveProps(node)
-  const to = { x: Math.round(Number(x) + dx), y: Math.round(Number(y) + dy) }
-  return to.x === x && to.y === y ? [] : project.propEdits(node, to)
+  const moved = Object.entries({ x: Math.round(Number(x) + dx), y: Math.round(Number(y) + dy) })
+  const props = Object.fromEntries(moved.filter(([axis, to]) => to !== (axis === "x" ? x : y)))
+  return Object.keys(props).length > 0 ? project.propEdits(node, props) : []
 }

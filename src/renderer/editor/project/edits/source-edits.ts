@@ -10,6 +10,7 @@ import type { Picture } from "../picture/picture"
 import type { Selection } from "../selection/selection"
 import type { createTimelineLink } from "../view/timeline-link"
 import type { createViewState } from "../view/view-state"
+import { createCatchUp } from "./catch-up"
 import { asWritten, beginGesture, type Gesture } from "./gesture"
 import { liveProps, propEdits, setEdit } from "./prop-edits"
 import { skippedSentence } from "./refusals"
@@ -37,6 +38,9 @@ export interface SourceEdits {
   /** Shows and writes the value of an `@inspect` constant, by its "<file>:<name>". */
   setInspect(key: string, value: unknown): Promise<void>
 
+  /** Resolves once the picture shows all that was written. */
+  caughtUp(): Promise<void>
+
   /** Goes through history by so many steps, back when negative. */
   jump(by: number): Promise<void>
   undo(redo?: boolean): Promise<void>
@@ -52,6 +56,9 @@ export interface SourceEditsParts {
   build: Pick<Build, "onMounted">
 }
 
+/** What shows on the elements that stand, before any build. */
+const SHOWN_AT_ONCE: ReadonlySet<Edit["kind"]> = new Set(["set", "keep", "variable"])
+
 const NO_HISTORY: UndoState = { canUndo: false, canRedo: false, steps: [], redoSteps: [], trimmed: false }
 
 export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
@@ -63,6 +70,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
     if (state) setUndoState(state)
   }
 
+  const { follow, caughtUp } = createCatchUp(build)
   const shown = new Set<ShownEdits>()
   const begin = () => beginGesture({ picture, build, write, shown })
 
@@ -83,7 +91,10 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
       if (edits.length === 0) return undefined
       timeline.timeline()?.holdView()
       view.savedWith(edits)
-      const result = await main.invoke("project:apply-edits", id, edits, { coalesce, label })
+      const writing = main.invoke("project:apply-edits", id, edits, { coalesce, label })
+      const isOnShow = edits.every(({ kind }) => SHOWN_AT_ONCE.has(kind))
+      follow(writing.then(({ files }) => files.length > 0 && !isOnShow))
+      const result = await writing
       if (result.skipped.length > 0) notify(skippedSentence(result.skipped), "error")
       void refreshUndo()
       if (!wroteSomething(result)) return undefined
@@ -114,7 +125,9 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
     if (by === 0) return
     timeline.laneMemory.undoing()
     try {
-      const hasJumped = await main.invoke("project:history-jump", id, by)
+      const jumping = main.invoke("project:history-jump", id, by)
+      follow(jumping)
+      const hasJumped = await jumping
       if (!hasJumped) {
         timeline.laneMemory.undoFailed()
         notify(by > 0 ? "Nothing to redo" : "Nothing to undo")
@@ -131,6 +144,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
     refreshUndo,
     begin,
     edit,
+    caughtUp,
     liveProps: (node) => liveProps(picture, node),
     propEdits: (node, props) => propEdits(picture, node, props),
     writeProps: (node, props, coalesce, label) => edit(propEdits(picture, node, props), coalesce, label),
