@@ -92,7 +92,7 @@ export function Canvas(props: { project: EditorProject }) {
       <canvas
         ref={picture}
         class={styles.picture}
-        tabIndex={0}
+        tabIndex={-1}
         aria-label="Picture"
         style={{ cursor: pointing.cursor() }}
         on:pointerdown={pointing.press}

@@ -17,8 +17,8 @@ export function levelOf(chain: readonly SceneNode[], selected: readonly SceneNod
   return chain[Math.max(0, ...depths)]
 }
 
-/** What a double click on the element goes into: one level deeper than what is selected, or the element itself. */
+/** What a double click goes into: one level deeper than what is selected. Nothing where it has come to the element. */
 export function deeper(chain: readonly SceneNode[], isSelected: (node: SceneNode) => boolean): SceneNode | undefined {
   const at = chain.findIndex(isSelected)
-  return at >= 0 && at < chain.length - 1 ? chain[at + 1] : chain.at(-1)
+  return at >= 0 ? chain[at + 1] : undefined
 }

@@ -69,10 +69,9 @@ export function createPointing(monitor: ProgramMonitor, typing: Typing) {
   function open(event: MouseEvent): void {
     const leaf = toolInHand(monitor) === "move" ? monitor.drawn().at({ x: event.offsetX, y: event.offsetY }) : undefined
     if (!leaf) return
-    const chain = chainOf(leaf)
-    const target = deeper(chain, ({ source }) => project.isSelected(source))
-    project.select(target?.source)
-    if (target === leaf && leaf.tag === "text" && leaf.source) void typing.start(leaf.source)
+    const inner = deeper(chainOf(leaf), ({ source }) => project.isSelected(source))
+    project.select((inner ?? leaf).source)
+    if (!inner && leaf.tag === "text" && leaf.source) void typing.start(leaf.source)
   }
 
   function wheel(event: WheelEvent): void {

@@ -5,6 +5,7 @@ import { bridge } from "../../../host/bridge"
 import { currentProject } from "../../commands/command"
 import { type Modifiers, modifiersAfter, NO_MODIFIERS, statusHint } from "../../commands/status-hint"
 import { exportShown, showPanel } from "../../layout/shell"
+import { editingText } from "../../monitor/view/monitor-view"
 import type { EditorProject } from "../../project/editor-project"
 import { Icon } from "../../ui/icon"
 import styles from "./status-bar.module.css"
@@ -83,7 +84,7 @@ function Hint(props: { project: EditorProject }) {
       tool: props.project.tool(),
       spaceHand: props.project.spaceHand(),
       held: held(),
-      place: exportShown() ? "export" : "editor",
+      place: exportShown() ? "export" : editingText() ? "text" : "editor",
     })
   return (
     <span class={styles.hint} data-tip={sentence()}>
