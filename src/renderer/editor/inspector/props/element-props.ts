@@ -3,7 +3,7 @@
 import { CAPTION_PRESETS, type CaptionPreset, presetName } from "../../../../runtime/captions/presets"
 import type { Rect } from "../../../../runtime/draw/box"
 import { BLEND_MODES } from "../../../../runtime/draw/layer/blend"
-import type { SceneNode } from "../../../../runtime/scene/node"
+import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import { drawnPlace } from "./drawn-place"
 import { placed } from "./placed"
 import {
@@ -34,10 +34,24 @@ export const WIDTH = animated("width", "W", { usual: asDrawn("width"), placehold
 export const HEIGHT = animated("height", "H", { usual: asDrawn("height"), placeholder: "", ...atLeast0 })
 export const ROTATION = animated("rotation", "Rot", { usual: 0, unit: "°" })
 
-/** Both sides at once; where it is written, the scale of one side has no say. */
+/** How far both sides are scaled; nothing where they differ. A flipped side is scaled below 0. */
+const bothScales = ({ scaleX = 1, scaleY = 1 }: Readonly<Props>) => {
+  const [x, y] = [Math.abs(Number(scaleX)), Math.abs(Number(scaleY))]
+  return x === y ? x : undefined
+}
+const isFlipped = ({ scale, scaleX, scaleY }: Readonly<Props>) =>
+  scale == null && (Number(scaleX) < 0 || Number(scaleY) < 0)
+
+/** Both sides at once; where it is written, the scale of one side has no say. So that a flip stays, it isn't then. */
 export const SCALE = animated("scale", "Scale", {
-  usual: ({ props: { scaleX = 1, scaleY = 1 } }: SceneNode) => (scaleX === scaleY ? scaleX : undefined),
+  usual: ({ props }) => bothScales(props),
   step: 0.01,
+  read: (props) => props.scale ?? (isFlipped(props) ? bothScales(props) : undefined),
+  write(value, props) {
+    if (!isFlipped(props)) return { scale: value }
+    const scaled = (side: unknown) => (value == null ? 1 : Number(value)) * (Number(side) < 0 ? -1 : 1)
+    return { scaleX: scaled(props.scaleX), scaleY: scaled(props.scaleY) }
+  },
 })
 const OTHER_SIDE = { scaleX: "scaleY", scaleY: "scaleX" } as const
 const oneScale = (name: "scaleX" | "scaleY", label: string) =>

@@ -1,9 +1,9 @@
 import { For, Show } from "solid-js"
-import type { InspectControl } from "../../../../shared/source/inspect-control"
 import { ColorField } from "../../ui/fields/color-field"
 import { useProperties } from "../properties"
 import { Note, Section, Wide } from "../section"
 import { ControlField } from "./control-field"
+import { groupsOf } from "./control-groups"
 import styles from "./stage-panel.module.css"
 
 /** What shows while nothing is selected: the stage, and the constants of the source that ask for a control. */
@@ -51,14 +51,4 @@ export function StagePanel() {
       </Show>
     </>
   )
-}
-
-/** In the order in which the first control of each comes. */
-export function groupsOf(controls: readonly InspectControl[]) {
-  const groups = new Map<string, InspectControl[]>()
-  for (const control of controls) {
-    const title = control.group ?? "Variables"
-    groups.set(title, [...(groups.get(title) ?? []), control])
-  }
-  return Array.from(groups, ([title, controls]) => ({ title, controls }))
 }
