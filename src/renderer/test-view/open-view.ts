@@ -1,12 +1,12 @@
-// Shows one view of the editor by itself: in a page like the app's, with the whole app and a small film behind it.
+// Shows one view of the editor by itself, in a page like the app's.
 
-import { readdir, readFile } from "node:fs/promises"
-import { join, resolve } from "node:path"
+import { readdir, readFile, symlink } from "node:fs/promises"
+import { dirname, join, resolve } from "node:path"
+import { fileURLToPath } from "node:url"
 import * as esbuild from "esbuild"
 import type { Page } from "puppeteer-core"
 import { page as pageBuild } from "../../../scripts/page-build.mjs"
-import { startTestEditor } from "../editor/window/test-editor"
-import { makeSampleFilm } from "./sample-film"
+import { startTestBrowser } from "../../shell/loopback/test-browser"
 
 const VIEWS = "src/renderer/editor"
 const ENDING = ".sample.tsx"
@@ -29,19 +29,29 @@ export interface ViewOptions {
 export async function openView(name: string, options: ViewOptions = {}): Promise<OpenView> {
   const { width = 1200, height = 800, scale = 1, isVisible } = options
   const { file, sample, takesProject } = await findSample(name)
-  const editor = await startTestEditor({ isVisible, buildPage: (folder) => buildPage(folder, file, sample) })
-  if (takesProject) {
-    const film = join(editor.home, "The long shore")
-    await makeSampleFilm(film)
-    await editor.projects.open(film)
-  }
-  const page = await editor.open()
+  const build: BuildPage = (folder) => buildPage(folder, file, sample)
+  // Only a view that shows a project waits for the whole app.
+  const open = takesProject ? (await import("./open-on-film")).openOnFilm : openPlain
+  const { page, close } = await open(build, isVisible)
   page.on("pageerror", (error) => console.error(error))
   await page.setViewport(isVisible ? null : { width, height, deviceScaleFactor: scale })
   const fault = new Promise<never>((_, fail) => page.once("pageerror", fail))
   await Promise.race([page.waitForSelector("[data-is-shown]"), fault])
+  // By then it has heard of its size, which closes menus.
+  await page.evaluate(() => new Promise((next) => requestAnimationFrame(() => requestAnimationFrame(next))))
   await forceStates(page)
-  return { page, close: () => editor.close() }
+  return { page, close }
+}
+
+/** Puts the view's script and styles into a page's folder. */
+export type BuildPage = (folder: string) => Promise<void>
+
+async function openPlain(build: BuildPage, isVisible?: boolean): Promise<OpenView> {
+  const browser = await startTestBrowser(await readFile("src/renderer/index.html", "utf8"), { isVisible })
+  const folder = dirname(fileURLToPath(browser.address))
+  await Promise.all([build(folder), symlink(resolve("dist/renderer/assets"), join(folder, "assets"))])
+  const { page } = await browser.open()
+  return { page, close: () => browser.close() }
 }
 
 /** Samples show states that only a hand brings about: what has `data-forced="hover"` looks as if the pointer was on it. */

@@ -63,7 +63,12 @@ export async function openSharedContext(port: number): Promise<Pick<Browser, "ne
     proxyBypassList: ["<-loopback>"],
   })
   return {
-    newPage: () => context!.newPage(),
+    async newPage() {
+      const page = await context!.newPage()
+      // Pages of other test files would take the focus from it.
+      await page.emulateFocusedPage(true)
+      return page
+    },
     async close() {
       await context!.close()
       await browser.disconnect()

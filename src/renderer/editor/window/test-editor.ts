@@ -38,7 +38,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
   const home = await mkdtemp(join(tmpdir(), "pelmor-editor-"))
   process.env.HOME = home
   const dist = resolve("dist")
-  const browser = await startTestBrowser("", { isVisible })
+  const browser = await startTestBrowser("", { isVisible, isAlone: true })
   const page = dirname(fileURLToPath(browser.address))
   await cp(join(dist, "renderer"), page, { recursive: true })
   await buildPage?.(page)
