@@ -7,6 +7,7 @@ import { kindOf } from "../../../shared/media/assets"
 import type { Asset, AssetRights, BinRequest, Library } from "../../../shared/media/library"
 import type { EditResult, SetEdit } from "../../../shared/source/edits"
 import { makeFolder } from "../../files/paths"
+import { serial } from "../../files/serial"
 import type { ProjectLibrary } from "../../projects/events"
 import { requireFolder } from "../../projects/missing-folder"
 import type { Projects } from "../../projects/projects"
@@ -75,6 +76,8 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
 
   async assets(project: string, patienceMs = LISTED_WITHIN_MS): Promise<Library> {
     const { id, dir } = this.projects.get(project)
+    // Reading what is in new files would hold up the links to the others.
+    await importTurn(dir, async () => {})
     const { library, targets, pending } = await readLibrary(dir, patienceMs)
     void this.#watches.get(id)?.set(targets)
     if (pending && !this.#awaited.has(id)) {
@@ -161,9 +164,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
     if (!targets.every((target) => isAbsolute(target))) {
       throw invalidInput("The file to import must be an absolute path")
     }
-    await requireFolder(record, "nothing was imported")
-    await Promise.all(targets.map((target) => stat(target)))
-    return entryTurn(dir, async () => {
+    const link = async () => {
       const into = holder ? await entryOf(dir, holder, `${holder} would be outside the project`) : join(dir, "assets")
       await makeFolder(into)
       try {
@@ -172,6 +173,11 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
       } finally {
         this.#changed(id)
       }
+    }
+    return importTurn(dir, async () => {
+      await requireFolder(record, "nothing was imported")
+      await Promise.all(targets.map((target) => stat(target)))
+      return entryTurn(dir, link)
     })
   }
 
@@ -298,6 +304,8 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
     this.projects.emit("assets", id)
   }
 }
+
+const importTurn = <T>(dir: string, work: () => Promise<T>) => serial(`${dir}#import`, work)
 
 function requireKind({ path, kind }: Asset, target: string): void {
   const found = kindOf(target)

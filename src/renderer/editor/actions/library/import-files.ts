@@ -22,12 +22,13 @@ export async function importFiles(project: EditorProject, files: readonly string
   if (files.length === 0) return
   const { id, main, library } = project
   await attempt(async () => {
-    const linked: string[] = []
-    for (const folder of new Set(files.map(folderFor))) {
+    const folders = [...new Set(files.map(folderFor))]
+    const link = (folder: string) => {
       const group = files.filter((file) => folderFor(file) === folder)
-      linked.push(...(await main.invoke("project:link-assets", id, group, folder || undefined)))
+      return main.invoke("project:link-assets", id, group, folder || undefined)
     }
-    if (library.bin()) await moveAssets(project, linked, library.bin())
+    const linked = await Promise.all(folders.map(link))
+    if (library.bin()) await moveAssets(project, linked.flat(), library.bin())
     await library.load()
     notify(`Linked ${counted(files.length, "file")} into the library.`)
   })
