@@ -73,21 +73,28 @@ test("a prop with keys follows the playhead, is set where it stands, and goes ba
   await page.waitForSelector(`${toggle}[@data-state="none"]`)
 })
 
-test("all colours of an open picker are one step", async () => {
+test("all colours of an open picker are one step, and none when the first one comes back", async () => {
   const before = await steps()
-  for (const color of ["#ff0000", "#00ff00", "#0000ff"]) {
-    await page.$eval(
+  const say = (event: "input" | "change", color?: string) =>
+    page.$eval(
       field("Color: swatch"),
-      (input, color) => {
-        Object.assign(input, { value: color })
-        input.dispatchEvent(new Event("input", { bubbles: true }))
+      (input, event, color) => {
+        if (color) (input as HTMLInputElement).value = color
+        input.dispatchEvent(new Event(event, { bubbles: true }))
       },
+      event,
       color,
     )
+  for (const color of ["#ff0000", "#00ff00"]) {
+    await say("input", color)
     await shows("Color", color)
   }
+  await say("input", "#ffffff")
+  await shows("Color", "white")
+  await say("input", "#0000ff")
+  await shows("Color", "#0000ff")
   expect(await steps()).toEqual(before)
-  await page.$eval(field("Color: swatch"), (input) => input.dispatchEvent(new Event("change", { bubbles: true })))
+  await say("change")
   await expect.poll(steps).toEqual([...before, "Change color"])
   await undo()
   await shows("Color", "white")

@@ -24,18 +24,28 @@ export function ColorField(props: {
   keyCtl?: KeyCtl
 }) {
   const gestures = useContext(FieldGestures)
-  let isPicking = false
+  const swatch = () => swatchHex(props.value || props.placeholder)
+  /** What the swatch showed when the picker opened; nothing while it is closed. */
+  let before: string | undefined
 
   /** All colours that come up while the picker is open are one change. */
   function pick(color: string): void {
-    if (!isPicking) gestures.begin()
-    isPicking = true
-    props.onChange(color)
+    if (before === undefined) {
+      before = swatch()
+      gestures.begin()
+    }
+    if (color !== before) {
+      props.onChange(color)
+      return
+    }
+    // Escape in the picker brings the first colour back, and no other word comes from it.
+    before = undefined
+    gestures.cancel()
   }
 
   function endPicking(): void {
-    if (isPicking) gestures.commit()
-    isPicking = false
+    if (before !== undefined) gestures.commit()
+    before = undefined
   }
 
   onCleanup(endPicking)
@@ -61,7 +71,7 @@ export function ColorField(props: {
         class={styles.swatch}
         aria-label={`${props.label}: swatch`}
         data-none={props.value || props.placeholder ? undefined : ""}
-        value={swatchHex(props.value || props.placeholder)}
+        value={swatch()}
         onInput={({ currentTarget }) => pick(currentTarget.value)}
         onChange={endPicking}
       />
