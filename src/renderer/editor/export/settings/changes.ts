@@ -1,15 +1,22 @@
 // How a choice changes the settings, and which preset they are.
 
 import type { ExportPreset } from "../../../../shared/export/presets"
-import { AUDIO_CODECS, type ExportConfig, normalizeExport, VIDEO_CODECS } from "../../../../shared/export/settings"
+import {
+  AUDIO_CODECS,
+  audioOnly,
+  type ExportConfig,
+  normalizeExport,
+  VIDEO_CODECS,
+} from "../../../../shared/export/settings"
 
 /** The settings after a change. An absent member goes back to its default. */
 export function patched(settings: ExportConfig | null | undefined, change: ExportConfig): ExportConfig {
   const video = { ...settings?.video, ...change.video }
   const audio = { ...settings?.audio, ...change.audio }
 
-  // A new container starts from codecs of its own.
+  // A new container starts from codecs of its own. Nobody chose that a sound file has no picture.
   if (change.format) {
+    if (audioOnly(normalizeExport(settings).format)) delete video.enabled
     if (!VIDEO_CODECS[change.format].some((codec) => codec === video.codec)) delete video.codec
     if (!AUDIO_CODECS[change.format].some((codec) => codec === audio.codec)) delete audio.codec
   }

@@ -73,6 +73,7 @@ test("another container starts from its own codecs, and a file has one size", ()
   const sized = patched(mp4, { video: { width: 1080, height: 1920 } })
   expect(sized.video).toEqual({ codec: "hevc", width: 1080, height: 1920 })
   expect(patched(sized, { video: { resolution: undefined } }).video).toEqual({ codec: "hevc" })
+  expect(patched({ format: "mp3", video: { enabled: false } }, { format: "mov" }).video).toEqual({})
 })
 
 test("a preset is found again after a change that was taken back", () => {
