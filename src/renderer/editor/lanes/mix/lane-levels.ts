@@ -5,7 +5,6 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import { PAN_MAX, PAN_MIN } from "../../../../shared/export/pan"
 import { clamp, round } from "../../../../shared/numbers"
 import type { SetEdit } from "../../../../shared/source/edits"
-import { wasSkipped } from "../state/guards"
 import { elementsOf } from "../state/lane-elements"
 import { FADER_MAX_DB, FADER_MIN_DB } from "./fader"
 
@@ -23,8 +22,6 @@ export interface HeldLevel {
   prop: LevelProp | "value"
   /** What it moves from. */
   value: number
-  /** What the prop said; nothing for one that wasn't written. */
-  written: unknown
 }
 
 /** Where the levels of a lane's clips are written. */
@@ -41,8 +38,8 @@ export function snapshot(nodes: readonly SceneNode[], prop: LevelProp): HeldLeve
 
 /** What the control takes hold of. */
 export function held(node: SceneNode, prop: HeldLevel["prop"]): HeldLevel {
-  const written = node.props[prop]
-  return { node, prop, value: typeof written === "number" ? written : 0, written }
+  const value = node.props[prop]
+  return { node, prop, value: typeof value === "number" ? value : 0 }
 }
 
 /** From silence a shift has no size: only silent levels then come up from the foot of the fader. */
@@ -51,13 +48,8 @@ export function raiseSilence(levels: readonly HeldLevel[]): HeldLevel[] {
 }
 
 /** Silence stays silence. */
-export function shifted(value: number, by: number, prop: LevelProp): number {
+function shifted(value: number, by: number, prop: LevelProp): number {
   return Number.isFinite(value) ? round(clamp(value + by, ...RANGE[prop]), 2) : value
-}
-
-/** Shows the levels moved by that much from where they were. */
-export function applyShift(levels: readonly HeldLevel[], by: number, prop: LevelProp): void {
-  for (const level of levels) showLevel(level, shifted(level.value, by, prop))
 }
 
 export function shiftEdits(levels: readonly HeldLevel[], by: number, prop: LevelProp): SetEdit[] {
@@ -66,22 +58,6 @@ export function shiftEdits(levels: readonly HeldLevel[], by: number, prop: Level
     if (moved === value) return []
     return [{ kind: "set", source: node.source!, props: { [name]: moved }, keyed: node.keyed }]
   })
-}
-
-/**
- * Shows the levels again as they were that the source refused: all of them when nothing was written. Answers whether
- * there were any.
- */
-export function restoreRefused(levels: readonly HeldLevel[], skipped?: readonly string[]): boolean {
-  const refused = skipped ? levels.filter(({ node }) => wasSkipped(skipped, node.source!)) : levels
-  for (const level of refused) showLevel(level, level.written)
-  return refused.length > 0
-}
-
-export function showLevel({ node, prop }: HeldLevel, value: unknown): void {
-  if (value === undefined) delete node.props[prop]
-  else node.props[prop] = value
-  node.touch(prop)
 }
 
 /** The clip that a lane's control speaks for: the one at the playhead, else the first. */

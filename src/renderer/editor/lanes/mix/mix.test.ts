@@ -3,7 +3,7 @@ import type { Props } from "../../../../runtime/scene/node"
 import { node } from "../../../../runtime/scene/test-tree"
 import { clip } from "../test-scene"
 import { dbAfterDrag, dbShifted, dbText, dbToPos, posToDb } from "./fader"
-import { applyShift, clipAt, type LevelProp, raiseSilence, restoreRefused, shiftEdits, snapshot } from "./lane-levels"
+import { clipAt, type LevelProp, raiseSilence, shiftEdits, snapshot } from "./lane-levels"
 
 const sound = (id: string, props: Props = {}, keys: Partial<Record<LevelProp, number[]>> = {}) => {
   const tracks = Object.entries(keys).map(([property, values]) => {
@@ -49,23 +49,6 @@ test("from silence only the silent clips come up", () => {
   expect(writes(shiftEdits(raiseSilence(snapshot(clips, "volume")), 76, "volume"))).toEqual({ a: -20 })
 })
 
-test("levels show as they move, always from where they were, and go back when they are refused", () => {
-  const [loud, plain, silent] = [sound("loud", { volume: 14 }), sound("plain"), sound("silent", { volume: -Infinity })]
-  const levels = snapshot([loud, plain], "volume")
-  applyShift(levels, 5, "volume")
-  expect([loud.props.volume, plain.props.volume]).toEqual([15, 5])
-  applyShift(levels, -4, "volume")
-  expect([loud.props.volume, plain.props.volume]).toEqual([10, -4])
-  expect(restoreRefused(levels, ["index.tsx:plain (loop)", "index.tsx:lou (loop)"])).toBe(true)
-  expect([loud.props.volume, "volume" in plain.props]).toEqual([10, false])
-  expect(restoreRefused(levels, [])).toBe(false)
-
-  const raised = raiseSilence(snapshot([silent], "volume"))
-  applyShift(raised, 20, "volume")
-  restoreRefused(raised)
-  expect(silent.props.volume).toBe(-Infinity)
-})
-
 test("a lane's control speaks for the clip at the playhead", () => {
   const clips = [
     { start: 2, end: 4 },
@@ -78,6 +61,7 @@ test("a lane's control speaks for the clip at the playhead", () => {
 test("the fader's law leads there and back", () => {
   expect([-Infinity, -96, 0, 15, 99].map(dbToPos)).toEqual([0, 0, 0.76, 1, 1])
   for (const db of [-96, -73, -40, -6.5, 0, 14.9]) expect(posToDb(dbToPos(db))).toBeCloseTo(db, 9)
+  expect(posToDb(0.0005)).toBe(-96)
 })
 
 test("a drag moves a level by its height on the fader, in tenths of a dB", () => {

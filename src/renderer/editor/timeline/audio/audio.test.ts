@@ -3,7 +3,7 @@ import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import { node } from "../../../../runtime/scene/test-tree"
 import { peakAmplitude } from "../../project/media/clip-files"
 import { handleAt, rampPoints } from "./fade-handles"
-import { type DrawnClip, heldVolumes, linePoints, lineY, showVolumes, volumeEdits, yOfDb } from "./volume-line"
+import { type DrawnClip, heldVolumes, linePoints, lineY, volumeEdits, yOfDb } from "./volume-line"
 import { barHeight, displayGain, waveformZone } from "./waveform"
 
 const address = (id: string) => ({ id, __source: `index.tsx:${id}` })
@@ -53,9 +53,6 @@ test.each([
     const levels = heldVolumes(sound, at)
     const written = volumeEdits(levels, by).map((edit) => [edit.source.slice(10), Object.values(edit.props!)[0]])
     expect(Object.fromEntries(written)).toEqual(expected)
-    showVolumes(levels, by)
-    showVolumes(levels, 0)
-    expect(sound.props).toEqual(clip(props, keys).props)
   },
 )
 

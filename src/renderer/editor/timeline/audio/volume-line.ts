@@ -8,7 +8,7 @@ import type { SetEdit } from "../../../../shared/source/edits"
 import { fadeDb } from "../../cuts/sound/fades"
 import { keyTime } from "../../lanes/keyframes/key-edits"
 import { dbShifted, dbToPos } from "../../lanes/mix/fader"
-import { type HeldLevel, held, showLevel } from "../../lanes/mix/lane-levels"
+import { type HeldLevel, held } from "../../lanes/mix/lane-levels"
 import { elementsOf } from "../../lanes/state/lane-elements"
 
 /** The heights between which the line runs in a clip that is so many pixels high. Its name stands above. */
@@ -73,11 +73,7 @@ export function heldVolumes(clip: SceneNode, local: number): HeldLevel[] {
   return around.flatMap((key) => (key ? held(key, "value") : []))
 }
 
-/** Shows them so many dB louder than they were. */
-export function showVolumes(levels: readonly HeldLevel[], by: number): void {
-  for (const level of levels) showLevel(level, by === 0 ? level.written : dbShifted(level.value, by))
-}
-
+/** Makes them so many dB louder than they were. */
 export function volumeEdits(levels: readonly HeldLevel[], by: number): SetEdit[] {
   if (by === 0) return []
   return levels.flatMap(({ node: { source, keyed }, prop, value }): SetEdit[] => {
