@@ -98,5 +98,6 @@ function Nothing(props: { hasMarkers: boolean }) {
 
 function timeText({ timeFormat, fps }: EditorProject, { time, duration }: Marker): string {
   const text = (seconds: number) => formatTime(seconds, timeFormat(), fps())
-  return duration > 0 ? `${text(time)}  (${text(duration)})` : text(time)
+  // Empty hours would take the room of the name.
+  return duration > 0 ? `${text(time)}  (${text(duration).replace(/^(00:)+(?=\d\d:)/, "")})` : text(time)
 }

@@ -53,7 +53,7 @@ export async function toggleTake(project: EditorProject, lane: Lane): Promise<vo
     return
   }
   try {
-    record(microphone, { project, lane, scene })
+    await record(microphone, { project, lane, scene })
   } catch (error) {
     close(microphone)
     setRecording(null)
@@ -71,14 +71,19 @@ function close(microphone: MediaStream): void {
   for (const track of microphone.getTracks()) track.stop()
 }
 
-function record(microphone: MediaStream, target: Target): void {
+async function record(microphone: MediaStream, target: Target): Promise<void> {
   const { project } = target
   const recorder = new MediaRecorder(microphone, { mimeType: FORMAT })
   const chunks: Blob[] = []
   recorder.ondataavailable = ({ data }) => {
     if (data.size > 0) chunks.push(data)
   }
-  recorder.start(CHUNK_MS)
+  // What is said to a picture must not slip against it: the scene waits until the recorder listens.
+  await new Promise((resolve, reject) => {
+    recorder.onstart = resolve
+    recorder.onerror = reject
+    recorder.start(CHUNK_MS)
+  })
   project.play()
   const at = project.time()
   const end = () => {

@@ -238,3 +238,33 @@ test("clips are linked beside the source, and undo unlinks them", async () => {
   await links([])
   expect(await read()).toBe(source)
 })
+
+test("what is said while the scene plays lands on the track that recorded it", async () => {
+  await caughtUp()
+  await page.evaluate(() => {
+    // A machine for tests has no microphone.
+    const context = new AudioContext()
+    const voice = context.createOscillator()
+    const { stream } = voice.connect(context.createMediaStreamDestination()) as MediaStreamAudioDestinationNode
+    voice.start()
+    navigator.mediaDevices.getUserMedia = async () => stream
+  })
+  await at(1, [])
+  const [first] = await page.$$('[aria-label="Record a voice-over"]')
+  await first!.click()
+  await page.waitForFunction(() => __pelmorEditor.project()!.time() > 1.5)
+  await page.click('[aria-label="Stop voice-over recording"]')
+  await vi.waitFor(async () => expect(await read()).not.toBe(source))
+  expect(await written()).toEqual([
+    expect.stringMatching(
+      /^<audio src="voiceover.Voice-over 1.wav" start=\{1} end=\{[1-9][\d.]*} name="Voice-over 1.wav"/,
+    ),
+  ])
+  // The lane of the films' own sound is taken then.
+  await page.waitForFunction(() => {
+    const { placed } = __pelmorEditor.project()!.tracksView()
+    return Object.values(placed?.audio ?? {}).includes(3)
+  })
+  await press("Control+z")
+  await vi.waitFor(async () => expect(await read()).toBe(source))
+})
