@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
-import { planKeyLanding, planKeyToggle, planPenKey } from "./key-edits"
+import { planClearKeys, planKeyLanding, planKeyToggle, planPenKey } from "./key-edits"
 
 const key = (id: string, time: unknown) => node("keyframe", { id, __source: `index.tsx:${id}`, time, value: -6 })
 const set = (id: string, props: object) => ({ kind: "set", source: `index.tsx:${id}`, props, keyed: false })
@@ -15,6 +15,13 @@ test.each([
   node("keyframeTrack", { property: "volume" }, ...keys)
   const moved = keys.flatMap((each) => (times[each.id!] === undefined ? [] : [{ key: each, time: times[each.id!]! }]))
   expect(planKeyLanding(moved, 30)).toEqual(edits)
+})
+
+test("keys go one by one, and a track with all of its keys", () => {
+  const [a, b, c] = [key("a", 1), key("b", 2), key("c", 1)]
+  node("keyframeTrack", { __source: "index.tsx:x" }, a, b)
+  node("keyframeTrack", { __source: "index.tsx:y" }, c)
+  expect(planClearKeys([a, c])).toEqual([remove("y"), remove("a")])
 })
 
 const track = "index.tsx:track"
