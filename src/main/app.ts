@@ -6,7 +6,7 @@ import type { AppWindow, Caller, Picture, Shell } from "../shell/shell"
 import { forgetExportsOf } from "./export-scene"
 import { type Launch, selfLaunch } from "./integrations/launch"
 import type { AppEvents } from "./ipc/channels"
-import { removePoster } from "./ipc/project/posters"
+import { Posters } from "./ipc/project/posters"
 import { pruneView } from "./ipc/project/prune-view"
 import { log } from "./log/log"
 import { McpHttp } from "./mcp/http"
@@ -65,6 +65,7 @@ export class App {
   readonly libraries: SharedLibraries
   readonly probes: ProbeStore
   readonly exportPresets: UserPresets
+  readonly posters: Posters
   readonly exporter = new Exporter()
   readonly mcp: McpHttp
   readonly worker: RendererCalls
@@ -113,6 +114,7 @@ export class App {
     this.libraries = new SharedLibraries(this.projects, this.sources, trash)
     this.probes = ProbeStore.in(userData)
     this.exportPresets = new UserPresets(join(userData, "export-presets.json"))
+    this.posters = new Posters(userData)
     this.mcp = new McpHttp(this)
     this.headless = args.includes("--hidden") || appEnv("HEADLESS") === "1"
     this.pages = { devUrl: appEnv("DEV_URL"), indexFile: join(dist, "renderer", "index.html") }
@@ -138,7 +140,7 @@ export class App {
       if (result) pruneView(projects, id, result).catch(() => {})
     })
     projects.on("removed", (id) => {
-      void removePoster(this.userData, id)
+      void this.posters.remove(id)
       forgetExportsOf(this, id).catch((error) => {
         log("warn", `[export] could not drop the exports of ${id}: ${error.message}`)
       })

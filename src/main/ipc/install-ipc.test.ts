@@ -6,6 +6,7 @@ import type { Library } from "../../shared/media/library"
 import type { EditResult } from "../../shared/source/edits"
 import { testFolder } from "../media/test-media"
 import type { ProjectRecord } from "../projects/registry"
+import type { Answered } from "./channels"
 import type { CompileInfo } from "./project/compile-info"
 import { startTestApp, type TestApp } from "./test-app"
 
@@ -199,13 +200,17 @@ test("a project is copied beside itself, with a poster and a life of its own", a
 
   const { id, dir } = copies[0]!
   const poster = async () => {
-    const { projects } = await on.invoke<{ projects: { id: string; poster?: string }[] }>("project:list")
-    return projects.find((row) => row.id === id)?.poster
+    const { projects } = await on.invoke<Answered<"project:list">>("project:list")
+    const kept = projects.find((row) => row.id === id)!.poster
+    return kept && { stamp: kept.stamp, bytes: [...(await readFile(kept.path))] }
   }
   await on.invoke("project:poster", id, new Uint8Array(512 * 1024 + 1))
   expect(await poster()).toBeNull()
   await on.invoke("project:poster", id, Uint8Array.of(1, 2, 3))
-  expect(await poster()).toBe("data:image/jpeg;base64,AQID")
+  const first = await poster()
+  expect(first?.bytes).toEqual([1, 2, 3])
+  await on.invoke("project:poster", id, Uint8Array.of(4))
+  expect((await poster())?.stamp).not.toBe(first?.stamp)
   expect(await on.invoke("project:trash", id)).toBe(true)
   expect(system.trash).toHaveBeenCalledWith(dir)
   await vi.waitFor(async () => expect(await readdir(join(on.home, "profile", "posters"))).toEqual([]))

@@ -14,17 +14,22 @@ export class Plans {
   readonly #read = new Map<string, { stamp: string; plan: Plan | undefined }>()
 
   async planOf(dir: string): Promise<Plan | undefined> {
+    return (await this.look(dir))?.plan
+  }
+
+  /** Looks at a project's package.json; answers nothing where there is none. */
+  async look(dir: string): Promise<{ plan: Plan | undefined } | undefined> {
     const stamp = await stampOf(dir)
     if (!stamp) {
       this.#read.delete(dir)
       return undefined
     }
     const known = this.#read.get(dir)
-    if (known?.stamp === stamp) return known.plan
+    if (known?.stamp === stamp) return known
     const pkg = await readPackageJson(join(dir, "package.json")).catch(() => undefined)
-    const plan = readPlan(pkg?.plan)
-    this.#read.set(dir, { stamp, plan })
-    return plan
+    const read = { stamp, plan: readPlan(pkg?.plan) }
+    this.#read.set(dir, read)
+    return read
   }
 
   /** Whether the plan is another one than when it was last read. */

@@ -1,6 +1,6 @@
 import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { basename, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { writeFileAtomic } from "../files/write-file"
 import { MARK } from "./new/agents-guide"
@@ -53,6 +53,10 @@ test("a new project has all that its people, their editors and agents need", asy
   expect(again.dir).toBe(at("elsewhere/Promo- cut 2"))
   expect(await readFile(join(again.dir, "index.tsx"), "utf8")).toMatch(/camera=\{\[0\.25(?!.*fps)/s)
   expect((await projects.create("   ")).dir).toBe(at("Pelmor/My workspace/Untitled"))
+  // With three bytes a letter, a title of this length is longer than a folder's name may be.
+  const title = "समुद्र के किनारे ".repeat(8).trim()
+  const long = await projects.create(title)
+  expect([long.name, title.startsWith(basename(long.dir))]).toEqual([title, true])
   await expect(projects.create("x", { fps: 0 })).rejects.toThrow("0 is not a frame rate; use one of 23.976, 24, 25,")
   await expect(projects.create("x", { parent: "x" })).rejects.toThrow("The location must be an absolute folder path.")
 })

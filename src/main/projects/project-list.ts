@@ -51,13 +51,17 @@ export class ProjectList {
     readonly emit: Emit,
   ) {}
 
-  async rows(): Promise<ProjectRow[]> {
-    await this.followAll()
+  /** Every project; one whose folder was renamed, also while the app was ended, is found again. */
+  rows(): Promise<ProjectRow[]> {
     return Promise.all(
       this.registry.projects.map(async (record) => {
-        const [available, plan] = await Promise.all([exists(record.dir), this.plans.planOf(record.dir)])
+        // One look tells all of most projects. Only where it finds nothing is the folder looked for.
+        let found = await this.plans.look(record.dir)
+        if (found) this.#looked.delete(record)
+        const available = found !== undefined || (await this.#find(record))
+        if (available) found ??= await this.plans.look(record.dir)
         const { openedAt = 0, workspace = this.registry.activeWorkspace } = record
-        return { ...record, openedAt, workspace, available, ...(plan && { plan }) }
+        return { ...record, openedAt, workspace, available, ...(found?.plan && { plan: found.plan }) }
       }),
     )
   }
@@ -155,19 +159,16 @@ export class ProjectList {
     await this.#save().catch((error) => log("warn", `[projects] could not save the list of projects: ${error.message}`))
   }
 
-  /** Goes on with every project whose folder was renamed, also while the app was ended. One that is gone costs one look. */
-  async followAll(): Promise<void> {
-    await Promise.all(
-      this.registry.projects.map(async (record) => {
-        if (await exists(record.dir)) {
-          this.#looked.delete(record)
-          return
-        }
-        const looked = this.#looked.get(record) ?? this.follow(record)
-        this.#looked.set(record, looked)
-        await looked
-      }),
-    )
+  /** Whether a project's folder is there, or was found under another name. One that is gone is looked for once. */
+  async #find(record: ProjectRecord): Promise<boolean> {
+    if (await exists(record.dir)) {
+      this.#looked.delete(record)
+      return true
+    }
+    const looked = this.#looked.get(record) ?? this.follow(record)
+    this.#looked.set(record, looked)
+    await looked
+    return exists(record.dir)
   }
 
   /** Takes a project off the list, and with `deleteFiles` moves its folder to the system's trash: first, as it can fail. */

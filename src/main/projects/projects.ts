@@ -69,8 +69,8 @@ export class Projects extends EventEmitter<ProjectEvents> {
     const namesRoot = await this.#registry.load()
     if (namesRoot) this.movedRoot = await moveOldDefaultRoot(this.#registry)
     await this.#workspaces.prepare()
-    // Nobody waits for a drive that doesn't answer.
-    void this.#list.followAll()
+    // The first list is asked for soon. Nobody waits for a drive that doesn't answer.
+    void this.#list.rows()
   }
 
   // Which projects there are

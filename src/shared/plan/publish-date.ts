@@ -29,15 +29,13 @@ export function validPublishAt(value: unknown): value is string {
 export function planDay(publishAt: string | undefined, timeZone?: string): string | undefined {
   if (!validPublishAt(publishAt)) return undefined
   if (!hasTime(publishAt)) return publishAt
-  const { year, month, day } = clock(publishAt, timeZone)
-  return `${year}-${month}-${day}`
+  return clock(publishAt, timeZone).slice(0, 10)
 }
 
 /** The time of day as "HH:MM"; a date alone has none. */
 export function planTime(publishAt: string | undefined, timeZone?: string): string | undefined {
   if (!validPublishAt(publishAt) || !hasTime(publishAt)) return undefined
-  const { hour, minute } = clock(publishAt, timeZone)
-  return `${hour}:${minute}`
+  return clock(publishAt, timeZone).slice(11)
 }
 
 export function addDays(day: string, days: number): string {
@@ -63,15 +61,12 @@ function midnight(day: string): number {
   return Date.parse(`${day}T00:00:00Z`)
 }
 
-function clock(publishAt: string, timeZone?: string): Record<string, string> {
-  const format = new Intl.DateTimeFormat("en-US", {
-    timeZone,
-    hourCycle: "h23",
-    year: "numeric",
-    month: "2-digit",
-    day: "2-digit",
-    hour: "2-digit",
-    minute: "2-digit",
-  })
-  return Object.fromEntries(format.formatToParts(new Date(publishAt)).map(({ type, value }) => [type, value]))
+/** What a clock shows at that moment: "2026-11-12T18:00". */
+function clock(publishAt: string, timeZone?: string): string {
+  const moment = new Date(publishAt)
+  // The viewer's own clock is read from the date itself: a calendar asks for a thousand of them at once.
+  if (!timeZone) return new Date(moment.getTime() - moment.getTimezoneOffset() * 60_000).toISOString().slice(0, 16)
+  // Swedes write a date and time in this order.
+  const format = { dateStyle: "short", timeStyle: "short" } as const
+  return moment.toLocaleString("sv-SE", { timeZone, ...format }).replace(" ", "T")
 }

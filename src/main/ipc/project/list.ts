@@ -9,7 +9,6 @@ import { warmCompiler } from "../../compiler/thread-calls"
 import { warmProbe } from "../../media/ffmpeg"
 import type { ProjectRecord, ProjectSummary } from "../../projects/registry"
 import { duplicateProject } from "./duplicate"
-import { readPoster, writePoster } from "./posters"
 
 interface NewProject {
   width?: number
@@ -22,7 +21,7 @@ interface NewProject {
 const HISTORY_AFTER_MS = 3000
 
 /** Which projects there are, and what becomes of each as a whole. */
-export function listHandlers({ projects, versions, exporter, shell, userData }: App) {
+export function listHandlers({ projects, versions, exporter, posters, shell }: App) {
   const openWatched = async (folder: string): Promise<ProjectRecord> => {
     const record = await projects.open(folder)
     projects.watch(record.id)
@@ -34,20 +33,20 @@ export function listHandlers({ projects, versions, exporter, shell, userData }: 
   return {
     "project:list": async () => {
       warmCompiler()
-      const rows = await projects.list()
-      const labels = projects.workspaces.map(async ({ id }) => [id, await projects.labels(id).catch(() => [])])
+      const [rows, posterOf] = await Promise.all([projects.list(), posters.known()])
+      const labels = projects.workspaces.map(async ({ id }) => [id, await projects.labels(id).catch(() => [])] as const)
       return {
         root: projects.rootDir,
         newProjectDir: projects.newProjectDir(),
         workspace: projects.currentWorkspace()?.id,
         home: homedir(),
-        projects: await Promise.all(rows.map(async (row) => ({ ...row, poster: await readPoster(userData, row.id) }))),
+        projects: rows.map((row) => ({ ...row, poster: posterOf(row.id) })),
         labels: Object.fromEntries(await Promise.all(labels)),
       }
     },
     "project:summary": (project: string, seen: Partial<ProjectSummary>) => projects.setSummary(project, seen),
     "project:poster": async (project: string, jpeg: unknown) => {
-      await writePoster(userData, projects.get(project).id, jpeg)
+      await posters.write(projects.get(project).id, jpeg)
       projects.emit("list")
     },
 

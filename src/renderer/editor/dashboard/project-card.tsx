@@ -1,5 +1,6 @@
 import { Show } from "solid-js"
 import { fpsLabel } from "../../../shared/frame-rate"
+import { mediaUrl } from "../../host/media-url"
 import type { ProjectInfo } from "../project/project-info"
 import { formatTime } from "../ui/time-format"
 
@@ -15,7 +16,7 @@ export function ProjectCard(props: { project: ProjectInfo; open: () => void }) {
         onClick={() => props.open()}
       >
         <span class="poster">
-          <Show when={props.project.poster}>{(poster) => <img src={poster()} alt="" />}</Show>
+          <Show when={props.project.poster}>{(poster) => <img src={mediaUrl(poster().path, poster().stamp)} alt="" />}</Show>
         </span>
         <span class="name">{props.project.name}</span>
         <span class="facts">{isMissing() ? "Its folder is missing" : facts(props.project)}</span>
