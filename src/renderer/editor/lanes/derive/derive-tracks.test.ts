@@ -46,6 +46,11 @@ test.each([
     ["", " |  | ", "a c | b | "],
   ],
   [
+    "footage that ends between two frames lies beside the next clip",
+    [clip("video", "a", 0, 2.01), clip("video", "b", 2, 4.01), clip("video", "c", 4, 6)],
+    ["", "a b c |  | ", "a b c |  | "],
+  ],
+  [
     "captions lie above the pictures",
     [clip("rect", "r", 0, 6), clip("captions", "c", 0, 6), clip("captions", "d", 2, 4)],
     ["c | d", "r |  | ", " |  | "],

@@ -1,6 +1,7 @@
 // Reads the lanes of the timeline from a scene.
 
 import type { SceneNode } from "../../../../runtime/scene/node"
+import { snapToFrame } from "../../../../shared/time"
 import {
   type Clip,
   type Hints,
@@ -25,7 +26,7 @@ const FEWEST_LANES: Record<Side, number> = { video: 3, audio: 3, caption: 0 }
 export function deriveTracks(scene: SceneNode, reader: SceneReader, { prev = {}, placed = {} }: Hints = {}): Tracks {
   const owners = scene.nodeChildren().filter((node) => reader.span(node))
   const keys = keysOf(owners)
-  const { seen, heard } = clipsOf(owners, keys, reader)
+  const { seen, heard } = clipsOf(owners, keys, scene.fps, reader)
   const { pictures, captions } = captionsApart(seen)
 
   const last = (side: Side): WantedLane => {
@@ -74,7 +75,7 @@ interface Owned extends Occupant {
   clips: Clip[]
 }
 
-function clipsOf(owners: readonly SceneNode[], keys: ReadonlyMap<SceneNode, string>, reader: SceneReader) {
+function clipsOf(owners: readonly SceneNode[], keys: ReadonlyMap<SceneNode, string>, fps: number, reader: SceneReader) {
   const nodes: SceneNode[] = []
   for (const owner of owners) nodes.push(...inside(owner))
   const apart = soundApart(nodes, reader)
@@ -91,8 +92,8 @@ function clipsOf(owners: readonly SceneNode[], keys: ReadonlyMap<SceneNode, stri
       if (node.tag !== "audio") pictures.push({ node, owner, start, end, side: "video", linked })
       if (node.tag === "audio" || linked) sounds.push({ node, owner, start, end, side: "audio", linked })
     }
-    if (pictures.length > 0) seen.push(ownedBy(owner, keys.get(owner)!, pictures))
-    if (sounds.length > 0) heard.push(ownedBy(owner, keys.get(owner)!, sounds))
+    if (pictures.length > 0) seen.push(ownedBy(owner, keys.get(owner)!, pictures, fps))
+    if (sounds.length > 0) heard.push(ownedBy(owner, keys.get(owner)!, sounds, fps))
   }
   return { seen, heard }
 }
@@ -100,13 +101,14 @@ function clipsOf(owners: readonly SceneNode[], keys: ReadonlyMap<SceneNode, stri
 /** What stands in a sequence lies on the sequence's lane. A group is one clip. */
 const inside = (owner: SceneNode) => (owner.tag === "sequence" ? owner.nodeChildren() : [owner])
 
-function ownedBy({ source }: SceneNode, key: string, clips: Clip[]): Owned {
+/** Files end between frames, and the clips behind them touch them all the same. */
+function ownedBy({ source }: SceneNode, key: string, clips: Clip[], fps: number): Owned {
   let { start, end } = clips[0]!
   for (const clip of clips) {
     start = Math.min(start, clip.start)
     end = Math.max(end, clip.end)
   }
-  return { key, source, start, end, clips }
+  return { key, source, start: snapToFrame(start, fps), end: snapToFrame(end, fps), clips }
 }
 
 /** Captions have lanes of their own above the pictures, except where a picture paints over them. */
