@@ -121,3 +121,17 @@ test("what several elements share is set on all of them at once", async () => {
   await undo()
   await shows("Size", "")
 })
+
+test("a keyframe has a panel of its own, from which its element is found again", async () => {
+  const key = () =>
+    page.evaluate(() => __pelmorEditor.project()!.node("index.tsx:dusk-zoom")!.childrenOf("keyframe")[1]!.props)
+  await select("dusk")
+  await (await page.waitForSelector('[aria-label="5s → 1.15"]'))!.click()
+  expect(await page.evaluate(() => __pelmorEditor.project()!.time())).toBeCloseTo(11.4)
+  await type("Value", "1.5")
+  await expect.poll(key).toMatchObject({ value: 1.5 })
+  await page.click("button ::-p-text(Spring)")
+  await expect.poll(key).toMatchObject({ easing: "spring(0.3,500)", time: 5 })
+  await page.click("button ::-p-text(Select video)")
+  await page.waitForSelector('[aria-label="5s → 1.5"]')
+})

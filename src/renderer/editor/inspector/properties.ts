@@ -1,4 +1,4 @@
-import { type Accessor, createContext, useContext } from "solid-js"
+import { createContext, useContext } from "solid-js"
 import { CutPart, cutParts, type Props, type SceneNode } from "../../../runtime/scene/node"
 import { round } from "../../../shared/numbers"
 import { planPenKey } from "../lanes/keyframes/key-edits"
@@ -7,8 +7,6 @@ import type { EditorProject } from "../project/editor-project"
 import type { Gesture } from "../project/edits/gesture"
 import type { KeyCtl } from "../ui/fields/key-toggle"
 import type { Gestures } from "../ui/fields/number-field"
-import type { LibraryFile } from "../ui/fields/src-field"
-import { createLibraryFiles } from "./library-files"
 import { type Prop, usualOf } from "./props/prop"
 
 type Edits = Parameters<Gesture["change"]>[0]
@@ -27,7 +25,6 @@ export interface Properties {
   keysOf(node: SceneNode, prop: Prop): KeyCtl
   /** A drag over many values is one change. */
   gestures: Gestures
-  files: Accessor<readonly LibraryFile[]>
 }
 
 const PropertiesContext = createContext<Properties>()
@@ -43,8 +40,7 @@ export function createProperties(project: EditorProject): Properties {
   }
 
   function shown(node: SceneNode, prop: Prop): unknown {
-    const props = live(node)
-    return (prop.read ? prop.read(props) : props[prop.name]) ?? undefined
+    return valueIn(live(node), prop)
   }
 
   function write(edits: Edits, label?: string): void {
@@ -63,7 +59,6 @@ export function createProperties(project: EditorProject): Properties {
 
   return {
     project,
-    files: createLibraryFiles(project),
     live,
     shown,
     write,
@@ -79,6 +74,10 @@ export function createProperties(project: EditorProject): Properties {
     },
   }
 }
+
+/** What the picture takes a prop's value from, among all that an element has. */
+export const valueIn = (props: Readonly<Props>, prop: Prop): unknown =>
+  (prop.read ? prop.read(props) : props[prop.name]) ?? undefined
 
 /** The edits that make the picture show a value of a prop at the playhead. */
 export function setEdits(project: EditorProject, node: SceneNode, prop: Prop, value: unknown): Edits {

@@ -16,8 +16,9 @@ export function Keyframes(props: { node: SceneNode }) {
   }
 
   function show(key: SceneNode): void {
-    project.select(key.source)
+    // The panel is the key's own once that is selected.
     const time = project.sceneTimeOfLocal(props.node, keyTime(key))
+    project.select(key.source)
     if (time !== undefined) project.setTime(time)
   }
 

@@ -8,9 +8,9 @@ import { unroll } from "./unroll"
 
 /** Tells why elements of one loop can't all be set one by one, and how they could. */
 export function LoopNote(props: { nodes: readonly SceneNode[] }) {
-  const { live, project } = useProperties()
+  const { project } = useProperties()
   const loop = () => {
-    const [first, ...others] = props.nodes.map((node) => live(node).__loop)
+    const [first, ...others] = props.nodes.map((node) => node.props.__loop)
     return typeof first === "string" && others.every((loop) => loop === first) ? first : undefined
   }
   return (

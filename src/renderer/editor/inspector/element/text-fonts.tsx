@@ -1,4 +1,4 @@
-import { onCleanup } from "solid-js"
+import { createMemo, onCleanup } from "solid-js"
 import { CAPTION_PRESETS, presetName } from "../../../../runtime/captions/presets"
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import { counted } from "../../elements/counted"
@@ -14,11 +14,9 @@ export function TextFonts(props: { nodes: readonly SceneNode[] }) {
   const { live, project } = useProperties()
   let trial: Gesture | undefined
 
+  const all = createMemo(() => props.nodes.map((node) => live(node) && node.props))
   const written = (name: string) => {
-    const values = props.nodes.map((node) => {
-      live(node)
-      return node.props[name]
-    })
+    const values = all().map((own) => own[name])
     return { value: values[0], isMixed: values.some((value) => value !== values[0]) }
   }
   const family = () => written("fontFamily")

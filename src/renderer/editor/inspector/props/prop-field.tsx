@@ -107,7 +107,7 @@ function Control(props: { node: SceneNode; prop: Prop }) {
           label={prop.label}
           tag={props.node.tag}
           value={text()}
-          files={panel.files()}
+          files={panel.project.library.assets()}
           onChange={set}
           placeholder={placeholder()}
         />

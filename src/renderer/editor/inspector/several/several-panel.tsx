@@ -9,7 +9,7 @@ import { AlignButtons } from "../element/align-buttons"
 import styles from "../element/element-panel.module.css"
 import { LoopNote } from "../element/loop-note"
 import { TextFonts } from "../element/text-fonts"
-import { setEdits, useProperties } from "../properties"
+import { setEdits, useProperties, valueIn } from "../properties"
 import { FONT_SIZE, HEIGHT, HIDDEN, OPACITY, ROTATION, WIDTH, X, Y } from "../props/element-props"
 import { type Prop, time } from "../props/prop"
 import { Buttons, Section } from "../section"
@@ -18,10 +18,12 @@ const START = time("start", "Start")
 
 /** What several elements have in common. A change is one step of history, however many they are. */
 export function SeveralPanel(props: { nodes: readonly SceneNode[] }) {
-  const { project, shown, write } = useProperties()
+  const { project, live, write } = useProperties()
+  /** Each element is looked at once, not once for each field. */
+  const all = createMemo(() => props.nodes.map(live))
   const count = () => counted(props.nodes.length, "element")
   const isAll = (tag: string) => props.nodes.every((node) => node.tag === tag)
-  const isHidden = createMemo(() => props.nodes.every((node) => shown(node, HIDDEN)))
+  const isHidden = createMemo(() => all().every(({ hidden }) => hidden))
 
   function set(prop: Prop, value: unknown): void {
     const edits = props.nodes.flatMap((node) => setEdits(project, node, prop, value))
@@ -29,7 +31,7 @@ export function SeveralPanel(props: { nodes: readonly SceneNode[] }) {
   }
 
   const field = (prop: Prop) => {
-    const shared = createMemo(() => sharedValue(props.nodes.map((node) => shown(node, prop))))
+    const shared = createMemo(() => sharedValue(all().map((each) => valueIn(each, prop))))
     return (
       <NumberField
         label={prop.label}
