@@ -1,6 +1,8 @@
 // What the timeline shows, and what its lanes do.
 
+import { toggleSyncLock } from "../actions/cutting/sync-lock"
 import { type ProjectCommand, projectCommands } from "../commands/command"
+import { withLanes } from "../lanes/state/lane-state"
 import type { Lane, Side } from "../lanes/tracks"
 import { setBottomTab } from "../layout/shell"
 import type { EditorProject } from "../project/editor-project"
@@ -73,6 +75,12 @@ const whenShown = (project: EditorProject, test: (timeline: Timeline) => boolean
   return timeline !== undefined && test(timeline)
 }
 
+const TRACK = { menu: "Clip", submenu: "Track", group: 6 } as const
+
+/** Also lanes that have since gone. */
+const soloed = ({ tracksView }: EditorProject) =>
+  Object.entries(tracksView().lanes ?? {}).flatMap(([id, { solo }]) => (solo ? id : []))
+
 interface LaneRow {
   id: string
   title: string
@@ -93,9 +101,7 @@ const laneCommand = ({ id, title, icon, sides, isFor, act }: LaneRow): ProjectCo
     id: `lane.${id}`,
     title,
     icon,
-    menu: "Clip",
-    submenu: "Track",
-    group: 6,
+    ...TRACK,
     isEnabled: (project) => whenShown(project, (timeline) => laneOf(timeline) !== undefined),
     run(project) {
       const timeline = timelineOf(project)
@@ -207,4 +213,20 @@ export const TIMELINE_COMMANDS = projectCommands([
       { id: "height", title: "Toggle Track Height", sides: PLAIN, act: toggleHeight },
     ] satisfies LaneRow[]
   ).map(laneCommand),
+  {
+    id: "lane.syncLock",
+    title: "Toggle Sync Lock",
+    icon: "syncLock",
+    ...TRACK,
+    isEnabled: (project) => timelineOf(project) !== undefined,
+    run: toggleSyncLock,
+  },
+  {
+    id: "lane.clearSolo",
+    title: "Clear Solo",
+    ...TRACK,
+    isEnabled: (project) => soloed(project).length > 0,
+    run: (project) =>
+      project.setTracks({ lanes: withLanes(project.tracksView(), soloed(project), { solo: undefined }) }),
+  },
 ])

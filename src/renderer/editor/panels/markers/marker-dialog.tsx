@@ -1,4 +1,4 @@
-import { createSignal, createUniqueId, For, onMount, Show } from "solid-js"
+import { createSignal, createUniqueId, For, type JSX, onMount, Show } from "solid-js"
 import { MARKER_COLORS, type Marker, markerColor } from "../../../../runtime/timing/markers"
 import {
   deleteMarkers,
@@ -15,6 +15,7 @@ import type { EditorProject } from "../../project/editor-project"
 import { Button } from "../../ui/buttons/button"
 import { Dialog } from "../../ui/dialog/dialog"
 import { Checkbox } from "../../ui/fields/checkbox"
+import { TextArea } from "../../ui/fields/text-area"
 import { TextBox } from "../../ui/fields/text-box"
 import styles from "./marker-dialog.module.css"
 
@@ -117,12 +118,7 @@ function MarkerForm(props: { project: EditorProject; markers: readonly Marker[];
             />
           </div>
           <Row label="Notes">
-            <textarea
-              aria-label="Notes"
-              rows={5}
-              value={draft().comment}
-              onInput={({ currentTarget }) => change({ comment: currentTarget.value })}
-            />
+            <TextArea label="Notes" rows={5} value={draft().comment} onChange={(comment) => change({ comment })} />
           </Row>
           <Colors own={opened.color} picked={draft().color} onPick={(color) => change({ color })} />
           <Show when={error()}>
@@ -162,11 +158,11 @@ function sceneName({ scene }: EditorProject): string {
   return shown ? displayName(shown) : ""
 }
 
-function Row(props: { label: string; children: unknown }) {
+function Row(props: { label: string; children: JSX.Element }) {
   return (
     <div class={styles.row}>
       <span>{props.label}</span>
-      {props.children as Element}
+      {props.children}
     </div>
   )
 }
