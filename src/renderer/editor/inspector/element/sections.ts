@@ -62,6 +62,9 @@ const isWithBackground: Test = ({ props }) => props.background != null
 
 const FONTS = view("fonts", ["fontFamily", "fontWeight", "fontStyle"])
 
+/** How words are set, be they written or spoken. */
+const SETTING = [has.FONT_SIZE, has.TRACKING, has.LEADING, has.TEXT_ALIGN, has.TEXT_BASELINE, has.TEXT_CASE]
+
 /** What a range of a text doesn't say itself is as in the text around it. */
 const asAround = (prop: Prop): Prop => ({
   ...prop,
@@ -199,17 +202,7 @@ export const SECTIONS: readonly SectionDef[] = [
   {
     title: "Text",
     tags: tags("text"),
-    rows: () => [
-      view("content"),
-      has.TEXT_COLOR,
-      FONTS,
-      has.FONT_SIZE,
-      has.TRACKING,
-      has.LEADING,
-      has.TEXT_ALIGN,
-      has.TEXT_BASELINE,
-      has.TEXT_CASE,
-    ],
+    rows: () => [view("content"), has.TEXT_COLOR, FONTS, ...SETTING],
   },
   {
     title: "Background",
@@ -231,12 +224,7 @@ export const SECTIONS: readonly SectionDef[] = [
     rows: () => [
       has.CAPTION_COLOR,
       has.WORD_COLORS,
-      has.FONT_SIZE,
-      has.TRACKING,
-      has.LEADING,
-      has.TEXT_ALIGN,
-      has.TEXT_BASELINE,
-      has.TEXT_CASE,
+      ...SETTING,
       { ...has.BACKGROUND, label: "Behind" },
       ...has.BACKGROUND_LOOK.map((prop) => showIf(isWithBackground, prop)),
     ],

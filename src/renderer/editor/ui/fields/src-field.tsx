@@ -18,6 +18,9 @@ export const SRC_KINDS: Record<string, readonly string[]> = {
   image: ["image", "sequence"],
   lottie: ["lottie"],
   captions: ["transcript"],
+  imagePaint: ["image", "sequence"],
+  videoPaint: ["video"],
+  mask: ["sequence"],
 }
 
 /** A path splits after its last separator, so that the file's own name can stay in view. */
