@@ -97,8 +97,10 @@ test("a lane's fader writes all its clips once it is let go, and nothing on Esca
   expect(await shown()).toBe(0)
   expect(await readFile(file, "utf8")).toBe(before)
 
-  const db = await pull()
+  const pulled = await pull()
   await page.mouse.up()
+  await page.keyboard.press("ArrowUp")
+  const db = Math.round((pulled + 0.5) * 10) / 10
   await vi.waitFor(async () => {
     const source = await readFile(file, "utf8")
     expect(source).toContain(`end={50} volume={${db}} />`)

@@ -30,7 +30,6 @@ export function Fader(props: { control: LevelControl; label: string }) {
 
   function drag(press: PointerEvent): void {
     if (press.button !== 0 || control.refusal()) return
-    press.preventDefault()
     const gesture = control.begin()
     // It may leave the rail: the pointer then has to come back first.
     let height = dbToPos(db())

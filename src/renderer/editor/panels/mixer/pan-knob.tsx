@@ -16,7 +16,6 @@ export function PanKnob(props: { control: LevelControl; label: string }) {
 
   function drag(press: PointerEvent): void {
     if (press.button !== 0 || isOff()) return
-    press.preventDefault()
     const gesture = control.begin()
     let pan = control.value()
     let [x, y] = [press.clientX, press.clientY]
