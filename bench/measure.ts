@@ -1,3 +1,5 @@
+import type { Page } from "puppeteer-core"
+
 /** How long the work takes, in milliseconds. */
 export async function timed(work: () => unknown): Promise<number> {
   const start = performance.now()
@@ -22,4 +24,20 @@ export async function bestRates(
     }
   }
   return best
+}
+
+/** Gives a stopwatch for the page's main thread, which a busy machine doesn't slow. */
+export async function threadTime(page: Page): Promise<(work: () => Promise<unknown>) => Promise<number>> {
+  const session = await page.createCDPSession()
+  await session.send("Performance.enable", { timeDomain: "threadTicks" })
+  const worked = async () => {
+    const { metrics } = await session.send("Performance.getMetrics")
+    return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000
+  }
+  return async (work) => {
+    const before = await worked()
+    await work()
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+    return (await worked()) - before
+  }
 }
