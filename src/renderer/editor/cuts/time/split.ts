@@ -57,7 +57,8 @@ export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
   for (const piece of pieces) {
     const isLast = piece === pieces.at(-1)
     const lead = (piece.at - span.start) * (span.rate || 1)
-    const statesEnd = !isLast || "end" in node.props || !isMedia || span.defaulted
+    // A copy that ends where its element does says so in the same words.
+    const statesEnd = isLast && "end" in node.props ? piece.to !== piece.at : !isLast || !isMedia || span.defaulted
     const props: Props = {
       start: round(piece.to),
       ...(statesEnd && { end: round(piece.end) }),

@@ -134,3 +134,9 @@ test("a razor cuts what is seen at the playhead, each clip but once", async () =
     '<text id="new1" start={2.417} end={3.6}>Title</text>',
   ])
 })
+
+test("a cut leaves the end of a clip as it was written", async () => {
+  const film = await TestFilm.open('<text id="title" end={9}>Title</text>', 29.97)
+  await film.write(planAddEdit(film.ctx(), 90 / film.ctx().fps, film.ctx().clips))
+  expect((await film.lines())[1]).toBe('<text id="new1" end={9} start={3.003}>Title</text>')
+})
