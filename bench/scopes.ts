@@ -2,12 +2,13 @@
 // each. Both take turns in one run. `node bench/run.mjs scopes`
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
-import type { CDPSession, Page } from "puppeteer-core"
+import type { Page } from "puppeteer-core"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
 import { makeSampleFilm } from "../src/renderer/test-view/sample-film"
+import { threadTime } from "./measure"
 
 const ROUNDS = 5
-const SECONDS = 4
+const FRAMES = 120
 
 const editor = await startTestEditor()
 const film = join(editor.home, "film")
@@ -15,17 +16,16 @@ await makeSampleFilm(film)
 await editor.projects.open(film)
 const page = await editor.open()
 await page.setViewport({ width: 1440, height: 900 })
-await (await page.waitForSelector(".project-card"))!.click()
+await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
 await page.waitForFunction(() => __pelmorEditor.project()?.duration())
-const session = await page.createCDPSession()
-await session.send("Performance.enable", { timeDomain: "threadTicks" })
+const time = await threadTime(page)
 
 const found = { Markers: [] as Played[], Scopes: [] as Played[] }
 for (let round = -1; round < ROUNDS; round++) {
   for (const panel of ["Markers", "Scopes"] as const) {
     await (await page.waitForSelector(`nav [aria-label="${panel}"]:not([aria-pressed="true"])`))!.click()
     await sleep(500)
-    const played = await play(page, session)
+    const played = await play(page)
     if (round >= 0) found[panel].push(played)
   }
 }
@@ -46,24 +46,19 @@ interface Played {
   work: number
 }
 
-async function play(page: Page, session: CDPSession): Promise<Played> {
-  const worked = async () => {
-    const { metrics } = await session.send("Performance.getMetrics")
-    return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000
-  }
-  const before = await worked()
-  const { frames, seconds } = await page.evaluate(async (seconds) => {
-    const project = __pelmorEditor.project()!
-    project.setTime(0)
-    project.play()
-    const start = performance.now()
-    let frames = 0
-    while (performance.now() - start < seconds * 1000) {
-      await new Promise(requestAnimationFrame)
-      frames++
-    }
-    project.pause()
-    return { frames, seconds: (performance.now() - start) / 1000 }
-  }, SECONDS)
-  return { rate: frames / seconds, work: ((await worked()) - before) / frames }
+async function play(page: Page): Promise<Played> {
+  let rate = 0
+  const worked = await time(async () => {
+    rate = await page.evaluate(async (frames) => {
+      const project = __pelmorEditor.project()!
+      project.setTime(0)
+      project.play()
+      const start = performance.now()
+      for (let i = 0; i < frames; i++) await new Promise(requestAnimationFrame)
+      const seconds = (performance.now() - start) / 1000
+      project.pause()
+      return frames / seconds
+    }, FRAMES)
+  })
+  return { rate, work: worked / FRAMES }
 }

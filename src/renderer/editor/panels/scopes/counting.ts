@@ -80,32 +80,38 @@ export function brightness(count: number, full: number): number {
 
 export type Color = readonly [red: number, green: number, blue: number]
 
-/** A cell's own light, and what its neighbours get of it. */
-const POINT = [[0, 0, 1]] as const
-const GLOW = [-1, 0, 1].flatMap((dy) =>
-  [-1, 0, 1].map((dx) => [dx, dy, [1, 0.6, 0.35][Math.abs(dx) + Math.abs(dy)]!] as const),
-)
-
 /** The trace of the counts as RGBA, with the colour scaled by the alpha. `glows` lights the cells around each hit, too. */
-export function paint({ columns, rows, data, full }: Counts, color: Color, glows: boolean): Uint8ClampedArray {
-  const light = new Float32Array(data.length)
-  for (let y = 0; y < rows; y++) {
-    for (let x = 0; x < columns; x++) {
-      const own = brightness(data[y * columns + x]!, full)
-      if (own === 0) continue
-      for (const [dx, dy, share] of glows ? GLOW : POINT) {
-        const [toX, toY] = [x + dx, y + dy]
-        if (toX < 0 || toY < 0 || toX >= columns || toY >= rows) continue
+export function paint(counts: Counts, [red, green, blue]: Color, glows: boolean): Uint8ClampedArray {
+  const points = new Float32Array(counts.data.length)
+  for (let i = 0; i < points.length; i++) points[i] = brightness(counts.data[i]!, counts.full)
+  const light = glows ? glowing(points, counts) : points
+  const pixels = new Uint8ClampedArray(light.length * 4)
+  for (let i = 0; i < light.length; i++) {
+    const alpha = light[i]! * 255
+    pixels[i * 4] = red * alpha
+    pixels[i * 4 + 1] = green * alpha
+    pixels[i * 4 + 2] = blue * alpha
+    pixels[i * 4 + 3] = alpha
+  }
+  return pixels
+}
+
+/** What a cell gets of a point's light: the point itself, its neighbours, and those at its corners. */
+const GLOW = [1, 0.6, 0.35]
+
+function glowing(points: Float32Array, { columns, rows }: Counts): Float32Array {
+  const light = new Float32Array(points.length)
+  for (const [i, own] of points.entries()) {
+    if (own === 0) continue
+    const [x, y] = [i % columns, Math.floor(i / columns)]
+    for (let toY = Math.max(0, y - 1); toY <= Math.min(rows - 1, y + 1); toY++) {
+      for (let toX = Math.max(0, x - 1); toX <= Math.min(columns - 1, x + 1); toX++) {
         const at = toY * columns + toX
-        light[at] = Math.max(light[at]!, own * share)
+        light[at] = Math.max(light[at]!, own * GLOW[Math.abs(toX - x) + Math.abs(toY - y)]!)
       }
     }
   }
-  const pixels = new Uint8ClampedArray(data.length * 4)
-  for (const [i, level] of light.entries()) {
-    if (level > 0) pixels.set([...color.map((channel) => channel * level * 255), level * 255], i * 4)
-  }
-  return pixels
+  return light
 }
 
 const MOST_W = 480
