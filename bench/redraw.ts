@@ -23,7 +23,7 @@ process.exit()
 /** Changes one colour again and again while the project is open. */
 async function measure(name: string, id: string, file: string): Promise<void> {
   const page = await editor.open()
-  await (await page.waitForSelector(".project-card"))!.click()
+  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
   await page.waitForFunction(
     (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
     {},

@@ -7,9 +7,6 @@ export interface Frame {
   fps?: number
 }
 
-/** The frame rates that a new project is offered. */
-export const PROJECT_RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60]
-
 /** The monitor's first view: a transform from the stage to the screen that shows the whole frame. */
 const LANDSCAPE_VIEW = "[0.3, 0, 0, 0.3, 85, 150]"
 const PORTRAIT_VIEW = "[0.25, 0, 0, 0.25, 235, 70]"

@@ -1,28 +1,24 @@
-import { bridge } from "../../host/bridge"
-import type { Command } from "../commands/command"
-import { openProject, setRoute } from "../project/open-project"
-import { errText, notify } from "../ui/toast"
+import { type Command, currentProject } from "../commands/command"
+import { openFolder } from "./list/project-changes"
+import { askNewProject } from "./new-project/new-project"
+import { openNewWorkspace, openProjectWorkspaceSettings, openWorkspaceSettings } from "./workspaces/workspaces"
 
 export const DASHBOARD_COMMANDS: Command[] = [
+  { id: "file.newProject", title: "New Project…", icon: "plus", menu: "File", run: askNewProject },
+  { id: "file.open", title: "Open Project Folder…", icon: "folderOpen", menu: "File", run: openFolder },
+]
+
+export const WORKSPACE_COMMANDS: Command[] = [
+  { id: "workspace.new", title: "New Workspace…", menu: "File", group: 4, run: openNewWorkspace },
   {
-    id: "file.newProject",
-    title: "New Project…",
-    icon: "plus",
+    id: "workspace.settings",
+    title: "Workspace Settings…",
     menu: "File",
-    run: () => setRoute({ name: "projects" }),
-  },
-  {
-    id: "file.open",
-    title: "Open Project Folder…",
-    icon: "folderOpen",
-    menu: "File",
-    async run() {
-      try {
-        const chosen = await bridge.invoke("project:pick-folder")
-        if (chosen) await openProject(chosen.id)
-      } catch (error) {
-        notify(errText(error), "error")
-      }
+    group: 4,
+    run() {
+      // That of the open project may be another one than the Projects page shows.
+      const open = currentProject()
+      return open ? openProjectWorkspaceSettings(open.id) : openWorkspaceSettings()
     },
   },
 ]

@@ -23,13 +23,13 @@ export function errText(error: unknown): string {
   return error instanceof Error ? error.message : String(error)
 }
 
-/** Does what may fail, and says so if it does; tells whether it worked. */
-export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
+/** Does what may fail, and says so if it does, after the words of `failure`; tells whether it worked. */
+export async function attempt(work: () => Promise<unknown>, failure?: string): Promise<boolean> {
   try {
     await work()
     return true
   } catch (error) {
-    notify(errText(error), "error")
+    notify(failure ? `${failure}: ${errText(error)}` : errText(error), "error")
     return false
   }
 }

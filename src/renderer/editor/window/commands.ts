@@ -4,7 +4,7 @@ import { bridge } from "../../host/bridge"
 import { CLIP_COMMANDS, EDIT_COMMANDS, MARKER_COMMANDS } from "../actions/commands"
 import { FILE_COMMANDS, LIBRARY_COMMANDS } from "../actions/library/commands"
 import { type Command, projectCommands } from "../commands/command"
-import { DASHBOARD_COMMANDS } from "../dashboard/commands"
+import { DASHBOARD_COMMANDS, WORKSPACE_COMMANDS } from "../dashboard/commands"
 import { EXPORT_COMMANDS } from "../export/commands"
 import { FRAME_COMMANDS } from "../inspector/frame-size/commands"
 import { layout, layoutChanged, resetLayout, useLayout } from "../layout/layout-memory"
@@ -33,6 +33,7 @@ import {
 } from "../layout/shell"
 import { PLAYBACK_COMMANDS } from "../monitor/commands"
 import { EDIT_POINT_COMMANDS, MARK_COMMANDS } from "../monitor/marks/commands"
+import { EFFECT_COMMANDS } from "../panels/effect-controls/commands"
 import type { EditorProject } from "../project/editor-project"
 import { TIMELINE_COMMANDS, ZOOM_STEP, zoomTimeline } from "../timeline/commands"
 import { timelineOf } from "../timeline/timeline"
@@ -217,6 +218,7 @@ export const COMMANDS: readonly Command[] = [
   ...FILE_COMMANDS,
   ...EXPORT_COMMANDS,
   ...FRAME_COMMANDS,
+  ...WORKSPACE_COMMANDS,
   ...HISTORY_COMMANDS,
   ...EDIT_COMMANDS,
   ...CLIP_COMMANDS,
@@ -229,6 +231,7 @@ export const COMMANDS: readonly Command[] = [
   ...LAYOUT_COMMANDS,
   ...TOOL_COMMANDS,
   ...TIMELINE_COMMANDS,
+  ...EFFECT_COMMANDS,
   ...VIEW_COMMANDS,
   ...HELP_COMMANDS,
 ]

@@ -42,7 +42,7 @@ ${lines.join("")}    </scene>
   await ffmpeg(["-f", "lavfi", "-i", "sine=d=20", join(folder, "assets/tone.wav")])
   await editor.projects.open(folder)
   page = await editor.open()
-  await (await page.waitForSelector(".project-card"))!.click()
+  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
   await page.waitForFunction(() =>
     __pelmorEditor
       .project()

@@ -50,9 +50,11 @@ const press = async (keys: string) => {
 }
 
 test("a new project follows its source, plays, and takes edits back", async () => {
-  await page.waitForSelector("form input")
-  expect(await text()).toContain("No projects yet.")
-  await page.type("form input", "First film")
+  await (await page.waitForSelector("::-p-text(Start an edit)"))!.click()
+  await press("Control+Alt+N")
+  await page.waitForSelector("dialog input")
+  // What stands there is selected, and typed over.
+  await page.keyboard.type("First film")
   await press("Enter")
   await page.waitForSelector("canvas")
   await vi.waitFor(async () => expect(await text()).toContain("This scene is empty."))
@@ -149,11 +151,11 @@ test("a mistake in the source is shown until it is mended", async () => {
 
 test("a project opens again as it was left", async () => {
   await (await page.waitForSelector('[aria-label="Projects"]'))!.click()
-  await page.waitForSelector(".project-card img")
-  await vi.waitFor(async () => expect(await text()).toMatch(/First film1600 × 900 · 30 fps · 00:04/))
+  await page.waitForSelector("[role=listitem] img")
+  await vi.waitFor(async () => expect(await text()).toMatch(/First film1600 × 900 {2}· {2}16:9 {2}· {2}30 fps {2}· {2}0:04/))
   await page.close()
   page = await editor.open()
-  await (await page.waitForSelector(".project-card"))!.click()
+  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
   await page.waitForSelector("canvas")
   await shows("#308030")
 })

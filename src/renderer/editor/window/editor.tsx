@@ -8,7 +8,9 @@ import { offerBindings } from "../commands/keys/bindings"
 import { installGlobalKeys } from "../commands/keys/keymap"
 import { CommandSearch } from "../commands/search/command-search"
 import { ShortcutsDialog } from "../commands/shortcuts/shortcuts-dialog"
-import { ProjectsPage } from "../dashboard/projects-page"
+import { Dashboard } from "../dashboard/dashboard"
+import { DashboardDialogs } from "../dashboard/dialogs"
+import { workspaceEntries } from "../dashboard/workspaces/workspace-entries"
 import { restoreLayout } from "../layout/layout-memory"
 import { searchOpen, shortcutsOpen } from "../layout/shell"
 import { openProject, project, route } from "../project/open-project"
@@ -48,7 +50,7 @@ function Editor() {
       <TitleBar />
       <ActivityBar />
       <div class={styles.page}>
-        <Switch fallback={<ProjectsPage />}>
+        <Switch fallback={<Dashboard />}>
           <Match keyed when={route().name === "project" && project()}>
             {(open) => <ProjectPage project={open} />}
           </Match>
@@ -56,11 +58,12 @@ function Editor() {
       </div>
       <StatusBar />
       <Show when={searchOpen()}>
-        <CommandSearch />
+        <CommandSearch more={workspaceEntries} />
       </Show>
       <Show when={shortcutsOpen()}>
         <ShortcutsDialog />
       </Show>
+      <DashboardDialogs />
       <Overlays />
     </div>
   )

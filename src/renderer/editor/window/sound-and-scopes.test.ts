@@ -40,7 +40,7 @@ beforeAll(async () => {
   await editor.projects.open(folder)
   page = await editor.open()
   await page.setViewport({ width: 1440, height: 900 })
-  await (await page.waitForSelector(".project-card"))!.click()
+  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
   await page.waitForFunction(() => __pelmorEditor.project()?.audioLanes()[0]?.clips.length === 2)
 })
 afterAll(() => editor.close())

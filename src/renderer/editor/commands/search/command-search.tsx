@@ -6,12 +6,12 @@ import { Icon } from "../../ui/icon"
 import styles from "./command-search.module.css"
 import { type Entry, entriesOf, listedProjects, matching } from "./entries"
 
-/** Every command and project, one keystroke and a word away. */
-export function CommandSearch() {
+/** Every command and project, one keystroke and a word away; `more` tells what else can be done. */
+export function CommandSearch(props: { more: () => readonly Entry[] }) {
   const [projects] = createResource(() => listedProjects(bridge))
   const [query, setQuery] = createSignal("")
   const [chosen, setChosen] = createSignal(0)
-  const entries = createMemo(() => entriesOf(projects.latest ?? []))
+  const entries = createMemo(() => [...entriesOf(projects.latest ?? []), ...props.more()])
   const found = createMemo(() => matching(entries(), query()))
   const close = () => setSearchOpen(false)
   let dialog!: HTMLDialogElement

@@ -1,5 +1,6 @@
 import { createUniqueId, For, Show } from "solid-js"
 import { Button } from "../buttons/button"
+import { PathText } from "../lists/path-text"
 import { type OpenQuestion, question } from "./ask"
 import styles from "./confirm-host.module.css"
 import { Dialog } from "./dialog"
@@ -40,20 +41,15 @@ function QuestionBox(props: { question: OpenQuestion }) {
       </Show>
       <Show when={list?.length}>
         <ul class={styles.list}>
-          <For each={list}>{(line) => <Line text={line} />}</For>
+          <For each={list}>
+            {(line) => (
+              <li>
+                <PathText path={line} />
+              </li>
+            )}
+          </For>
         </ul>
       </Show>
     </Dialog>
-  )
-}
-
-/** The file's own name stays in view; its folder gives way. */
-function Line(props: { text: string }) {
-  const cut = () => Math.max(props.text.lastIndexOf("/"), props.text.lastIndexOf("\\")) + 1
-  return (
-    <li data-tip={props.text}>
-      <span>{props.text.slice(0, cut())}</span>
-      <b>{props.text.slice(cut())}</b>
-    </li>
   )
 }

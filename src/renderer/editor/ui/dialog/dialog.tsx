@@ -1,5 +1,6 @@
 import { type JSX, onCleanup, onMount, Show } from "solid-js"
 import { Portal } from "solid-js/web"
+import { IconButton } from "../buttons/button"
 import { takeEscape } from "../escape"
 import { topLayer } from "../top-layer"
 import styles from "./dialog.module.css"
@@ -11,6 +12,8 @@ interface DialogProps {
   /** What Enter in one of its fields does. */
   onSubmit?: () => void
   closesOnPressBeside?: boolean
+  /** It has no other button that closes it. */
+  hasCloseButton?: boolean
   role?: "dialog" | "alertdialog"
   /** The id of the sentence that describes it. */
   describedBy?: string
@@ -62,7 +65,12 @@ function Frame(props: DialogProps) {
           props.onSubmit?.()
         }}
       >
-        <h2>{props.title}</h2>
+        <h2>
+          {props.title}
+          <Show when={props.hasCloseButton}>
+            <IconButton icon="close" label="Close" onClick={props.onClose} />
+          </Show>
+        </h2>
         {props.children}
         <Show when={props.buttons}>
           <footer>{props.buttons}</footer>

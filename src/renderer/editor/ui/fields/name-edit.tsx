@@ -2,7 +2,13 @@ import { onMount } from "solid-js"
 import styles from "./name-edit.module.css"
 
 /** A name while it is typed in its place. `onEnd` hears it once, and nothing when the person gave up. */
-export function NameEdit(props: { name: string; onEnd: (typed?: string) => void }) {
+export function NameEdit(props: {
+  name: string
+  label?: string
+  /** It is no file's name, which keeps its ending. */
+  isPlain?: boolean
+  onEnd: (typed?: string) => void
+}) {
   let field!: HTMLInputElement
   let hasEnded = false
 
@@ -16,8 +22,7 @@ export function NameEdit(props: { name: string; onEnd: (typed?: string) => void 
   onMount(() =>
     setTimeout(() => {
       field.focus()
-      const dot = props.name.lastIndexOf(".")
-      // Whoever types a new name keeps the ending.
+      const dot = props.isPlain ? 0 : props.name.lastIndexOf(".")
       field.setSelectionRange(0, dot > 0 ? dot : props.name.length)
     }),
   )
@@ -26,7 +31,7 @@ export function NameEdit(props: { name: string; onEnd: (typed?: string) => void 
     <input
       ref={field}
       class={styles.field}
-      aria-label="Name"
+      aria-label={props.label ?? "Name"}
       spellcheck={false}
       value={props.name}
       on:click={(event) => event.stopPropagation()}

@@ -1,11 +1,12 @@
 import styles from "./text-area.module.css"
 
-/** Several lines of text, heard of once the person leaves them. */
+/** Several lines of text. `onInput` hears each letter, `onChange` what is left once the person leaves them. */
 export function TextArea(props: {
   label: string
   value: string
   rows: number
-  onChange: (text: string) => void
+  onInput?: (text: string) => void
+  onChange?: (text: string) => void
   placeholder?: string
   isCode?: boolean
 }) {
@@ -18,7 +19,8 @@ export function TextArea(props: {
       rows={props.rows}
       value={props.value}
       placeholder={props.placeholder}
-      onChange={({ currentTarget }) => props.onChange(currentTarget.value)}
+      onInput={({ currentTarget }) => props.onInput?.(currentTarget.value)}
+      onChange={({ currentTarget }) => props.onChange?.(currentTarget.value)}
     />
   )
 }

@@ -1,3 +1,4 @@
+import type { JSX } from "solid-js"
 import type { IconName } from "../icon"
 
 export interface MenuRow {
@@ -11,7 +12,8 @@ export interface MenuRow {
   keepOpen?: boolean
   run?: () => void
   items?: MenuEntry[]
-  icon?: IconName
+  /** An icon by its name, or whatever a picture of the row is. */
+  icon?: IconName | (() => JSX.Element)
   separator?: undefined
 }
 

@@ -4,14 +4,35 @@ import { Popup } from "./popup"
 
 /** A button that opens a list; the list is made anew each time. */
 export function MenuButton(props: {
-  items: () => MenuEntry[]
+  /** What it holds now, given where the button is. */
+  items: (button: DOMRect) => MenuEntry[]
   title: string
+  /** The list ends below the button's right end. */
+  atEnd?: boolean
+  minWidth?: number
   class?: string
   disabled?: boolean
   children: JSX.Element
 }) {
   const [isOpen, setIsOpen] = createSignal(false)
   let button!: HTMLButtonElement
+
+  function list() {
+    const place = button.getBoundingClientRect()
+    const { minWidth: width = 180 } = props
+    return (
+      <Popup
+        items={props.items(place)}
+        label={props.title}
+        x={props.atEnd ? place.right - width : place.left}
+        y={place.bottom + 2}
+        minWidth={width}
+        owner={button}
+        onClose={() => setIsOpen(false)}
+      />
+    )
+  }
+
   return (
     <>
       <button
@@ -27,16 +48,7 @@ export function MenuButton(props: {
       >
         {props.children}
       </button>
-      <Show when={isOpen()}>
-        <Popup
-          items={props.items()}
-          label={props.title}
-          x={button.getBoundingClientRect().left}
-          y={button.getBoundingClientRect().bottom + 2}
-          owner={button}
-          onClose={() => setIsOpen(false)}
-        />
-      </Show>
+      <Show when={isOpen()}>{list()}</Show>
     </>
   )
 }

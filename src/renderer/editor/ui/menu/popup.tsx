@@ -29,6 +29,10 @@ export interface PopupProps extends PopupPlace {
   nested?: boolean
 }
 
+function RowIcon({ icon }: Pick<MenuRow, "icon">) {
+  return typeof icon === "string" ? <Icon name={icon} size={14} /> : icon?.()
+}
+
 /** A list of things to do or to choose from, above the page. */
 export function Popup(props: PopupProps) {
   return untrack(() => props.nested) ? (
@@ -181,7 +185,7 @@ function PopupList(props: PopupProps) {
                     <Icon name="check" size={14} />
                   </Show>
                 </span>
-                <Show when={item.icon}>{(icon) => <Icon name={icon()} size={14} />}</Show>
+                <RowIcon icon={item.icon} />
                 <span class={styles.label}>{item.label}</span>
                 <span class={styles.hint}>{item.hint}</span>
                 <Show when={item.items}>

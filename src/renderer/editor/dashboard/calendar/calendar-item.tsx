@@ -1,0 +1,43 @@
+import { Show } from "solid-js"
+import { STAGE_LABELS } from "../../../../shared/plan/plan"
+import { planTime } from "../../../../shared/plan/publish-date"
+import { StageDot } from "../plan/chips"
+import { today } from "../plan/days"
+import { overdue } from "../plan/plan-words"
+import type { ProjectRow } from "../projects"
+import styles from "./calendar-item.module.css"
+import { dragProject } from "./project-drag"
+
+/** A project on the calendar: a press opens it, a drag moves it to another day. */
+export function CalendarItem(props: {
+  project: ProjectRow
+  /** There is room for a second line, with what is planned. */
+  isRoomy: boolean
+  onOpen: () => void
+  onMenu: (event: MouseEvent) => void
+}) {
+  const plan = () => props.project.plan
+  const time = () => planTime(plan()?.publishAt)
+  const facts = () => {
+    const stage = plan()?.stage
+    return [stage && STAGE_LABELS[stage], time(), plan()?.labels?.join(", ")].filter(Boolean).join(" · ")
+  }
+  return (
+    <button
+      type="button"
+      class={styles.item}
+      draggable={props.project.available}
+      data-tip={[props.project.name, facts()].filter(Boolean).join(" · ")}
+      data-late={overdue(plan(), today()) ? "" : undefined}
+      data-done={plan()?.stage === "published" ? "" : undefined}
+      data-missing={props.project.available ? undefined : ""}
+      onClick={() => props.project.available && props.onOpen()}
+      on:contextmenu={props.onMenu}
+      onDragStart={(event) => dragProject(event, props.project.id)}
+    >
+      <StageDot stage={plan()?.stage} />
+      <span class={styles.name}>{props.project.name}</span>
+      <Show when={props.isRoomy ? facts() : time()}>{(more) => <small>{more()}</small>}</Show>
+    </button>
+  )
+}

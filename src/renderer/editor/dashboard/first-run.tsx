@@ -1,0 +1,42 @@
+import type { JSX } from "solid-js"
+import { Icon, type IconName } from "../ui/icon"
+import styles from "./first-run.module.css"
+import { openFolder } from "./list/project-changes"
+import { askNewProject } from "./new-project/new-project"
+
+/** What a workspace without projects shows: the ways to its first one. */
+export function FirstRun() {
+  return (
+    <section class={styles.start}>
+      <h2>Start an edit</h2>
+      <p>
+        Make a new project, open a folder you already edit in, or drop footage anywhere on this page to start with it.
+      </p>
+      <div class={styles.ways}>
+        <button type="button" onClick={askNewProject}>
+          <Way icon="plus" title="New Project">
+            Choose the frame size, frame rate and where it is saved.
+          </Way>
+        </button>
+        <button type="button" onClick={openFolder}>
+          <Way icon="folderOpen" title="Open Folder">
+            Edit a project folder you already have, or make any folder one.
+          </Way>
+        </button>
+        <div>
+          <Way icon="import" title="Drop footage here">
+            Clips, music and pictures become a new project, sized to match the first clip.
+          </Way>
+        </div>
+      </div>
+    </section>
+  )
+}
+
+const Way = (props: { icon: IconName; title: string; children: JSX.Element }) => (
+  <>
+    <Icon name={props.icon} size={24} />
+    <b>{props.title}</b>
+    <span>{props.children}</span>
+  </>
+)

@@ -1,0 +1,50 @@
+import { bridge } from "../../../host/bridge"
+import { openProject } from "../../project/open-project"
+import { ask } from "../../ui/dialog/ask"
+import { attempt, notify } from "../../ui/toast"
+import type { ProjectRow } from "../projects"
+
+// What becomes of a project as a whole. The main process tells of each change, and the list is then read anew.
+
+type Project = Pick<ProjectRow, "id" | "name" | "dir">
+
+/** The system's name for where deleted files wait. */
+export const BIN = bridge.platform === "win32" ? "Recycle Bin" : "Trash"
+
+export async function renameProject({ id, name: old }: Project, typed: string): Promise<void> {
+  const name = typed.trim()
+  if (!name || name === old) return
+  await attempt(async () => {
+    const renamed = await bridge.invoke("project:rename", id, name)
+    const folder = renamed.folderRenamed ? "Its folder has the new name too." : (renamed.folderNote ?? "")
+    notify(`Renamed to ${renamed.name}. ${folder}`.trim())
+  }, "Could not rename the project")
+}
+
+export const duplicateProject = ({ id }: Project) =>
+  attempt(() => bridge.invoke("project:duplicate", id), "Could not duplicate the project")
+
+export const revealProject = ({ dir }: Project) => attempt(() => bridge.invoke("app:open-path", dir))
+
+/** Its folder stays. */
+export const removeProject = ({ id }: Project) =>
+  attempt(() => bridge.invoke("project:remove", id), "Could not remove the project")
+
+export async function trashProject({ id, name, dir }: Project): Promise<void> {
+  const isSure = await ask({
+    title: `Move ${name} to the ${BIN}?`,
+    body: `Its folder and everything in it goes to the ${BIN}, where it can be restored. Linked media stays where it is.`,
+    list: [dir],
+    confirm: `Move to ${BIN}`,
+    danger: true,
+  })
+  if (isSure) await attempt(() => bridge.invoke("project:trash", id), "Could not delete the project")
+}
+
+/** Asks for a folder and opens it as a project, whatever is in it. */
+export async function openFolder(): Promise<void> {
+  await attempt(async () => {
+    const chosen = await bridge.invoke("project:pick-folder")
+    if (chosen) await openProject(chosen.id)
+  })
+}

@@ -1,0 +1,43 @@
+import { createSignal, type ParentProps, Show } from "solid-js"
+import { bridge } from "../../../host/bridge"
+import { Icon } from "../../ui/icon"
+import styles from "./file-drop.module.css"
+import { newProjectFromFiles } from "./new-project"
+
+const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes("Files") ?? false
+
+/** A page on which files can be dropped anywhere, to start a project with them. */
+export function FileDrop(props: ParentProps<{ class: string }>) {
+  const [isOver, setIsOver] = createSignal(false)
+
+  async function drop(event: DragEvent): Promise<void> {
+    if (!hasFiles(event)) return
+    event.preventDefault()
+    setIsOver(false)
+    const paths = await Promise.all([...event.dataTransfer!.files].map((file) => bridge.getPathForFile(file)))
+    await newProjectFromFiles(paths.filter((path) => path !== ""))
+  }
+
+  return (
+    <main
+      class={`${props.class} ${styles.page}`}
+      onDragOver={(event) => {
+        if (!hasFiles(event)) return
+        event.preventDefault()
+        setIsOver(true)
+      }}
+      onDragLeave={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget as Node | null)) setIsOver(false)
+      }}
+      onDrop={drop}
+    >
+      {props.children}
+      <Show when={isOver()}>
+        <div class={styles.veil}>
+          <Icon name="newFolder" size={32} />
+          Drop to start a new project with these files
+        </div>
+      </Show>
+    </main>
+  )
+}

@@ -1,0 +1,182 @@
+import { createSignal, For, onCleanup, onMount, Show } from "solid-js"
+import { Portal } from "solid-js/web"
+import type { Label } from "../../../../shared/plan/labels"
+import type { Stage } from "../../../../shared/plan/plan"
+import { addDays, planDay, planTime, validPublishAt } from "../../../../shared/plan/publish-date"
+import { Button, IconButton } from "../../ui/buttons/button"
+import { takeEscape } from "../../ui/escape"
+import { TextBox } from "../../ui/fields/text-box"
+import { placePopup } from "../../ui/menu/place-popup"
+import { Select } from "../../ui/menu/select"
+import { topLayer } from "../../ui/top-layer"
+import type { ProjectRow } from "../projects"
+import { labelHue } from "./chips"
+import { today } from "./days"
+import styles from "./plan-editor.module.css"
+import { publishAtFrom } from "./publish-at"
+import { savePlan, toggleLabel } from "./save-plan"
+import { STAGE_OPTIONS } from "./stages"
+
+/** A date field tells of each year on the way: who types 2027 passes through 2, 20 and 202. */
+const PAUSE_MS = 600
+
+interface PlanEditorProps {
+  project: ProjectRow
+  labels: readonly Label[]
+  /** The point at which it opens. */
+  x: number
+  y: number
+  onClose: () => void
+  onEditLabels: () => void
+}
+
+/** One project's stage, publish date and labels. Each change is saved at once. */
+export function PlanEditor(props: PlanEditorProps) {
+  return (
+    <Portal mount={topLayer()}>
+      <Panel {...props} />
+    </Portal>
+  )
+}
+
+function Panel(props: PlanEditorProps) {
+  const plan = () => props.project.plan
+  const day = () => planDay(plan()?.publishAt) ?? ""
+  const time = () => planTime(plan()?.publishAt) ?? ""
+  const save = (patch: Parameters<typeof savePlan>[1]) => void savePlan(props.project.id, patch)
+
+  let pending: (() => void) | undefined
+  let pause: ReturnType<typeof setTimeout> | undefined
+
+  function savePending(): void {
+    clearTimeout(pause)
+    pending?.()
+    pending = undefined
+  }
+
+  function saveDay(day: string, time: string): void {
+    clearTimeout(pause)
+    pending = undefined
+    save({ publishAt: day ? publishAtFrom(day, time) : null })
+  }
+
+  function type({ validity }: HTMLInputElement, day: string, time: string): void {
+    clearTimeout(pause)
+    const isWhole = !validity.badInput && (day === "" || validPublishAt(day))
+    pending = isWhole ? () => saveDay(day, time) : undefined
+    if (pending) pause = setTimeout(savePending, PAUSE_MS)
+  }
+
+  const fieldEnds = {
+    onBlur: savePending,
+    "on:keydown": ({ key }: KeyboardEvent) => key === "Enter" && savePending(),
+  }
+
+  const [place, setPlace] = createSignal({ x: props.x, y: props.y })
+  const before = document.activeElement
+  let panel!: HTMLDivElement
+
+  onMount(() => {
+    panel.showPopover()
+    const { width, height } = panel.getBoundingClientRect()
+    setPlace(placePopup({ width, height }, props, { width: innerWidth, height: innerHeight }))
+    panel.querySelector("button")!.focus()
+    const press = ({ target }: Event) => {
+      // The lists of its own fields open in a layer of theirs.
+      if (!(target instanceof Element && target.closest("[popover]"))) props.onClose()
+    }
+    addEventListener("pointerdown", press, { capture: true })
+    onCleanup(() => removeEventListener("pointerdown", press, { capture: true }))
+    onCleanup(takeEscape(() => props.onClose()))
+  })
+
+  onCleanup(() => {
+    savePending()
+    const now = document.activeElement
+    const isLost = !now || now === document.body || panel.contains(now)
+    if (isLost && before instanceof HTMLElement && before.isConnected) before.focus()
+  })
+
+  return (
+    <div
+      ref={panel}
+      popover="manual"
+      role="dialog"
+      aria-label={`Plan for ${props.project.name}`}
+      class={styles.editor}
+      style={{ left: `${place().x}px`, top: `${place().y}px` }}
+      on:keydown={(event) => {
+        event.stopPropagation()
+        if (event.key === "Escape") props.onClose()
+      }}
+    >
+      <h2 data-tip={props.project.name}>{props.project.name}</h2>
+      <span>Stage</span>
+      <Select<Stage | "">
+        title="Stage"
+        value={plan()?.stage ?? ""}
+        options={[{ value: "", label: "No stage" }, ...STAGE_OPTIONS]}
+        onChange={(stage) => save({ stage: stage || null })}
+      />
+      <span>Publish</span>
+      <div class={styles.when}>
+        <TextBox
+          type="date"
+          label="Publish date"
+          min="1900-01-01"
+          max="9999-12-31"
+          value={day()}
+          onInput={({ currentTarget }) => type(currentTarget, currentTarget.value, time())}
+          {...fieldEnds}
+        />
+        <TextBox
+          type="time"
+          label="Publish time (optional)"
+          data-tip="Time (optional)"
+          disabled={!day()}
+          value={time()}
+          onInput={({ currentTarget }) => type(currentTarget, day(), currentTarget.value)}
+          {...fieldEnds}
+        />
+        <IconButton
+          icon="close"
+          iconSize={14}
+          label="Clear the date"
+          disabled={!day()}
+          onClick={() => saveDay("", "")}
+        />
+      </div>
+      <div class={styles.soon}>
+        <Button kind="quiet" onClick={() => saveDay(today(), time())}>
+          Today
+        </Button>
+        <Button kind="quiet" onClick={() => saveDay(addDays(today(), 1), time())}>
+          Tomorrow
+        </Button>
+        <Button kind="quiet" onClick={() => saveDay(addDays(today(), 7), time())}>
+          In a week
+        </Button>
+      </div>
+      <span>Labels</span>
+      <div class={styles.labels}>
+        <For each={props.labels} fallback={<p>No labels yet.</p>}>
+          {({ name, color }) => (
+            <button
+              type="button"
+              style={labelHue(color)}
+              aria-pressed={plan()?.labels?.includes(name) ?? false}
+              onClick={() => void toggleLabel(props.project, name)}
+            >
+              {name}
+            </button>
+          )}
+        </For>
+        <Button kind="quiet" onClick={props.onEditLabels}>
+          <Show when={props.labels.length > 0} fallback="Add a label…">
+            Edit…
+          </Show>
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,24 @@
+import { type Plan, STAGE_LABELS } from "../../../../shared/plan/plan"
+import { planDay, planTime } from "../../../../shared/plan/publish-date"
+import { dayLabel } from "./days"
+
+/** Its day has passed and it isn't out. */
+export function overdue(plan: Plan | undefined, today: string, timeZone?: string): boolean {
+  const day = planDay(plan?.publishAt, timeZone)
+  return day !== undefined && day < today && plan?.stage !== "published"
+}
+
+/** A plan in words, for who can't see it. */
+export function planSpeech(plan: Plan | undefined, today: string, locale = "en-US", timeZone?: string): string {
+  const day = planDay(plan?.publishAt, timeZone)
+  const time = planTime(plan?.publishAt, timeZone)
+  const verb = overdue(plan, today, timeZone) ? "overdue" : "publishes"
+  return [
+    plan?.stage && STAGE_LABELS[plan.stage],
+    day && `${verb} ${dayLabel(day, today, locale)}`,
+    time,
+    plan?.labels && `labels ${plan.labels.join(", ")}`,
+  ]
+    .filter(Boolean)
+    .join(", ")
+}

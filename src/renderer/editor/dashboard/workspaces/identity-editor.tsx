@@ -1,0 +1,79 @@
+import { createSignal, Show } from "solid-js"
+import { bridge } from "../../../host/bridge"
+import { Button } from "../../ui/buttons/button"
+import { ask } from "../../ui/dialog/ask"
+import { TextArea } from "../../ui/fields/text-area"
+import { attempt } from "../../ui/toast"
+import type { WorkspaceDetail } from "./workspace-settings"
+import styles from "./workspace-settings.module.css"
+
+/** What a person types over a text that agents write, too. */
+export function createIdentityDraft(stored: () => string) {
+  const [draft, setDraft] = createSignal<{ text: string; base: string }>()
+  const isDirty = () => draft() !== undefined && draft()!.text !== stored()
+  return {
+    text: () => draft()?.text ?? stored(),
+    isDirty,
+    /** The stored text is another one than when the typing began. */
+    isOutdated: () => isDirty() && draft()!.base !== stored(),
+    type: (text: string) => setDraft({ text, base: draft()?.base ?? stored() }),
+    drop: () => setDraft(undefined),
+  }
+}
+
+type Draft = ReturnType<typeof createIdentityDraft>
+
+/** The text that tells every agent what this workspace is. */
+export function IdentityEditor(props: { workspace: string; draft: Draft; onSaved: (detail: WorkspaceDetail) => void }) {
+  const { text, isDirty, isOutdated, type, drop } = props.draft
+  const [isSaving, setIsSaving] = createSignal(false)
+
+  async function save(): Promise<void> {
+    if (!isDirty() || isSaving()) return
+    const isSure =
+      !isOutdated() ||
+      (await ask({
+        title: "Replace the newer workspace.md?",
+        body: "It changed since you started editing, probably by an agent. Saving replaces that change with what you typed; Revert shows the newer one instead.",
+        confirm: "Replace",
+        danger: true,
+      }))
+    if (!isSure || !isDirty()) return
+    setIsSaving(true)
+    await attempt(async () => {
+      props.onSaved(await bridge.invoke("workspace:set-identity", props.workspace, text()))
+      drop()
+    })
+    setIsSaving(false)
+  }
+
+  function press(event: KeyboardEvent): void {
+    if (event.key.toLowerCase() !== "s" || !(event.metaKey || event.ctrlKey)) return
+    event.preventDefault()
+    void save()
+  }
+
+  return (
+    <section class={styles.section} on:keydown={press}>
+      <h3>Identity</h3>
+      <p>
+        workspace.md: the niche, audience, voice, editing style and rules every agent reads before it edits this
+        workspace's videos.
+      </p>
+      <TextArea label="workspace.md" rows={12} value={text()} onInput={type} />
+      <div class={styles.saving}>
+        <Show when={isDirty()}>
+          <span data-warning={isOutdated() ? "" : undefined}>
+            {isOutdated() ? "Changed since you started editing" : "Unsaved changes"}
+          </span>
+        </Show>
+        <Button disabled={!isDirty()} onClick={drop}>
+          Revert
+        </Button>
+        <Button kind="primary" disabled={!isDirty() || isSaving() || text().trim() === ""} onClick={save}>
+          Save
+        </Button>
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,74 @@
+import { createSignal, Show } from "solid-js"
+import { setRoute } from "../../project/open-project"
+import { Button } from "../../ui/buttons/button"
+import { Dialog } from "../../ui/dialog/dialog"
+import { TextBox } from "../../ui/fields/text-box"
+import { IconPicker } from "./icon-picker"
+import { WorkspaceIcon } from "./workspace-icon"
+import styles from "./workspace-settings.module.css"
+import { closeNewWorkspace, createWorkspace, newWorkspaceOpen } from "./workspaces"
+
+/** Its names stay short enough for the places that show them. */
+export const NAME_MAX = 60
+
+/** Stands once in the window, above every page. */
+export function NewWorkspaceDialog() {
+  return (
+    <Show when={newWorkspaceOpen()}>
+      <NewWorkspace />
+    </Show>
+  )
+}
+
+function NewWorkspace() {
+  const [name, setName] = createSignal("")
+  const [icon, setIcon] = createSignal("")
+  const [isBusy, setIsBusy] = createSignal(false)
+  const canCreate = () => !isBusy() && name().trim() !== ""
+
+  async function create(): Promise<void> {
+    if (!canCreate()) return
+    setIsBusy(true)
+    const isMade = await createWorkspace(name().trim(), icon())
+    setIsBusy(false)
+    if (!isMade) return
+    closeNewWorkspace()
+    // Its first project starts there.
+    setRoute({ name: "projects" })
+  }
+
+  return (
+    <Dialog
+      title="New Workspace"
+      width={480}
+      onClose={closeNewWorkspace}
+      onSubmit={create}
+      buttons={
+        <>
+          <Button onClick={closeNewWorkspace}>Cancel</Button>
+          <Button type="submit" kind="primary" disabled={!canCreate()}>
+            Create
+          </Button>
+        </>
+      }
+    >
+      <p>A workspace is one channel or brand: its own projects, skills, memory and the accounts it posts to.</p>
+      <div class={styles.rows}>
+        <span>Name</span>
+        <div class={styles.name}>
+          <WorkspaceIcon name={name()} icon={icon()} size={24} />
+          <TextBox
+            label="Name"
+            placeholder="Tech channel"
+            autofocus
+            maxLength={NAME_MAX}
+            value={name()}
+            onInput={({ currentTarget }) => setName(currentTarget.value)}
+          />
+        </div>
+        <span>Icon</span>
+        <IconPicker name={name()} icon={icon()} onPick={setIcon} />
+      </div>
+    </Dialog>
+  )
+}
