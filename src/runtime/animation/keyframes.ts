@@ -53,7 +53,11 @@ export function sampleTracks(holder: SceneNode, time: number, set: (property: st
 
 /** The track's value at a second of its clip's source; nothing for a track without keys. */
 export function sample(track: SceneNode, time: number): unknown {
-  if (track.held) return track.held.value
+  return track.held ? track.held.value : sampleKeys(track, time)
+}
+
+/** The same by its keys alone, whatever a drag has the track say. */
+export function sampleKeys(track: SceneNode, time: number): unknown {
   const keys = keysOf(track)
   const first = keys[0]
   const last = keys[keys.length - 1]

@@ -33,6 +33,7 @@ export const PANELS: readonly PanelDef[] = [
     command: "view.properties",
     keepAlive: true,
   },
+  { dock: "right", id: "effects", title: "Effect Controls", icon: "effects", command: "view.effectControls" },
   { dock: "right", id: "info", title: "Info", icon: "info", command: "view.info" },
   { dock: "right", id: "metadata", title: "Metadata", icon: "file", command: "view.metadata" },
 ]

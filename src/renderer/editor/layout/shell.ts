@@ -20,6 +20,8 @@ export const [bottomTab, setBottomTab] = createStored<BottomTab>("pelmor:bottom-
 export const [metersShown, setMetersShown] = createStored("pelmor:meters", true, isFlag)
 export const [sidebarWidth, setSidebarWidth] = createStored("pelmor:sidebar-width", 240, isWidth)
 export const [rightWidth, setRightWidth] = createStored("pelmor:right-width", 360, isWidth)
+/** The width of the list in Effect Controls; 0 until somebody drags its edge. */
+export const [effectSplit, setEffectSplit] = createStored("pelmor:effects-split", 0, isWidth)
 export const [sourceWidth, setSourceWidth] = createStored("pelmor:source-width", 420, isWidth)
 /** The layout in use has a place for the Source monitor. */
 export const [sourceDocked, setSourceDocked] = createStored("pelmor:source-docked", true, isFlag)

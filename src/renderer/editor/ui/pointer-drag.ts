@@ -28,3 +28,28 @@ export function track(
   addEventListener("pointerup", drop, { signal })
   addEventListener("pointercancel", cancel ? stop : drop, { signal })
 }
+
+/** Moves within this distance are still a click. */
+const SLACK_PX = 3
+
+/** What follows the pointer once a press has become a drag. */
+export interface Drag {
+  move: (event: PointerEvent) => void
+  drop: () => void
+  cancel: () => void
+}
+
+/** For what can be dragged and clicked: a shaky click is no drag. `axis` "x" looks at the way sideways alone. */
+export function dragOrClick(press: PointerEvent, begin: () => Drag, click = () => {}, axis: "x" | "any" = "any"): void {
+  let drag: Drag | undefined
+  track(
+    (event) => {
+      const [dx, dy] = [event.clientX - press.clientX, axis === "x" ? 0 : event.clientY - press.clientY]
+      if (!drag && Math.hypot(dx, dy) < SLACK_PX) return
+      drag ??= begin()
+      drag.move(event)
+    },
+    () => (drag ? drag.drop() : click()),
+    () => drag?.cancel(),
+  )
+}

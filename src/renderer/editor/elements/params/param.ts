@@ -33,12 +33,3 @@ export function shownNumber({ isTime, fallback = 0, factor = 1 }: ParamDef, valu
   const number = isTime ? writtenTime(value) : writtenNumber(value)
   return (number ?? Number(fallback)) * factor
 }
-
-/**
- * What somebody has typed into a field that opened with `opened`; nothing when they left it as it was. The value can have
- * more decimals than the field shows, and would lose them.
- */
-export function typedNumber(text: string, opened: string): number | undefined {
-  const number = Number.parseFloat(text)
-  return text.trim() === opened.trim() || !Number.isFinite(number) ? undefined : number
-}

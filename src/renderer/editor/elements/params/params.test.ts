@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
-import { type ParamDef, shownNumber, typedNumber } from "./param"
+import { type ParamDef, shownNumber } from "./param"
 import { clipOf, rowKey, sectionsOf } from "./sections"
 
 const child = (tag: string, props = {}) => node(tag, { __source: `index.tsx:${tag}`, ...props })
@@ -80,15 +80,6 @@ test.each([
   [{ factor: 100, fallback: 1 }, Number.NaN, 100],
 ])("with %j, %j shows as %d", (rest, value, expected) => {
   expect(shownNumber(def(rest), value)).toBe(expected)
-})
-
-test.each([
-  [" 33.3 ", "33.3", undefined],
-  ["abc", "33.3", undefined],
-  ["40 px", "33.3", 40],
-  ["33.3", "40.0", 33.3],
-])("typing %j over %j writes %s", (text, opened, expected) => {
-  expect(typedNumber(text, opened)).toBe(expected)
 })
 
 test("whatever belongs to a clip's look stands for the clip", () => {

@@ -84,6 +84,8 @@ export const planToggleEffect = (section: Section): Edit[] =>
 
 export const planClearSection = ({ isFixed, owner }: Section): Edit[] => (isFixed ? [] : remove(owner))
 
+export const planKeyValue = (key: SceneNode, value: unknown): Edit[] => set(key, { value })
+
 /** Without an easing, the value changes evenly. */
 export const planEasing = (keys: readonly SceneNode[], easing: string | undefined): Edit[] =>
   keys.flatMap((key) => set(key, { easing }))

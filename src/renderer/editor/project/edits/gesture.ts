@@ -48,14 +48,19 @@ export function beginGesture({ picture, build, write, shown: all }: GestureParts
     }
   }
 
+  function takeBack(): void {
+    shown.takeBack()
+    picture.tellChanges()
+  }
+
   function cancel(): void {
     stopFollowing()
-    shown.takeBack()
+    takeBack()
   }
 
   async function endWith(written: Promise<EditResult | undefined>): Promise<EditResult | undefined> {
     const result = await written
-    if (!result) shown.takeBack()
+    if (!result) takeBack()
     stopFollowing()
     return result
   }
@@ -66,6 +71,7 @@ export function beginGesture({ picture, build, write, shown: all }: GestureParts
     change(edits) {
       latest = edits
       shown.show(plain(edits))
+      picture.tellChanges()
     },
     async commit(label, coalesce) {
       if (latest.length === 0) {

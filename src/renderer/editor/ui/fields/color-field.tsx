@@ -1,10 +1,10 @@
-import { onCleanup, Show, useContext } from "solid-js"
+import { Show } from "solid-js"
 import { Icon } from "../icon"
 import { errText, notify } from "../toast"
 import styles from "./color-field.module.css"
+import { ColorSwatch } from "./color-swatch"
 import { Field } from "./field"
 import { type KeyCtl, KeyToggle } from "./key-toggle"
-import { FieldGestures } from "./number-field"
 import { swatchHex } from "./swatch"
 import { TextBox } from "./text-box"
 
@@ -23,33 +23,6 @@ export function ColorField(props: {
   placeholder?: string
   keyCtl?: KeyCtl
 }) {
-  const gestures = useContext(FieldGestures)
-  const swatch = () => swatchHex(props.value || props.placeholder)
-  /** What the swatch showed when the picker opened; nothing while it is closed. */
-  let before: string | undefined
-
-  /** All colours that come up while the picker is open are one change. */
-  function pick(color: string): void {
-    if (before === undefined) {
-      before = swatch()
-      gestures.begin()
-    }
-    if (color !== before) {
-      props.onChange(color)
-      return
-    }
-    // Escape in the picker brings the first colour back, and no other word comes from it.
-    before = undefined
-    gestures.cancel()
-  }
-
-  function endPicking(): void {
-    if (before !== undefined) gestures.commit()
-    before = undefined
-  }
-
-  onCleanup(endPicking)
-
   async function pickFromScreen(event: MouseEvent): Promise<void> {
     event.preventDefault()
     event.stopPropagation()
@@ -66,14 +39,11 @@ export function ColorField(props: {
 
   return (
     <Field label={props.label} after={<KeyToggle keyCtl={props.keyCtl} />}>
-      <input
-        type="color"
-        class={styles.swatch}
-        aria-label={`${props.label}: swatch`}
-        data-none={props.value || props.placeholder ? undefined : ""}
-        value={swatch()}
-        onInput={({ currentTarget }) => pick(currentTarget.value)}
-        onChange={endPicking}
+      <ColorSwatch
+        label={`${props.label}: swatch`}
+        color={swatchHex(props.value || props.placeholder)}
+        isNone={!props.value && !props.placeholder}
+        onChange={props.onChange}
       />
       <TextBox
         label={props.label}

@@ -24,4 +24,13 @@ export function scrubbed(start: number, dx: number, step: number, range: NumberR
   return clampNumber(Math.round((start + dx * step) / step) * step, range)
 }
 
+/**
+ * What somebody has typed into a field that opened with `opened`; nothing when they left it as it was. The value can have
+ * more decimals than the field shows, and would lose them.
+ */
+export function typedNumber(text: string, opened: string): number | undefined {
+  const number = Number.parseFloat(text)
+  return text.trim() === opened.trim() || !Number.isFinite(number) ? undefined : number
+}
+
 const round = (value: number) => Math.round(value * 1000) / 1000

@@ -1,0 +1,146 @@
+import { createMemo, createSignal, For, Index, Show } from "solid-js"
+import {
+  fitRange,
+  handlesOf,
+  isOnLane,
+  type KeyedRange,
+  keyPoint,
+  type Point,
+  pathOf,
+  widened,
+} from "../../../lanes/keyframes/curves"
+import { bezierOf } from "../../../ui/easing/easing-text"
+import type { EffectControls } from "../effect-controls"
+import { pickKey } from "../lane/drag-keys"
+import { openKeyMenu } from "../lane/key-menu"
+import type { Row } from "../shown-clip"
+import { dragHandle, dragValue, type Plot } from "./drags"
+import styles from "./graphs.module.css"
+import { samplesOf } from "./samples"
+
+/** Of the plot, within the height of the graph. */
+const [TOP, HEIGHT] = [4, 102]
+
+/** The value over the clip's time, with its keyframes and the handles of the curves between them. */
+export function ValueGraph(props: { panel: EffectControls; row: Row }) {
+  const { panel } = props
+  const { project, laneWidth } = panel
+  const [note, setNote] = createSignal<{ x: number; y: number; text: string }>()
+  let graph!: SVGSVGElement
+
+  const def = () => props.row.param.def
+  const factor = () => def().factor ?? 1
+  const text = (value: number) => (value * factor()).toFixed(def().decimals ?? 1)
+  const keys = () => props.row.param.keys
+  const samples = createMemo(() => samplesOf(panel, props.row))
+  const scale = createMemo<KeyedRange>((last) => {
+    const values = keys().map((key) => keyPoint(key).value * factor())
+    const fitted = fitRange([...samples(), ...values], def())
+    return widened(last, fitted, `${panel.shown()?.clip.source}/${props.row.key}`)
+  })
+  const yOf = (shown: number) => {
+    const { low, high } = scale().range
+    return TOP + HEIGHT * (1 - (shown - low) / Math.max(1e-9, high - low))
+  }
+  const placeOf = ({ time, value }: Point) => {
+    const share = panel.shareOf(time) ?? -1
+    return { x: share * laneWidth(), y: yOf(value * factor()), isShown: isOnLane(share) && Number.isFinite(value) }
+  }
+  const curve = () => {
+    const step = laneWidth() / (samples().length - 1)
+    return pathOf(samples().flatMap((value, i) => (Number.isFinite(value) ? [[i * step, yOf(value)] as const] : [])))
+  }
+  const handles = () =>
+    keys().flatMap((key, i) => {
+      const next = keys()[i + 1]
+      const bezier = next && bezierOf(key.props.easing)
+      if (!bezier) return []
+      const [a, b] = [keyPoint(key), keyPoint(next)]
+      const [first, second] = handlesOf(a, b, bezier)
+      return [
+        { key, end: 0 as const, root: placeOf(a), at: placeOf(first) },
+        { key, end: 1 as const, root: placeOf(b), at: placeOf(second) },
+      ]
+    })
+
+  /** Keeps the scale of now: one that grows during a drag would move the value under the pointer. */
+  function plot(): Plot {
+    const { low, high } = scale().range
+    const { left, top } = graph.getBoundingClientRect()
+    return ({ clientX, clientY }) => ({
+      time: panel.localOf((clientX - left) / laneWidth()),
+      value: (low + (1 - (clientY - top - TOP) / HEIGHT) * (high - low)) / factor(),
+    })
+  }
+
+  function tell(event?: PointerEvent, value = 0): void {
+    const { left, top } = graph.getBoundingClientRect()
+    setNote(event && { x: event.clientX - left, y: event.clientY - top - 10, text: text(value) })
+  }
+
+  return (
+    <div class={styles.graph}>
+      <div class={styles.list}>
+        <span>Value</span>
+        <output>{text(scale().range.high / factor())}</output>
+        <output>{text(scale().range.low / factor())}</output>
+      </div>
+      <svg ref={graph} class={styles.plot} height={110} role="img" aria-label={`Value of ${def().label}`}>
+        <rect class={styles.well} y={TOP} height={HEIGHT} />
+        <path class={styles.grid} d={[1, 2, 3].map((i) => `M0 ${TOP + (HEIGHT * i) / 4}h${laneWidth()}`).join("")} />
+        <path class={styles.curve} d={curve()} />
+        <Index each={handles()}>
+          {(handle) => (
+            <Show when={handle().root.isShown && handle().at.isShown}>
+              <path class={styles.arm} d={`M${handle().root.x} ${handle().root.y}L${handle().at.x} ${handle().at.y}`} />
+              <circle
+                class={styles.handle}
+                cx={handle().at.x}
+                cy={handle().at.y}
+                r={3.5}
+                on:pointerdown={(press) => dragHandle(panel, props.row, press, handle(), plot())}
+              />
+            </Show>
+          )}
+        </Index>
+        <For each={keys()}>
+          {(key) => {
+            const at = createMemo(() => {
+              project.follow(key)
+              return placeOf(keyPoint(key))
+            })
+            return (
+              <Show when={at().isShown}>
+                <circle
+                  class={styles.point}
+                  data-selected={project.isSelected(key.source) ? "" : undefined}
+                  cx={at().x}
+                  cy={at().y}
+                  r={4.5}
+                  on:pointerdown={(press) => dragValue(panel, props.row, press, key, plot(), tell)}
+                  on:contextmenu={(event) => {
+                    pickKey(panel, key)
+                    openKeyMenu(event)
+                  }}
+                />
+              </Show>
+            )
+          }}
+        </For>
+        <Show when={note()}>
+          {(shown) => (
+            // On the side where it has room.
+            <text
+              class={styles.note}
+              x={shown().x + (shown().x > laneWidth() / 2 ? -8 : 8)}
+              y={Math.max(12, shown().y)}
+              text-anchor={shown().x > laneWidth() / 2 ? "end" : "start"}
+            >
+              {shown().text}
+            </text>
+          )}
+        </Show>
+      </svg>
+    </div>
+  )
+}

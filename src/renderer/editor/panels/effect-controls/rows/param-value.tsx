@@ -1,0 +1,108 @@
+import { Match, Switch } from "solid-js"
+import { round } from "../../../../../shared/numbers"
+import { beginOn, playheadOn, writeTo } from "../../../actions/selection/clip-at-work"
+import { shownNumber } from "../../../elements/params/param"
+import { optionLabel } from "../../../elements/words"
+import { type Param, planValue } from "../../../lanes/keyframes/param-edits"
+import { ColorSwatch } from "../../../ui/fields/color-swatch"
+import { HotNumber } from "../../../ui/fields/hot-number"
+import { FieldGestures } from "../../../ui/fields/number-field"
+import { swatchHex } from "../../../ui/fields/swatch"
+import type { ValueGesture } from "../../../ui/fields/value-gesture"
+import { Select } from "../../../ui/menu/select"
+import type { EffectControls } from "../effect-controls"
+import { valueAt } from "../shown-clip"
+import styles from "./rows.module.css"
+
+interface ParamValueProps {
+  panel: EffectControls
+  param: Param
+}
+
+/** A parameter's value as the picture has it at the playhead, to be changed there. */
+export function ParamValue(props: ParamValueProps) {
+  return (
+    <Switch>
+      <Match when={props.param.def.kind === "number"}>
+        <NumberValue {...props} />
+      </Match>
+      <Match when={props.param.def.kind === "color"}>
+        <ColorValue {...props} />
+      </Match>
+      <Match when={props.param.def.kind === "select"}>
+        <SelectValue {...props} />
+      </Match>
+    </Switch>
+  )
+}
+
+/** Takes hold of the value. While the film plays, each step changes it where the playhead is by then. */
+function beginValue({ panel, param }: ParamValueProps): ValueGesture<unknown> {
+  const { project } = panel
+  const { clip } = panel.shown()!
+  const gesture = beginOn(project, clip)
+  return {
+    set: (value) => gesture.change(planValue(param, playheadOn(project, clip), value)),
+    done: () => void gesture.commit(`Set ${param.def.label}`),
+    cancel: gesture.cancel,
+  }
+}
+
+function NumberValue(props: ParamValueProps) {
+  const def = () => props.param.def
+  function begin(): ValueGesture<number> {
+    const { set, ...end } = beginValue(props)
+    const { factor = 1 } = def()
+    return { ...end, set: (shown) => set(round(shown / factor, 5)) }
+  }
+  return (
+    <HotNumber
+      label={def().label}
+      value={shownNumber(def(), valueAt(props.param, props.panel.at))}
+      begin={begin}
+      decimals={def().decimals}
+      unit={def().unit}
+      step={def().step}
+      min={def().min}
+      max={def().max}
+    />
+  )
+}
+
+function ColorValue(props: ParamValueProps) {
+  let gesture: ValueGesture<unknown> | undefined
+  const gestures = {
+    begin() {
+      gesture = beginValue(props)
+    },
+    commit: () => gesture?.done(),
+    cancel: () => gesture?.cancel(),
+  }
+  return (
+    <FieldGestures.Provider value={gestures}>
+      <ColorSwatch
+        label={props.param.def.label}
+        color={swatchHex(valueAt(props.param, props.panel.at))}
+        onChange={(color) => gesture?.set(color)}
+      />
+    </FieldGestures.Provider>
+  )
+}
+
+function SelectValue(props: ParamValueProps) {
+  const def = () => props.param.def
+  function choose(value: string): void {
+    const { project, shown, at } = props.panel
+    const edits = planValue(props.param, at(), value === def().fallback ? undefined : value)
+    void writeTo(project, shown()!.clip, edits, `Set ${def().label}`)
+  }
+  return (
+    <Select
+      class={styles.select}
+      title={def().label}
+      value={String(valueAt(props.param, props.panel.at))}
+      options={def().options!.map((value) => ({ value, label: optionLabel(value) }))}
+      onChange={choose}
+    />
+  )
+}
