@@ -63,7 +63,7 @@ async function buildPage(outdir: string): Promise<void> {
 
 async function openFilm(page: Page, id: string): Promise<Page> {
   await page.setViewport({ width: 1440, height: 900 })
-  await (await page.waitForSelector(".project-card"))!.click()
+  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
   await page.waitForFunction(
     (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
     {},
@@ -102,9 +102,11 @@ async function workPerFrame(page: Page): Promise<Record<string, number>> {
       await new Promise(requestAnimationFrame)
     }
   })()`
-  await measure(wheel("deltaX: 12"))
+  // To and fro, so that a short film stays in view.
+  const scroll = wheel("deltaX: i % 40 < 20 ? 16 : -16")
+  await measure(scroll)
   return {
-    scrolling: await measure(wheel("deltaX: 12")),
+    scrolling: await measure(scroll),
     zooming: await measure(wheel("ctrlKey: true, deltaY: i % 20 < 10 ? -4 : 4")),
     playing: await measure(`(async () => {
       const project = __pelmorEditor.project()

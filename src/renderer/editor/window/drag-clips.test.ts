@@ -1,0 +1,165 @@
+import { mkdir, readFile, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import type { Page } from "puppeteer-core"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { ffmpeg } from "../../../main/media/ffmpeg"
+import { startTestEditor, type TestEditor } from "./test-editor"
+
+/** Each clip lasts three seconds, and its file goes on at both ends. */
+const FILM = `export default () => (
+  <stage id="stage">
+    <scene id="main" width={1280} height={720} fps={25} active>
+      <video id="a" src="cam.mp4" sourceIn={2} end={3} />
+      <video id="b" src="cam.mp4" sourceIn={2} start={3} end={6} />
+      <video id="c" src="cam.mp4" sourceIn={2} start={6} end={9} />
+      <video id="cut" src="cam.mp4" start={9} keep={[[1, 3], [4, 5]]} />
+      <audio id="song" src="song.wav" end={12} volume={-6} />
+    </scene>
+  </stage>
+)
+`
+
+let editor: TestEditor
+let page: Page
+let file: string
+
+beforeAll(async () => {
+  editor = await startTestEditor()
+  const folder = join(editor.home, "film")
+  file = join(folder, "index.tsx")
+  await mkdir(join(folder, "assets"), { recursive: true })
+  await writeFile(join(folder, "package.json"), `{ "name": "film", "main": "index.tsx" }`)
+  await writeFile(file, FILM)
+  const picture = ["-f", "lavfi", "-i", "testsrc2=s=64x36:r=25:d=9", "-pix_fmt", "yuv420p"]
+  await ffmpeg([...picture, join(folder, "assets/cam.mp4")])
+  await ffmpeg(["-f", "lavfi", "-i", "sine=d=12", join(folder, "assets/song.wav")])
+  await editor.projects.open(folder)
+  page = await editor.open()
+  await page.setViewport({ width: 1600, height: 1100 })
+  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
+  await page.waitForSelector('[data-tip^="song.wav  0.00-12.00s"] canvas')
+})
+afterAll(() => editor.close())
+
+/** A place in the window: a time on a lane, below the names of its clips. */
+async function place(time: number, lane = "V1"): Promise<[x: number, y: number]> {
+  const [left, second, top] = await page.evaluate((lane) => {
+    const song = document.querySelector('[data-tip^="song.wav"]')!.getBoundingClientRect()
+    const head = document.querySelector(`[aria-label="Target ${lane}"]`)!.getBoundingClientRect()
+    return [song.left, song.width / 12, head.top + head.height / 2] as const
+  }, lane)
+  return [left + time * second, top + 12]
+}
+
+interface Drag {
+  lane?: string
+  /** From where to where, in seconds of the scene. The press is a bit before the first one with `isBefore`. */
+  from: number
+  to: number
+  isBefore?: boolean
+  toLane?: string
+  /** The key of the tool, and one that is held. */
+  tool?: string
+  held?: "Control" | "Alt" | "Shift"
+}
+
+async function drag({ lane, from, to, isBefore, toLane = lane, tool = "v", held }: Drag): Promise<void> {
+  const [x, y] = await place(from, lane)
+  const [toX, toY] = await place(to, toLane)
+  const before = isBefore ? 3 : 0
+  await page.keyboard.press(tool as "v")
+  if (held) await page.keyboard.down(held)
+  await page.mouse.move(x - before, y)
+  await page.mouse.down()
+  await page.mouse.move(toX - before, toY, { steps: 5 })
+  await page.mouse.up()
+  if (held) await page.keyboard.up(held)
+}
+
+/** Until the timeline shows the film as it was. */
+const isUntouched = () =>
+  page.waitForFunction(() => {
+    const lasting = (times: string) => document.querySelector(`[data-tip^="cam.mp4 "][data-tip$="${times}"]`)
+    return ["0.00-3.00s", "3.00-6.00s", "6.00-9.00s", "9.00-11.00s", "11.00-12.00s"].every(lasting)
+  })
+
+/** The lines of the source that weren't there before. */
+async function changed(): Promise<string[]> {
+  const known = new Set(FILM.split("\n"))
+  const lines = (await readFile(file, "utf8")).split("\n").filter((line) => !known.has(line))
+  return lines.map((line) => line.trim().replace(/ id="[a-z0-9]{6}"/, ""))
+}
+
+test.each<[string, Drag, string[]]>([
+  ["a clip moves", { from: 7, to: 14 }, ['<video id="c" src="cam.mp4" sourceIn={2} start={13} end={16} />']],
+  ["a cut clip moves as one", { from: 11.5, to: 13.5 }, ['<video id="cut" src="cam.mp4" start={11} keep={[[1, 3], [4, 5]]} />']], // biome-ignore format: short
+  ["an end is trimmed", { from: 3, to: 2, isBefore: true }, ['<video id="a" src="cam.mp4" sourceIn={2} end={2} />']],
+  [
+    "a part of a cut clip is trimmed",
+    { from: 12, to: 11.6, isBefore: true },
+    ['<video id="cut" src="cam.mp4" start={9} keep={[[1, 3], [4, 4.6]]} />'],
+  ],
+  [
+    "what follows ripples",
+    { from: 6, to: 5, isBefore: true, held: "Control" },
+    [
+      '<video id="b" src="cam.mp4" sourceIn={2} start={3} end={5} />',
+      '<video id="c" src="cam.mp4" sourceIn={2} start={5} end={8} />',
+      '<video id="cut" src="cam.mp4" start={8} keep={[[1, 3], [4, 5]]} />',
+    ],
+  ],
+  [
+    "a cut rolls",
+    { from: 6, to: 7, isBefore: true, tool: "n" },
+    [
+      '<video id="b" src="cam.mp4" sourceIn={2} start={3} end={7} />',
+      '<video id="c" src="cam.mp4" sourceIn={3} start={7} end={9} />',
+    ],
+  ],
+  ["a clip slips", { from: 5, to: 4, tool: "y" }, ['<video id="b" src="cam.mp4" sourceIn={3} start={3} end={6} />']],
+  [
+    "a clip slides",
+    { from: 4, to: 5, tool: "u" },
+    [
+      '<video id="a" src="cam.mp4" sourceIn={2} end={4} />',
+      '<video id="b" src="cam.mp4" sourceIn={2} start={4} end={7} />',
+      '<video id="c" src="cam.mp4" sourceIn={3} start={7} end={9} />',
+    ],
+  ],
+  [
+    "a clip is stretched",
+    { from: 3, to: 2, isBefore: true, tool: "r" },
+    ['<video id="a" src="cam.mp4" sourceIn={2} end={2} playbackRate={1.5} />'],
+  ],
+  [
+    "the razor cuts",
+    { from: 4, to: 4, tool: "c" },
+    [
+      '<video id="b" src="cam.mp4" sourceIn={2} start={3} end={4} />',
+      '<video src="cam.mp4" sourceIn={3} start={4} end={6} />',
+    ],
+  ],
+])("%s by hand, and back to the first byte", async (_name, gesture, expected) => {
+  await drag(gesture)
+  await vi.waitFor(async () => expect(await changed()).toEqual(expected))
+  await page.waitForFunction(() => __pelmorEditor.project()!.undoState().canUndo)
+  await page.keyboard.press("v")
+  await page.keyboard.down("Control")
+  await page.keyboard.press("z")
+  await page.keyboard.up("Control")
+  await vi.waitFor(async () => expect(await readFile(file, "utf8")).toBe(FILM))
+  await page.waitForFunction(() => !__pelmorEditor.project()!.undoState().canUndo)
+  await isUntouched()
+})
+
+test("Escape takes a drag back, and nothing is written", async () => {
+  const [x, y] = await place(7)
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 200, y, { steps: 3 })
+  await page.waitForFunction(() => !document.querySelector('[data-tip^="cam.mp4  6.00-9.00s"]'))
+  await page.keyboard.press("Escape")
+  await isUntouched()
+  await page.mouse.up()
+  expect(await readFile(file, "utf8")).toBe(FILM)
+})
