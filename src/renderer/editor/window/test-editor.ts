@@ -17,8 +17,8 @@ export interface TestEditor {
   /** A home folder of its own. */
   home: string
   projects: Projects
-  /** Opens a window of the editor, as it was built last. */
-  open(): Promise<Page>
+  /** Opens a window of the editor, as it was built last, on a project if one is given. */
+  open(project?: string): Promise<Page>
   close(): Promise<void>
 }
 
@@ -53,9 +53,16 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
   return {
     home,
     projects: app.projects,
-    async open() {
+    async open(project) {
       const { page, line } = await browser.open()
       app.lines.push(line)
+      if (!project) return page
+      line.send("app:show-project", [project])
+      await page.waitForFunction(
+        (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
+        {},
+        project,
+      )
       return page
     },
     async close() {
