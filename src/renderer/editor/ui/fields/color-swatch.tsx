@@ -12,7 +12,6 @@ export function ColorSwatch(props: {
   onChange: (color: string) => void
 }) {
   const gestures = useContext(FieldGestures)
-  let input!: HTMLInputElement
   /** What the swatch showed when the picker opened; nothing while it is closed. */
   let before: string | undefined
 
@@ -33,22 +32,24 @@ export function ColorSwatch(props: {
   function endPicking(): void {
     if (before !== undefined) gestures.commit()
     before = undefined
-    // Where nothing came of it, the picker's colour would stay.
-    input.value = props.color
   }
 
+  // What the swatch shows must not be read here: whatever it comes from may be on its way out, too.
   onCleanup(endPicking)
 
   return (
     <input
-      ref={input}
       type="color"
       class={styles.swatch}
       aria-label={props.label}
       data-none={props.isNone ? "" : undefined}
       value={props.color}
       onInput={({ currentTarget }) => pick(currentTarget.value)}
-      onChange={endPicking}
+      onChange={({ currentTarget }) => {
+        endPicking()
+        // Where nothing came of it, the picker's colour would stay.
+        currentTarget.value = props.color
+      }}
     />
   )
 }
