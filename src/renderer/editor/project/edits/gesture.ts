@@ -1,7 +1,7 @@
 import type { Edit, EditResult } from "../../../../shared/source/edits"
 import { type EditorEdit, PartEditError, resolvePartEdits } from "../../cuts/part-edits"
 import type { Build } from "../picture/build"
-import type { Picture } from "../picture/picture"
+import type { createPicture } from "../picture/picture"
 import { ShownEdits } from "./shown-edits"
 
 /**
@@ -20,7 +20,7 @@ export interface Gesture {
 }
 
 export interface GestureParts {
-  picture: Picture
+  picture: ReturnType<typeof createPicture>
   /** What all gestures show now. */
   shown: Set<ShownEdits>
   build: Pick<Build, "onMounted">

@@ -6,7 +6,7 @@ import { type EditorEdit, partOf, resolvePartEdits } from "../../cuts/part-edits
 import { errText, notify } from "../../ui/toast"
 import type { Main } from "../main"
 import type { Build } from "../picture/build"
-import type { Picture } from "../picture/picture"
+import type { createPicture } from "../picture/picture"
 import type { Selection } from "../selection/selection"
 import type { createTimelineLink } from "../view/timeline-link"
 import type { createViewState } from "../view/view-state"
@@ -49,7 +49,7 @@ export interface SourceEdits {
 export interface SourceEditsParts {
   id: string
   main: Main
-  picture: Picture
+  picture: ReturnType<typeof createPicture>
   selection: Selection
   view: Pick<ReturnType<typeof createViewState>, "savedWith">
   timeline: Pick<ReturnType<typeof createTimelineLink>, "timeline" | "laneMemory">

@@ -1,4 +1,4 @@
-import { type Accessor, For } from "solid-js"
+import { type Accessor, For, Show } from "solid-js"
 import { type Lane, renameKey } from "../../lanes/tracks"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { LaneClips } from "../clips/lane-clips"
@@ -53,6 +53,9 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
             <LaneClips timeline={timeline} lane={lane} />
             <LaneMarks timeline={timeline} lane={lane} />
           </div>
+          <Show when={lane().side === "audio" && laneHas(timeline, lane(), "automation")}>
+            <span class={styles.automation}>Volume</span>
+          </Show>
         </div>
       </div>
       <For each={rows()}>{({ item }) => <KeyRowView timeline={timeline} row={item()} />}</For>
