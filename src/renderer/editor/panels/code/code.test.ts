@@ -1,6 +1,7 @@
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { type OpenView, openView } from "../../../test-view/open-view"
+import { stampedIds } from "./editor/stamped-ids"
 import { fileIcon, fileView, formatBytes } from "./file-kinds"
 import { fileTree, visibleRows } from "./file-tree"
 
@@ -33,7 +34,6 @@ beforeAll(async () => {
   page = view.page
   await write("notes.md", "one\r\ntwo\r\n")
   await write("other.md", "other")
-  await page.waitForSelector('[data-path="other.md"]')
 })
 afterAll(() => view?.close())
 
@@ -47,7 +47,7 @@ const shows = (text: string) => vi.waitFor(async () => expect(await shown()).toB
 const title = () => page.$eval("section header span", ({ textContent }) => textContent)
 const button = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`)
 const open = async (path: string) => {
-  await page.click(`[data-path="${path}"]`)
+  await (await page.waitForSelector(`[data-path="${path}"]`))!.click()
   await page.waitForSelector(`section[aria-label="${path}"] .cm-content`)
 }
 const typeAtEnd = async (text: string) => {
@@ -97,4 +97,26 @@ test("unsaved text waits while another file is open", async () => {
   expect(await shown()).toBe("other")
   await open("notes.md")
   expect([await shown(), await title()]).toEqual(["theirs and mine!", "notes.md •"])
+})
+
+test.each([
+  ["<a x={1} /><b>", '<a x={1} id="k2" /><b id="m3">', ['8  id="k2"', '13  id="m3"']],
+  ["<a />", '<a id="k2" y={1} />', undefined],
+  ["<a />", "<b />", undefined],
+])("ids that a build gave %s are told from other changes", (before, after, expected) => {
+  expect(stampedIds(before, after)?.map(({ at, text }) => `${at} ${text}`)).toEqual(expected)
+})
+
+test("ids that a build writes into the file don't stop who goes on typing there", async () => {
+  await write("part.tsx", "export const Part = () => <rect />\n")
+  await open("part.tsx")
+  await typeAtEnd("// a")
+  await save()
+  await page.keyboard.type("nd more")
+  await write("part.tsx", 'export const Part = () => <rect id="k2" />\n// a')
+  await shows('export const Part = () => <rect id="k2" />|// and more')
+  await save()
+  await vi.waitFor(async () =>
+    expect(await onDisk("part.tsx")).toBe('export const Part = () => <rect id="k2" />\n// and more'),
+  )
 })

@@ -76,15 +76,17 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
   async function follow(): Promise<void> {
     const shown = opened()
     if (!shown || shown.kind === "note") return
-    isBehind = isDirty() || saving > 0
+    isBehind = saving > 0
     if (isBehind) return
     const read = ++reads
     const source = await readSource(project, path, fileView(path)).catch(() => undefined)
     if (!source || read !== reads) return
     if (shown.kind !== "text") {
       if (source.kind === shown.kind && source.url !== shown.url) setOpened(source)
-    } else if (isDirty()) isBehind = true
-    else if (source.kind === "text" && source.text !== shown.view.saved) shown.view.load(source.text)
+    } else if (source.kind === "text" && source.text !== shown.view.saved) {
+      if (isDirty()) isBehind = !shown.view.takeIds(source.text)
+      else shown.view.load(source.text)
+    }
   }
 
   async function write(view: TextView, isForced: boolean): Promise<void> {
@@ -125,7 +127,7 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
       try {
         const source = await readSource(project, path, fileView(path))
         if (!view || source.kind !== "text") return
-        view.load(source.text)
+        view.load(source.text, { isUndoable: true })
         setStale(false)
         followText()
       } catch (error) {

@@ -8,12 +8,13 @@ import { json } from "@codemirror/lang-json"
 import { markdown } from "@codemirror/lang-markdown"
 import { yaml } from "@codemirror/lang-yaml"
 import { syntaxHighlighting } from "@codemirror/language"
-import { EditorState, type Extension, type Text } from "@codemirror/state"
+import { EditorState, type Extension, type Text, Transaction } from "@codemirror/state"
 import { EditorView, keymap } from "@codemirror/view"
 import { basicSetup } from "codemirror"
 import type { TextLang } from "../file-kinds"
 import { highlightStyle } from "./highlight"
 import { LOOKS } from "./looks"
+import { difference, movedBy, stampedIds } from "./stamped-ids"
 
 const MODES: Record<TextLang, () => Extension> = {
   typescript: () => javascript({ typescript: true }),
@@ -76,14 +77,26 @@ export class TextView {
   }
 
   /** The file holds another text now. The cursor stays where it was as far as it can. */
-  load(text: string): void {
+  load(text: string, { isUndoable = false } = {}): void {
     if (lineBreakOf(text) !== this.#lineBreak || isMixed(text) !== isMixed(this.#saved)) {
       this.#start(text)
       return
     }
     this.noteSaved(text)
-    const [from, to, insert] = difference(this.#view.state.doc.toString(), this.#savedDoc.toString())
-    this.#view.dispatch({ changes: { from, to, insert } })
+    const changes = difference(this.#view.state.doc.toString(), this.#savedDoc.toString())
+    this.#view.dispatch({ changes, annotations: Transaction.addToHistory.of(isUndoable) })
+  }
+
+  /** Takes in a text that has only got ids since it was saved, and leaves alone what was typed; false for any other. */
+  takeIds(text: string): boolean {
+    const { state } = this.#view
+    const ids = stampedIds(this.#savedDoc.toString(), state.toText(text).toString())
+    const moved = ids && movedBy(difference(this.#savedDoc.toString(), state.doc.toString()), ids)
+    if (!moved) return false
+    this.noteSaved(text)
+    const changes = moved.map(({ at, text }) => ({ from: at, insert: text }))
+    this.#view.dispatch({ changes, annotations: Transaction.addToHistory.of(false) })
+    return true
   }
 
   /** Its element goes from the page, which forgets how far it was scrolled. */
@@ -113,13 +126,3 @@ const lineBreakOf = (text: string) => (text.includes("\r\n") && !isMixed(text) ?
 
 /** Whether a carriage return or a line feed stands alone in a text that has both. */
 const isMixed = (text: string) => text.includes("\r") && /\r(?!\n)|(?<!\r)\n/.test(text)
-
-/** The one stretch that turns a text into another. */
-function difference(before: string, after: string): [from: number, to: number, insert: string] {
-  const shorter = Math.min(before.length, after.length)
-  let head = 0
-  while (head < shorter && before[head] === after[head]) head++
-  let tail = 0
-  while (tail < shorter - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
-  return [head, before.length - tail, after.slice(head, after.length - tail)]
-}
