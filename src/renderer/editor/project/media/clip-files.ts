@@ -101,13 +101,31 @@ function picture(file: ClipFile, name: string, address: () => Promise<string | n
       const loaded = found ? await load(found) : null
       if (++pictures > MOST_PICTURES) forgetPictures()
       kept.pictures.set(name, loaded)
-      kept.wake()
+      wakeSoon(kept)
     },
-    drop: () => kept.asked.delete(name),
+    drop() {
+      kept.asked.delete(name)
+      passed.add(kept)
+    },
   })
   if (queue.length > MOST_WAITING) queue.shift()!.drop()
   void work()
   return undefined
+}
+
+const WAKE_MS = 50
+const waking = new Set<Kept>()
+
+/** Pictures come many at a time, and whoever draws one draws all. */
+function wakeSoon(kept: Kept): void {
+  if (waking.size === 0) {
+    setTimeout(() => {
+      const woken = [...waking]
+      waking.clear()
+      for (const each of woken) each.wake()
+    }, WAKE_MS)
+  }
+  waking.add(kept)
 }
 
 async function load(address: string): Promise<HTMLImageElement | null> {
@@ -123,6 +141,7 @@ async function load(address: string): Promise<HTMLImageElement | null> {
 function forgetPictures(): void {
   pictures = 0
   for (const kept of files.values()) {
+    if (kept.pictures.size > 0) wakeSoon(kept)
     kept.pictures.clear()
     kept.asked = new Set(kept.peaks === undefined ? [] : ["peaks"])
   }
@@ -130,6 +149,8 @@ function forgetPictures(): void {
 
 /** The newest comes first: that is where somebody looks. */
 const queue: { read(): Promise<void>; drop(): void }[] = []
+/** Files whose pictures were dropped from it: some may be on show still. */
+const passed = new Set<Kept>()
 let working = 0
 
 async function work(): Promise<void> {
@@ -137,4 +158,7 @@ async function work(): Promise<void> {
   working++
   for (let next = queue.pop(); next; next = queue.pop()) await next.read()
   working--
+  if (working > 0) return
+  for (const kept of passed) wakeSoon(kept)
+  passed.clear()
 }
