@@ -16,39 +16,25 @@ export interface DrawnBox {
 }
 
 export class Drawn {
-  readonly #boxes = new Map<SceneNode, DrawnBox>()
+  /** In the order of painting, so that the last one lies on top. */
+  readonly boxes: DrawnBox[] = []
 
   constructor(readonly scene?: DrawnBox) {}
 
-  /** Boxes come in the order of painting, so that the last one lies on top. */
-  add(box: DrawnBox): void {
-    // What is drawn twice, as in a transition, counts where it was drawn last.
-    this.#boxes.delete(box.node)
-    this.#boxes.set(box.node, box)
-  }
-
-  get boxes(): Iterable<DrawnBox> {
-    return this.#boxes.values()
-  }
-
   boxOf(node: SceneNode): DrawnBox | undefined {
-    return node === this.scene?.node ? this.scene : this.#boxes.get(node)
+    return node === this.scene?.node ? this.scene : this.boxes.findLast((box) => box.node === node)
   }
 
   /** The rectangle around an element, or around all that a group holds; nothing where nothing of it was drawn. */
   bounds(node: SceneNode): Rect | undefined {
     const own = this.boxOf(node)
     if (own) return boundsOf(own)
-    const inside: Rect[] = []
-    for (const box of this.#boxes.values()) if (isWithin(box.node, node)) inside.push(boundsOf(box))
-    return union(inside)
+    return union(this.boxes.filter((box) => isWithin(box.node, node)).map(boundsOf))
   }
 
   /** The topmost element at a point. */
   at(point: Point): SceneNode | undefined {
-    let top: SceneNode | undefined
-    for (const box of this.#boxes.values()) if (contains(box, point)) top = box.node
-    return top
+    return this.boxes.findLast((box) => contains(box, point))?.node
   }
 }
 

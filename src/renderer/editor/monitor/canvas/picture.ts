@@ -44,14 +44,17 @@ export function drawPicture(
     ctx.fillStyle = EMPTY_FRAME
     ctx.fillRect(0, 0, width * scale * density, height * scale * density)
   }
+  const share = 1 / density
   drawScene(ctx, scene, project.time(), {
     media: mount.media,
     spans,
     scale: scale * density,
     typed,
-    onBox(node, { a, b, c, d, e, f }, width, height, words) {
-      const matrix = [a, b, c, d, e, f].map((value) => value / density) as unknown as Matrix
-      drawn.add({ node, matrix, width, height, words })
+    // Called for thousands of elements on every frame.
+    onBox(node, toDevice, width, height, words) {
+      const { a, b, c, d, e, f } = toDevice
+      const matrix: Matrix = [a * share, b * share, c * share, d * share, e * share, f * share]
+      drawn.boxes.push({ node, matrix, width, height, words })
     },
   })
   return drawn

@@ -1,0 +1,99 @@
+// What the editor's page does for one frame while somebody drags an element on the Program monitor, in scenes of 20 and of
+// 2,000 elements: with as much on screen at a time as in a film, and with all of them at once. `node bench/run.mjs monitor-drag`
+import { writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import type { Page } from "puppeteer-core"
+import { startTestEditor } from "../src/renderer/editor/window/test-editor"
+import { median } from "./measure"
+
+const FRAMES = 60
+const ROUNDS = 5
+
+const editor = await startTestEditor()
+const costs = new Map<string, number>()
+for (const [name, elements, atOnce] of [
+  ["20 elements", 20, 20],
+  ["2,000 elements, 20 at a time", 2000, 20],
+  ["2,000 elements at once", 2000, 2000],
+] as const) {
+  const { id, dir } = await editor.projects.create(name)
+  await writeFile(join(dir, "index.tsx"), film(elements, atOnce))
+  const page = await editor.open()
+  await page.setViewport({ width: 1440, height: 900 })
+  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
+  await page.waitForFunction(
+    (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
+    {},
+    id,
+  )
+  await sleep(2000)
+  const rounds: number[] = []
+  for (let round = 0; round < ROUNDS; round++) rounds.push(await dragCost(page))
+  costs.set(name, median(rounds))
+  console.log(`${name}: ${median(rounds).toFixed(2)} ms for a frame of a drag`)
+  // The next window would open the same project.
+  await (await page.waitForSelector('[aria-label="Projects"]'))!.click()
+  await page.waitForSelector("[role=listitem]")
+  await page.close()
+}
+const [few, film2000, all] = [...costs.values()] as [number, number, number]
+console.log(
+  `2,000 elements take ${(film2000 / few).toFixed(1)} times as much as 20, all at once ${(all / few).toFixed(1)} times`,
+)
+await editor.close()
+process.exit()
+
+/** Elements side by side, so many of them on screen at any time. */
+function film(elements: number, atOnce: number): string {
+  const rects = Array.from({ length: elements }, (_, i) => {
+    const place = i % atOnce
+    const [x, y] = [20 + 46 * (place % 40), 20 + 20 * Math.floor(place / 40)]
+    const start = 5 * Math.floor(i / atOnce)
+    return `      <rect id="r${i}" x={${x}} y={${y}} width={40} height={16} fill="#${(100 + (i % 800)).toString()}" start={${start}} end={${start + 5}} />`
+  })
+  return `export default () => (
+  <stage id="stage">
+    <scene id="main" width={1920} height={1080} fps={30}>
+${rects.join("\n")}
+    </scene>
+  </stage>
+)
+`
+}
+
+/** Milliseconds of the page's main thread for each frame, by what the thread itself has run. */
+async function dragCost(page: Page): Promise<number> {
+  const session = await page.createCDPSession()
+  await session.send("Performance.enable", { timeDomain: "threadTicks" })
+  const worked = async () => {
+    const { metrics } = await session.send("Performance.getMetrics")
+    return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000
+  }
+  await page.evaluate(`(${press})()`)
+  const before = await worked()
+  await page.evaluate(`(${drag})(${FRAMES})`)
+  const cost = ((await worked()) - before) / FRAMES
+  await page.evaluate(() => dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" })))
+  return cost
+}
+
+function press(): void {
+  const project = __pelmorEditor.project()!
+  const canvas = project.canvas()!
+  const { x, y, w, h } = canvas.bounds("index.tsx:r3")!
+  const { left, top } = canvas.frame()!.getBoundingClientRect()
+  const at = { clientX: left + x + w / 2, clientY: top + y + h / 2 }
+  Object.assign(globalThis, { at })
+  canvas.frame()!.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true, button: 0, buttons: 1, ...at }))
+}
+
+async function drag(frames: number): Promise<void> {
+  const { at } = globalThis as unknown as { at: { clientX: number; clientY: number } }
+  const frame = __pelmorEditor.project()!.canvas()!.frame()!
+  for (let i = 0; i < frames; i++) {
+    const to = { clientX: at.clientX + 10 + 3 * (i % 30), clientY: at.clientY + 10 + (i % 20) }
+    frame.dispatchEvent(new PointerEvent("pointermove", { bubbles: true, buttons: 1, ...to }))
+    await new Promise(requestAnimationFrame)
+  }
+}
