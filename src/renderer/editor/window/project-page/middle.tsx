@@ -12,7 +12,7 @@ export function Middle(props: { project: EditorProject }) {
   const { project } = props
   const open = openFileOf(project)
   return (
-    <div class={styles.middle}>
+    <div class={styles.middle} data-file={open.isInFront() ? "" : undefined}>
       <Tabs project={project} />
       <Show when={open.isInFront() && open.file()} keyed fallback={<Program project={project} />}>
         {(file) => <CodeEditor file={file} />}

@@ -1,0 +1,42 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import type { Page } from "puppeteer-core"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { makeSampleFilm } from "../../test-view/sample-film"
+import { startTestEditor, type TestEditor } from "./test-editor"
+
+let editor: TestEditor
+let page: Page
+let film: string
+
+beforeAll(async () => {
+  editor = await startTestEditor()
+  film = join(editor.home, "Film")
+  await makeSampleFilm(film)
+  page = await editor.open((await editor.projects.open(film)).id)
+  await page.setViewport({ width: 1440, height: 900 })
+})
+afterAll(() => editor?.close())
+
+const button = (name: string) => page.locator(`::-p-aria([name="${name}"])`)
+const summary = () => page.$eval("dl", ({ textContent }) => textContent)
+
+test("the Export page keeps what is chosen with the project, and takes no edits that nobody sees", async () => {
+  const source = await readFile(join(film, "index.tsx"), "utf8")
+  await page.evaluate(() => __pelmorEditor.project()!.select("index.tsx:music"))
+  await page.click('[role="tab"][data-tip="Export the open scene"]')
+  await vi.waitFor(async () => expect(await summary()).toContain("1920x1080 · 25 fps · H.264"))
+  await page.keyboard.press("Delete")
+
+  await page.click("[aria-label=Settings] [aria-haspopup]")
+  await button("Audio only, WAV").click()
+  await vi.waitFor(async () => expect(await summary()).toContain("About 3.5 MB"))
+  const file = await page.$eval('[aria-label="File name / location"]', (input) => (input as HTMLInputElement).value)
+  expect(file).toMatch(/Film-Main\.wav$/)
+  const { pelmor } = JSON.parse(await readFile(join(film, "package.json"), "utf8"))
+  expect(pelmor.export.main).toMatchObject({ format: "wav", video: { enabled: false } })
+
+  await page.keyboard.press("Escape")
+  await page.waitForSelector('[aria-label="Program"]', { visible: true })
+  expect(await readFile(join(film, "index.tsx"), "utf8")).toBe(source)
+})
