@@ -23,6 +23,8 @@ export const PEAKS_PER_SECOND = 50
 /** Pictures are on a grid of this many seconds. */
 const STEP_S = 0.5
 
+const NEARBY_S = 5
+
 /** Whoever scrolls fast doesn't wait for what was passed. */
 const MOST_WAITING = 60
 const AT_ONCE = 4
@@ -82,7 +84,16 @@ function loudestOf(peaks: Uint8Array): number {
 /** The picture at a second of a film. One in the same half second does. */
 export function pictureAt(main: Main, file: ClipFile, time: number, height: number): HTMLImageElement | undefined {
   const at = Math.max(0, Math.round(time / STEP_S) * STEP_S)
-  return picture(file, `${at} ${height}`, () => main.invoke("media:thumb", file.project, file.src, at, height))
+  const name = (time: number) => `${time} ${height}`
+  const exact = picture(file, name(at), () => main.invoke("media:thumb", file.project, file.src, at, height))
+  if (exact) return exact
+  // Until it is there, one from nearby tells more than a hole.
+  const { pictures } = keptOf(file)
+  for (let away = STEP_S; away <= NEARBY_S; away += STEP_S) {
+    const near = pictures.get(name(at - away)) ?? pictures.get(name(at + away))
+    if (near) return near
+  }
+  return undefined
 }
 
 export function stillOf(file: ClipFile): HTMLImageElement | undefined {
