@@ -19,6 +19,7 @@ import { PathField } from "../form/path-field"
 import { SettingGroup } from "../form/setting"
 import { SummaryList } from "../form/summary-list"
 import { createSceneFacts } from "../scene-facts"
+import { showInFolder } from "../show-in-folder"
 import { handoffFormOf } from "./handoff-form"
 
 const NOTES: Record<HandoffFormat, string> = {
@@ -70,11 +71,7 @@ export function HandoffView(props: { project: EditorProject; scene: SceneNode })
             <>
               <p role="status">
                 {savedSentence(saved())}{" "}
-                <button
-                  type="button"
-                  class={foot.link}
-                  onClick={() => project.main.invoke("app:show-item", saved().path)}
-                >
+                <button type="button" class={foot.link} onClick={() => showInFolder(project, saved().path)}>
                   Show in Folder
                 </button>
               </p>

@@ -5,6 +5,7 @@ import { IconButton } from "../../ui/buttons/button"
 import { Empty } from "../../ui/notices/empty"
 import { Progress } from "../../ui/notices/progress"
 import { fileName, folderOf } from "../file-path"
+import { showInFolder } from "../show-in-folder"
 import { exportJobs } from "./export-jobs"
 import { isRunning, jobStatus, soundWarning } from "./job-status"
 import styles from "./queue.module.css"
@@ -58,7 +59,7 @@ function Row(props: { job: JobView; now: number; project: EditorProject }) {
           </button>
         </Show>
         <Show when={job.state === "done"}>
-          <button type="button" onClick={() => props.project.main.invoke("app:show-item", job.path)}>
+          <button type="button" onClick={() => showInFolder(props.project, job.path)}>
             Show in Folder
           </button>
         </Show>

@@ -2,6 +2,7 @@ import { For, Show } from "solid-js"
 import { fileName } from "../../export/file-path"
 import { exportJobs } from "../../export/jobs/export-jobs"
 import { isRunning, jobStatus } from "../../export/jobs/job-status"
+import { showInFolder } from "../../export/show-in-folder"
 import type { EditorProject } from "../../project/editor-project"
 import { IconButton } from "../../ui/buttons/button"
 import { Progress } from "../../ui/notices/progress"
@@ -26,7 +27,7 @@ export function Jobs(props: { project: EditorProject }) {
                 fallback={
                   <>
                     <Show when={job.state === "done"}>
-                      <button type="button" onClick={() => project.main.invoke("app:show-item", job.path)}>
+                      <button type="button" onClick={() => showInFolder(project, job.path)}>
                         Show
                       </button>
                     </Show>

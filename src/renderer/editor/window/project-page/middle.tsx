@@ -4,6 +4,7 @@ import { openFileOf } from "../../panels/code/open-file"
 import { Jobs } from "../../panels/jobs/jobs"
 import type { EditorProject } from "../../project/editor-project"
 import { IconButton } from "../../ui/buttons/button"
+import { type Tab, Tabs } from "../../ui/buttons/tabs"
 import styles from "./middle.module.css"
 import { Program } from "./program"
 
@@ -13,7 +14,7 @@ export function Middle(props: { project: EditorProject }) {
   const open = openFileOf(project)
   return (
     <div class={styles.middle} data-file={open.isInFront() ? "" : undefined}>
-      <Tabs project={project} />
+      <TabRow project={project} />
       <Show when={open.isInFront() && open.file()} keyed fallback={<Program project={project} />}>
         {(file) => <CodeEditor file={file} />}
       </Show>
@@ -22,7 +23,7 @@ export function Middle(props: { project: EditorProject }) {
   )
 }
 
-function Tabs({ project }: { project: EditorProject }) {
+function TabRow({ project }: { project: EditorProject }) {
   const open = openFileOf(project)
 
   function sceneName(): string {
@@ -31,21 +32,22 @@ function Tabs({ project }: { project: EditorProject }) {
     return String(scene?.props.name || "Program")
   }
 
+  const tabs = (): Tab<"program" | "file">[] => {
+    const file = open.file()
+    const program = { id: "program", label: sceneName() } as const
+    return file ? [program, { id: "file", label: `${file.path}${file.isDirty() ? " •" : ""}` }] : [program]
+  }
+
   return (
-    <div class={styles.tabs} role="tablist" aria-label="Program and file">
-      <button type="button" role="tab" aria-selected={!open.isInFront()} onClick={() => open.bringToFront(false)}>
-        {sceneName()}
-      </button>
+    <div class={styles.tabs}>
+      <Tabs
+        label="Program and file"
+        tabs={tabs()}
+        chosen={open.isInFront() ? "file" : "program"}
+        onChoose={(id) => open.bringToFront(id === "file")}
+      />
       <Show when={open.file()}>
-        {(file) => (
-          <>
-            <button type="button" role="tab" aria-selected={open.isInFront()} onClick={() => open.bringToFront(true)}>
-              {file().path}
-              {file().isDirty() && " •"}
-            </button>
-            <IconButton icon="close" iconSize={14} label="Close file" onClick={open.close} />
-          </>
-        )}
+        <IconButton icon="close" iconSize={14} label="Close file" onClick={open.close} />
       </Show>
     </div>
   )
