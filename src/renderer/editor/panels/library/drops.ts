@@ -17,25 +17,33 @@ export function dragBin({ dataTransfer }: DragEvent, { id }: Bin): void {
 const isSorted = (event: DragEvent) => hasAssets(event) || event.dataTransfer!.types.includes(BIN_TYPE)
 const isFromComputer = ({ dataTransfer }: DragEvent) => dataTransfer!.types.includes("Files")
 
+/** The one place that would take the drop now. */
+let aim: Element | null = null
+
+function aimAt(place: Element | null): void {
+  if (place === aim) return
+  aim?.removeAttribute("data-drop")
+  place?.setAttribute("data-drop", "")
+  aim = place
+}
+
 /** Makes an element take what `takes` says, and marks it with `data-drop` meanwhile. */
 function target(takes: (event: DragEvent) => boolean, drop: (event: DragEvent) => void) {
-  const mark = (event: DragEvent, isOver: boolean) =>
-    (event.currentTarget as HTMLElement).toggleAttribute("data-drop", isOver)
   return {
     "on:dragover"(event: DragEvent): void {
       if (!takes(event)) return
       event.preventDefault()
       event.stopPropagation()
-      mark(event, true)
+      aimAt(event.currentTarget as Element)
     },
     "on:dragleave"(event: DragEvent & { currentTarget: HTMLElement }): void {
-      if (!event.currentTarget.contains(event.relatedTarget as Node | null)) mark(event, false)
+      if (event.currentTarget === aim && !aim.contains(event.relatedTarget as Node | null)) aimAt(null)
     },
     "on:drop"(event: DragEvent): void {
       if (!takes(event)) return
       event.preventDefault()
       event.stopPropagation()
-      mark(event, false)
+      aimAt(null)
       drop(event)
     },
   }

@@ -115,12 +115,23 @@ function Name(props: { panel: LibraryPanel; row: ListRow; name: string }) {
   const { project, view } = props.panel
   const key = rowKey(props.row)
   return (
-    <Show when={view.renaming() === key} fallback={<b>{props.name}</b>}>
+    <Show when={view.renaming() === key} fallback={<ShortName name={props.name} />}>
       <NameEdit
         name={props.name}
         onEnd={(typed) => (typed === undefined ? view.setRenaming(null) : rename(project, view, key, typed))}
       />
     </Show>
+  )
+}
+
+/** Takes are told apart by the number at their end, so what stands before it gives way. */
+function ShortName(props: { name: string }) {
+  const end = () => /\d{1,4}(\.\w{1,5})?$/.exec(props.name)?.[0] ?? ""
+  return (
+    <b>
+      <span>{props.name.slice(0, props.name.length - end().length)}</span>
+      {end()}
+    </b>
   )
 }
 
