@@ -1,9 +1,14 @@
 import type { Address } from "../../../../shared/source/edits"
-import { meets, type Range, speedOf, type Timed } from "../clips/timed"
+import { type Played, pairApart } from "../../lanes/derive/apart"
+import { speedOf, type Timed } from "../clips/timed"
 
 export type SyncClip = Pick<Timed, "source" | "tag" | "start" | "end" | "sourceIn" | "rate" | "scale"> & {
   src: unknown
   muted: boolean
+}
+
+interface PlayedClip extends Played {
+  source: Address
 }
 
 /**
@@ -11,30 +16,28 @@ export type SyncClip = Pick<Timed, "source" | "tag" | "start" | "end" | "sourceI
  * in sync are left out.
  */
 export function syncOffsets(clips: readonly SyncClip[], fps: number): Map<Address, number> {
-  const sounds = new Map<string, SyncClip[]>()
-  for (const clip of clips) {
-    if (clip.tag !== "audio" || typeof clip.src !== "string" || clip.source === undefined) continue
-    const ofFile = sounds.get(clip.src)
-    if (ofFile) ofFile.push(clip)
-    else sounds.set(clip.src, [clip])
-  }
+  const sounds = byFile(clips.filter(({ tag }) => tag === "audio"))
+  const videos = byFile(clips.filter(({ tag, muted }) => tag === "video" && muted))
   const offsets = new Map<Address, number>()
-  for (const video of clips) {
-    if (video.tag !== "video" || !video.muted || video.source === undefined) continue
-    const left = sounds.get(video.src as string) ?? []
-    const played = playedPart(video)
-    const found = left.findIndex((sound) => meets(played, playedPart(sound)))
-    const [sound] = found < 0 ? [] : left.splice(found, 1)
-    if (!sound) continue
-    const late = fileZero(sound) - fileZero(video)
-    if (Math.abs(late) >= 0.5 / fps) offsets.set(sound.source!, late).set(video.source, -late)
+  for (const [src, heard] of sounds) {
+    for (const [video, sound] of pairApart(videos.get(src) ?? [], heard)) {
+      const late = sound.zero - video.zero
+      if (Math.abs(late) >= 0.5 / fps) offsets.set(sound.source, late).set(video.source, -late)
+    }
   }
   return offsets
 }
 
-function playedPart(clip: SyncClip): Range {
-  return { start: clip.sourceIn, end: clip.sourceIn + (clip.end - clip.start) * speedOf(clip) }
+function byFile(clips: readonly SyncClip[]): Map<string, PlayedClip[]> {
+  const files = new Map<string, PlayedClip[]>()
+  for (const clip of clips) {
+    const { src, source, start, end, sourceIn } = clip
+    if (typeof src !== "string" || source === undefined) continue
+    const speed = speedOf(clip)
+    const played = { source, from: sourceIn, to: sourceIn + (end - start) * speed, zero: start - sourceIn / speed }
+    const ofFile = files.get(src)
+    if (ofFile) ofFile.push(played)
+    else files.set(src, [played])
+  }
+  return files
 }
-
-/** When in the scene the file's first second would play. */
-const fileZero = (clip: SyncClip) => clip.start - clip.sourceIn / speedOf(clip)
