@@ -1,15 +1,12 @@
 // The one clip whose looks panels show and change, at the playhead.
 
 import { CutPart, cutParts, isCut, type SceneNode } from "../../../../runtime/scene/node"
+import { holdersOf } from "../../../../runtime/timing/scene-clock"
 import { clamp } from "../../../../shared/numbers"
-import type { Edit, EditResult } from "../../../../shared/source/edits"
-import { LOCK_HINT } from "../../cuts/plan/plan"
 import { clipOf } from "../../elements/params/sections"
 import { keyTime } from "../../lanes/keyframes/key-edits"
 import type { At } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
-import type { Gesture } from "../../project/edits/gesture"
-import { notify } from "../../ui/toast"
 
 /** Of the selected clips the first video, or else the first one that fits. What belongs to a clip stands for it. */
 export function clipAtWork(project: EditorProject, fits: (clip: SceneNode) => boolean): SceneNode | undefined {
@@ -42,39 +39,21 @@ function playing(project: EditorProject, clip: SceneNode, picked: SceneNode): Sc
   return parts.find(plays) ?? parts[0] ?? clip
 }
 
+/** When a clip can be seen or heard, in seconds of its scene: what holds it may end before it does. */
+export function playedSpan(project: EditorProject, clip: SceneNode): readonly [start: number, end: number] | undefined {
+  project.timing()
+  const own = project.sceneSpan(clip)
+  if (!own) return undefined
+  const spans = [own, ...holdersOf(clip).flatMap((holder) => [project.sceneSpan(holder) ?? own])]
+  const start = Math.max(...spans.map(([start]) => start))
+  const end = Math.min(...spans.map(([, end]) => end))
+  return end > start ? [start, end] : own
+}
+
 /** The playhead on the clock of a clip's keyframes. Before and behind the clip it is on the nearest frame. */
 export function playheadOn(project: EditorProject, clip: SceneNode): At {
-  project.timing()
   const frame = 1 / project.fps()
-  const [start, end] = project.sceneSpan(clip) ?? [0, 0]
+  const [start, end] = playedSpan(project, clip) ?? [0, 0]
   const time = clamp(project.time(), start, Math.max(start, end - frame))
   return { local: project.localTime(clip, time), tolerance: frame / 2 }
-}
-
-/** Writes edits of a clip, unless a lock holds it. */
-export async function writeTo(
-  project: EditorProject,
-  clip: SceneNode,
-  edits: readonly Edit[],
-  label: string,
-): Promise<EditResult | undefined> {
-  const gesture = beginOn(project, clip)
-  gesture.change(edits)
-  return gesture.commit(label)
-}
-
-/** Starts a change of a clip. While a lock holds that, nothing shows, and the end says why. */
-export function beginOn(project: EditorProject, clip: SceneNode): Pick<Gesture, "change" | "commit" | "cancel"> {
-  if (!project.isLocked(clip)) return project.begin()
-  let isChanged = false
-  return {
-    change: (edits) => {
-      isChanged = edits.length > 0
-    },
-    async commit() {
-      if (isChanged) notify(LOCK_HINT, "error")
-      return undefined
-    },
-    cancel() {},
-  }
 }

@@ -42,7 +42,7 @@ const set = ({ source, keyed }: SceneNode, props: Props): Edit[] =>
 const remove = ({ source }: SceneNode): Edit[] => (source === undefined ? [] : [{ kind: "remove", source }])
 
 /** A new value goes to the key at the playhead, which comes up if need be, or to an element without keys. */
-export function planValue(param: Param, at: At, value: unknown): Edit[] {
+export function planValue(param: Param<Pick<ParamDef, "prop">>, at: At, value: unknown): Edit[] {
   const { owner, def, track } = param
   if (track?.source === undefined) return set(owner, { [def.prop]: value })
   const key = keyAt(param, at)

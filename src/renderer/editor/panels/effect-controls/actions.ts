@@ -1,6 +1,8 @@
 // What the buttons and menus of Effect Controls do to the current row, and to the keyframes that are selected.
 
-import { playheadOn, writeTo } from "../../actions/selection/clip-at-work"
+import { inTurn } from "../../actions/in-turn"
+import { writeTo } from "../../actions/selection/change-clip"
+import { playheadOn } from "../../actions/selection/clip-at-work"
 import { INTERPOLATIONS, type InterpolationId, interpolationOf } from "../../lanes/keyframes/curves"
 import { keyTime, planClearKeys } from "../../lanes/keyframes/key-edits"
 import { neighbourKey } from "../../lanes/keyframes/key-rows"
@@ -15,7 +17,7 @@ import {
   planToggleEffect,
 } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
-import { toggleGraph } from "./panel-state"
+import { activeRow, toggleGraph } from "./panel-state"
 import { currentRow, type Row, type ShownClip, selectedKeys, shownClip, valueAt } from "./shown-clip"
 
 interface Current {
@@ -26,9 +28,9 @@ interface Current {
   value: unknown
 }
 
-function current(project: EditorProject): Current | undefined {
+function current(project: EditorProject, key = activeRow()): Current | undefined {
   const shown = shownClip(project)
-  const row = currentRow(shown)
+  const row = currentRow(shown, key)
   if (!shown || !row) return undefined
   const at = playheadOn(project, shown.clip)
   return { shown, row, at, value: valueAt(row.param, () => at) }
@@ -42,10 +44,15 @@ export const isAdded = (project: EditorProject) => current(project)?.row.section
 
 type Plan = (current: Current) => { edits: Parameters<typeof writeTo>[2]; label: string } | undefined
 
+/** Each works on what the last one made, and on the row that was the current one when it was asked for. */
 const writes = (plan: Plan) => (project: EditorProject) => {
-  const now = current(project)
-  const planned = now && plan(now)
-  return planned && writeTo(project, now.shown.clip, planned.edits, planned.label)
+  const key = activeRow()
+  const write = inTurn(() => {
+    const now = current(project, key)
+    const planned = now && plan(now)
+    return planned && writeTo(project, now.shown.clip, planned.edits, planned.label)
+  })
+  return write(project)
 }
 
 export const toggleKey = writes(({ row: { param }, at, value }) => param.track && planKeyAt(param, at, value))

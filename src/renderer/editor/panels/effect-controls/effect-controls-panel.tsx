@@ -35,7 +35,7 @@ export function EffectControlsPanel(props: { project: EditorProject }) {
     >
       <Show when={panel.shown()} fallback={<Empty>(no clip selected)</Empty>}>
         {(shown) => (
-          <>
+          <div class={styles.clip}>
             <h3 class={styles.title}>{`${sceneName(project)} · ${displayName(shown().clip)}`}</h3>
             <div class={styles.rows}>
               <SideRows panel={panel} side="video" title="Video" />
@@ -57,7 +57,7 @@ export function EffectControlsPanel(props: { project: EditorProject }) {
               />
             </div>
             <footer class={styles.foot}>{formatTime(project.time(), project.timeFormat(), project.fps())}</footer>
-          </>
+          </div>
         )}
       </Show>
     </div>

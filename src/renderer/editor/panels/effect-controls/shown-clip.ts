@@ -2,11 +2,10 @@
 
 import { keyframed } from "../../../../runtime/animation/keyframes"
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
-import { clipAtWork } from "../../actions/selection/clip-at-work"
+import { clipAtWork, playedSpan } from "../../actions/selection/clip-at-work"
 import { rowKey, type Section, sectionsOf } from "../../elements/params/sections"
 import { type At, keysOn, type Param, paramOf } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
-import { activeRow } from "./panel-state"
 
 export interface ShownClip {
   clip: SceneNode
@@ -25,7 +24,7 @@ export interface Row {
 
 export function shownClip(project: EditorProject): ShownClip | undefined {
   const clip = clipAtWork(project, () => true)
-  const span = clip && project.sceneSpan(clip)
+  const span = clip && playedSpan(project, clip)
   if (!span || clip.tag === "scene") return undefined
   const sections = sectionsOf(clip)
   if (sections.length === 0) return undefined
@@ -35,10 +34,10 @@ export function shownClip(project: EditorProject): ShownClip | undefined {
   return { clip, span, sections, rows: new Map(rows.map((row) => [row.key, row])) }
 }
 
-/** The row that was pressed last, or else the first one with keyframes. */
-export function currentRow(shown: ShownClip | undefined): Row | undefined {
+/** The row of that key, or else the first one with keyframes. */
+export function currentRow(shown: ShownClip | undefined, key: string | undefined): Row | undefined {
   const rows = [...(shown?.rows.values() ?? [])]
-  return rows.find(({ key }) => key === activeRow()) ?? rows.find(({ param }) => param.track) ?? rows[0]
+  return shown?.rows.get(key ?? "") ?? rows.find(({ param }) => param.track) ?? rows[0]
 }
 
 /** A parameter's value as the picture has it. Only one with keyframes depends on the playhead. */

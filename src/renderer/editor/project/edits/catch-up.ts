@@ -1,3 +1,4 @@
+import type { Address } from "../../../../shared/source/edits"
 import type { Build } from "../picture/build"
 
 /** A build that fails never comes on show. */
@@ -10,21 +11,26 @@ const LONGEST_BUILD_MS = 5000
 export function createCatchUp({ onMounted }: Pick<Build, "onMounted">) {
   let latest: Promise<unknown> = Promise.resolve()
 
-  const nextBuild = () =>
+  /** A build that was on its way already comes first, without what was added. */
+  const nextBuild = (added: readonly Address[]) =>
     new Promise<void>((resolve) => {
+      let builds = 0
       const end = () => {
         stop()
         clearTimeout(waiting)
         resolve()
       }
-      const stop = onMounted(end)
+      const stop = onMounted(({ world }) => {
+        builds++
+        if (builds === 2 || added.every((source) => world.bySource(source))) end()
+      })
       const waiting = setTimeout(end, LONGEST_BUILD_MS)
     })
 
   return {
-    /** Waits for a write, and for the next build when that is to show what was written. */
-    follow(needsBuild: Promise<boolean>): void {
-      const shown = needsBuild.then((isBehind) => (isBehind ? nextBuild() : undefined))
+    /** Waits for a write, and then for the build that shows it; `added` are its new elements, if it takes a build. */
+    follow(added: Promise<readonly Address[] | undefined>): void {
+      const shown = added.then((sources) => sources && nextBuild(sources))
       // Whoever writes hears what went wrong.
       latest = Promise.all([latest, shown.catch(() => {})])
     },

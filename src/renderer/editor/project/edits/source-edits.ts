@@ -57,7 +57,7 @@ export interface SourceEditsParts {
 }
 
 /** What shows on the elements that stand, before any build. */
-const SHOWN_AT_ONCE: ReadonlySet<Edit["kind"]> = new Set(["set", "keep", "variable"])
+const SHOWN_AT_ONCE: ReadonlySet<EditorEdit["kind"]> = new Set(["set", "keep", "part-split", "variable"])
 
 const NO_HISTORY: UndoState = { canUndo: false, canRedo: false, steps: [], redoSteps: [], trimmed: false }
 
@@ -76,8 +76,18 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
 
   function edit(edits: readonly EditorEdit[], coalesce?: string, label?: string): Promise<EditResult | undefined> {
     const gesture = begin()
+    const release = holdLanes(edits)
     gesture.change(edits)
-    return gesture.commit(label, coalesce)
+    const written = gesture.commit(label, coalesce)
+    release?.(written)
+    return written
+  }
+
+  /** Clips that move up while those before them still stand would be pushed to other lanes, and stay there. */
+  function holdLanes(edits: readonly EditorEdit[]) {
+    const shown = timeline.timeline()
+    if (!shown || shown.isHeld() || edits.every(({ kind }) => SHOWN_AT_ONCE.has(kind))) return undefined
+    return shown.holdLanes().releaseWith
   }
 
   async function write(
@@ -93,7 +103,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
       view.savedWith(edits)
       const writing = main.invoke("project:apply-edits", id, edits, { coalesce, label })
       const isOnShow = edits.every(({ kind }) => SHOWN_AT_ONCE.has(kind))
-      follow(writing.then(({ files }) => files.length > 0 && !isOnShow))
+      follow(writing.then(({ files, inserted }) => (files.length > 0 && !isOnShow ? inserted : undefined)))
       const result = await writing
       if (result.skipped.length > 0) notify(skippedSentence(result.skipped), "error")
       void refreshUndo()
@@ -126,7 +136,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
     timeline.laneMemory.undoing()
     try {
       const jumping = main.invoke("project:history-jump", id, by)
-      follow(jumping)
+      follow(jumping.then((hasJumped) => (hasJumped ? [] : undefined)))
       const hasJumped = await jumping
       if (!hasJumped) {
         timeline.laneMemory.undoFailed()

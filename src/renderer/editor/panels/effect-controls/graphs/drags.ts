@@ -2,7 +2,7 @@
 
 import type { SceneNode } from "../../../../../runtime/scene/node"
 import { clamp, round } from "../../../../../shared/numbers"
-import { beginOn } from "../../../actions/selection/clip-at-work"
+import { beginOn } from "../../../actions/selection/change-clip"
 import { dragHandle as draggedHandle, handlesOf, keyPoint, movedBy, type Point } from "../../../lanes/keyframes/curves"
 import { planEasing, planKeyValue } from "../../../lanes/keyframes/param-edits"
 import { bezierOf, bezierText } from "../../../ui/easing/easing-text"

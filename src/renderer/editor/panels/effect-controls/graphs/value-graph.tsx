@@ -93,13 +93,14 @@ export function ValueGraph(props: { panel: EffectControls; row: Row }) {
           {(handle) => (
             <Show when={handle().root.isShown && handle().at.isShown}>
               <path class={styles.arm} d={`M${handle().root.x} ${handle().root.y}L${handle().at.x} ${handle().at.y}`} />
-              <circle
+              <g
                 class={styles.handle}
-                cx={handle().at.x}
-                cy={handle().at.y}
-                r={3.5}
+                transform={`translate(${handle().at.x} ${handle().at.y})`}
                 on:pointerdown={(press) => dragHandle(panel, props.row, press, handle(), plot())}
-              />
+              >
+                <circle class={styles.reach} r={7} />
+                <circle r={3.5} />
+              </g>
             </Show>
           )}
         </Index>
@@ -111,18 +112,19 @@ export function ValueGraph(props: { panel: EffectControls; row: Row }) {
             })
             return (
               <Show when={at().isShown}>
-                <circle
+                <g
                   class={styles.point}
                   data-selected={project.isSelected(key.source) ? "" : undefined}
-                  cx={at().x}
-                  cy={at().y}
-                  r={4.5}
+                  transform={`translate(${at().x} ${at().y})`}
                   on:pointerdown={(press) => dragValue(panel, props.row, press, key, plot(), tell)}
                   on:contextmenu={(event) => {
                     pickKey(panel, key)
                     openKeyMenu(event)
                   }}
-                />
+                >
+                  <circle class={styles.reach} r={7} />
+                  <circle r={4.5} />
+                </g>
               </Show>
             )
           }}

@@ -1,6 +1,6 @@
 import type { SceneNode } from "../../../../../runtime/scene/node"
 import { round } from "../../../../../shared/numbers"
-import { beginOn } from "../../../actions/selection/clip-at-work"
+import { beginOn } from "../../../actions/selection/change-clip"
 import { keyTime, type MovedKey, planKeyLanding } from "../../../lanes/keyframes/key-edits"
 import { keysMoved } from "../../../lanes/keyframes/param-edits"
 import { dragOrClick } from "../../../ui/pointer-drag"

@@ -1,14 +1,14 @@
 import { Match, Switch } from "solid-js"
 import { round } from "../../../../../shared/numbers"
-import { beginOn, playheadOn, writeTo } from "../../../actions/selection/clip-at-work"
+import { beginValues } from "../../../actions/selection/change-clip"
 import { shownNumber } from "../../../elements/params/param"
 import { optionLabel } from "../../../elements/words"
-import { type Param, planValue } from "../../../lanes/keyframes/param-edits"
+import type { Param } from "../../../lanes/keyframes/param-edits"
 import { ColorSwatch } from "../../../ui/fields/color-swatch"
 import { HotNumber } from "../../../ui/fields/hot-number"
 import { FieldGestures } from "../../../ui/fields/number-field"
 import { swatchHex } from "../../../ui/fields/swatch"
-import type { ValueGesture } from "../../../ui/fields/value-gesture"
+import { setOnce, type ValueGesture } from "../../../ui/fields/value-gesture"
 import { Select } from "../../../ui/menu/select"
 import type { EffectControls } from "../effect-controls"
 import { valueAt } from "../shown-clip"
@@ -36,16 +36,9 @@ export function ParamValue(props: ParamValueProps) {
   )
 }
 
-/** Takes hold of the value. While the film plays, each step changes it where the playhead is by then. */
-function beginValue({ panel, param }: ParamValueProps): ValueGesture<unknown> {
-  const { project } = panel
-  const { clip } = panel.shown()!
-  const gesture = beginOn(project, clip)
-  return {
-    set: (value) => gesture.change(planValue(param, playheadOn(project, clip), value)),
-    done: () => void gesture.commit(`Set ${param.def.label}`),
-    cancel: gesture.cancel,
-  }
+function beginValue({ panel, param: { owner, def } }: ParamValueProps): ValueGesture<unknown> {
+  const { set, ...end } = beginValues(panel.project, panel.shown()!.clip, owner, `Set ${def.label}`)
+  return { ...end, set: (value) => set({ [def.prop]: value }) }
 }
 
 function NumberValue(props: ParamValueProps) {
@@ -91,11 +84,7 @@ function ColorValue(props: ParamValueProps) {
 
 function SelectValue(props: ParamValueProps) {
   const def = () => props.param.def
-  function choose(value: string): void {
-    const { project, shown, at } = props.panel
-    const edits = planValue(props.param, at(), value === def().fallback ? undefined : value)
-    void writeTo(project, shown()!.clip, edits, `Set ${def().label}`)
-  }
+  const choose = (value: string) => setOnce(() => beginValue(props), value === def().fallback ? undefined : value)
   return (
     <Select
       class={styles.select}

@@ -1,0 +1,74 @@
+// How panels change the clip at work. What a lock holds stays as it is, and the person is told.
+
+import type { Props, SceneNode } from "../../../../runtime/scene/node"
+import type { Edit, EditResult } from "../../../../shared/source/edits"
+import { LOCK_HINT } from "../../cuts/plan/plan"
+import { type At, paramOf, planValue } from "../../lanes/keyframes/param-edits"
+import type { EditorProject } from "../../project/editor-project"
+import type { Gesture } from "../../project/edits/gesture"
+import type { ValueGesture } from "../../ui/fields/value-gesture"
+import { notify } from "../../ui/toast"
+import { inTurn } from "../in-turn"
+import { playheadOn } from "./clip-at-work"
+
+export function writeTo(
+  project: EditorProject,
+  clip: SceneNode,
+  edits: readonly Edit[],
+  label: string,
+): Promise<EditResult | undefined> {
+  const gesture = beginOn(project, clip)
+  gesture.change(edits)
+  return gesture.commit(label)
+}
+
+/** Starts a change. While a lock holds the clip nothing shows, and the end says why. */
+export function beginOn(project: EditorProject, clip: SceneNode): Pick<Gesture, "change" | "commit" | "cancel"> {
+  if (!project.isLocked(clip)) return project.begin()
+  let isChanged = false
+  return {
+    change: (edits) => {
+      isChanged = edits.length > 0
+    },
+    async commit() {
+      if (isChanged) notify(LOCK_HINT, "error")
+      return undefined
+    },
+    cancel() {},
+  }
+}
+
+/**
+ * Takes hold of props of the clip, or of an element on it, as they are at the playhead: an animated one gets its key
+ * there. While the film plays, each step is about where the playhead is by then.
+ */
+export function beginValues(
+  project: EditorProject,
+  clip: SceneNode,
+  owner: SceneNode,
+  label: string,
+): ValueGesture<Readonly<Props>> {
+  const gesture = beginOn(project, clip)
+  let values: Readonly<Props> = {}
+  const show = (at: At) => {
+    // Another build may have taken the place of the one that the hold began on.
+    const standing = (owner.source && project.node(owner.source)) || owner
+    gesture.change(Object.entries(values).flatMap(([prop, value]) => planValue(paramOf(standing, { prop }), at, value)))
+  }
+  return {
+    set(next) {
+      values = next
+      show(playheadOn(project, clip))
+    },
+    done() {
+      const at = playheadOn(project, clip)
+      // A key that the last change added here may not have come on show yet, and would be added twice.
+      const write = inTurn(() => {
+        show(at)
+        return gesture.commit(label)
+      })
+      void write(project)
+    },
+    cancel: gesture.cancel,
+  }
+}
