@@ -227,6 +227,23 @@ test.each<[string, number, string[], string[], string[]]>([
   await vi.waitFor(async () => expect(await read()).toBe(source))
 })
 
+test("clips keep their tracks while others go before them", async () => {
+  const lanes = () =>
+    page.evaluate(() => {
+      const { video, audio } = __pelmorEditor.project()!.timeline()!.tracks().lanes
+      return ["c", "d", "late"].map((id) => `${id} ${video[`index.tsx:${id}`]} ${audio[`index.tsx:${id}`]}`)
+    })
+  await caughtUp()
+  const before = await lanes()
+  await at(0, ["b"])
+  await press("Alt+Backspace")
+  await vi.waitFor(async () => expect(await written()).toHaveLength(3))
+  await caughtUp()
+  expect(await lanes()).toEqual(before)
+  await press("Control+z")
+  await vi.waitFor(async () => expect(await read()).toBe(source))
+})
+
 test("clips are linked beside the source, and undo unlinks them", async () => {
   const links = (expected: string[][]) =>
     page.waitForFunction((text) => JSON.stringify(__pelmorEditor.project()!.tracksView().links ?? []) === text, {}, JSON.stringify(expected)) // biome-ignore format: one call
