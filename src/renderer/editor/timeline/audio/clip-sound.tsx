@@ -146,7 +146,7 @@ const pointsText = (points: readonly Point[]) => points.map(([x, y]) => `${x.toF
 
 /** Wakes the reader when the clip's level changes, at any of its keys. */
 function followLevel({ project, followClip }: Timeline, node: SceneNode): void {
-  followClip({ node, owner: node } as Clip)
+  followClip({ node, owner: node })
   for (const child of node.children) {
     if (child.tag !== "keyframeTrack" && child.tag !== "animation") continue
     project.follow(child)

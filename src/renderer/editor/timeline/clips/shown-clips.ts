@@ -1,5 +1,6 @@
 // Of the thousands of clips on a lane, those that are in view.
 
+import { firstAbove } from "../../../../shared/numbers"
 import type { Clip } from "../../lanes/tracks"
 
 /** How late the clips up to each one end, for lists that were asked before: those stay as they are. */
@@ -26,15 +27,4 @@ function endsOf(clips: readonly Clip[]): Float64Array {
   }
   latestEnds.set(clips, ends)
   return ends
-}
-
-function firstAbove(rising: Float64Array, limit: number): number {
-  let low = 0
-  let high = rising.length
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (rising[middle]! > limit) high = middle
-    else low = middle + 1
-  }
-  return low
 }

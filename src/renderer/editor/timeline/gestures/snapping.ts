@@ -2,6 +2,7 @@
 
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { sceneMarkers } from "../../../../runtime/timing/markers"
+import { firstAbove } from "../../../../shared/numbers"
 import type { Lane } from "../../lanes/tracks"
 import { display } from "../state/display"
 import type { Timeline } from "../timeline"
@@ -36,15 +37,10 @@ export function snapTimes(times: readonly number[], targets: SnapTargets, zoom: 
   return found
 }
 
-function around(targets: SnapTargets, time: number): Float64Array {
-  let low = 0
-  let high = targets.length
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (targets[middle]! < time) low = middle + 1
-    else high = middle
-  }
-  return targets.subarray(Math.max(0, low - 1), low + 1)
+/** The targets on both sides of a time. */
+function around(targets: SnapTargets, time: number): SnapTargets {
+  const next = firstAbove(targets, time)
+  return targets.subarray(Math.max(0, next - 1), next + 1)
 }
 
 /** The times of the scene itself: its ends, the playhead, the work area and markers. */

@@ -1,8 +1,9 @@
-import { type Accessor, createMemo, onMount, Show } from "solid-js"
+import { type Accessor, createMemo, Show } from "solid-js"
 import { shownPart } from "../../lanes/panes"
 import { laneName, renamed } from "../../lanes/state/lane-state"
 import type { Lane } from "../../lanes/tracks"
 import { LetterButton } from "../../ui/buttons/letter-button"
+import { NameEdit } from "../../ui/fields/name-edit"
 import { Icon, type IconName } from "../../ui/icon"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { dragLaneEdge } from "../gestures/lane-edge"
@@ -184,7 +185,15 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
                   </span>
                 }
               >
-                <NameField timeline={timeline} lane={lane()} name={name()} />
+                <NameEdit
+                  isPlain
+                  label="Track name"
+                  name={name()}
+                  onEnd={(typed) => {
+                    timeline.setRenaming(null)
+                    if (typed !== undefined) project.setLane(lane().id, renamed(lane(), typed))
+                  }}
+                />
               </Show>
             </Show>
           </div>
@@ -236,30 +245,5 @@ function HeadButton(props: HeadButtonProps) {
         fill={props.icon === "diamond" && props.pressed}
       />
     </button>
-  )
-}
-
-function NameField(props: { timeline: Timeline; lane: Lane; name: string }) {
-  const { timeline, lane } = props
-  let field!: HTMLInputElement
-  onMount(() => queueMicrotask(() => field.select()))
-  return (
-    <input
-      ref={field}
-      class={styles.field}
-      aria-label="Track name"
-      spellcheck={false}
-      value={props.name}
-      on:keydown={(event) => {
-        event.stopPropagation()
-        if (event.key === "Escape") timeline.setRenaming(null)
-        if (event.key === "Enter") field.blur()
-      }}
-      onBlur={() => {
-        if (timeline.renaming() !== lane.id) return
-        timeline.setRenaming(null)
-        timeline.project.setLane(lane.id, renamed(lane, field.value))
-      }}
-    />
   )
 }

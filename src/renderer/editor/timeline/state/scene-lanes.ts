@@ -20,7 +20,7 @@ export interface SceneLanes {
   /** None while they are hidden. */
   captionLanes: Accessor<readonly Lane[]>
   /** Wakes the reader when the clip changes, or what it stands in. */
-  followClip(clip: Clip): void
+  followClip(clip: Pick<Clip, "node" | "owner">): void
   /** Where a clip lies now, in seconds of the scene: also while a drag moves it and the lanes stand still. */
   spanOf(clip: Clip): readonly [start: number, end: number]
   /** The facts of the node's file, once they are known. Wakes the reader when those of any file change. */
@@ -169,7 +169,7 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     return own
   }
 
-  function followClip({ node, owner }: Clip): void {
+  function followClip({ node, owner }: Pick<Clip, "node" | "owner">): void {
     project.follow(node)
     if (owner !== node) project.follow(owner)
     if (node instanceof CutPart) project.follow(node.cut)
