@@ -60,6 +60,15 @@ test("a paste is refused where no lane takes it", async () => {
   })
 })
 
+test("sounds that are pasted together each get a lane to themselves", async () => {
+  const film = await TestFilm.open('<audio id="a" src="a.wav" end={4} />', 25)
+  const sound: ClipboardItem = { jsx: '<audio id="x" src="b.wav" />', tag: "audio", file: "index.tsx", span: [0, 2] }
+  const later: ClipboardItem = { ...sound, span: [2, 3] }
+  expect(planPaste([sound, sound, sound, later], target(film), 1)).toMatchObject({
+    landed: [2, 3, 4, 2].map((audio) => ({ asked: { audio } })),
+  })
+})
+
 test("captions follow the copy of their clip, or nothing when theirs is not there", async () => {
   const film = await TestFilm.open(FILM, 25)
   const clip: ClipboardItem = { jsx: '<video id="v" src="silent.mp4" />', tag: "video", file: "a.tsx", span: [0, 1] }

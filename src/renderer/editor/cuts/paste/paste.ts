@@ -5,6 +5,7 @@ import type { Address, InsertEdit, Placement, Props } from "../../../../shared/s
 import { snapToFrame } from "../../../../shared/time"
 import type { ClipboardItem } from "../../elements/clipboard"
 import { pendingAddress, reIds } from "../../elements/element-ids"
+import { type LaneRoom, withSound } from "../../lanes/landing/free-lanes"
 import { type Spot, stackedAfter } from "../../lanes/landing/paint-order"
 import { type Asked, type NoLane, pasteLanes } from "../../lanes/landing/paste-lanes"
 import type { LaneHints, Tracks, TracksView } from "../../lanes/tracks"
@@ -58,6 +59,7 @@ export function planPaste(
   const { snippets, map } = reIds(items.map(({ jsx }) => jsx))
   const pasted: Pasted = { edits: [], landed: [] }
   let last: Address | undefined
+  let sounds: readonly LaneRoom[] = target.timeline?.tracks.audio ?? []
   for (const [i, item] of items.entries()) {
     const source = pendingAddress()
     const insert = { kind: "insert" as const, jsx: snippets[i]!, source }
@@ -69,12 +71,14 @@ export function planPaste(
     const isLost = follow !== undefined && !map.has(follow) && !target.hasClip(follow)
     // Captions without the clip that they follow would keep the scene from rendering.
     const props = { ...item.trim, ...(isLost && { follow: undefined }) }
-    const landing = target.timeline && landingOf(item, shift, reach, target.timeline)
+    const landing = target.timeline && landingOf(item, shift, reach, sounds, target.timeline)
     if (typeof landing === "string") return { error: noLaneHint(landing) }
     if (!landing) {
       pasted.edits.push({ ...insert, ...target.place, props })
       continue
     }
+    const { audio } = landing.asked
+    if (audio !== undefined) sounds = withSound(sounds, audio, landing.span)
     const isPicture = landing.asked.video !== undefined
     const spot = isPicture ? stackedAfter(last, landing.spot) : landing.spot
     if (isPicture) last = source
@@ -82,7 +86,7 @@ export function planPaste(
     const times = follow === undefined || isLost ? landing.props : {}
     pasted.edits.push({ ...insert, parent, ...spot, props: { ...props, ...times } })
     pasted.landed.push({ source, asked: landing.asked })
-    pasted.end = Math.max(pasted.end ?? 0, landing.end)
+    pasted.end = Math.max(pasted.end ?? 0, landing.span.end)
   }
   return pasted
 }
@@ -90,7 +94,7 @@ export function planPaste(
 interface Landing {
   spot: Spot
   props: Props
-  end: number
+  span: Range
   asked: Asked
 }
 
@@ -99,15 +103,16 @@ function landingOf(
   { tag, span, ends }: ClipboardItem,
   shift: number,
   reach: Range,
+  sounds: readonly LaneRoom[],
   { tracks, view, fps }: PasteTimeline,
 ): Landing | NoLane | undefined {
   if (!span) return undefined
   const start = snapToFrame(span[0] + shift, fps)
   const end = start + span[1] - span[0]
   const props = { start: round(start), ...(ends && { end: round(end) }) }
-  if (tag === "captions") return { spot: {}, props, end, asked: {} }
-  const lanes = pasteLanes(tracks, view, tag, { start, end }, reach)
-  return typeof lanes === "string" ? lanes : { ...lanes, props, end }
+  if (tag === "captions") return { spot: {}, props, span: { start, end }, asked: {} }
+  const lanes = pasteLanes(tracks, view, tag, { start, end }, reach, sounds)
+  return typeof lanes === "string" ? lanes : { ...lanes, props, span: { start, end } }
 }
 
 /** The clip that copied captions take their times from. */

@@ -9,12 +9,33 @@ interface Span {
   end: number
 }
 
-const isTaken = ({ clips }: Lane, span: Span) => clips.some((clip) => overlaps(clip, span))
+/** What of a lane says whether something fits on it. */
+export interface LaneRoom {
+  id: string
+  n: number
+  clips: readonly Span[]
+}
+
+const isTaken = ({ clips }: LaneRoom, span: Span) => clips.some((clip) => overlaps(clip, span))
 
 /** The first audio lane from that one on that has room for a sound; a new one when none has. */
-export function freeLane(lanes: readonly Lane[], from: number, span: Span, takes = (_lane: Lane) => true): number {
+export function freeLane(
+  lanes: readonly LaneRoom[],
+  from: number,
+  span: Span,
+  takes = (_lane: LaneRoom) => true,
+): number {
   const free = lanes.find((lane) => lane.n >= from && takes(lane) && !isTaken(lane, span))
   return free?.n ?? Math.max(from, lanes.length + 1)
+}
+
+/** The audio lanes once a sound has landed on one of them, be it a new one. */
+export function withSound(lanes: readonly LaneRoom[], n: number, span: Span): LaneRoom[] {
+  const count = Math.max(n, lanes.length)
+  return Array.from({ length: count }, (_, i) => {
+    const lane = lanes[i] ?? { id: laneId("audio", i + 1), n: i + 1, clips: [] }
+    return lane.n === n ? { ...lane, clips: [...lane.clips, span] } : lane
+  })
 }
 
 /**

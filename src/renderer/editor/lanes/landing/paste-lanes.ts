@@ -3,7 +3,7 @@
 import { isSwitchedOn } from "../state/lane-state"
 import { lowestTarget, takesPaste } from "../state/targets"
 import { laneId, type Side, type Tracks, type TracksView } from "../tracks"
-import { freeLane, pastLocks } from "./free-lanes"
+import { freeLane, type LaneRoom, pastLocks } from "./free-lanes"
 import { type Spot, stackSpot } from "./paint-order"
 
 interface Span {
@@ -19,7 +19,7 @@ export type NoLane = "audio" | "video"
 
 /**
  * Where a copy goes that is pasted at its own time. `reach` is the span of everything that is pasted with it, so that all
- * take one place in the picture.
+ * take one place in the picture; `sounds` are the audio lanes with what has landed before it.
  */
 export function pasteLanes(
   tracks: Tracks,
@@ -27,14 +27,15 @@ export function pasteLanes(
   tag: string,
   span: Span,
   reach: Span,
+  sounds: readonly LaneRoom[] = tracks.audio,
 ): { spot: Spot; asked: Asked } | NoLane {
   const heard = lowestTarget(tracks.audio, view)
-  const sound = heard && freeLane(tracks.audio, heard.n, span, (lane) => takesPaste(view, lane))
+  const sound = heard && freeLane(sounds, heard.n, span, (lane) => takesPaste(view, lane))
   if (tag === "audio") return sound === undefined ? "audio" : { spot: {}, asked: { audio: sound } }
   const seen = lowestTarget(tracks.video, view)
   if (!seen) return "video"
   const video = pastLocks(tracks.video, view, seen.n, reach)
-  const asked: Asked = tag === "video" ? { video, audio: sound ?? unlockedLane(tracks, view, span) } : { video }
+  const asked: Asked = tag === "video" ? { video, audio: sound ?? unlockedLane(sounds, view, span) } : { video }
   return { spot: underCaptions(stackSpot(tracks.stacks.video, video, reach), tracks), asked }
 }
 
@@ -56,7 +57,7 @@ export function insertLanes(
   const asked = tags.map((tag) => {
     const own: Asked = {}
     if (isPictured(tag)) own.video = video
-    if (tag === "video" || tag === "audio") own.audio = audio ?? unlockedLane(tracks, view, at)
+    if (tag === "video" || tag === "audio") own.audio = audio ?? unlockedLane(tracks.audio, view, at)
     if (own.video !== undefined) lanes.add(laneId("video", own.video))
     if (own.audio !== undefined) lanes.add(laneId("audio", own.audio))
     return own
@@ -67,8 +68,8 @@ export function insertLanes(
 const isPictured = (tag: string) => tag !== "audio" && tag !== "captions"
 
 /** The sound of a picture lies somewhere even while no audio lane is targeted. */
-function unlockedLane({ audio }: Tracks, view: TracksView, span: Span): number {
-  return freeLane(audio, 1, span, ({ id }) => !isSwitchedOn(view, id, "locked"))
+function unlockedLane(sounds: readonly LaneRoom[], view: TracksView, span: Span): number {
+  return freeLane(sounds, 1, span, ({ id }) => !isSwitchedOn(view, id, "locked"))
 }
 
 /** A clip that meets nothing would go last, and paint over the captions. */
