@@ -20,7 +20,7 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest"
 import { ingest } from "./ingest"
-import { releaseStoreLink } from "./links"
+import { releaseStoreLink, repairLink } from "./links"
 import { repairLinks } from "./relink"
 import { idOfStoreName, storeDir, storedFiles, storeName } from "./store"
 
@@ -144,6 +144,18 @@ test("a text that was once stored becomes a file that can be edited, and its sto
   await access(asset("talk.json"), constants.W_OK)
   await write("talk.json", "other words")
   expect(await readFile(kept, "utf8")).toBe("words")
+})
+
+test("a file that is renamed while somebody looks at it leaves nothing under its old name", async () => {
+  await write("0.mp4", "a")
+  await ingest(dir, now)
+  const looks: Promise<boolean>[] = []
+  for (let i = 0; i < 100; i++) {
+    for (let look = 0; look < 4; look++) looks.push(repairLink(dir, asset(`${i}.mp4`)))
+    await rename(asset(`${i}.mp4`), asset(`${i + 1}.mp4`))
+  }
+  await Promise.all(looks)
+  expect(await readdir(join(dir, "assets"))).toEqual(["100.mp4"])
 })
 
 test("links find their bytes again after the library was sorted", async () => {

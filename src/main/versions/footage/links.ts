@@ -76,10 +76,14 @@ export function linksInto(stored: ReadonlyMap<string, string>): (abs: string) =>
  * False for anything else.
  */
 export async function repairLink(dir: string, abs: string): Promise<boolean> {
-  const id = idOfLink(await readlink(abs).catch(() => ""))
+  const read = () => readlink(abs).catch(() => "")
+  const text = await read()
+  const id = idOfLink(text)
   // What lies in a folder that is linked in stays as it is.
   if (!id || (await exists(abs)) || !(await insideRoot(dir, abs))) return false
   const target = (await storedFiles(dir)).get(id)
+  // It may have been renamed meanwhile, and not be there for that.
+  if ((await read()) !== text) return false
   return target !== undefined && (await replaceWithLink(abs, target)) && exists(abs)
 }
 
