@@ -34,6 +34,7 @@ export const PANELS: readonly PanelDef[] = [
     keepAlive: true,
   },
   { dock: "right", id: "effects", title: "Effect Controls", icon: "effects", command: "view.effectControls" },
+  { dock: "right", id: "color", title: "Color", icon: "color", command: "view.color" },
   { dock: "right", id: "info", title: "Info", icon: "info", command: "view.info" },
   { dock: "right", id: "metadata", title: "Metadata", icon: "file", command: "view.metadata" },
 ]

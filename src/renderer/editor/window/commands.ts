@@ -33,6 +33,7 @@ import {
 } from "../layout/shell"
 import { PLAYBACK_COMMANDS } from "../monitor/commands"
 import { EDIT_POINT_COMMANDS, MARK_COMMANDS } from "../monitor/marks/commands"
+import { COLOR_COMMANDS } from "../panels/color/commands"
 import { EFFECT_COMMANDS } from "../panels/effect-controls/commands"
 import type { EditorProject } from "../project/editor-project"
 import { TIMELINE_COMMANDS, ZOOM_STEP, zoomTimeline } from "../timeline/commands"
@@ -232,6 +233,7 @@ export const COMMANDS: readonly Command[] = [
   ...TOOL_COMMANDS,
   ...TIMELINE_COMMANDS,
   ...EFFECT_COMMANDS,
+  ...COLOR_COMMANDS,
   ...VIEW_COMMANDS,
   ...HELP_COMMANDS,
 ]

@@ -2,6 +2,7 @@ import type { JSX } from "solid-js"
 import { Inspector } from "../inspector/inspector"
 import type { Dock } from "../layout/panels"
 import { FilesPanel } from "../panels/code/files-panel"
+import { ColorPanel } from "../panels/color/color-panel"
 import { EffectControlsPanel } from "../panels/effect-controls/effect-controls-panel"
 import { HistoryPanel } from "../panels/history/history-panel"
 import { InfoPanel } from "../panels/info/info-panel"
@@ -24,6 +25,7 @@ const PANEL_VIEWS: Record<`${Dock}:${string}`, (project: EditorProject) => JSX.E
   "left:scopes": (project) => <ScopesPanel project={project} />,
   "right:properties": (project) => <Inspector project={project} />,
   "right:effects": (project) => <EffectControlsPanel project={project} />,
+  "right:color": (project) => <ColorPanel project={project} />,
   "right:info": (project) => <InfoPanel project={project} />,
   "right:metadata": (project) => <MetadataPanel project={project} />,
 }

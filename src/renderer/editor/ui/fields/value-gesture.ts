@@ -1,3 +1,5 @@
+import { track } from "../pointer-drag"
+
 /** A value on its way to another one: each step shows, and all of them are one change. */
 export interface ValueGesture<Value> {
   set: (value: Value) => void
@@ -10,4 +12,15 @@ export function setOnce<Value>(begin: () => ValueGesture<Value>, value: Value): 
   const gesture = begin()
   gesture.set(value)
   gesture.done()
+}
+
+/** The value under the pointer counts from the press on. */
+export function slideValue<Value>(
+  press: PointerEvent,
+  begin: () => ValueGesture<Value>,
+  valueAt: (event: PointerEvent) => Value,
+): void {
+  const gesture = begin()
+  gesture.set(valueAt(press))
+  track((event) => gesture.set(valueAt(event)), gesture.done, gesture.cancel)
 }

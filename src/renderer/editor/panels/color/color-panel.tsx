@@ -1,0 +1,130 @@
+import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js"
+import { GRADE_SECTIONS } from "../../../../runtime/grade/sections"
+import { displayName } from "../../elements/names"
+import type { EditorProject } from "../../project/editor-project"
+import { Button } from "../../ui/buttons/button"
+import { Empty } from "../../ui/notices/empty"
+import styles from "./color-panel.module.css"
+import {
+  addGrade,
+  beginGrade,
+  type Graded,
+  type GradeTarget,
+  gradeProblem,
+  gradeProps,
+  gradeTarget,
+  setGrade,
+  toggleGrade,
+  toggleSection,
+} from "./grade"
+import { GradeSection } from "./grade-section"
+import type { Grading } from "./grading"
+
+/** The colours of the clip at work. */
+export function ColorPanel(props: { project: EditorProject }) {
+  const { project } = props
+  const target = createMemo(() => gradeTarget(project))
+  const graded = () => {
+    const now = target()
+    return now?.grade && (now as Graded)
+  }
+  return (
+    <Show when={target()} fallback={<Empty>(no clip selected)</Empty>}>
+      {(target) => (
+        <div class={styles.panel}>
+          <TopBar project={project} target={target()} />
+          <Show
+            when={graded()}
+            fallback={
+              <Empty action={<Button onClick={() => addGrade(project, target())}>Add Color Grade to clip</Button>} />
+            }
+          >
+            {(graded) => <Grade project={project} target={graded()} />}
+          </Show>
+        </div>
+      )}
+    </Show>
+  )
+}
+
+function TopBar(props: { project: EditorProject; target: GradeTarget }) {
+  const { project } = props
+  const title = () => `${project.scene()?.props.name || "Scene"} · ${displayName(props.target.clip)}`
+  const isOn = () => !props.target.grade!.props.hidden
+  return (
+    <header class={styles.bar}>
+      <h3 data-tip={title()}>{title()}</h3>
+      <Show when={props.target.grade}>
+        <button
+          type="button"
+          aria-pressed={isOn()}
+          aria-label="Color grade on or off"
+          data-tip="Color grade on or off"
+          onClick={() => toggleGrade(project, props.target as Graded)}
+        >
+          fx
+        </button>
+      </Show>
+    </header>
+  )
+}
+
+const NARROWEST = 120
+const PADDING = 24
+
+function Grade(props: { project: EditorProject; target: Graded }) {
+  const { project } = props
+  const [width, setWidth] = createSignal(320)
+  let box!: HTMLDivElement
+  onMount(() => {
+    const observer = new ResizeObserver(() => setWidth(box.clientWidth))
+    observer.observe(box)
+    onCleanup(() => observer.disconnect())
+  })
+
+  /** What is held when the panel goes is let go, so that the picture is as the source has it. */
+  let held: { cancel: () => void } | undefined
+  onCleanup(() => held?.cancel())
+
+  const grading: Grading = {
+    props: createMemo(() => gradeProps(project, props.target)),
+    begin(label) {
+      const gesture = beginGrade(project, props.target, label)
+      const end = (finish: () => void) => () => {
+        held = undefined
+        finish()
+      }
+      held = gesture
+      return { set: gesture.set, done: end(gesture.done), cancel: end(gesture.cancel) }
+    },
+    set: (values, label) => setGrade(project, props.target, values, label),
+    plotWidth: () => Math.max(NARROWEST, width() - PADDING),
+  }
+  const problem = () => {
+    const { grade } = props.target
+    // The preview fails and recovers as it draws.
+    project.calm()
+    return grade.props.hidden ? undefined : gradeProblem(project.mount()?.media.shaderError(grade), "gpu" in navigator)
+  }
+
+  return (
+    <>
+      <Show when={problem()}>
+        <p class={styles.problem} role="alert">
+          {problem()}
+        </p>
+      </Show>
+      <div ref={box} class={styles.sections} data-locked={project.isLocked(props.target.clip) ? "" : undefined}>
+        <For each={GRADE_SECTIONS}>
+          {(section) => (
+            <GradeSection
+              grading={grading}
+              section={section}
+              toggle={() => toggleSection(project, props.target, section.id)}
+            />
+          )}
+        </For>
+      </div>
+    </>
+  )
+}

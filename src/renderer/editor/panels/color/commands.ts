@@ -1,0 +1,53 @@
+import { GRADE_SECTIONS } from "../../../../runtime/grade/sections"
+import { projectCommands } from "../../commands/command"
+import { showPanel } from "../../layout/shell"
+import type { EditorProject } from "../../project/editor-project"
+import { addGrade, type Graded, gradeTarget, toggleGrade, toggleSection } from "./grade"
+
+/** The clip at work, if it has a grade that the source can name. */
+function graded(project: EditorProject): Graded | undefined {
+  const target = gradeTarget(project)
+  return target?.grade?.source ? (target as Graded) : undefined
+}
+
+const onGrade = (change: (project: EditorProject, target: Graded) => unknown) => ({
+  isEnabled: (project: EditorProject) => graded(project) !== undefined,
+  run(project: EditorProject) {
+    const target = graded(project)
+    return target && change(project, target)
+  },
+})
+
+export const COLOR_COMMANDS = projectCommands([
+  {
+    id: "color.add",
+    title: "Add Color Grade",
+    icon: "color",
+    menu: "Clip",
+    submenu: "Effects",
+    group: 10,
+    isEnabled(project) {
+      const target = gradeTarget(project)
+      return target !== undefined && !target.grade
+    },
+    run(project) {
+      const target = gradeTarget(project)
+      if (target && !target.grade) void addGrade(project, target)
+      showPanel("right", "color")
+    },
+  },
+  {
+    id: "color.toggle",
+    title: "Turn Color Grade On or Off",
+    menu: "Clip",
+    submenu: "Effects",
+    group: 10,
+    ...onGrade(toggleGrade),
+  },
+  ...GRADE_SECTIONS.map(({ id, title }) => ({
+    id: `color.section.${id}`,
+    title: `Turn ${title} On or Off`,
+    icon: "color" as const,
+    ...onGrade((project, target) => toggleSection(project, target, id)),
+  })),
+])

@@ -1,0 +1,113 @@
+// The colour grade of the clip at work: what it says at the playhead, and how it is changed.
+
+import { keyframed } from "../../../../runtime/animation/keyframes"
+import { LOOKS, MASK_VIEWS } from "../../../../runtime/grade/choices"
+import { curvePoints, HUE_CURVES, TONE_CURVES } from "../../../../runtime/grade/curves"
+import { GRADE_NUMBER, gradeNumber } from "../../../../runtime/grade/numbers"
+import { GRADE_SECTIONS, type GradeSectionId, isSectionOn } from "../../../../runtime/grade/sections"
+import type { Props, SceneNode } from "../../../../runtime/scene/node"
+import { beginValues, writeTo } from "../../actions/selection/change-clip"
+import { clipAtWork, playedSpan, playheadOn } from "../../actions/selection/clip-at-work"
+import { paramOf } from "../../lanes/keyframes/param-edits"
+import type { EditorProject } from "../../project/editor-project"
+import { setOnce, type ValueGesture } from "../../ui/fields/value-gesture"
+
+/** The elements whose own pixels a grade reaches. */
+const GRADABLE: ReadonlySet<string> = new Set([
+  "rect",
+  "video",
+  "image",
+  "lottie",
+  "text",
+  "html",
+  "surface",
+  "captions",
+])
+
+export interface GradeTarget {
+  clip: SceneNode
+  grade?: SceneNode
+}
+
+export interface Graded extends GradeTarget {
+  grade: SceneNode
+}
+
+export function gradeTarget(project: EditorProject): GradeTarget | undefined {
+  const clip = clipAtWork(project, ({ tag }) => GRADABLE.has(tag))
+  if (!clip?.source || !playedSpan(project, clip)) return undefined
+  return { clip, grade: clip.childrenOf("colorGrade")[0] }
+}
+
+/** What the grade says at the playhead. Only one with keyframes depends on that. */
+export function gradeProps(project: EditorProject, { clip, grade }: Graded): Readonly<Props> {
+  if (grade.childrenOf("keyframeTrack").length === 0) return { ...grade.props }
+  return keyframed(grade, playheadOn(project, clip).local)
+}
+
+export const addGrade = (project: EditorProject, { clip }: GradeTarget) =>
+  writeTo(project, clip, [{ kind: "insert", parent: clip.source!, tag: "colorGrade" }], "Add Color Grade")
+
+/** Takes hold of values of the grade. What ends as it began is no change. */
+export function beginGrade(project: EditorProject, target: Graded, label: string): ValueGesture<Readonly<Props>> {
+  const before = gradeProps(project, target)
+  const gesture = beginValues(project, target.clip, target.grade, label)
+  let isChanged = false
+  return {
+    set(values) {
+      isChanged = Object.keys(values).some((prop) => said(values, prop) !== said(before, prop))
+      gesture.set(written(target.grade, values))
+    },
+    done: () => (isChanged ? gesture.done() : gesture.cancel()),
+    cancel: gesture.cancel,
+  }
+}
+
+/** Sets values in one go. An absent one goes back to what counts anyway. */
+export const setGrade = (project: EditorProject, { clip, grade }: Graded, values: Readonly<Props>, label: string) =>
+  setOnce(() => beginValues(project, clip, grade, label), written(grade, values))
+
+/** What the grade makes of a prop, to compare. */
+const said = (props: Readonly<Props>, prop: string) =>
+  JSON.stringify(GRADE_NUMBER.has(prop) ? gradeNumber(props, prop) : curvePoints(props, prop))
+
+/** A keyframe has to say what an absent prop does without words. */
+function written(grade: SceneNode, values: Readonly<Props>): Props {
+  const isAnimated = (prop: string) => paramOf(grade, { prop }).track !== undefined
+  const entries = Object.entries(values)
+  return Object.fromEntries(entries.map(([prop, value]) => [prop, value ?? (isAnimated(prop) ? neutral(prop) : value)]))
+}
+
+function neutral(prop: string): unknown {
+  const is = (other: string) => other === prop
+  if (TONE_CURVES.some(is)) return [[0, 0], [1, 1]] // biome-ignore format: short
+  if (HUE_CURVES.some(is)) return []
+  if (prop === "look") return LOOKS[0]
+  return prop === "hslShowMask" ? MASK_VIEWS[0] : GRADE_NUMBER.get(prop)?.fallback
+}
+
+export function toggleSection(project: EditorProject, target: Graded, id: GradeSectionId) {
+  const section = GRADE_SECTIONS.find((section) => section.id === id)!
+  const turnsOn = !isSectionOn(target.grade.props, id)
+  // What it is without a word needs no prop.
+  const props = { [id]: turnsOn === section.on ? undefined : turnsOn }
+  return setSwitch(project, target, props, `Turn ${turnsOn ? "on" : "off"} ${section.title}`)
+}
+
+export function toggleGrade(project: EditorProject, target: Graded) {
+  const { hidden } = target.grade.props
+  return setSwitch(project, target, { hidden: hidden ? undefined : true }, `Turn ${hidden ? "on" : "off"} Color Grade`)
+}
+
+async function setSwitch(project: EditorProject, { clip, grade }: Graded, props: Props, label: string) {
+  const { source, keyed } = grade
+  if (source) await writeTo(project, clip, [{ kind: "set", source, props, keyed, literal: Object.keys(props) }], label)
+}
+
+const NO_WEBGPU =
+  "WebGPU is not available here, so this grade does not show in the preview, and capture and export stop with this reason rather than ship the clip ungraded."
+
+/** Why the grade doesn't show in the preview. */
+export function gradeProblem(failure: string | null | undefined, hasWebGpu: boolean): string | undefined {
+  return failure ?? (hasWebGpu ? undefined : NO_WEBGPU)
+}
