@@ -1,7 +1,9 @@
 import { createMemo, For } from "solid-js"
 import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
+import { animationName, effectName } from "../../elements/effects/effect-types"
 import { displayName } from "../../elements/names"
+import { titleOf } from "../../elements/words"
 import { planKeyToggle } from "../../lanes/keyframes/key-edits"
 import { type KeyRow, neighbourKey } from "../../lanes/keyframes/key-rows"
 import { Icon, type IconName } from "../../ui/icon"
@@ -89,8 +91,8 @@ function Step(props: { icon: IconName; title: string; press: () => void }) {
 /** An effect's keyframes name it. */
 function holderName(clip: SceneNode, { parent }: SceneNode): string {
   if (!parent || parent === clip || parent.tag === clip.tag) return ""
-  const { type } = parent.props
-  return `${typeof type === "string" ? type : parent.tag} `
+  if (parent.tag === "effect") return `${effectName(parent.props.type)} `
+  return `${parent.tag === "animation" ? animationName(parent.props.type) : titleOf(parent.tag)} `
 }
 
 function describe(property: string, { props: { value, time, easing } }: SceneNode): string {

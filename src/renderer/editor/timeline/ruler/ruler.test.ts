@@ -8,6 +8,7 @@ test.each([
   [2, 30, [10, 60]],
   [20, 30, [2, 10]],
   [40, 6, [1, 3]],
+  [10, 25, [5, 25]],
 ])("at %d px a frame and %d frames a second, ticks and labels are %j frames apart", (framePx, base, steps) => {
   expect(rulerSteps(framePx, base)).toEqual(steps)
 })

@@ -10,8 +10,9 @@ const SECONDS = [1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 1800, 3600]
 
 /** The frames from one tick to the next, and from one label to the next. `base` is how many a timecode's second counts. */
 export function rulerSteps(framePx: number, base: number): [tick: number, label: number] {
-  const steps = new Set([1, 2, 5, 10, Math.floor(base / 2), ...SECONDS.map((seconds) => seconds * base)])
-  const ladder = [...steps].filter((step) => step > 0).sort((a, b) => a - b)
+  // Labels within a second divide it, so that whole seconds always have one.
+  const within = [1, 2, 5, 10, base / 2].filter((step) => base % step === 0 && Number.isInteger(step))
+  const ladder = [...within, ...SECONDS.map((seconds) => seconds * base)].sort((a, b) => a - b)
   const label = ladder.find((step) => step * framePx >= LABEL_GAP) ?? ladder.at(-1)!
   for (let parts = MOST_TICKS; parts > 1; parts--) {
     if (label % parts === 0 && (label / parts) * framePx >= TICK_GAP) return [label / parts, label]
