@@ -63,9 +63,9 @@ test("a new project follows its source, plays, and takes edits back", async () =
   await writeFile(file, film("#204080"))
   await shows("#204080")
 
-  await press("Space")
+  await page.click('[aria-label="Play"]')
   await page.waitForFunction(() => __pelmorEditor.project()!.time() > 0.2)
-  await press("Space")
+  await page.click('[aria-label="Pause"]')
   const paused = await page.evaluate(() => [__pelmorEditor.project()!.playing(), __pelmorEditor.project()!.time()])
   await new Promise((later) => setTimeout(later, 100))
   expect(await page.evaluate(() => [false, __pelmorEditor.project()!.time()])).toEqual(paused)
@@ -117,7 +117,7 @@ test("sound and film play on through a change of the source", async () => {
   })
   const heard = () => page.evaluate(() => [...started].map(({ tagName, paused }) => `${tagName} ${paused}`).sort())
   const both = ["AUDIO false", "VIDEO false"]
-  await press("Space")
+  await page.click('[aria-label="Play"]')
   await vi.waitFor(async () => expect(await heard()).toEqual(both))
   // However long it takes until the new build has heard of their files.
   const { resolveSrc } = Sources.prototype
@@ -132,7 +132,7 @@ test("sound and film play on through a change of the source", async () => {
   await vi.waitFor(async () => expect(await heard()).toEqual(both))
   expect(await page.evaluate(() => silences)).toBe(0)
   slow.mockRestore()
-  await press("Space")
+  await page.click('[aria-label="Pause"]')
   await page.evaluate(() => __pelmorEditor.project()!.setTime(0))
 })
 
@@ -152,7 +152,9 @@ test("a mistake in the source is shown until it is mended", async () => {
 test("a project opens again as it was left", async () => {
   await (await page.waitForSelector('[aria-label="Projects"]'))!.click()
   await page.waitForSelector("[role=listitem] img")
-  await vi.waitFor(async () => expect(await text()).toMatch(/First film1600 × 900 {2}· {2}16:9 {2}· {2}30 fps {2}· {2}0:04/))
+  await vi.waitFor(async () =>
+    expect(await text()).toMatch(/First film1600 × 900 {2}· {2}16:9 {2}· {2}30 fps {2}· {2}0:04/),
+  )
   await page.close()
   page = await editor.open()
   await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })

@@ -21,13 +21,14 @@ export function installKeymap(project: EditorProject): () => void {
     }
     event.preventDefault()
     if (event.repeat || pressedAt !== undefined) return
-    pressedAt = performance.now()
+    // By the clock of the keyboard: a busy page may hear of both at once.
+    pressedAt = event.timeStamp
     holding = setTimeout(() => project.setSpaceHand(true), HOLD_MS)
   }
 
   function up(event: KeyboardEvent): void {
     if ((event.code !== "Space" && event.key !== " ") || pressedAt === undefined) return
-    const isTap = !project.spaceHand() && performance.now() - pressedAt < HOLD_MS && !isTyping(event.target)
+    const isTap = event.timeStamp - pressedAt < HOLD_MS && !isTyping(event.target)
     release()
     if (isTap) run("play.toggle")
   }
