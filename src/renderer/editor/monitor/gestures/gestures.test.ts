@@ -60,3 +60,35 @@ test.each([0.5, 1, 4])("at %f times its size, a corner follows the pointer and t
   expect(Math.hypot(now.x - to.x, now.y - to.y)).toBeLessThan(near)
   expect(Math.hypot(kept.x - still.x, kept.y - still.y)).toBeLessThan(near)
 })
+
+test("what is dragged near the middle of the frame lies on it, and is written in whole numbers", async () => {
+  await monitor.show(`<rect id="box" x={100} y={100} width={400} height={200} fill="#c04040" />`)
+  const [from, frame] = [await monitor.middle("box"), await monitor.middle("main")]
+  await monitor.drag(from, { x: frame.x + 4, y: frame.y - 5 })
+  await monitor.written('id="box" x={760} y={440} width')
+})
+
+test("a frame is pulled as it was seen at the press, though the view follows it", async () => {
+  await monitor.show(`<rect id="box" width={400} height={200} fill="#c04040" />`)
+  await monitor.page.evaluate(() => __pelmorEditor.project()!.select("index.tsx:main"))
+  const { x, y } = await monitor.middle("main")
+  const edge = x + 488
+  await monitor.drag({ x: edge, y }, { x: edge - 244, y }, ["Control"])
+  await monitor.written(/id="main".* width=\{144[01]\} height=\{1080\}/)
+})
+
+test("a drag of what has keyframes moves it under the pointer, and makes a key at the playhead", async () => {
+  await monitor.show(`<rect id="box" y={300} width={100} height={100} fill="#c04040" end={8}>
+        <keyframeTrack id="track" property="x">
+          <keyframe id="first" time={0} value={100} />
+          <keyframe id="last" time={4} value={900} />
+        </keyframeTrack>
+      </rect>`)
+  await monitor.page.evaluate(() => __pelmorEditor.project()!.setTime(2))
+  const from = await monitor.middle("box")
+  const to = { x: from.x + 61, y: from.y }
+  await monitor.drag(from, to, ["Control"])
+  expect(Math.abs((await monitor.middle("box")).x - to.x)).toBeLessThan(1)
+  await monitor.written(/<keyframe(?=[^>]* time=\{2\})(?=[^>]* value=\{620\})/)
+  expect(Math.abs((await monitor.middle("box")).x - to.x)).toBeLessThan(1)
+})
