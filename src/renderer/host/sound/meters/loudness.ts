@@ -1,7 +1,7 @@
 // Loudness as broadcasters measure it (ITU-R BS.1770-4, EBU R128). It runs on the audio thread: it allocates nothing
 // while it measures, and takes the same memory however long a programme plays.
 
-import { type Biquad, kWeighting } from "./k-weighting"
+import { type Biquad, kWeighting } from "../../../../shared/media/k-weighting"
 import { TruePeak } from "./true-peak"
 
 /** Since the last reset. A value is null until there is enough sound for it, and for silence. */
