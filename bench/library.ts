@@ -13,11 +13,8 @@ const editor = await startTestEditor()
 for (const files of [100, 10_000]) {
   const { id, dir } = await editor.projects.create(`${files} files`)
   await fillLibrary(dir, files)
-  const page = await editor.open()
+  const page = await editor.open(id)
   await page.setViewport({ width: 1440, height: 900 })
-  // A window opens on what the last one was left on.
-  await page.locator('[aria-label="Projects"]').click()
-  await page.locator("[role=listitem]").click({ count: 2 })
   await page.waitForFunction(
     (id, files) => {
       const project = __pelmorEditor.project()

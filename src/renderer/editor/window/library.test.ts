@@ -1,0 +1,85 @@
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import type { Page } from "puppeteer-core"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { ffmpeg } from "../../../main/media/ffmpeg"
+import { startTestEditor, type TestEditor } from "./test-editor"
+
+let editor: TestEditor
+let page: Page
+let film: string
+let card: string
+
+beforeAll(async () => {
+  editor = await startTestEditor()
+  film = join(editor.home, "film")
+  card = join(editor.home, "card")
+  await Promise.all([film, card].map((folder) => mkdir(folder)))
+  await writeFile(join(film, "package.json"), `{ "name": "film", "main": "index.tsx" }`)
+  const scene = `<scene id="main" width={1280} height={720} fps={25}><text id="title" end={3}>Sea</text></scene>`
+  await writeFile(
+    join(film, "index.tsx"),
+    `export default () => (\n  <stage id="stage">\n    ${scene}\n  </stage>\n)\n`,
+  )
+  const take = ["-f", "lavfi", "-i", "testsrc2=s=64x36:r=25:d=2", "-pix_fmt", "yuv420p"]
+  await ffmpeg([...take, join(card, "撮影 1.mp4")])
+  await ffmpeg([...take, join(card, "撮影 2.mp4")])
+  await ffmpeg(["-f", "lavfi", "-i", "testsrc2=s=64x36", "-frames:v", "1", join(card, "logo.png")])
+  const { id } = await editor.projects.open(film)
+  page = await editor.open(id)
+  await page.locator('nav [aria-label="Project"]').click()
+})
+afterAll(() => editor.close())
+
+const names = () => page.$$eval("[data-row] b", (rows) => rows.map((row) => row.textContent))
+const source = () => readFile(join(film, "index.tsx"), "utf8")
+const toast = () => page.$eval("[role=status][popover], [role=alert][popover]", (toast) => toast.textContent)
+const row = (name: string) => page.locator(`[data-row] ::-p-text(${name})`)
+
+/** Lets files of the computer go over the panel. */
+async function dropFiles(...files: string[]): Promise<void> {
+  const session = await page.createCDPSession()
+  const data = { items: [], files: files.map((name) => join(card, name)), dragOperationsMask: 1 }
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    await session.send("Input.dispatchDragEvent", { type, x: 160, y: 300, data })
+  }
+}
+
+async function choose(name: string, entry: string): Promise<void> {
+  await row(name).click({ button: "right" })
+  await page.locator(`[role=menuitem] ::-p-text(${entry})`).click()
+}
+
+test("footage is dropped in, put into the film, renamed while it plays, and all of it undone", async () => {
+  await dropFiles("撮影 1.mp4", "撮影 2.mp4")
+  await vi.waitFor(async () => expect(await names()).toEqual(["撮影 1.mp4", "撮影 2.mp4"]))
+  expect(await toast()).toBe("Linked 2 files into the library.")
+
+  await choose("撮影 2.mp4", "Insert at Playhead")
+  await vi.waitFor(async () => expect(await source()).toContain(`src="footage/撮影 2.mp4"`))
+  const before = await source()
+  await page.waitForFunction(() => __pelmorEditor.project()!.selectedNodes().length === 1)
+  await choose("撮影 2.mp4", "Rename")
+  await page.waitForSelector("[data-row] input:focus")
+  await page.keyboard.type("intro")
+  await page.keyboard.press("Enter")
+  await vi.waitFor(async () => expect(await names()).toEqual(["intro.mp4", "撮影 1.mp4"]))
+  expect(await source()).toBe(before.replace("撮影 2", "intro"))
+
+  await page.keyboard.down("Control")
+  await page.keyboard.press("z")
+  await page.keyboard.up("Control")
+  await vi.waitFor(async () => expect(await names()).toEqual(["撮影 1.mp4", "撮影 2.mp4"]))
+  expect(await source()).toBe(before)
+  expect(await readdir(join(film, "assets/footage"))).toEqual(["撮影 1.mp4", "撮影 2.mp4"])
+})
+
+test("a file that the workspace shares can't be deleted while a film plays it", async () => {
+  await page.locator("[role=tab] ::-p-text(My workspace)").click()
+  await dropFiles("logo.png")
+  await vi.waitFor(async () => expect(await names()).toEqual(["logo.png"]))
+  await row("logo.png").click({ count: 2 })
+  await vi.waitFor(async () => expect(await source()).toContain(`src="workspace:logo.png"`))
+  await choose("logo.png", "Delete...")
+  await vi.waitFor(async () => expect(await toast()).toMatch("workspace:logo.png is used by the project film,"))
+})
