@@ -20,22 +20,37 @@ const NESTED = `<group id="outer" x={500} y={200} rotation={30} scale={1.5}>
 const TURN = ((30 - 75 + 10) * Math.PI) / 180
 const SCALE = 1.5 * 0.8
 
-test.each([0.5, 1, 4])(
-  "at %f times its size, what is dragged stays under the pointer, whatever turns it",
-  async (zoom) => {
-    await monitor.show(NESTED)
+const FLIPPED = NESTED.replace("rotation={30}", "scaleX={-1} rotation={180}").replace("rotation={-75}", "")
+
+test.each([
+  ["turned", NESTED, 0.5],
+  ["turned", NESTED, 1],
+  ["turned", NESTED, 4],
+  ["flipped and upside down", FLIPPED, 1],
+])(
+  "in a group that is %s, what is dragged stays under the pointer, and the rest where it is",
+  async (_name, film, zoom) => {
+    await monitor.show(film)
     await monitor.look("box", zoom)
-    const before = await monitor.middle("box")
+    const [before, near, beside] = [
+      await monitor.middle("box"),
+      await monitor.middle("near"),
+      await monitor.middle("beside"),
+    ]
     const to = { x: before.x + 90, y: before.y - 50 }
     await monitor.drag(before, to, ["Control"])
-    const after = await monitor.middle("box")
+    await monitor.written(/id="box" x=\{(?!20\})-?\d+\} y=\{-?\d+\} width/)
     // Places are whole numbers: half of one, as it shows, is as near as it gets.
-    const near = 0.75 * SCALE * zoom + 0.5
-    expect(Math.abs(after.x - to.x)).toBeLessThan(near)
-    expect(Math.abs(after.y - to.y)).toBeLessThan(near)
-    expect(await monitor.written(/id="box" x=\{(?!20\})-?\d+\} y=\{-?\d+\} width/)).toContain(
-      'id="near" x={260} y={20}',
-    )
+    const half = 0.75 * SCALE * zoom + 0.5
+    const [after, ...others] = [
+      await monitor.middle("box"),
+      await monitor.middle("near"),
+      await monitor.middle("beside"),
+    ]
+    expect(Math.hypot(after!.x - to.x, after!.y - to.y)).toBeLessThan(half)
+    for (const [i, was] of [near, beside].entries()) {
+      expect(Math.hypot(others[i]!.x - was.x, others[i]!.y - was.y)).toBeLessThan(0.2 * zoom + 0.2)
+    }
   },
 )
 

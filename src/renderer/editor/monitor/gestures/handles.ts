@@ -64,5 +64,5 @@ export function cursorOf(box: DrawnBox, handle: Handle | "turn"): string {
 }
 
 const ARC = "M6.5 7.7a7 7 0 1 0 10.6-.6"
-const TURNING = `<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" fill="none" stroke-linecap="round"><path d="${ARC}" stroke="white" stroke-width="3"/><path d="${ARC}" stroke="black" stroke-width="1.5"/><path d="M14.2 9.6l.4-5.2 4.8 2z" fill="black" stroke="white" stroke-width=".6"/></svg>`
+const TURNING = `<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" fill="none" stroke-linecap="round"><path d="${ARC}" stroke="white" stroke-width="3"/><path d="${ARC}" stroke="black" stroke-width="1.5"/><path d="M13.8 3.9l5.6 1-4.6 4.6z" fill="black" stroke="white" stroke-width=".6"/></svg>`
 const ROTATE_CURSOR = `url("data:image/svg+xml,${encodeURIComponent(TURNING)}") 12 12, crosshair`

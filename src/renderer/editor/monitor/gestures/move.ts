@@ -6,7 +6,7 @@ import { union } from "../canvas/drawn"
 import type { ProgramMonitor } from "../canvas/program-monitor"
 import { changeEdits, shownPlace, written } from "./changes"
 import type { Drag, Pointer } from "./drag"
-import { Grounds } from "./ground"
+import { Holders } from "./holders"
 import { linesAt, type SnapLines, snapLines, snapRect } from "./snapping"
 
 /** Moves elements with the pointer. `click` is what the press means when the pointer stays. */
@@ -21,29 +21,20 @@ export function startMove(
   const lines = snapLines(drawn, nodes)
   const around = union(nodes.flatMap((node) => drawn.bounds(node) ?? []))
   const starts = new Map(nodes.map((node) => [node, shownPlace(project, node)]))
-  const grounds = new Grounds(nodes, monitor.groundOf)
+  const holders = new Holders(monitor, nodes)
+  /** From the monitor to the space that an element's place counts in. */
+  const inward = new Map(nodes.map((node) => [node, inverse(monitor.groundOf(node) ?? STILL) ?? STILL]))
   const gesture = project.begin()
-
-  /** Where an element goes when it is taken so far over the monitor. */
-  function placeOf(node: SceneNode, way: Point): Point {
-    const start = starts.get(node)!
-    const by = mapWay(inverse(grounds.startOf(node) ?? STILL) ?? STILL, way)
-    return { x: start.x + by.x, y: start.y + by.y }
-  }
 
   return {
     move(to) {
       const way = wayTo(press, to, around, lines)
       monitor.setGuides(to.mod || !around ? undefined : linesAt(shifted(around, way), lines))
-      grounds.settle((driftOf, isLast) => {
-        gesture.change(
-          nodes.flatMap((node) => {
-            const [start, drift] = [starts.get(node)!, driftOf(node)]
-            const place = placeOf(node, { x: way.x - drift.x, y: way.y - drift.y })
-            return changeEdits(project, node, start, { ...(isLast ? written(start, place) : place) })
-          }),
-        )
+      const edits = nodes.flatMap((node) => {
+        const [start, by] = [starts.get(node)!, mapWay(inward.get(node)!, way)]
+        return changeEdits(project, node, start, { ...written(start, { x: start.x + by.x, y: start.y + by.y }) })
       })
+      holders.show(gesture, edits)
     },
     drop(hasMoved) {
       if (hasMoved) {

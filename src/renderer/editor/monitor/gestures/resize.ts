@@ -1,11 +1,11 @@
-import { inverse, mapPoint, mapWay, STILL, times } from "../../../../runtime/draw/matrix"
+import { inverse, mapPoint, STILL, times } from "../../../../runtime/draw/matrix"
 import { numberOr } from "../../../../runtime/prop-numbers"
 import type { DrawnBox } from "../canvas/drawn"
 import type { ProgramMonitor } from "../canvas/program-monitor"
 import { changeEdits, shownPlace, written } from "./changes"
 import type { Drag } from "./drag"
-import { Grounds } from "./ground"
 import type { Handle } from "./handles"
+import { Holders } from "./holders"
 import { type Held, keepsShape, resized } from "./resizing"
 import { snapLines, snapPoint } from "./snapping"
 
@@ -13,11 +13,8 @@ import { snapLines, snapPoint } from "./snapping"
 export function startResize(monitor: ProgramMonitor, box: DrawnBox, handle: Handle): Drag {
   const { project } = monitor
   const { node, matrix, width, height } = box
-  const isScene = node.tag === "scene"
-  const ground = monitor.groundOf(node) ?? STILL
-  // The view follows a frame that changes; the drag goes by how it was seen at the press.
-  const grounds = new Grounds([node], isScene ? () => ground : monitor.groundOf)
-  const [toParent, toBox] = [inverse(ground) ?? STILL, inverse(matrix) ?? STILL]
+  const holders = new Holders(monitor, [node])
+  const [toParent, toBox] = [inverse(monitor.groundOf(node) ?? STILL) ?? STILL, inverse(matrix) ?? STILL]
   const props = project.liveProps(node)
   const start = shownPlace(project, node)
   const fontSize = numberOr(props.fontSize, 16)
@@ -32,12 +29,9 @@ export function startResize(monitor: ProgramMonitor, box: DrawnBox, handle: Hand
     move(to) {
       const pointer = lines && !to.mod ? snapPoint(to, lines) : to
       const pull = { handle, isCentred: to.alt, isProportional: keepsShape(node, handle, to.shift) }
+      // The view follows a frame that changes; the drag goes by how it was seen at the press.
       const { x, y, ...size } = resized(held, pull, mapPoint(toBox, pointer))
-      grounds.settle((driftOf, isLast) => {
-        const back = mapWay(toParent, driftOf(node))
-        const place = { x: x - back.x, y: y - back.y }
-        gesture.change(changeEdits(project, node, before, { ...size, ...(isLast ? written(start, place) : place) }))
-      })
+      holders.show(gesture, changeEdits(project, node, before, { ...size, ...written(start, { x, y }) }))
     },
     drop: (hasMoved) => (hasMoved ? void gesture.commit("Resize") : gesture.cancel()),
     cancel: gesture.cancel,

@@ -5,6 +5,7 @@ import type { DrawnBox } from "../canvas/drawn"
 import type { ProgramMonitor } from "../canvas/program-monitor"
 import { changeEdits } from "./changes"
 import type { Drag } from "./drag"
+import { Holders } from "./holders"
 
 const STEP = 15
 
@@ -20,11 +21,12 @@ export function startRotate(monitor: ProgramMonitor, { node, matrix, width, heig
   }
   const start = numberOr(project.liveProps(node).rotation, 0)
   const from = angleAt(press)
+  const holders = new Holders(monitor, [node])
   const gesture = project.begin()
   return {
     move(to) {
       const rotation = turned(start + angleAt(to) - from, to.shift)
-      gesture.change(changeEdits(project, node, { rotation: start }, { rotation }))
+      holders.show(gesture, changeEdits(project, node, { rotation: start }, { rotation }))
     },
     drop: (hasMoved) => (hasMoved ? void gesture.commit("Rotate") : gesture.cancel()),
     cancel: gesture.cancel,
