@@ -133,6 +133,12 @@ test("new elements are indented as those around them, not as a shader in the fil
   await write("index.tsx", source('<scene id="main" />'))
   await applyEdits(dir, [{ kind: "insert", parent: "index.tsx:main", tag: "rect", props: { id: "a" } }])
   expect(await read("index.tsx")).toBe(source('<scene id="main">\n    <rect id="a" />\n  </scene>'))
+
+  const project = (scene: string) =>
+    `function Film() {\n  return (\n    <stage>\n      ${scene}\n    </stage>\n  )\n}\n`
+  await write("index.tsx", project('<scene id="main" />'))
+  await applyEdits(dir, [{ kind: "insert", parent: "index.tsx:main", tag: "rect", props: { id: "a" } }])
+  expect(await read("index.tsx")).toBe(project('<scene id="main">\n        <rect id="a" />\n      </scene>'))
 })
 
 test("only scripts of the project that can be read and written whole are edited", async () => {

@@ -37,9 +37,10 @@ export function indentUnit(text: string): string {
 /** How much deeper the lines most often go than the line above. */
 function commonStep(text: string, lines: RegExp): string | undefined {
   const steps = new Map<string, number>()
-  let above = ""
+  let above: string | undefined
   for (const [, indentation = ""] of text.matchAll(lines)) {
-    if (indentation.length > above.length && indentation.startsWith(above)) {
+    // What stands above the first one may be code, several steps further out.
+    if (above !== undefined && indentation.length > above.length && indentation.startsWith(above)) {
       const step = indentation.slice(above.length)
       // A single blank is a slip, not a step.
       if (step !== " ") steps.set(step, (steps.get(step) ?? 0) + 1)

@@ -15,6 +15,7 @@ function landing(timeline: Timeline, event: DragEvent): Snapped & { time: number
 export function dragAssetsOver(timeline: Timeline, event: DragEvent): void {
   if (!hasAssets(event)) return
   event.preventDefault()
+  event.dataTransfer!.dropEffect = "copy"
   timeline.setSnapLine(landing(timeline, event).line)
 }
 
