@@ -7,6 +7,9 @@ const STEPS_MAX = 100
 /** Batches of one gesture, such as a drag, make one step while they come no further apart. */
 const GESTURE_MS = 1500
 
+/** One edit of the Source monitor may write twice, and waits for a build in between, however long that takes. */
+const WHOLE_EDIT = "source-edit:"
+
 export interface TextChange {
   /** Absolute path. */
   file: string
@@ -58,7 +61,8 @@ export class UndoHistory {
   /** Adds a batch: to the newest step if its gesture goes on, else as a step of its own. */
   add(step: UndoStep): void {
     const newest = this.#undo.at(-1)
-    if (!newest || !step.coalesce || newest.coalesce !== step.coalesce || step.at - newest.at >= GESTURE_MS) {
+    const goesOn = newest && (step.coalesce?.startsWith(WHOLE_EDIT) || step.at - newest.at < GESTURE_MS)
+    if (!goesOn || !step.coalesce || newest.coalesce !== step.coalesce) {
       this.push(step)
       return
     }

@@ -1,5 +1,6 @@
 import type { EditorProject } from "../project/editor-project"
 import { type ClipNotes, createClipNotes } from "./state/clip-notes"
+import { display } from "./state/display"
 import { createLaneLayout, type LaneLayout } from "./state/lane-layout"
 import { createMarks, type Marks } from "./state/marks"
 import { createSceneLanes, type SceneLanes } from "./state/scene-lanes"
@@ -13,6 +14,8 @@ export interface Timeline extends Viewport, SceneLanes, ClipNotes, LaneLayout, M
   project: EditorProject
   /** The elements that places are measured by, once they stand in the page. */
   refs: TimelineRefs
+  /** A scene that is put into another one stays one clip. */
+  nests(): boolean
 }
 
 export interface TimelineRefs {
@@ -31,6 +34,7 @@ export function createTimeline(project: EditorProject): Timeline {
   const timeline: Timeline = {
     project,
     refs: {},
+    nests: () => display("nest"),
     ...createViewport(project),
     ...lanes,
     ...createClipNotes(project, lanes),

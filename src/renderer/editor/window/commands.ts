@@ -33,6 +33,8 @@ import {
 } from "../layout/shell"
 import { PLAYBACK_COMMANDS } from "../monitor/commands"
 import { EDIT_POINT_COMMANDS, MARK_COMMANDS } from "../monitor/marks/commands"
+import { onMonitorAtWork } from "../monitor/source/at-work"
+import { SOURCE_COMMANDS } from "../monitor/source/commands"
 import { COLOR_COMMANDS } from "../panels/color/commands"
 import { EFFECT_COMMANDS } from "../panels/effect-controls/commands"
 import type { EditorProject } from "../project/editor-project"
@@ -214,7 +216,7 @@ const HELP_COMMANDS: Command[] = [
   },
 ]
 
-export const COMMANDS: readonly Command[] = [
+export const COMMANDS: readonly Command[] = onMonitorAtWork([
   ...DASHBOARD_COMMANDS,
   ...FILE_COMMANDS,
   ...EXPORT_COMMANDS,
@@ -228,6 +230,7 @@ export const COMMANDS: readonly Command[] = [
   ...EDIT_POINT_COMMANDS,
   ...MARKER_COMMANDS,
   ...MARK_COMMANDS,
+  ...SOURCE_COMMANDS,
   ...PANEL_COMMANDS,
   ...LAYOUT_COMMANDS,
   ...TOOL_COMMANDS,
@@ -236,4 +239,4 @@ export const COMMANDS: readonly Command[] = [
   ...COLOR_COMMANDS,
   ...VIEW_COMMANDS,
   ...HELP_COMMANDS,
-]
+])

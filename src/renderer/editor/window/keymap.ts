@@ -7,14 +7,17 @@ import type { Binding } from "../commands/keys/bindings"
 import { IS_MAC } from "../commands/keys/labels"
 import { LAYOUTS } from "../layout/layouts"
 import { exportShown, programMax, setExportShown, setProgramMax } from "../layout/shell"
+import { SOURCE_KEYMAP } from "../monitor/source/at-work"
+import { sourceActive } from "../monitor/source/source-monitor"
 import type { EditorProject } from "../project/editor-project"
 import { TOOL_KEYS } from "../timeline/tools/commands"
 
 /** Alt with Shift changes the keyboard's language on other systems. */
 const LAYOUT_CHORD = IS_MAC ? ["alt", "shift", "!mod"] : ["alt", "!shift", "!mod"]
 
-/** What is selected moves in the picture, unless the last press was on the timeline. */
-const isNudging = ({ sel, timelineFocus }: EditorProject) => sel().length > 0 && !timelineFocus()
+/** What is selected moves in the picture, unless people work on the timeline or in the Source monitor. */
+const isNudging = (project: EditorProject) =>
+  project.sel().length > 0 && !project.timelineFocus() && !sourceActive(project)
 
 const NUDGES = [
   ["arrowleft", -1, 0],
@@ -52,6 +55,7 @@ const everywhere: Binding[] = [
 ]
 
 const editor: Binding[] = [
+  ...SOURCE_KEYMAP,
   // Whoever undoes an edit at once is faster than the window hears that there is something to undo.
   { keys: ["z", "mod", "!shift"], command: "edit.undo", run: ({ undo }) => undo() },
   { keys: ["z", "mod", "shift"], command: "edit.redo", run: ({ undo }) => undo(true) },
@@ -144,6 +148,8 @@ const editor: Binding[] = [
   { keys: ["i", "mod", "shift", "!alt"], command: "marks.clearIn" },
   { keys: ["o", "mod", "shift", "!alt"], command: "marks.clearOut" },
   { keys: ["x", "mod", "shift", "!alt"], command: "marks.clearBoth" },
+  { keys: [",", "!mod"], command: "clip.insert" },
+  { keys: [".", "!mod"], command: "clip.overwrite" },
   { keys: ["m", "!mod", "!shift", "!alt"], command: "markers.add" },
   { keys: ["m", "!mod", "shift", "!alt"], command: "markers.next", repeat: true },
   { keys: ["m", "mod", "shift", "!alt"], command: "markers.previous", repeat: true },

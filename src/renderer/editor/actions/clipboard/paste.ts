@@ -86,7 +86,7 @@ const hasClip = (parent: SceneNode | undefined, id: string) =>
   parent?.children.some((each) => each.id === id && each.tag !== "captions") ?? false
 
 /** What came is selected and keeps the lanes that it asked for, and the playhead goes to its end. */
-function settle(
+export function settle(
   project: EditorProject,
   { ids }: EditResult,
   inserts: readonly InsertEdit[],

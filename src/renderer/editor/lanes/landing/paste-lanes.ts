@@ -73,7 +73,7 @@ function unlockedLane(sounds: readonly LaneRoom[], view: TracksView, span: Span)
 }
 
 /** A clip that meets nothing would go last, and paint over the captions. */
-function underCaptions(spot: Spot, { stacks }: Tracks): Spot {
+export function underCaptions(spot: Spot, { stacks }: Tracks): Spot {
   if (spot.before !== undefined || spot.after !== undefined) return spot
   const lowest = stacks.caption.find(({ source }) => source !== undefined)
   return lowest ? { before: lowest.source } : spot

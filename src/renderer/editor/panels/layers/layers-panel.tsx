@@ -56,11 +56,12 @@ function Row(props: { row: LayerRow; project: EditorProject; layers: Layers }): 
       data-hidden={isHidden() ? "" : undefined}
       class={styles.row}
       style={{ height: `${ROW_PX}px`, "padding-left": `${8 + 14 * depth}px` }}
+      on:mousedown={({ detail }) => detail === 1 && layers.noteScene()}
       on:click={(event) => {
         if (!isOnButton(event)) layers.pick(node, event.shiftKey || event.ctrlKey || event.metaKey)
       }}
       on:dblclick={(event) => {
-        if (!isOnButton(event) && node.tag === "text" && node.source) project.canvas()?.editText(node.source)
+        if (!isOnButton(event)) layers.open(node)
       }}
     >
       <span class={styles.fold}>

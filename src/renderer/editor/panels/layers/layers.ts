@@ -6,6 +6,8 @@ import { round } from "../../../../shared/numbers"
 import type { Props } from "../../../../shared/source/edits"
 import { pendingAddress } from "../../elements/element-ids"
 import { layerChildren } from "../../elements/names"
+import { sceneItem } from "../../monitor/source/source-item"
+import { sourceOf } from "../../monitor/source/source-monitor"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
 
@@ -21,6 +23,10 @@ export interface Layers {
   /** Opens or folds a row. */
   turn(node: SceneNode): void
   pick(node: SceneNode, isToggle: boolean): void
+  /** Before the first click of two: that one may bring another scene to the Program monitor. */
+  noteScene(): void
+  /** What a double click does: a scene comes up in the Source monitor, and a text can be typed in. */
+  open(node: SceneNode): void
   toggleHidden(node: SceneNode): void
   addScene(): void
   add(tag: "rect" | "captions"): Promise<void>
@@ -33,6 +39,8 @@ const turnedRows = new WeakMap<EditorProject, Signal<ReadonlySet<string>>>()
 export function createLayers(project: EditorProject): Layers {
   const [turned, setTurned] = turnedRows.get(project) ?? createSignal<ReadonlySet<string>>(new Set())
   turnedRows.set(project, [turned, setTurned])
+
+  let sceneBefore: string | null = null
 
   let last: ReadonlyMap<SceneNode, LayerRow> = new Map()
   const rows = createMemo(() => {
@@ -54,6 +62,17 @@ export function createLayers(project: EditorProject): Layers {
       project.select(node.source, { toggle: isToggle })
       const scene = project.sceneOf(node)
       if (scene?.id && scene.id !== project.scene()?.id) project.setSceneId(scene.id)
+    },
+    noteScene() {
+      sceneBefore = project.sceneId()
+    },
+    open(node) {
+      const scene = node.tag === "scene" ? sceneItem(node) : undefined
+      if (scene) {
+        project.setSceneId(sceneBefore)
+        sourceOf(project).open(scene)
+      }
+      if (node.tag === "text" && node.source) project.canvas()?.editText(node.source)
     },
     toggleHidden: (node) => void project.setProps(node, { hidden: node.props.hidden ? undefined : true }),
     addScene: () => void addScene(project),

@@ -1,6 +1,7 @@
 import type { AssetKind } from "../../../../shared/media/assets"
 import type { Asset, AssetRights } from "../../../../shared/media/library"
 import { parseAddress } from "../../../../shared/media/src-name"
+import { assetItem } from "../../monitor/source/source-item"
 
 export const KIND_LABELS: Readonly<Record<AssetKind | "all", string>> = {
   all: "All",
@@ -14,12 +15,16 @@ export const KIND_LABELS: Readonly<Record<AssetKind | "all", string>> = {
 }
 
 /** What a file's tip says. */
-export function assetTip({ path, source, offline, rights }: Asset): string {
+export function assetTip(asset: Asset): string {
+  const { path, source, offline, rights } = asset
   if (offline) {
     return `Media offline: ${source} was moved, renamed or deleted.${rightsLine(rights)}\nDouble-click, or right-click and choose Relink, to find it`
   }
   const address = parseAddress(path) ? `${path}\n` : ""
-  return `${address}${source}${rightsLine(rights)}\nDouble-click or drag onto the monitor or timeline to add; right-click for more`
+  const use = assetItem(asset)
+    ? "Double-click to open in the Source monitor; drag onto the monitor or timeline to add; right-click for more"
+    : "Double-click or drag onto the monitor or timeline to add; right-click for more"
+  return `${address}${source}${rightsLine(rights)}\n${use}`
 }
 
 function rightsLine(rights: AssetRights | undefined): string {

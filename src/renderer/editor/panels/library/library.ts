@@ -4,6 +4,8 @@ import type { Asset } from "../../../../shared/media/library"
 import { addAsset } from "../../actions/add-assets"
 import { relink } from "../../actions/library/relink"
 import { projectSort, projectView } from "../../layout/shell"
+import { assetItem } from "../../monitor/source/source-item"
+import { sourceOf } from "../../monitor/source/source-monitor"
 import type { EditorProject } from "../../project/editor-project"
 import type { LibraryView } from "../../project/library/library-view"
 import { countIn, type ListRow, listRows } from "./bin-tree"
@@ -69,7 +71,11 @@ export function createLibraryPanel(project: EditorProject, view: LibraryView) {
     },
     use(asset: Asset): Promise<void> {
       const { path, kind, offline } = asset
-      return offline ? relink(project, { asset, src: path }) : addAsset(project, path, kind)
+      if (offline) return relink(project, { asset, src: path })
+      const item = assetItem(asset)
+      if (!item) return addAsset(project, path, kind)
+      sourceOf(project).open(item)
+      return Promise.resolve()
     },
   }
 }

@@ -5,6 +5,8 @@ import { copyIntoProject } from "../../actions/library/copy-into-project"
 import { pickFiles } from "../../actions/library/import-files"
 import { relink } from "../../actions/library/relink"
 import { removeAssets, removeFromLibrary } from "../../actions/library/remove-files"
+import { assetItem } from "../../monitor/source/source-item"
+import { sourceOf } from "../../monitor/source/source-monitor"
 import type { MenuEntry } from "../../ui/menu/entries"
 import { attempt } from "../../ui/toast"
 import type { LibraryPanel } from "./library"
@@ -18,12 +20,15 @@ export function assetMenu(panel: LibraryPanel, asset: Asset): MenuEntry[] {
   const paths = panel.take(asset)
   const isSeveral = paths.length > 1
   const copy = (text: string) => void attempt(() => navigator.clipboard.writeText(text))
+  const item = offline ? undefined : assetItem(asset)
+  const open = item ? [{ label: "Open in Source Monitor", run: () => sourceOf(project).open(item) }] : []
   const insert: MenuEntry = { label: "Insert at Playhead", run: () => void addAsset(project, path, kind) }
   const rename: MenuEntry = { label: "Rename", disabled: isSeveral, run: () => view.setRenaming(path) }
   const reveal: MenuEntry = { label: "Reveal in Folder", run: () => void showInFolder(panel, asset) }
 
   if (view.scope !== "project") {
     return [
+      ...open,
       insert,
       {
         label: "Copy into Project",
@@ -43,6 +48,7 @@ export function assetMenu(panel: LibraryPanel, asset: Asset): MenuEntry[] {
   const credit = rights?.attribution
   return [
     ...(offline ? [find, RULE] : []),
+    ...open,
     insert,
     rename,
     ...(credit ? [{ label: "Copy Credit", run: () => copy(credit) }] : []),

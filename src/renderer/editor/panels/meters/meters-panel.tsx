@@ -3,6 +3,7 @@ import type { Rect } from "../../../../runtime/draw/box"
 import type { Loudness } from "../../../host/sound/meters/loudness"
 import type { MeterReading } from "../../../host/sound/meters/reading"
 import { MASTER, previewMix } from "../../../host/sound/preview-mix"
+import { sourceOf } from "../../monitor/source/source-monitor"
 import type { EditorProject } from "../../project/editor-project"
 import { type Ballistics, FLOOR_DB } from "../../ui/meter/ballistics"
 import { barPitch, drawBar } from "../../ui/meter/bar"
@@ -20,7 +21,7 @@ const QUIET_MS = 300
 
 /** How loud it is what one hears. */
 export function MetersPanel(props: { project: EditorProject }) {
-  const { playing, rate } = props.project
+  const { playing, rate } = heardOf(props.project)
   const isLive = () => playing() && rate() === 1
   const [size, setSize] = createSignal({ width: 116, height: 400 })
   const { loudness, sounding, take } = createReadout(isLive)
@@ -96,6 +97,13 @@ export function MetersPanel(props: { project: EditorProject }) {
       </Show>
     </section>
   )
+}
+
+/** The clock of the monitor that plays. */
+function heardOf(project: EditorProject): Pick<EditorProject, "playing" | "rate"> {
+  const source = sourceOf(project)
+  const heard = () => (source.playing() ? source : project)
+  return { playing: () => heard().playing(), rate: () => heard().rate() }
 }
 
 function Row(props: { row: ReadoutRow; values: Loudness | undefined; hasUnit: boolean }) {

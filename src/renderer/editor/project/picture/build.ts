@@ -45,6 +45,8 @@ export interface Build {
   onMounted(react: (mount: PreviewMount) => void): () => void
   /** Files were replaced, moved or removed: what shows them reads them again. */
   refreshMedia(): void
+  /** For whoever shows the project beside the Program monitor. */
+  openMount: OpenMount
 }
 
 export function createBuild({ id, main, openMount, playhead, picture, view }: BuildParts) {
@@ -124,6 +126,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     renderError,
     controls,
     files,
+    openMount,
     remount,
     onMounted(react: (mount: PreviewMount) => void): () => void {
       reactions.add(react)

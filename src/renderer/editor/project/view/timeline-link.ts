@@ -26,6 +26,10 @@ export interface TimelineView {
   isLocked(node: SceneNode): boolean
   /** Whether commands reach the node's lane. */
   isTargeted(node: SceneNode): boolean
+  /** Whether the node's file has sound, as far as that is known. */
+  hasAudio(node: SceneNode): boolean
+  /** A scene that is put into another one stays one clip. */
+  nests(): boolean
 }
 
 /** The open project's end of the timeline. Without one nothing is locked and everything is targeted. */

@@ -3,6 +3,7 @@
 
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { LOCK_HINT } from "../../cuts/plan/plan"
+import { patchOf, patchPressed } from "../../lanes/landing/patches"
 import { wasSkipped } from "../../lanes/state/guards"
 import {
   activeLane as activeAmong,
@@ -31,6 +32,14 @@ export const laneHas = ({ project }: Timeline, { id }: Pick<Lane, "id">, name: L
 export function toggleLane(timeline: Timeline, lane: Lane, name: LaneSwitch): void {
   if (lane.side === "caption" && name !== "locked" && name !== "syncLock") return
   timeline.project.setLane(lane.id, switched(name, !laneHas(timeline, lane, name)))
+}
+
+/** Whether what the Source monitor puts into the scene lands on the lane. */
+export const isPatched = ({ project, tracks }: Timeline, { id, side }: Pick<Lane, "id" | "side">) =>
+  side !== "caption" && patchOf(project.tracksView(), side, tracks()[side].length) === id
+
+export function togglePatch({ project }: Timeline, { id, side }: Lane): void {
+  if (side !== "caption") project.setTracks({ patch: patchPressed(project.tracksView(), side, id) })
 }
 
 /** The lane that commands mean, of those sides. */

@@ -15,12 +15,14 @@ import {
   hasSound,
   isHidden,
   isMuted,
+  isPatched,
   laneHas,
   toggleHeight,
   toggleHidden,
   toggleKeyRows,
   toggleLane,
   toggleMute,
+  togglePatch,
 } from "./lane-actions"
 import styles from "./lane-head.module.css"
 
@@ -75,6 +77,20 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
       <Show when={part().height >= SLIVER_H}>
         <div class={styles.body} style={{ top: `${part().top}px`, height: `${part().height}px` }}>
           <Show when={side !== "caption"} fallback={<span class={styles.badge}>{lane().id}</span>}>
+            <button
+              type="button"
+              class={`${styles.badge} ${styles.patch}`}
+              aria-label={`Source patch ${lane().id}`}
+              aria-pressed={isPatched(timeline, lane())}
+              data-tip={
+                isPatched(timeline, lane())
+                  ? "Source patch: Insert and Overwrite land on this track"
+                  : "Patch the source to this track"
+              }
+              on:click={() => togglePatch(timeline, lane())}
+            >
+              {isPatched(timeline, lane()) ? lane().id : ""}
+            </button>
             <button
               type="button"
               class={styles.badge}

@@ -16,10 +16,15 @@ import {
   setRightTab,
   setRightWidth,
   setSidebarWidth,
+  setSourceWidth,
   sidebarOpen,
   sidebarWidth,
+  sourceWidth,
 } from "../../layout/shell"
 import { fitWidths, SASH } from "../../layout/widths"
+import { followProject } from "../../monitor/source/follow-project"
+import { SourcePanel } from "../../monitor/source/panel/source-panel"
+import { sourceVisible } from "../../monitor/source/source-monitor"
 import { MarkerDialog } from "../../panels/markers/marker-dialog"
 import type { EditorProject } from "../../project/editor-project"
 import { TimelinePanel } from "../../timeline/panel/timeline-panel"
@@ -42,6 +47,7 @@ export function ProjectPage(props: { project: EditorProject }) {
   const { project } = props
   onCleanup(installKeymap(project))
   keepPanelsInWindow()
+  followProject(project)
   onCleanup(() => {
     project.pause()
     setProgramMax(false)
@@ -51,7 +57,11 @@ export function ProjectPage(props: { project: EditorProject }) {
   const left = createMemo(() => (sidebarOpen() ? panelDef("left", leftPanel()) : undefined))
   const hasRight = () => rightOpen() && panelDef("right", rightTab()) !== undefined
   const widths = () =>
-    fitWidths(windowWidth(), { sidebar: left() ? sidebarWidth() : 0, right: hasRight() ? rightWidth() : 0 })
+    fitWidths(
+      windowWidth(),
+      { sidebar: left() ? sidebarWidth() : 0, right: hasRight() ? rightWidth() : 0 },
+      sourceVisible(project) ? sourceWidth() : 0,
+    )
 
   return (
     <main
@@ -81,6 +91,16 @@ export function ProjectPage(props: { project: EditorProject }) {
               />
             </>
           )}
+        </Show>
+        <Show when={sourceVisible(project)}>
+          <SourcePanel project={project} width={widths().source} />
+          <Sash
+            axis="x"
+            label="Width of the Source monitor"
+            size={widths().source}
+            {...SASH.source}
+            onResize={setSourceWidth}
+          />
         </Show>
         <Middle project={project} />
         <Show when={hasRight()}>

@@ -1,0 +1,99 @@
+import { type Accessor, batch, createMemo, createSignal } from "solid-js"
+import type { Size } from "../../../../runtime/draw/box"
+import { frameSize } from "../../../../runtime/scene/frame-size"
+import { STILL_SECONDS } from "../../../../shared/media/assets"
+import type { SourceFile } from "../../../host/media/sources"
+import { mediaUrl } from "../../../host/media-url"
+import type { EditorProject } from "../../project/editor-project"
+import { notify } from "../../ui/toast"
+import type { SourceItem } from "./source-item"
+
+/** What the Source monitor shows, and what is known of it. */
+export interface ShownItem {
+  item: Accessor<SourceItem | null>
+  /** The file on show, once it is found. */
+  file: Accessor<SourceFile | undefined>
+  /** Looks for it again: it may have been replaced or moved. */
+  findFile(): Promise<void>
+  /** Resolves once it is known how long the item is, or that it can't be found. */
+  found(): Promise<void>
+  /** Seconds; 0 until known. */
+  duration: Accessor<number>
+  /** Of its picture, in pixels; none while unknown, and for sounds. */
+  size: Accessor<Size>
+  /** Says that it can't be shown. */
+  fail(reason?: string): void
+}
+
+const NO_SIZE: Size = { width: 0, height: 0 }
+
+export function createShownItem(project: EditorProject) {
+  const [item, setItem] = createSignal<SourceItem | null>(null)
+  const [file, setFile] = createSignal<SourceFile>()
+  let finding = Promise.resolve()
+
+  const scene = createMemo(() => {
+    const shown = item()
+    if (shown?.kind !== "scene") return undefined
+    project.shape()
+    return project.node(shown.scene)
+  })
+
+  async function find(): Promise<void> {
+    const asked = item()
+    if (!asked || asked.kind === "scene") return
+    const isCurrent = () => item()?.key === asked.key
+    const media = await project.main.invoke("media:resolve", project.id, asked.path).catch(() => undefined)
+    if (!isCurrent()) return
+    const url = media && !media.offline && mediaUrl(media.abs, media.stamp)
+    if (!url) fail()
+    else if (url !== file()?.url) setFile({ ...media, url })
+  }
+
+  function findFile(): Promise<void> {
+    finding = find()
+    return finding
+  }
+
+  function fail(reason?: string): void {
+    const why = reason ? `: ${reason}` : ". The file may be missing or in a format this build cannot play."
+    notify(`The Source monitor cannot open ${item()?.name}${why}`, "error")
+  }
+
+  return {
+    item,
+    file,
+    findFile,
+    found: () => finding,
+    fail,
+    duration: createMemo(() => {
+      const kind = item()?.kind
+      if (kind === "image") return STILL_SECONDS
+      if (kind !== "scene") return file()?.info.duration ?? 0
+      project.timing()
+      const shown = scene()
+      return (shown && project.spans()?.sceneDuration.get(shown)) ?? 0
+    }),
+    size: createMemo(
+      () => {
+        const shown = scene()
+        if (shown) {
+          project.follow(shown)
+          return frameSize(shown)
+        }
+        const { width = 0, height = 0 } = file()?.info ?? {}
+        return item()?.kind === "audio" ? NO_SIZE : { width, height }
+      },
+      NO_SIZE,
+      { equals: (a, b) => a.width === b.width && a.height === b.height },
+    ),
+    /** Takes another item in its place. */
+    take(next: SourceItem | null): void {
+      batch(() => {
+        setFile(undefined)
+        setItem(next)
+      })
+      void findFile()
+    },
+  }
+}

@@ -1,0 +1,60 @@
+// What the Source monitor had open, and what was marked on it. It lies beside the project, with how its stage is shown.
+
+import { isRecord } from "../../../../shared/is-record"
+import type { EditorProject } from "../../project/editor-project"
+import type { Marks } from "../marks/marks"
+import type { SourceItem } from "./source-item"
+
+export interface SourceMarks extends Marks {
+  /** Seconds, in order. */
+  markers?: readonly number[]
+}
+
+interface Kept {
+  open?: SourceItem
+  /** The newest first. */
+  recent?: readonly SourceItem[]
+  marks?: Readonly<Record<string, SourceMarks>>
+  /** Earlier versions wrote it while the panel was closed. */
+  hidden?: boolean
+}
+
+const MOST_RECENT = 8
+
+export type SourceMemory = ReturnType<typeof createSourceMemory>
+
+export function createSourceMemory({ mount, view, saveView, stageView }: EditorProject) {
+  const stage = () => mount()?.world.stage?.source
+
+  function kept(): Kept {
+    const monitor = view()[stage() ?? ""]?.monitor
+    return isRecord(monitor) ? monitor : {}
+  }
+
+  /** Before the first build there is nowhere to keep anything. */
+  function keep(change: Kept, save = saveView): void {
+    const source = stage()
+    if (source === undefined) return
+    const monitor = Object.entries({ ...kept(), ...change }).filter(([, value]) => value !== undefined)
+    save(source, { monitor: Object.fromEntries(monitor) })
+  }
+
+  const others = (key: string) => (kept().recent ?? []).filter((item) => item.key !== key)
+
+  return {
+    hasPlace: () => stage() !== undefined,
+    kept,
+    recent: () => kept().recent ?? [],
+    opened: (item: SourceItem) =>
+      keep({ open: item, recent: [item, ...others(item.key)].slice(0, MOST_RECENT), hidden: undefined }),
+    closed: (key: string) => keep({ open: undefined, recent: others(key) }),
+    closedAll: () => keep({ open: undefined, recent: [] }),
+    keepRecent: (recent: readonly SourceItem[]) => keep({ recent }),
+    unhidden: () => kept().hidden && keep({ hidden: undefined }),
+    marksOf: (key: string): SourceMarks => kept().marks?.[key] ?? {},
+    /** Without `isDone` it shows, and is not kept. */
+    setMarks(key: string, marks: SourceMarks, isDone = true): void {
+      keep({ marks: { ...kept().marks, [key]: marks } }, isDone ? saveView : stageView)
+    },
+  }
+}

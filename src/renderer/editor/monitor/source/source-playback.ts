@@ -1,0 +1,140 @@
+import { type Accessor, batch, createSignal } from "solid-js"
+import { clamp } from "../../../../shared/numbers"
+import { previewMix } from "../../../host/sound/preview-mix"
+import { shuttleRate } from "../../actions/shuttle"
+import type { Range } from "../../cuts/clips/timed"
+import type { EditorProject } from "../../project/editor-project"
+import type { Player } from "./players/player"
+import type { ShownItem } from "./shown-item"
+
+/** The Source monitor's own clock. */
+export interface SourcePlayback {
+  /** Seconds of the item. */
+  time: Accessor<number>
+  setTime(to: number): void
+  /** By frames of the scene on the timeline. */
+  step(frames: number): void
+  playing: Accessor<boolean>
+  /** 1 is the item's own speed; below 0 it plays backwards. */
+  rate: Accessor<number>
+  play(rate?: number): void
+  pause(): void
+  toggle(): void
+  /** Faster with each press in the same direction. */
+  shuttle(direction: 1 | -1): void
+  /** Playback repeats the marked part. */
+  loop: Accessor<boolean>
+  setLoop(isLooping: boolean): void
+  /** What shows the item while the panel stands. Without one nothing plays. */
+  player: Accessor<Player | null>
+  setPlayer(player: Player | null): void
+  /** Moves with every change worth a redraw. */
+  tick: Accessor<void>
+  bump(): void
+}
+
+const NO_LANES: ReadonlySet<string> = new Set()
+
+export function createSourcePlayback(
+  project: EditorProject,
+  { duration }: Pick<ShownItem, "duration">,
+  range: () => Range,
+) {
+  const [time, moveTo] = createSignal(0)
+  const [playing, setPlaying] = createSignal(false)
+  const [rate, setRate] = createSignal(1)
+  const [loop, setLoop] = createSignal(false)
+  const [player, setPlayer] = createSignal<Player | null>(null)
+  const [tick, bump] = createSignal<void>(undefined, { equals: false })
+  let frame = 0
+  let steppedAt = 0
+
+  function setTime(to: number): void {
+    moveTo(clamp(to, 0, duration()))
+    player()?.stand(time())
+    bump()
+  }
+
+  function play(speed = 1): void {
+    const shown = player()
+    if (!shown || playing() || duration() === 0) return
+    // One monitor plays at a time.
+    project.pause()
+    if (speed > 0 && time() >= duration() - 0.5 / project.fps()) setTime(loop() ? range().start : 0)
+    batch(() => {
+      setRate(speed)
+      setPlaying(true)
+    })
+    previewMix.resume()
+    previewMix.resetLoudness()
+    // A track that is soloed on the timeline has no say here.
+    previewMix.setSolo(NO_LANES)
+    shown.play(time(), speed)
+    steppedAt = performance.now()
+    frame = requestAnimationFrame(goOn)
+  }
+
+  function pause(): void {
+    if (!playing()) return
+    cancelAnimationFrame(frame)
+    batch(() => {
+      setPlaying(false)
+      setRate(1)
+    })
+    player()?.stand(time())
+    // Program may have begun to play, and so have ended this.
+    if (!project.playing()) previewMix.suspend()
+    bump()
+  }
+
+  function goOn(now: number): void {
+    const shown = player()
+    if (!playing() || !shown) return
+    const isBackward = rate() < 0
+    // The first frame can have begun before playback did.
+    const passed = (Math.max(0, now - steppedAt) / 1000) * rate()
+    steppedAt = now
+    const to = (isBackward ? undefined : shown.position?.()) ?? time() + passed
+    const { start, end } = loop() ? range() : { start: 0, end: duration() }
+    const isOver = isBackward ? to <= start : to >= end
+    if (isOver && (!loop() || start === end)) {
+      setTime(isBackward ? start : end)
+      pause()
+      return
+    }
+    if (isOver) setTime(isBackward ? end : start)
+    else moveTo(to)
+    shown.play(time(), rate())
+    bump()
+    frame = requestAnimationFrame(goOn)
+  }
+
+  return {
+    time,
+    setTime,
+    step(frames: number): void {
+      pause()
+      setTime(project.snap(time()) + frames / project.fps())
+    },
+    playing,
+    rate,
+    play,
+    pause,
+    toggle: () => (playing() ? pause() : play()),
+    shuttle(direction: 1 | -1): void {
+      const next = shuttleRate(playing() ? rate() : 0, direction)
+      if (playing() && rate() * direction > 0) {
+        setRate(next)
+        return
+      }
+      pause()
+      play(next)
+    },
+    loop,
+    setLoop: (isLooping: boolean) => void setLoop(isLooping),
+    player,
+    setPlayer: (next: Player | null) => void setPlayer(next),
+    tick,
+    bump: () => void bump(),
+  }
+}
