@@ -6,6 +6,7 @@ import { LOCK_HINT } from "../../cuts/plan/plan"
 import { type At, paramOf, planValue } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
 import type { Gesture } from "../../project/edits/gesture"
+import { standing } from "../../project/edits/prop-edits"
 import type { ValueGesture } from "../../ui/fields/value-gesture"
 import { notify } from "../../ui/toast"
 import { inTurn } from "../in-turn"
@@ -50,18 +51,19 @@ export function beginValues(
 ): ValueGesture<Readonly<Props>> {
   const gesture = beginOn(project, clip)
   let values: Readonly<Props> = {}
-  const show = (at: At) => {
-    // Another build may have taken the place of the one that the hold began on.
-    const standing = (owner.source && project.node(owner.source)) || owner
-    gesture.change(Object.entries(values).flatMap(([prop, value]) => planValue(paramOf(standing, { prop }), at, value)))
+  // Another build may have taken the place of the one that the hold began on.
+  const playhead = () => playheadOn(project, standing(project, clip) ?? clip)
+  function show(at: At): void {
+    const now = standing(project, owner) ?? owner
+    gesture.change(Object.entries(values).flatMap(([prop, value]) => planValue(paramOf(now, { prop }), at, value)))
   }
   return {
     set(next) {
       values = next
-      show(playheadOn(project, clip))
+      show(playhead())
     },
     done() {
-      const at = playheadOn(project, clip)
+      const at = playhead()
       // A key that the last change added here may not have come on show yet, and would be added twice.
       const write = inTurn(() => {
         show(at)

@@ -19,7 +19,7 @@ export interface EffectControls {
   listWidth: Accessor<number>
   laneWidth: Accessor<number>
   /** Where on the lane a second of the clip's source is: 0 is its left end, 1 its right end. */
-  shareOf(local: number): number | undefined
+  shareOf(local: number): number
   /** The second of the clip's source at a place of the lane. */
   localOf(share: number): number
 }
@@ -28,6 +28,17 @@ export function createEffectControls(project: EditorProject): EffectControls {
   const shown = createMemo(() => shownClip(project))
   const [width, setWidth] = createSignal(0)
   const list = createMemo(() => listWidth(effectSplit(), width()))
+  /** The seconds of the clip's source at the two ends of the lane. They seldom change, and all keyframes go by them. */
+  const ends = createMemo(
+    (): readonly [from: number, to: number] => {
+      const now = shown()
+      if (!now) return [0, 0]
+      const [start, end] = now.span
+      return [project.localTime(now.clip, start), project.localTime(now.clip, end)]
+    },
+    undefined,
+    { equals: (a, b) => a[0] === b[0] && a[1] === b[1] },
+  )
   return {
     project,
     shown,
@@ -40,15 +51,12 @@ export function createEffectControls(project: EditorProject): EffectControls {
     listWidth: list,
     laneWidth: createMemo(() => Math.max(1, width() - list() - LANE_MARGIN)),
     shareOf(local) {
-      const now = shown()
-      const time = now && project.sceneTimeOfLocal(now.clip, local)
-      return time === undefined ? undefined : (time - now!.span[0]) / lengthOf(now!)
+      const [from, to] = ends()
+      return (local - from) / Math.max(1e-9, to - from)
     },
     localOf(share) {
-      const now = shown()
-      return now ? project.localTime(now.clip, now.span[0] + share * lengthOf(now)) : 0
+      const [from, to] = ends()
+      return from + share * (to - from)
     },
   }
 }
-
-const lengthOf = ({ span: [start, end] }: ShownClip) => Math.max(1e-9, end - start)

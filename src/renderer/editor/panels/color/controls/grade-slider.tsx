@@ -32,6 +32,7 @@ export function GradeSlider(props: { grading: Grading; number: GradeNumber }) {
       <span class={styles.label}>{label}</span>
       <div
         class={styles.hit}
+        aria-hidden="true"
         on:pointerdown={press}
         on:dblclick={() => grading.set({ [prop]: undefined }, `Reset ${label}`)}
       >

@@ -43,7 +43,7 @@ export function ValueGraph(props: { panel: EffectControls; row: Row }) {
     return TOP + HEIGHT * (1 - (shown - low) / Math.max(1e-9, high - low))
   }
   const placeOf = ({ time, value }: Point) => {
-    const share = panel.shareOf(time) ?? -1
+    const share = panel.shareOf(time)
     return { x: share * laneWidth(), y: yOf(value * factor()), isShown: isOnLane(share) && Number.isFinite(value) }
   }
   const curve = () => {

@@ -29,7 +29,8 @@ export function pressKey(panel: EffectControls, press: PointerEvent, key: SceneN
   if (press.shiftKey || !shown) return
   const { clip } = shown
   const goThere = () => {
-    const time = project.sceneTimeOfLocal(clip, keyTime(key))
+    // A build that came meanwhile has put another node in the clip's place.
+    const time = project.sceneTimeOfLocal(panel.shown()?.clip ?? clip, keyTime(key))
     if (time !== undefined) project.setTime(time)
   }
   if (project.isLocked(clip)) {

@@ -21,7 +21,7 @@ function Key({ panel, node }: { panel: EffectControls; node: SceneNode }) {
     const { value, easing } = node.props
     return { value, easing, time: keyTime(node) }
   })
-  const share = () => panel.shareOf(key().time) ?? -1
+  const share = () => panel.shareOf(key().time)
   const at = () => `at ${round(key().time, 4)}s`
   const tip = () => `${JSON.stringify(key().value)} ${at()}${key().easing ? ` (${key().easing})` : ""}`
   return (

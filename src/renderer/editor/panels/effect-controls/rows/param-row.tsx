@@ -53,11 +53,13 @@ export function ParamRow(props: { panel: EffectControls; row: Row }) {
             {def().label}
           </span>
           <ParamValue panel={panel} param={props.row.param} />
-          <span class={styles.steps}>
-            <Show when={isAnimated()}>
-              <KeySteps panel={panel} row={props.row} />
-            </Show>
-          </span>
+          <Show when={def().kind !== "select"}>
+            <span class={styles.steps}>
+              <Show when={isAnimated()}>
+                <KeySteps panel={panel} row={props.row} />
+              </Show>
+            </span>
+          </Show>
           <RowButton
             class={styles.reset}
             label={`Reset ${def().label}`}
