@@ -5,7 +5,7 @@ import { MEDIA_EXTENSIONS } from "../../../shared/media/assets"
 import type { BinRequest } from "../../../shared/media/library"
 import { isWebAddress } from "../../../shared/media/src-name"
 import type { App } from "../../app"
-import type { AssetUse } from "../../media/library/asset-library"
+import type { AssetUse, Relinked } from "../../media/library/asset-library"
 import { watchFolderFor } from "../../media/library/links/link-watch"
 import { fetchWeb } from "../../media/web-source"
 
@@ -23,7 +23,7 @@ export function assetHandlers({ assets, sources, shell }: App) {
     "project:pick-files": () => shell.dialogs.open({ pick: "files", filters: [MEDIA_FILTER] }),
     "project:link-assets": (project: string, files: string[], folder?: string) =>
       assets.linkAssets(project, files, folder),
-    "project:remove-asset": (project: string, path: string) => assets.removeAsset(project, path),
+    "project:remove-assets": (project: string, paths: string[]) => assets.removeAssets(project, paths),
     "project:rename-asset": (project: string, from: string, to: string, uses?: AssetUse[]) =>
       assets.renameAsset(project, from, to, uses),
 
@@ -37,6 +37,7 @@ export function assetHandlers({ assets, sources, shell }: App) {
     },
     "project:relink-asset": (project: string, path: string, target: string) =>
       assets.relinkAsset(project, path, target),
+    "project:relink-others": (project: string, others: Relinked["others"]) => assets.relinkOthers(project, others),
 
     "media:read-text": async (project: string | undefined, src: string) => {
       const path = await sources.resolveSrc(project, src)

@@ -68,7 +68,7 @@ test("what people noted of a file follows it, and a copy owes what its original 
   await on.write(asset("sound/wet.mp3"), "more rain")
   expect(await listed()).toMatchObject({ "sound/wet.mp3": noted })
   // Another file that is put where one was removed in the app has nothing to do with it.
-  await on.assets.removeAsset(film.id, "sound/wet.mp3")
+  await on.assets.removeAssets(film.id, ["sound/wet.mp3"])
   expect(on.trashed).toEqual([asset("sound/wet.mp3")])
   await on.write(asset("sound/wet.mp3"), "another")
   expect((await listed())["sound/wet.mp3"]).not.toHaveProperty("rights")
@@ -171,8 +171,8 @@ test("linked media that goes away keeps all that is known of it, and is found ag
   const [a, b] = [await on.write(on.outside("a.mp3"), "a"), await on.write(on.outside("b.mp3"), "b")]
   const links = await Promise.all([[a], [a], [a, b]].map((files) => on.assets.linkAssets(film.id, files)))
   expect(links).toEqual([["a.mp3"], ["a 2.mp3"], ["a 3.mp3", "b.mp3"]])
-  await on.assets.removeAsset(film.id, "a 2.mp3")
-  await on.assets.removeAsset(film.id, "a 3.mp3")
+  const failures = await on.assets.removeAssets(film.id, ["a 2.mp3", "../a.mp3", "a 3.mp3"])
+  expect(failures).toEqual(["Refusing to remove ../a.mp3: it really lives outside the project"])
   expect([on.trashed, await readFile(a, "utf8")]).toEqual([[], "a"])
   await on.assets.setAssetRights(film.id, "a.mp3", rights)
   await on.assets.setAssetLog(film.id, "a.mp3", "Scene", "1")
@@ -199,7 +199,8 @@ test("linked media that goes away keeps all that is known of it, and is found ag
   )
   const others = [{ path: "b.mp3", target: on.outside("../moved/b.mp3") }]
   expect(await relink("rain.mp3", moved)).toEqual({ path: "rain.mp3", others })
-  expect(await readlink(asset("rain.mp3"))).toBe(moved)
+  await on.assets.relinkOthers(film.id, others)
+  expect([await readlink(asset("rain.mp3")), await readlink(asset("b.mp3"))]).toEqual([moved, others[0]!.target])
   expect(await listed()).toMatchObject({ "rain.mp3": known })
   expect((await listed())["rain.mp3"]).not.toHaveProperty("offline")
   await expect(relink("rain.mp3", asset("rain.mp3"))).rejects.toThrow("is the library's own link to the file")

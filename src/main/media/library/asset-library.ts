@@ -184,37 +184,53 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
   /** Points a file that is away, or linked, at where it is now. Its path stays, and all that is known of it. */
   async relinkAsset(project: string, path: string, target: string): Promise<Relinked> {
     const { id, dir } = this.projects.get(project)
-    if (!isAbsolute(target)) throw invalidInput("The file to relink to must be an absolute path")
-    await entryOf(dir, path, `${path} would be outside the project`)
-    const isFile = await stat(target).then(
-      (found) => found.isFile(),
-      () => false,
-    )
-    if (!isFile) throw invalidInput(`${target} cannot be read. Pick a file that is there now.`)
-    const { assets, broken } = await this.assets(project, CHANGED_WITHIN_MS)
-    const asset = assets.find((asset) => asset.path === path)
-    if (!asset) throw broken ? invalidInput(broken) : notListed(path)
-    requireKind(asset, target)
-    // One frame stands for the folder of a sequence.
-    const place = asset.kind === "sequence" ? dirname(target) : target
-    const relinked = await entryTurn(dir, () => relinkEntry(dir, path, place))
+    const library = await this.assets(project, CHANGED_WITHIN_MS)
+    const { asset, place, link } = await relinkFile(dir, library, { path, target })
     this.#changed(id)
     const note = await lengthNote(asset, target)
-    const away = assets.filter((other) => other.offline && !`${other.path}/`.startsWith(`${relinked}/`))
+    const away = library.assets.filter((other) => other.offline && !`${other.path}/`.startsWith(`${link}/`))
     return { path, ...(note && { note }), others: await foundIn(dirname(place), away) }
   }
 
-  /** Removes a link, whose file stays where it lies, or moves a file of the project itself to the trash. */
-  async removeAsset(project: string, path: string): Promise<void> {
+  /** Does so with the others that were found beside the first one. */
+  async relinkOthers(project: string, others: Relinked["others"]): Promise<void> {
     const { id, dir } = this.projects.get(project)
-    const entry = await entryOf(dir, path, `Refusing to remove ${path}: it really lives outside the project`)
+    const library = await this.assets(project, CHANGED_WITHIN_MS)
+    try {
+      await importTurn(dir, async () => {
+        for (const other of others) await relinkFile(dir, library, other)
+      })
+    } finally {
+      this.#changed(id)
+    }
+  }
+
+  /**
+   * Removes links, whose files stay where they lie, and moves files of the project itself to the trash. Each goes or
+   * stays by itself: gives why some have stayed.
+   */
+  async removeAssets(project: string, paths: readonly string[]): Promise<string[]> {
+    const { id, dir } = this.projects.get(project)
+    const failures: string[] = []
+    const remove = async (path: string): Promise<string[]> => {
+      try {
+        const entry = await entryOf(dir, path, `Refusing to remove ${path}: it really lives outside the project`)
+        const isLink = (await lstat(entry)).isSymbolicLink()
+        await (isLink ? rm(entry) : this.trash(entry))
+        return [path]
+      } catch (error) {
+        failures.push((error as Error).message)
+        return []
+      }
+    }
     await entryTurn(dir, async () => {
-      const isLink = (await lstat(entry)).isSymbolicLink()
-      await (isLink ? rm(entry) : this.trash(entry))
-      // A list with a mistake in it doesn't keep a file from going.
-      await dismiss(dir, path).catch(() => {})
+      const removed: string[] = []
+      for (const path of paths) removed.push(...(await remove(path)))
+      // A list with a mistake in it doesn't keep files from going.
+      await dismiss(dir, removed).catch(() => {})
     })
     this.#changed(id)
+    return failures
   }
 
   /** Gives a file another name or folder, and points the elements that play it there, as one undo step. */
@@ -306,6 +322,27 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
 }
 
 const importTurn = <T>(dir: string, work: () => Promise<T>) => serial(`${dir}#import`, work)
+
+/** Gives the file as it was, where its bytes are now, and the link that it is reached through. */
+async function relinkFile(
+  dir: string,
+  { assets, broken }: Library,
+  { path, target }: Relinked["others"][number],
+): Promise<{ asset: Asset; place: string; link: string }> {
+  if (!isAbsolute(target)) throw invalidInput("The file to relink to must be an absolute path")
+  await entryOf(dir, path, `${path} would be outside the project`)
+  const isFile = await stat(target).then(
+    (found) => found.isFile(),
+    () => false,
+  )
+  if (!isFile) throw invalidInput(`${target} cannot be read. Pick a file that is there now.`)
+  const asset = assets.find((asset) => asset.path === path)
+  if (!asset) throw broken ? invalidInput(broken) : notListed(path)
+  requireKind(asset, target)
+  // One frame stands for the folder of a sequence.
+  const place = asset.kind === "sequence" ? dirname(target) : target
+  return { asset, place, link: await entryTurn(dir, () => relinkEntry(dir, path, place)) }
+}
 
 function requireKind({ path, kind }: Asset, target: string): void {
   const found = kindOf(target)

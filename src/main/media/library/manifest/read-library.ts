@@ -90,9 +90,12 @@ export function manifestTurn<T>(dir: string, work: () => Promise<T>): Promise<T>
   return serial(`${dir}#assets`, work)
 }
 
-/** For what the app itself takes out of the library: another file of its name has nothing to do with it. */
-export function dismiss(dir: string, path: string): Promise<ManifestWritten> {
-  const isDismissed = (record: AssetRecord) => record.path === path || record.path.startsWith(`${path}/`)
+/** For what the app itself takes out of the library: other files of these names have nothing to do with them. */
+export function dismiss(dir: string, paths: readonly string[]): Promise<ManifestWritten> {
+  const dismissed = new Set(paths)
+  const isGone = (path: string): boolean =>
+    dismissed.has(path) || (path.includes("/") && isGone(path.slice(0, path.lastIndexOf("/"))))
+  const isDismissed = ({ path }: AssetRecord) => isGone(path)
   return manifestTurn(dir, () =>
     rewriteManifest(dir, (manifest) => {
       const records = [...recordsOf(manifest).values()]

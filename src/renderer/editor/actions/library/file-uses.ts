@@ -2,12 +2,18 @@ import { CutPart } from "../../../../runtime/scene/node"
 import type { SetEdit } from "../../../../shared/source/edits"
 import type { EditorProject } from "../../project/editor-project"
 
-/** The elements that play a file, each once, by what their `src` says. */
-export function usesOf({ mount }: Pick<EditorProject, "mount">, src: string): Pick<SetEdit, "source" | "keyed">[] {
-  const uses = new Map<string, Pick<SetEdit, "source" | "keyed">>()
+export type FileUse = Pick<SetEdit, "source" | "keyed">
+
+/** The elements that play files, each once, by what their `src` says. */
+export function fileUses({ mount }: Pick<EditorProject, "mount">): ReadonlyMap<string, FileUse[]> {
+  const uses = new Map<string, FileUse[]>()
+  const seen = new Set<string>()
   for (const node of mount()?.world.stage?.walk() ?? []) {
-    const { source, keyed, props } = node
-    if (source && props.src === src && !(node instanceof CutPart)) uses.set(source, { source, keyed })
+    const { source, keyed } = node
+    const { src } = node.props
+    if (!source || seen.has(source) || typeof src !== "string" || node instanceof CutPart) continue
+    seen.add(source)
+    uses.set(src, [...(uses.get(src) ?? []), { source, keyed }])
   }
-  return [...uses.values()]
+  return uses
 }

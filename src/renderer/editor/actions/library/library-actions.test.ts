@@ -79,9 +79,9 @@ test("files that are found again bring along the others of their folder, and cli
   expect(offlineTargets(project)).toMatchObject([{ asset: { path: "b.mp4" } }])
   project.library.pick(["a.mp4", "b.mp4"])
   answers("project:pick-relink", () => "/moved/a.mp4")
-  const relinked = answers("project:relink-asset", (path: string) => ({
-    others: path === "a.mp4" ? [{ path: "b.mp4", target: "/moved/b.mp4" }] : [],
-  }))
+  const others = [{ path: "b.mp4", target: "/moved/b.mp4" }]
+  const relinked = answers("project:relink-asset", () => ({ others }))
+  const alsoRelinked = answers("project:relink-others", () => {})
   const work = relinkSelected(project)
   await settled()
   expect(question()).toMatchObject({
@@ -91,10 +91,7 @@ test("files that are found again bring along the others of their folder, and cli
   })
   question()!.answer(true)
   await work
-  expect(relinked()).toEqual([
-    ["a.mp4", "/moved/a.mp4"],
-    ["b.mp4", "/moved/b.mp4"],
-  ])
+  expect([relinked(), alsoRelinked()]).toEqual([[["a.mp4", "/moved/a.mp4"]], [[others]]])
   const [, edits, { label }] = opened.asked["project:apply-edits"]!.mock.lastCall!
   expect([label, edits]).toEqual([
     "Relink media",
@@ -125,7 +122,7 @@ test("a bin goes without a question, files after one", async () => {
   assets = [file("a.mp4")]
   await list()
   const bins = answers("project:bins", () => {})
-  const removed = answers("project:remove-asset", () => {})
+  const removed = answers("project:remove-assets", () => {})
   project.library.pickBin("day")
   await clearSelected(project)
   expect([bins(), project.libraryFocused()]).toEqual([[[{ kind: "delete", id: "day" }]], false])

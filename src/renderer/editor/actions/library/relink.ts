@@ -6,7 +6,7 @@ import type { SetEdit } from "../../../../shared/source/edits"
 import type { EditorProject } from "../../project/editor-project"
 import { ask } from "../../ui/dialog/ask"
 import { attempt, notify } from "../../ui/toast"
-import { usesOf } from "./file-uses"
+import { fileUses } from "./file-uses"
 
 /** Something that can't be found any more. */
 export interface Offline {
@@ -53,19 +53,16 @@ export async function relink(project: EditorProject, offline: Offline): Promise<
 async function relinkTo(project: EditorProject, { asset, src }: Offline, picked: string): Promise<void> {
   const { id, main, library } = project
   if (!asset) {
-    await repoint(project, [[src, picked]])
+    await repoint(project, new Map([[src, picked]]))
     notify(`Relinked ${srcFileName(src)} to ${srcFileName(picked)}`)
     return
   }
   library.expectBack()
   const { note, others } = await main.invoke("project:relink-asset", id, asset.path, picked)
   const more = others.length > 0 && (await areWanted(others, picked)) ? others : []
-  const moves = [[asset.source, picked] as const]
-  for (const { path, target } of more) {
-    const source = library.asset(path)?.source
-    await main.invoke("project:relink-asset", id, path, target)
-    if (source) moves.push([source, target])
-  }
+  const moves = new Map([[asset.source, picked]])
+  for (const { path, target } of more) moves.set(library.asset(path)?.source ?? target, target)
+  if (more.length > 0) await main.invoke("project:relink-others", id, more)
   // Clips can also name files by where they lay.
   await repoint(project, moves)
   library.expectBack()
@@ -86,9 +83,10 @@ function areWanted(others: readonly { path: string }[], picked: string): Promise
   })
 }
 
-async function repoint(project: EditorProject, moves: readonly (readonly [from: string, to: string])[]): Promise<void> {
-  const edits = moves.flatMap(([from, to]) =>
-    usesOf(project, from).map((use): SetEdit => ({ kind: "set", ...use, props: { src: to } })),
+async function repoint(project: EditorProject, moves: ReadonlyMap<string, string>): Promise<void> {
+  const uses = fileUses(project)
+  const edits = [...moves].flatMap(([from, src]) =>
+    (uses.get(from) ?? []).map((use): SetEdit => ({ kind: "set", ...use, props: { src } })),
   )
   if (edits.length > 0) await project.edit(edits, undefined, "Relink media")
 }

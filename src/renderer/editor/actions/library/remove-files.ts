@@ -27,8 +27,11 @@ export async function removeAssets({ id, main, library }: EditorProject, paths: 
     danger: true,
   })
   if (!isSure) return
-  for (const path of paths) await attempt(() => main.invoke("project:remove-asset", id, path))
-  await library.load()
+  await attempt(async () => {
+    const failures = await main.invoke("project:remove-assets", id, [...paths])
+    await library.load()
+    if (failures.length > 0) notify(failures.join("\n"), "error")
+  })
 }
 
 /** Deletes files that projects share. One that a project uses stays, and says whose it is. */

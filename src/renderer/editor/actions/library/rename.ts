@@ -4,7 +4,7 @@ import { skippedSentence } from "../../project/edits/refusals"
 import type { LibraryView } from "../../project/library/library-view"
 import { attempt, notify } from "../../ui/toast"
 import { renameBin } from "./bins"
-import { usesOf } from "./file-uses"
+import { fileUses } from "./file-uses"
 
 /** Gives a file or a bin, by the key of its row, the name that was typed. Elements that play the file go on doing so. */
 export async function rename(project: EditorProject, view: LibraryView, key: string, typed: string): Promise<void> {
@@ -37,7 +37,7 @@ async function renameFile(project: EditorProject, from: string, to: string): Pro
     project.id,
     from,
     to,
-    usesOf(project, from),
+    fileUses(project).get(from),
   )
   if (edited.skipped.length > 0) notify(skippedSentence(edited.skipped), "error")
   return path

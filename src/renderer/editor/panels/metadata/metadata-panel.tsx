@@ -8,7 +8,6 @@ import { Fact, FactLine, Facts } from "../../ui/lists/facts"
 import { Empty } from "../../ui/notices/empty"
 import { formatTime } from "../../ui/time-format"
 import { attempt } from "../../ui/toast"
-import styles from "./metadata-panel.module.css"
 
 const LOG_FIELDS = ["Description", "Scene", "Shot", "Log Note", "Comment", "Tape Name", "Client", "Camera Angle"]
 
@@ -28,9 +27,8 @@ export function MetadataPanel(props: { project: EditorProject }) {
   return (
     <Show when={item()} fallback={<Empty>Select a clip to view its metadata.</Empty>}>
       {(item) => (
-        <div class={styles.metadata}>
-          <h3 data-tip={item().name}>Clip: {item().name}</h3>
-          <Facts>
+        <>
+          <Facts title={`Clip: ${item().name}`}>
             <Fact label="Media Type" value={asset()?.kind ?? item().node?.tag} />
             <Fact label="Frame Rate" value={facts().frameRate} />
             <Fact label="Media Duration" value={duration()} />
@@ -61,7 +59,7 @@ export function MetadataPanel(props: { project: EditorProject }) {
               <Fact label="Bitrate" value={facts().bitrate} />
             </Facts>
           </Show>
-        </div>
+        </>
       )}
     </Show>
   )
