@@ -20,6 +20,7 @@ export interface PanelDef {
 export const PANELS: readonly PanelDef[] = [
   { dock: "left", id: "layers", title: "Layers", icon: "layers", command: "view.layers" },
   { dock: "left", id: "assets", title: "Project", icon: "media", command: "view.assets" },
+  { dock: "left", id: "effects", title: "Effects", icon: "effects", command: "view.effects" },
   { dock: "left", id: "files", title: "Code", icon: "code", command: "view.code" },
   { dock: "left", id: "markers", title: "Markers", icon: "marker", command: "view.markers" },
   { dock: "left", id: "history", title: "History", icon: "history", command: "view.history" },

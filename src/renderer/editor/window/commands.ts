@@ -37,6 +37,7 @@ import { onMonitorAtWork } from "../monitor/source/at-work"
 import { SOURCE_COMMANDS } from "../monitor/source/commands"
 import { COLOR_COMMANDS } from "../panels/color/commands"
 import { EFFECT_COMMANDS } from "../panels/effect-controls/commands"
+import { CATALOG_COMMANDS } from "../panels/effects/commands"
 import type { EditorProject } from "../project/editor-project"
 import { TIMELINE_COMMANDS, ZOOM_STEP, zoomTimeline } from "../timeline/commands"
 import { timelineOf } from "../timeline/timeline"
@@ -234,6 +235,7 @@ export const COMMANDS: readonly Command[] = onMonitorAtWork([
   ...PANEL_COMMANDS,
   ...LAYOUT_COMMANDS,
   ...TOOL_COMMANDS,
+  ...CATALOG_COMMANDS,
   ...TIMELINE_COMMANDS,
   ...EFFECT_COMMANDS,
   ...COLOR_COMMANDS,

@@ -4,6 +4,7 @@ import type { Dock } from "../layout/panels"
 import { FilesPanel } from "../panels/code/files-panel"
 import { ColorPanel } from "../panels/color/color-panel"
 import { EffectControlsPanel } from "../panels/effect-controls/effect-controls-panel"
+import { EffectsPanel } from "../panels/effects/effects-panel"
 import { HistoryPanel } from "../panels/history/history-panel"
 import { InfoPanel } from "../panels/info/info-panel"
 import { LayersPanel } from "../panels/layers/layers-panel"
@@ -18,6 +19,7 @@ import type { EditorProject } from "../project/editor-project"
 const PANEL_VIEWS: Record<`${Dock}:${string}`, (project: EditorProject) => JSX.Element> = {
   "left:layers": (project) => <LayersPanel project={project} />,
   "left:assets": (project) => <LibraryPanel project={project} />,
+  "left:effects": (project) => <EffectsPanel project={project} />,
   "left:files": (project) => <FilesPanel project={project} />,
   "left:markers": (project) => <MarkersPanel project={project} />,
   "left:history": (project) => <HistoryPanel project={project} />,

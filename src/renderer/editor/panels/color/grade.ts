@@ -8,21 +8,10 @@ import { GRADE_SECTIONS, type GradeSectionId, isSectionOn } from "../../../../ru
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import { beginValues, writeTo } from "../../actions/selection/change-clip"
 import { clipAtWork, playedSpan, playheadOn } from "../../actions/selection/clip-at-work"
+import { GRADABLE } from "../../elements/effects/fitting"
 import { paramOf } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
 import { setOnce, type ValueGesture } from "../../ui/fields/value-gesture"
-
-/** The elements whose own pixels a grade reaches. */
-const GRADABLE: ReadonlySet<string> = new Set([
-  "rect",
-  "video",
-  "image",
-  "lottie",
-  "text",
-  "html",
-  "surface",
-  "captions",
-])
 
 export interface GradeTarget {
   clip: SceneNode
@@ -41,8 +30,8 @@ export function gradeTarget(project: EditorProject): GradeTarget | undefined {
 
 /** What the grade says at the playhead. Only one with keyframes depends on that. */
 export function gradeProps(project: EditorProject, { clip, grade }: Graded): Readonly<Props> {
-  if (grade.childrenOf("keyframeTrack").length === 0) return { ...grade.props }
-  return keyframed(grade, playheadOn(project, clip).local)
+  const local = grade.childrenOf("keyframeTrack").length > 0 ? playheadOn(project, clip).local : 0
+  return { ...keyframed(grade, local) }
 }
 
 export const addGrade = (project: EditorProject, { clip }: GradeTarget) =>

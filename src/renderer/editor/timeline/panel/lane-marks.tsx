@@ -16,6 +16,10 @@ export function LaneMarks(props: { timeline: Timeline; lane: Accessor<Lane> }) {
     const picked = project.gap()
     return picked?.lane === lane().id ? picked : undefined
   }
+  const aimed = () => {
+    const clip = timeline.aimed()
+    return clip && lane().clips.includes(clip) ? clip : undefined
+  }
   const points = () => {
     const picked = project.editPoints()
     if (picked.length === 0) return []
@@ -38,6 +42,9 @@ export function LaneMarks(props: { timeline: Timeline; lane: Accessor<Lane> }) {
     <>
       <Show when={gap()}>
         {(picked) => <div class={styles.gap} style={placeOf(timeline, picked().start, picked().end)} />}
+      </Show>
+      <Show when={aimed()}>
+        {(clip) => <div class={styles.aimed} style={placeOf(timeline, clip().start, clip().end)} />}
       </Show>
       <For each={points()}>{(point) => <Brackets timeline={timeline} lane={lane()} {...point} />}</For>
       <Show when={razor() !== undefined}>

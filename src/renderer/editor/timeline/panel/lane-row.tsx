@@ -3,6 +3,7 @@ import { type Lane, renameKey } from "../../lanes/tracks"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { LaneClips } from "../clips/lane-clips"
 import { createSlots } from "../clips/slots"
+import { dragEffectOver, dropEffect } from "../gestures/drop-effect"
 import { hitAt } from "../gestures/hit"
 import { hoverLane } from "../gestures/hover"
 import { pointerTime } from "../gestures/pointer"
@@ -48,6 +49,8 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
             if (items.length > 0) openContextMenu(event, items)
           }}
           on:pointerleave={() => timeline.setHover(null)}
+          on:dragover={(event) => dragEffectOver(timeline, event, lane())}
+          on:drop={(event) => dropEffect(timeline, event, lane())}
         >
           <div class={styles.strip} style={{ transform: `translateX(${timeline.shift()}px)` }}>
             <LaneClips timeline={timeline} lane={lane} />

@@ -2,6 +2,7 @@ import { Index, onCleanup, onMount, Show } from "solid-js"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { dragDivider } from "../gestures/divider"
 import { dragAssetsOver, dropAssets } from "../gestures/drop"
+import { dragEffectOut, dragEffectOver } from "../gestures/drop-effect"
 import { rulerMenu } from "../menus/panel-menus"
 import { Ruler } from "../ruler/ruler"
 import { TimeMarks } from "../ruler/time-marks"
@@ -34,9 +35,15 @@ export function Stack(props: { timeline: Timeline }) {
   return (
     <div
       class={styles.stack}
-      on:dragover={(event) => dragAssetsOver(timeline, event)}
-      on:dragleave={({ relatedTarget, currentTarget }) => {
-        if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) timeline.setSnapLine(null)
+      on:dragover={(event) => {
+        dragAssetsOver(timeline, event)
+        dragEffectOver(timeline, event)
+      }}
+      on:dragleave={(event) => {
+        const { relatedTarget, currentTarget } = event
+        if (relatedTarget instanceof Node && currentTarget.contains(relatedTarget)) return
+        timeline.setSnapLine(null)
+        dragEffectOut(timeline, event)
       }}
       on:drop={(event) => dropAssets(timeline, event)}
     >

@@ -62,6 +62,9 @@ export interface Marks {
   setMarquee(box: Box | null): void
   ghost: Accessor<Ghost | null>
   setGhost(ghost: Ghost | null): void
+  /** The clip that an effect would go on. */
+  aimed: Accessor<Clip | null>
+  setAimed(clip: Clip | null): void
   hover: Accessor<Hover | null>
   setHover(hover: Hover | null): void
   readout: Accessor<Readout | null>
@@ -83,6 +86,7 @@ export function createMarks({ sel }: Pick<EditorProject, "sel">): Marks {
   const [snapLine, setSnapLine] = createSignal<number | null>(null)
   const [marquee, setMarquee] = createSignal<Box | null>(null)
   const [ghost, setGhost] = createSignal<Ghost | null>(null)
+  const [aimed, setAimed] = createSignal<Clip | null>(null)
   const [hover, setHover] = createSignal<Hover | null>(null, { equals: isSameHover })
   const [readout, setReadout] = createSignal<Readout | null>(null)
   const [trimView, setTrimView] = createSignal<TrimView | null>(null)
@@ -98,6 +102,8 @@ export function createMarks({ sel }: Pick<EditorProject, "sel">): Marks {
     setMarquee: (box) => void setMarquee(box),
     ghost,
     setGhost: (next) => void setGhost(next),
+    aimed,
+    setAimed: (clip) => void setAimed(clip),
     hover,
     setHover: (next) => void setHover(next),
     readout,

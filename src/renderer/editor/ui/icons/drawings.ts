@@ -52,6 +52,7 @@ export const PATHS = {
   tiktok: "M14 4v10.8a3.7 3.7 0 1 1-3.7-3.7M14 4c.3 2.7 2.2 4.6 5 4.9",
   trackBackward: "M20 8H6M9.5 4.5L6 8l3.5 3.5M20 16H6M9.5 12.5L6 16l3.5 3.5",
   trackForward: "M4 8h14M14.5 4.5L18 8l-3.5 3.5M4 16h14M14.5 12.5L18 16l-3.5 3.5",
+  transition: "M3 6h18v12H3zM3 6l9 6-9 6M21 6l-9 6 9 6",
   type: "M5 7.5V4.5h14v3M12 4.5v15M9 19.5h6",
   xmark: "M5 4.5l14 15M19 4.5l-14 15",
   youtube: "M6 6h12a3 3 0 0 1 3 3v6a3 3 0 0 1-3 3H6a3 3 0 0 1-3-3V9a3 3 0 0 1 3-3zM10.3 9.3v5.4l4.7-2.7z",

@@ -1,0 +1,86 @@
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { EditResult } from "../../../../shared/source/edits"
+import { LOCK_HINT } from "../../cuts/plan/plan"
+import { wholeClip } from "../../cuts/sound/unlink"
+import type { EffectEntry } from "../../elements/effects/catalog"
+import { effectLabel, type FitContext, planEffect, refusal } from "../../elements/effects/fitting"
+import { splitClones, splitLocked } from "../../lanes/state/guards"
+import type { EditorProject } from "../../project/editor-project"
+import { notify } from "../../ui/toast"
+
+const LOOP_HINT = "A loop's clips share one element. Use unroll to turn the loop into plain elements first."
+
+/** Transitions are drawn on frames of this rate. */
+const TRANSITION_FPS = 30
+
+/** Whether another clip of the same holder starts on the frame on which this one ends. */
+export function abuts({ spans }: Pick<EditorProject, "spans">, node: SceneNode): boolean {
+  const known = spans()
+  const own = known?.get(node)
+  const frame = (time: number) => Math.round(time * TRANSITION_FPS)
+  const others = node.parent?.nodeChildren() ?? []
+  return others.some((other) => {
+    const start = other === node || other.props.hidden ? undefined : known?.get(other)?.start
+    return own !== undefined && start !== undefined && frame(start) === frame(own.end)
+  })
+}
+
+const fitting = (project: EditorProject, side?: FitContext["side"]): FitContext => ({
+  side,
+  abuts: (node) => abuts(project, node),
+})
+
+const selectedClips = ({ selectedRoots }: EditorProject) => selectedRoots().filter(({ tag }) => tag !== "scene")
+
+/** Whether any of the selected clips could have it. */
+export const selectionTakes = (project: EditorProject, entry: EffectEntry): boolean =>
+  selectedClips(project).some((node) => refusal(entry, node, fitting(project)) === undefined)
+
+export async function applyToSelection(project: EditorProject, entry: EffectEntry): Promise<void> {
+  const nodes = selectedClips(project)
+  if (nodes.length === 0) notify("Select a clip first, or drag the effect onto one.", "error")
+  else await applyEffect(project, entry, nodes)
+}
+
+/** On a selected clip it goes on all that are selected. */
+export function applyOnto(
+  project: EditorProject,
+  entry: EffectEntry,
+  node: SceneNode,
+  side: FitContext["side"],
+): Promise<EditResult | undefined> {
+  return applyEffect(project, entry, project.isSelected(node.source) ? selectedClips(project) : [node], side)
+}
+
+/** Puts an effect on the clips that can have it, and says why others can't. */
+async function applyEffect(
+  project: EditorProject,
+  entry: EffectEntry,
+  nodes: readonly SceneNode[],
+  side?: FitContext["side"],
+): Promise<EditResult | undefined> {
+  const { free, held } = splitLocked(nodes, project.isLocked)
+  const { loose } = splitClones(
+    free.filter(({ keyed }) => !keyed),
+    project.timeline()?.tracks().keys,
+  )
+  // The parts of a cut clip share its effects.
+  const clips = [...new Set(loose.map(wholeClip))]
+  const refusals = clips.map((clip) => refusal(entry, clip, fitting(project, side)))
+  const why =
+    held > 0 ? LOCK_HINT : loose.length < free.length ? LOOP_HINT : refusals.find((each) => each !== undefined)
+  if (why !== undefined) notify(why, "error")
+  const edits = clips.filter((_, i) => refusals[i] === undefined).map((clip) => planEffect(entry, clip))
+  return edits.length > 0 ? project.edit(edits, undefined, effectLabel(entry, edits)) : undefined
+}
+
+/** Why an effect that is held over the timeline can't be let go there. */
+export function dropRefusal(
+  project: EditorProject,
+  entry: EffectEntry,
+  clip: { node: SceneNode; side: FitContext["side"] } | undefined,
+): string | undefined {
+  if (!clip) return `Drop ${entry.name} on a clip.`
+  if (project.isLocked(clip.node)) return LOCK_HINT
+  return refusal(entry, wholeClip(clip.node), fitting(project, clip.side))
+}

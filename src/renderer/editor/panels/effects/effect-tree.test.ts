@@ -1,0 +1,29 @@
+import { expect, test } from "vitest"
+import { effectRows } from "./effect-tree"
+
+test.each<[string, string[], string[]]>([
+  ["", [], ["Color Presets", "Audio Effects", "Video Effects", "Video Transitions", "Animations"]],
+  ["hue", [], ["Video Effects", " Color", "  Hue Rotate"]],
+  [" Cross dis", [], ["Video Transitions", " Dissolve", "  Cross Dissolve"]],
+  ["no such thing", [], []],
+  [
+    "",
+    ["Video Effects", "Video Effects/Blur"],
+    [
+      "Color Presets",
+      "Audio Effects",
+      "Video Effects",
+      " Adjust",
+      " Blur",
+      "  Blur",
+      " Color",
+      " Style",
+      " Transparency",
+      "Video Transitions",
+      "Animations",
+    ],
+  ],
+])("%j with %j open", (query, open, shown) => {
+  const rows = effectRows(query, new Set(open))
+  expect(rows.map((row) => " ".repeat(row.depth) + ("entry" in row ? row.entry.name : row.name))).toEqual(shown)
+})

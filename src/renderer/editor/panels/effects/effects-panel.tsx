@@ -1,0 +1,114 @@
+import { createMemo, createSignal, For, Show } from "solid-js"
+import { applyToSelection } from "../../actions/effects/apply-effect"
+import { dragEffect, endEffectDrag } from "../../elements/effect-drag"
+import type { EditorProject } from "../../project/editor-project"
+import { TextBox } from "../../ui/fields/text-box"
+import { Icon } from "../../ui/icon"
+import { Empty } from "../../ui/notices/empty"
+import { createStored } from "../../ui/stored"
+import { notify } from "../../ui/toast"
+import { type EntryRow, effectRows, type FolderRow } from "./effect-tree"
+import styles from "./effects-panel.module.css"
+
+const isPaths = (value: unknown): value is readonly string[] =>
+  Array.isArray(value) && value.every((path) => typeof path === "string")
+
+const [openFolders, setOpenFolders] = createStored<readonly string[]>("pelmor:effects-open", ["Video Effects"], isPaths)
+
+/** All that can be put on a clip, in folders. */
+export function EffectsPanel(props: { project: EditorProject }) {
+  const [query, setQuery] = createSignal("")
+  const rows = createMemo(() => effectRows(query(), new Set(openFolders())))
+  let list!: HTMLDivElement
+
+  function turn({ folder, isOpen }: FolderRow): void {
+    if (query().trim()) return
+    const others = openFolders().filter((path) => path !== folder)
+    setOpenFolders(isOpen ? others : [...others, folder])
+  }
+
+  /** The arrow keys go from row to row, out of the search field and back. */
+  function press(event: KeyboardEvent): void {
+    const by = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (!by) return
+    const all = [...list.querySelectorAll<HTMLElement>("[data-row]")]
+    const at = all.indexOf(event.target as HTMLElement)
+    const field = event.currentTarget as HTMLElement
+    event.preventDefault()
+    event.stopPropagation()
+    ;(all[at + by] ?? (at + by < 0 ? field.querySelector("input") : undefined))?.focus()
+  }
+
+  return (
+    <div class={styles.effects} on:keydown={press}>
+      <div class={styles.search}>
+        <TextBox
+          icon="search"
+          label="Search effects"
+          placeholder="Search effects"
+          value={query()}
+          onInput={({ currentTarget }) => setQuery(currentTarget.value)}
+        />
+      </div>
+      <div ref={list} class={styles.list}>
+        <For each={rows()} fallback={<Empty>No effect matches.</Empty>}>
+          {(row) => ("entry" in row ? <Entry row={row} project={props.project} /> : <Folder row={row} turn={turn} />)}
+        </For>
+      </div>
+    </div>
+  )
+}
+
+const indent = (depth: number) => ({ "padding-left": `${8 + 14 * depth}px` })
+
+function Folder(props: { row: FolderRow; turn: (row: FolderRow) => void }) {
+  const { row } = props
+  return (
+    <button
+      type="button"
+      data-row=""
+      class={styles.row}
+      style={indent(row.depth)}
+      aria-expanded={row.isOpen}
+      on:click={() => props.turn(row)}
+    >
+      <Icon name={row.isOpen ? "chevronDown" : "chevronRight"} size={12} />
+      <Icon name="folder" size={14} />
+      <span>{row.name}</span>
+    </button>
+  )
+}
+
+function Entry(props: { row: EntryRow; project: EditorProject }) {
+  const { project } = props
+  const { entry, depth } = props.row
+  const apply = () => void applyToSelection(project, entry)
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a browser lets no button be dragged.
+    <div
+      role="button"
+      tabIndex={0}
+      data-row=""
+      class={styles.row}
+      style={indent(depth + 1)}
+      data-tip="Drag onto a clip, or double-click to apply to the selection"
+      draggable="true"
+      on:dragstart={({ dataTransfer }) => dragEffect(dataTransfer!, entry)}
+      on:dragend={() => {
+        const refusal = endEffectDrag()
+        if (refusal) notify(refusal, "error")
+      }}
+      on:dblclick={apply}
+      on:keydown={(event) => {
+        if (event.key !== "Enter") return
+        event.stopPropagation()
+        apply()
+      }}
+    >
+      <Show when={entry.kind === "transition"} fallback={<i class={styles.fx}>fx</i>}>
+        <Icon name="transition" size={14} />
+      </Show>
+      <span>{entry.name}</span>
+    </div>
+  )
+}
