@@ -78,7 +78,7 @@ test("a file that the workspace shares can't be deleted while a film plays it", 
   await page.locator("[role=tab] ::-p-text(My workspace)").click()
   await dropFiles("logo.png")
   await vi.waitFor(async () => expect(await names()).toEqual(["logo.png"]))
-  await row("logo.png").click({ count: 2 })
+  await choose("logo.png", "Insert at Playhead")
   await vi.waitFor(async () => expect(await source()).toContain(`src="workspace:logo.png"`))
   await choose("logo.png", "Delete...")
   await vi.waitFor(async () => expect(await toast()).toMatch("workspace:logo.png is used by the project film,"))
