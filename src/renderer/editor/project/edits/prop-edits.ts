@@ -30,7 +30,10 @@ export function propEdits(picture: Picture, given: SceneNode, props: Props): Edi
 }
 
 /** A gesture can outlive the mount that it began on: then it goes on with the node that took the other's place. */
-export function standing({ mount, node: nodeAt }: Pick<Picture, "mount" | "node">, node: SceneNode): SceneNode | undefined {
+export function standing(
+  { mount, node: nodeAt }: Pick<Picture, "mount" | "node">,
+  node: SceneNode,
+): SceneNode | undefined {
   if (!node.source) return undefined
   const nodes = mount()?.world.allBySource(node.source)
   return !nodes || nodes.includes(node) ? node : nodeAt(node.source)
