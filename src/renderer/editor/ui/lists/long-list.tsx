@@ -67,7 +67,7 @@ export function LongList<Item>(props: LongListProps<Item>) {
           class={props.itemPx ? styles.grid : undefined}
           style={{
             transform: `translateY(${first() * props.rowPx}px)`,
-            "grid-template-columns": props.itemPx && `repeat(${columns()}, ${props.itemPx}px)`,
+            "grid-template-columns": props.itemPx && `repeat(${columns()}, min(100%, ${props.itemPx}px))`,
             "grid-auto-rows": `${props.rowPx}px`,
           }}
         >
