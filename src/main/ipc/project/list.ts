@@ -6,6 +6,8 @@ import type { Label, LabelColor } from "../../../shared/plan/labels"
 import type { PlanPatch } from "../../../shared/plan/plan"
 import type { App } from "../../app"
 import { warmCompiler } from "../../compiler/thread-calls"
+import { exampleCards } from "../../examples/examples"
+import { openExample } from "../../examples/open-example"
 import { warmProbe } from "../../media/ffmpeg"
 import type { ProjectRecord, ProjectSummary } from "../../projects/registry"
 import { duplicateProject } from "./duplicate"
@@ -21,7 +23,7 @@ interface NewProject {
 const HISTORY_AFTER_MS = 3000
 
 /** Which projects there are, and what becomes of each as a whole. */
-export function listHandlers({ projects, versions, exporter, posters, shell }: App) {
+export function listHandlers({ projects, versions, exporter, posters, shell, docsDir }: App) {
   const openWatched = async (folder: string): Promise<ProjectRecord> => {
     const record = await projects.open(folder)
     projects.watch(record.id)
@@ -40,6 +42,7 @@ export function listHandlers({ projects, versions, exporter, posters, shell }: A
         newProjectDir: projects.newProjectDir(),
         workspace: projects.currentWorkspace()?.id,
         home: homedir(),
+        examples: exampleCards(docsDir),
         projects: rows.map((row) => ({ ...row, poster: posterOf(row.id) })),
         labels: Object.fromEntries(await Promise.all(labels)),
       }
@@ -56,6 +59,11 @@ export function listHandlers({ projects, versions, exporter, posters, shell }: A
       const startIn = current || projects.newProjectDir()
       const title = "Choose where the project goes"
       return (await shell.dialogs.open({ pick: "folder", title, button: "Choose", startIn }))[0] ?? null
+    },
+    "project:open-example": async (slug: string) => {
+      const record = await openExample(projects, docsDir, slug)
+      projects.watch(record.id)
+      return record
     },
     "project:open": openWatched,
     "project:pick-folder": async () => {

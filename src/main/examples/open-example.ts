@@ -1,0 +1,51 @@
+import { copyFile, readFile, rm } from "node:fs/promises"
+import { join } from "node:path"
+import { Failure } from "../../shared/failure"
+import { makeFolder } from "../files/paths"
+import { serial } from "../files/serial"
+import { writeFileAtomic } from "../files/write-file"
+import { renderSound } from "../media/sfx/bank"
+import { writeWav } from "../media/sfx/wav"
+import { freeFolder } from "../projects/new/folder-name"
+import type { Projects } from "../projects/projects"
+import type { ProjectRecord } from "../projects/registry"
+import { EXAMPLES, exampleHome } from "./examples"
+
+/**
+ * Copies an example into a new project; the shipped one stays as it is. Its source is written last, so that the project
+ * opens on a folder whose media is there already.
+ */
+export async function openExample(
+  projects: Pick<Projects, "newProjectDir" | "open">,
+  docsDir: string,
+  slug: string,
+): Promise<ProjectRecord> {
+  const example = EXAMPLES.find((example) => example.slug === slug)
+  if (!example) throw new Failure("not-found", `"${slug}" is not one of the examples.`)
+  const home = exampleHome(docsDir, example)
+  const source = await readFile(join(docsDir, "examples", `${slug}.tsx`), "utf8")
+
+  const parent = projects.newProjectDir()
+  const folder = await serial(`create#${parent}`, async () => {
+    const free = await freeFolder(parent, `${example.title} (example)`)
+    await makeFolder(join(free, "assets"))
+    return free
+  })
+  try {
+    for (const file of example.assets ?? []) await copyFile(join(home, "assets", file), join(folder, "assets", file))
+    for (const id of soundsIn(source)) {
+      await writeWav(join(folder, "assets/sfx", `${id.replace("/", "-")}.wav`), renderSound(id).audio)
+    }
+    await writeFileAtomic(join(folder, "index.tsx"), source)
+    return await projects.open(folder)
+  } catch (error) {
+    await rm(folder, { recursive: true, force: true })
+    throw error
+  }
+}
+
+/** The built-in sounds that a source plays, by the names of their files. */
+export function soundsIn(source: string): string[] {
+  const named = source.matchAll(/(["'`])sfx\/([a-z0-9_]+)-([a-z0-9_]+)\.wav\1/g)
+  return [...new Set(Array.from(named, ([, , category, member]) => `${category}/${member}`))].sort()
+}
