@@ -1,13 +1,13 @@
 import { type Accessor, createMemo, Index, type JSX, Show } from "solid-js"
 import { MASTER } from "../../../host/sound/preview-mix"
-import { levelText } from "../../lanes/mix/fader"
+import { FADER_MIN_DB, levelText } from "../../lanes/mix/fader"
 import { isSwitchedOn, laneName, switched } from "../../lanes/state/lane-state"
 import type { Lane } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { LetterButton } from "../../ui/buttons/letter-button"
+import { HotNumber } from "../../ui/fields/hot-number"
 import { Empty } from "../../ui/notices/empty"
 import { Fader } from "./fader"
-import { HotNumber } from "./hot-number"
 import { type LevelControl, laneLevel, mixLevel } from "./levels"
 import styles from "./mixer.module.css"
 import { PanKnob } from "./pan-knob"
@@ -67,7 +67,7 @@ function LaneStrip(props: MixerProps & { lane: Accessor<Lane> }) {
     >
       <div class={styles.pan}>
         <PanKnob control={pan} label={`${id()} pan`} />
-        <HotNumber control={pan} label={`${id()} pan value`} step={1} text={(value) => value.toFixed(1)} />
+        <LevelNumber control={pan} label={`${id()} pan value`} step={1} />
       </div>
       <div class={styles.buttons}>
         <LetterButton
@@ -111,10 +111,25 @@ function Strip(props: StripProps) {
         <Fader control={props.volume} label={label()} />
         <StripMeter project={props.project} point={props.point} />
       </div>
-      <HotNumber control={props.volume} label={`${label()} value`} step={0.1} text={levelText} />
+      <LevelNumber control={props.volume} label={`${label()} value`} step={0.1} text={levelText} />
       <div class={styles.name} data-tip={props.name}>
         {props.title}
       </div>
     </div>
+  )
+}
+
+function LevelNumber(props: { control: LevelControl; label: string; step: number; text?: (value: number) => string }) {
+  const { value, refusal, begin } = props.control
+  return (
+    <HotNumber
+      class={styles.number}
+      label={props.label}
+      value={Number.isFinite(value()) ? value() : FADER_MIN_DB}
+      text={props.text?.(value())}
+      begin={begin}
+      step={props.step}
+      refusal={refusal()}
+    />
   )
 }

@@ -1,5 +1,5 @@
 import { createSignal, onMount, Show } from "solid-js"
-import { clamp } from "../../../../shared/numbers"
+import { clamp, round } from "../../../../shared/numbers"
 import { dragOrClick } from "../pointer-drag"
 import styles from "./hot-number.module.css"
 import { typedNumber } from "./number"
@@ -13,20 +13,27 @@ interface HotNumberProps {
   decimals?: number
   /** Stands right behind the number, with a blank of its own where it has one. */
   unit?: string
+  /** Stands in place of the number, for one that people write in another way. */
+  text?: string
   /** What a pixel of the drag changes. */
   step?: number
   min?: number
   max?: number
+  /** Why it can't be changed now. */
+  refusal?: string
+  class?: string
 }
 
 /** A number to drag sideways, or to click and type. */
 export function HotNumber(props: HotNumberProps) {
   const [isTyping, setTyping] = createSignal(false)
-  const text = () => numberWith(props.value, props.decimals ?? 1)
+  const decimals = () => props.decimals ?? 1
+  const number = () => numberWith(props.value, decimals())
+  const text = () => props.text ?? number() + (props.unit ?? "")
   const within = (value: number) => clamp(value, props.min ?? -Infinity, props.max ?? Infinity)
 
   function drag(press: PointerEvent): void {
-    if (press.button !== 0) return
+    if (press.button !== 0 || props.refusal) return
     press.preventDefault()
     const from = props.value
     let last = from
@@ -34,7 +41,8 @@ export function HotNumber(props: HotNumberProps) {
       const gesture = props.begin()
       return {
         move({ clientX, shiftKey }: PointerEvent) {
-          last = within(from + (clientX - press.clientX) * (props.step ?? 1) * (shiftKey ? 10 : 1))
+          const by = (clientX - press.clientX) * (props.step ?? 1) * (shiftKey ? 10 : 1)
+          last = by === 0 ? from : within(round(from + by, decimals()))
           gesture.set(last)
         },
         drop: () => (last === from ? gesture.cancel() : gesture.done()),
@@ -50,20 +58,21 @@ export function HotNumber(props: HotNumberProps) {
       fallback={
         <button
           type="button"
-          class={styles.number}
-          aria-label={`${props.label}, ${text()}${props.unit ?? ""}`}
+          class={`${styles.number} ${props.class ?? ""}`}
+          aria-label={`${props.label}, ${text()}`}
+          aria-disabled={props.refusal !== undefined}
+          data-tip={props.refusal}
           on:pointerdown={drag}
           // By key: a press with the pointer ends before its click.
-          on:click={({ detail }) => detail === 0 && setTyping(true)}
+          on:click={({ detail }) => detail === 0 && !props.refusal && setTyping(true)}
         >
           {text()}
-          {props.unit}
         </button>
       }
     >
       <Typed
         label={props.label}
-        opened={text()}
+        opened={number()}
         onEnd={(typed) => {
           setTyping(false)
           if (typed !== undefined && within(typed) !== props.value) setOnce(props.begin, within(typed))

@@ -16,7 +16,8 @@ const WHEELS = [
 const ENDINGS = { hue: "Hue", amount: "Amount", level: "Level" } as const
 
 export function ColorWheels({ grading }: { grading: Grading }) {
-  const size = () => clamp((grading.plotWidth() - 36) / 3, 60, 120)
+  // Even, as browsers draw a wrong line through the middle of a ring where that falls on a row of pixels.
+  const size = () => 2 * Math.floor(clamp((grading.plotWidth() - 36) / 3, 60, 120) / 2)
   return (
     <div class={styles.wheels}>
       <For each={WHEELS}>
