@@ -13,6 +13,7 @@ import { DashboardDialogs } from "../dashboard/dialogs"
 import { workspaceEntries } from "../dashboard/workspaces/workspace-entries"
 import { restoreLayout } from "../layout/layout-memory"
 import { searchOpen, shortcutsOpen } from "../layout/shell"
+import { sourceEntries } from "../monitor/source/source-entries"
 import { openProject, project, route } from "../project/open-project"
 import { listProjects } from "../project/project-info"
 import { Overlays } from "../ui/overlays"
@@ -58,7 +59,7 @@ function Editor() {
       </div>
       <StatusBar />
       <Show when={searchOpen()}>
-        <CommandSearch more={workspaceEntries} />
+        <CommandSearch more={() => [...workspaceEntries(), ...sourceEntries()]} />
       </Show>
       <Show when={shortcutsOpen()}>
         <ShortcutsDialog />

@@ -8,7 +8,7 @@ import { IS_MAC } from "../commands/keys/labels"
 import { LAYOUTS } from "../layout/layouts"
 import { exportShown, programMax, setExportShown, setProgramMax } from "../layout/shell"
 import { SOURCE_KEYMAP } from "../monitor/source/at-work"
-import { sourceActive } from "../monitor/source/source-monitor"
+import { sourceActive, sourceOf } from "../monitor/source/source-monitor"
 import type { EditorProject } from "../project/editor-project"
 import { TOOL_KEYS } from "../timeline/tools/commands"
 
@@ -38,6 +38,12 @@ const nudgeKeys = [1, 10].flatMap((step) =>
     }),
   ),
 )
+
+function goToSource(project: EditorProject): void {
+  const { show, setFocus } = sourceOf(project)
+  show(true)
+  setFocus(true)
+}
 
 function letGo({ select, setTool, setEditPoints, setGap }: EditorProject): void {
   select(null)
@@ -116,6 +122,7 @@ const editor: Binding[] = [
   { keys: ["5", "shift", "!alt"], command: "view.effectControls" },
   { keys: ["1", "shift", "!alt"], command: "view.assets" },
   { keys: ["7", "shift", "!alt"], command: "view.effects" },
+  { keys: ["2", "shift", "!alt"], title: "Go to the Source Monitor", section: "View", run: goToSource },
   ...LAYOUTS.map(({ id, digit }) => ({ keys: [digit, ...LAYOUT_CHORD], command: `layout.${id}` })),
   { keys: ["0", ...LAYOUT_CHORD], command: "layout.reset" },
   ...TOOL_KEYS,
