@@ -89,6 +89,8 @@ function press(): void {
 }
 
 async function drag(frames: number): Promise<void> {
+  const left = () => __pelmorEditor.project()!.canvas()!.bounds("index.tsx:r3")!.x
+  const before = left()
   const { at } = globalThis as unknown as { at: { clientX: number; clientY: number } }
   const frame = __pelmorEditor.project()!.canvas()!.frame()!
   for (let i = 0; i < frames; i++) {
@@ -96,4 +98,5 @@ async function drag(frames: number): Promise<void> {
     frame.dispatchEvent(new PointerEvent("pointermove", { bubbles: true, buttons: 1, ...to }))
     await new Promise(requestAnimationFrame)
   }
+  if (left() === before) throw new Error("Nothing was dragged.")
 }

@@ -35,20 +35,26 @@ export function handleAt({ matrix, width, height }: DrawnBox, handle: Handle): P
 }
 
 const GRIP_PX = 6
+/** Inside of something smaller the grips would leave nothing to take hold of. */
+const ROOMY_PX = 4 * GRIP_PX
 const TURN_PX = 20
 
 /** The handle under the pointer, or "turn" just outside of a corner. */
 export function pickHandle(box: DrawnBox, pointer: Point): Handle | "turn" | undefined {
-  const handles = handlesFor(box)
+  const isInside = contains(box, pointer)
+  const handles = isInside && shortestSide(box) < ROOMY_PX ? [] : handlesFor(box)
   const isNear = (handle: Handle) => {
     const { x, y } = handleAt(box, handle)
     return Math.abs(x - pointer.x) <= GRIP_PX && Math.abs(y - pointer.y) <= GRIP_PX
   }
   const gripped = handles.find(isNear)
-  if (gripped || handles.length === 0 || box.node.tag === "scene" || contains(box, pointer)) return gripped
+  if (gripped || handles.length === 0 || box.node.tag === "scene" || isInside) return gripped
   const isAtCorner = cornersOf(box).some(({ x, y }) => Math.hypot(x - pointer.x, y - pointer.y) <= TURN_PX)
   return isAtCorner ? "turn" : undefined
 }
+
+const shortestSide = ({ matrix: [a, b, c, d], width, height }: DrawnBox) =>
+  Math.min(Math.hypot(a, b) * width, Math.hypot(c, d) * height)
 
 const CURSORS = ["ew-resize", "nwse-resize", "ns-resize", "nesw-resize"] as const
 
