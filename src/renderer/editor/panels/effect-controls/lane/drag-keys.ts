@@ -9,6 +9,7 @@ import { selectedKeys } from "../shown-clip"
 
 /** Selects a keyframe alone, unless it is one of several that are selected: those are then worked on together. */
 export function pickKey({ project, shown }: EffectControls, key: SceneNode, isToggle = false): void {
+  if (key.source === undefined) return
   if (!isToggle) {
     if (!project.isSelected(key.source)) project.select(key.source)
     return
