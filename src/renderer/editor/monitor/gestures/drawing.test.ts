@@ -47,3 +47,22 @@ test("a text is placed with a click and typed at once, over its first words", as
   await monitor.page.keyboard.press("Escape")
   expect(await monitor.written("and back")).toMatch(/<text .*x=\{400\} y=\{\d+\}.*Far away\\nand back/)
 })
+
+test("a file of the library is added where it is dropped", async () => {
+  const { x, y } = inScene(600, 400)
+  await monitor.page.evaluate(
+    (clientX, clientY) => {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.setData("application/x-pelmor-asset", "dusk.mp4")
+      dataTransfer.setData("application/x-pelmor-kind", "video")
+      const canvas = __pelmorEditor.project()!.canvas()!.frame()!
+      for (const type of ["dragover", "drop"]) {
+        canvas.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer, clientX, clientY }))
+      }
+    },
+    x,
+    y,
+  )
+  await monitor.written(/<video src="dusk\.mp4"/)
+  await expect.poll(() => monitor.selected()).toHaveLength(1)
+})
