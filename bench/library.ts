@@ -65,6 +65,8 @@ async function fillLibrary(dir: string, files: number): Promise<void> {
     const id = i.toString(16).padStart(16, "0")
     return { id, path, source: film, kind: "video", state: "ready", size, mtime: Math.round(mtimeMs), probed }
   })
+  const title = `<text id="title" end={3}>Title</text>`
+  await writeFile(join(dir, "index.tsx"), `export default () => <stage><scene id="main">${title}</scene></stage>`)
   await mkdir(join(dir, "assets"), { recursive: true })
   await Promise.all(assets.map(({ path }) => symlink(film, join(dir, "assets", path))))
   await writeFile(join(dir, "assets.yml"), JSON.stringify({ version: 1, folders: [], assets }))
