@@ -19,8 +19,7 @@ import { createSceneView } from "./scene-view"
 export function Canvas(props: { project: EditorProject }) {
   const { project } = props
   const [room, setRoom] = createSignal<Size>({ width: 0, height: 0 })
-  const screen = createScreenDensity()
-  const density = () => screen() * monitorView("program").res
+  const density = () => (devicePixelRatio || 1) * monitorView("program").res
   const view = createSceneView(project, room)
   const monitor = createProgramMonitor(project, view)
   const typing = createTyping(monitor)
@@ -68,7 +67,8 @@ export function Canvas(props: { project: EditorProject }) {
       const { width, height } = entry!.contentRect
       setRoom({ width, height })
     })
-    observer.observe(wrap)
+    // It hears, too, when the window goes to a sharper screen.
+    observer.observe(wrap, { box: "device-pixel-content-box" })
     document.fonts.addEventListener("loadingdone", schedule)
     const api = createCanvasApi(monitor, typing, picture, density)
     project.setCanvas(api)
@@ -121,18 +121,4 @@ function fitBuffer(canvas: HTMLCanvasElement, room: Size, density: number): Canv
   if (canvas.width !== width) canvas.width = width
   if (canvas.height !== height) canvas.height = height
   return canvas.getContext("2d")!
-}
-
-/** Device pixels for each pixel of the page; another number when the window goes to another screen. */
-function createScreenDensity(): () => number {
-  const [density, setDensity] = createSignal(devicePixelRatio || 1)
-  const watching = new AbortController()
-  const watch = () => {
-    setDensity(devicePixelRatio || 1)
-    const query = matchMedia(`(resolution: ${devicePixelRatio}dppx)`)
-    query.addEventListener("change", watch, { once: true, signal: watching.signal })
-  }
-  watch()
-  onCleanup(() => watching.abort())
-  return density
 }
