@@ -28,6 +28,7 @@ export function CalendarItem(props: {
       class={styles.item}
       draggable={props.project.available}
       data-tip={[props.project.name, facts()].filter(Boolean).join(" · ")}
+      data-roomy={props.isRoomy ? "" : undefined}
       data-late={overdue(plan(), today()) ? "" : undefined}
       data-done={plan()?.stage === "published" ? "" : undefined}
       data-missing={props.project.available ? undefined : ""}

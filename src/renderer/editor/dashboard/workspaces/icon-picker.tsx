@@ -71,6 +71,13 @@ function Choice(props: ParentProps<{ isChosen: boolean; label: string; tip?: str
       aria-label={props.label}
       data-tip={props.tip}
       onClick={() => props.onPick()}
+      on:keydown={(event) => {
+        if (event.key !== "Enter") return
+        // As with every other field, Enter is also the end of the form.
+        event.preventDefault()
+        props.onPick()
+        event.currentTarget.form?.requestSubmit()
+      }}
     >
       {props.children}
     </button>

@@ -40,7 +40,7 @@ function NewWorkspace() {
   return (
     <Dialog
       title="New Workspace"
-      width={480}
+      width={540}
       onClose={closeNewWorkspace}
       onSubmit={create}
       buttons={

@@ -1,0 +1,162 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import type { ElementHandle, Page } from "puppeteer-core"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { ffmpeg } from "../../../main/media/ffmpeg"
+import { startTestEditor, type TestEditor } from "./test-editor"
+
+let editor: TestEditor
+let page: Page
+
+beforeAll(async () => {
+  editor = await startTestEditor()
+  page = await editor.open()
+  await page.setViewport({ width: 1440, height: 900 })
+})
+afterAll(() => editor.close())
+
+const find = async (selector: string) => (await page.waitForSelector(selector)) as ElementHandle<HTMLElement>
+const click = async (selector: string) => (await find(selector)).click()
+const choose = (text: string) => click(`[role=menu] ::-p-text(${text})`)
+const showProjects = () => click('[aria-label="Projects"]')
+const films = () => page.$$eval("[role=listitem] h3", (names) => names.map(({ textContent }) => textContent))
+const lists = (names: string[]) => vi.waitFor(async () => expect(await films()).toEqual(names))
+const record = (name: string) => editor.projects.records.find((project) => project.name === name)!
+const planOf = async (name: string) => JSON.parse(await readFile(join(record(name).dir, "package.json"), "utf8")).plan
+const isPlanned = (name: string, plan: object | undefined) =>
+  vi.waitFor(async () => expect(await planOf(name)).toEqual(plan))
+
+async function openMenu(name: string): Promise<void> {
+  await click(`[aria-label="More for ${name}"]`)
+}
+
+/** Without a person's hand on a real pointer the browser can't carry anything, so the page is told of each step. */
+async function drag(from: string, to: string): Promise<void> {
+  await (await find(from)).evaluate(
+    (item, target) => {
+      const dataTransfer = new DataTransfer()
+      const tell = (element: Element, type: string) =>
+        element.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }))
+      tell(item, "dragstart")
+      const isRefused = tell(target, "dragover")
+      if (!isRefused) tell(target, "drop")
+    },
+    await find(to),
+  )
+}
+
+test("footage that is dropped on the page becomes a project of its size", async () => {
+  const film = join(editor.home, "Harbour.mp4")
+  await ffmpeg(["-f", "lavfi", "-i", "testsrc2=s=540x960:r=25:d=1", "-pix_fmt", "yuv420p", film])
+  await find("::-p-text(Start an edit)")
+  const session = await page.createCDPSession()
+  const data = { items: [], files: [film], dragOperationsMask: 1 }
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    await session.send("Input.dispatchDragEvent", { type, x: 700, y: 500, data })
+  }
+  const dialog = await find("dialog")
+  expect(await dialog.evaluate(({ textContent }) => textContent)).toMatch(
+    /Match footage540 × 960Matches Harbour\.mp4\..*Match footage \(25 fps\)/,
+  )
+  await page.keyboard.press("Enter")
+  await page.waitForFunction(() => __pelmorEditor.project()?.library.assets().length === 1)
+  const source = await readFile(join(record("Harbour").dir, "index.tsx"), "utf8")
+  expect(source).toContain('name="Main" width={540} height={960} fill="black"')
+  // A frame that fits this film is no choice for the next one.
+  expect(await page.evaluate(() => localStorage.getItem("pelmor:new-project"))).toBeNull()
+})
+
+test("a project is renamed in its place, but not with Escape, and copied", async () => {
+  await showProjects()
+  await openMenu("Harbour")
+  await choose("Rename")
+  await find('[aria-label="Project name"]:focus')
+  await page.keyboard.type("Nothing")
+  await page.keyboard.press("Escape")
+  await openMenu("Harbour")
+  await choose("Rename")
+  await find('[aria-label="Project name"]:focus')
+  await page.keyboard.type("Dawn v1.2")
+  await page.keyboard.press("Enter")
+  await lists(["Dawn v1.2"])
+  await find("::-p-text(Renamed to Dawn v1.2. Its folder has the new name too.)")
+  await openMenu("Dawn v1.2")
+  await choose("Duplicate")
+  await lists(["Dawn v1.2", "Dawn v1.2 copy"])
+})
+
+test("a date is saved once it is whole, and moves when the project is dragged to another day", async () => {
+  await openMenu("Dawn v1.2")
+  await choose("Edit Plan…")
+  const date = await find('[aria-label="Publish date"]')
+  // The editor writes dates as the browser's language has them.
+  await date.focus()
+  await page.keyboard.type("01152027")
+  await page.keyboard.press("Enter")
+  await isPlanned("Dawn v1.2", { publishAt: "2027-01-15" })
+  await click("[role=dialog] ::-p-text(Today)")
+  await find("[data-today] ::-p-text(Today)")
+  await page.keyboard.press("Escape")
+
+  await click('[aria-label="Calendar"]')
+  const days = await page.$$eval("[role=gridcell]", (cells) => cells.map((cell) => cell.ariaLabel))
+  await drag('[role=gridcell] [draggable="true"]', `[aria-label="${days[9]}"]`)
+  await find(`[aria-label="${days[9]}"] ::-p-text(Dawn v1.2)`)
+  await drag('[role=gridcell] [draggable="true"]', '[aria-label="No date"]')
+  await isPlanned("Dawn v1.2", undefined)
+  await click('[aria-label="List"]')
+})
+
+test("labels filter the list, and one that is renamed takes its projects along", async () => {
+  await click('[aria-label="Filter by label"]')
+  await choose("Edit Labels…")
+  await (await find('[aria-label="New label"]')).type("Short\n")
+  const name = await find('[aria-label="Name of Short"]')
+  await openLabelled("Dawn v1.2", "Short")
+  await name.click({ count: 3 })
+  await page.keyboard.type("Shorts\n")
+  await isPlanned("Dawn v1.2", { labels: ["Shorts"] })
+  await click("dialog ::-p-text(Done)")
+  await click('[aria-label="Filter by label"]')
+  await choose("Shorts")
+  await lists(["Dawn v1.2"])
+  await click("::-p-text(Clear)")
+  await lists(["Dawn v1.2", "Dawn v1.2 copy"])
+})
+
+const openLabelled = (name: string, label: string) => editor.projects.setPlan(record(name).id, { labels: [label] })
+
+test("a project moves to a new workspace, which has its own page", async () => {
+  await click('[aria-label="Switch workspace"]')
+  await choose("New Workspace…")
+  await (await find("dialog input")).type("Client\n")
+  await find("::-p-text(Start an edit)")
+  await click('[aria-label="Switch workspace"]')
+  await choose("My workspace")
+  await openMenu("Dawn v1.2 copy")
+  await choose("Move to Workspace")
+  await choose("Client")
+  await lists(["Dawn v1.2"])
+  await click('[aria-label="Switch workspace"]')
+  await choose("Client")
+  await lists(["Dawn v1.2 copy"])
+})
+
+test("what an agent writes into workspace.md is not written over unasked", async () => {
+  await click('[aria-label="Switch workspace"]')
+  await choose("Workspace Settings…")
+  const text = await find('[aria-label="workspace.md"]')
+  await text.type("Mine. ")
+  const { id } = editor.projects.currentWorkspace()!
+  await editor.projects.setIdentity(id, "By an agent.")
+  await find("::-p-text(Changed since you started editing)")
+  await click("dialog ::-p-text(Save)")
+  await find("::-p-text(Replace the newer workspace.md?)")
+  await page.keyboard.press("Escape")
+  await click("dialog ::-p-text(Revert)")
+  await vi.waitFor(async () =>
+    expect(await text.evaluate((area) => (area as HTMLTextAreaElement).value)).toBe("By an agent.\n"),
+  )
+  await page.keyboard.press("Escape")
+  await page.waitForFunction(() => !document.querySelector("dialog"))
+})
