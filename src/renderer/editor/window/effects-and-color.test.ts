@@ -148,6 +148,8 @@ test("a grade is seen while it is made, and keyframes are set where it has some"
 
   await pull(exposure, 30, 0)
   await written(/<colorGrade id="grade" exposure=\{1\} \/>/)
+  await press(`xpath///*[.="Exposure"]/following-sibling::div`, { count: 2 })
+  await written(/<colorGrade id="grade" \/>/)
   await press(named("Collapse Basic Correction"))
   await press(named("Expand Color Wheels"))
   await pull(named("Midtones wheel"), -10, 0)

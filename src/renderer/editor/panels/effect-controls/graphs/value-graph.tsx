@@ -29,17 +29,20 @@ export function ValueGraph(props: { panel: EffectControls; row: Row }) {
   let graph!: SVGSVGElement
 
   const def = () => props.row.param.def
-  const factor = () => def().factor ?? 1
+  const factor = createMemo(() => def().factor ?? 1)
   const text = (value: number) => (value * factor()).toFixed(def().decimals ?? 1)
   const keys = () => props.row.param.keys
   const samples = createMemo(() => samplesOf(panel, props.row))
-  const scale = createMemo<KeyedRange>((last) => {
+  const widest = createMemo<KeyedRange>((last) => {
     const values = keys().map((key) => keyPoint(key).value * factor())
-    const fitted = fitRange([...samples(), ...values], def())
-    return widened(last, fitted, `${panel.shown()?.clip.source}/${props.row.key}`)
+    return widened(last, fitRange([...samples(), ...values], def()), `${panel.shown()?.clip.source}/${props.row.key}`)
+  })
+  /** All points go by it, and it seldom changes. */
+  const scale = createMemo(() => widest().range, undefined, {
+    equals: (a, b) => a.low === b.low && a.high === b.high,
   })
   const yOf = (shown: number) => {
-    const { low, high } = scale().range
+    const { low, high } = scale()
     return TOP + HEIGHT * (1 - (shown - low) / Math.max(1e-9, high - low))
   }
   const placeOf = ({ time, value }: Point) => {
@@ -65,7 +68,7 @@ export function ValueGraph(props: { panel: EffectControls; row: Row }) {
 
   /** Keeps the scale of now: one that grows during a drag would move the value under the pointer. */
   function plot(): Plot {
-    const { low, high } = scale().range
+    const { low, high } = scale()
     const { left, top } = graph.getBoundingClientRect()
     return ({ clientX, clientY }) => ({
       time: panel.localOf((clientX - left) / laneWidth()),
@@ -82,8 +85,8 @@ export function ValueGraph(props: { panel: EffectControls; row: Row }) {
     <div class={styles.graph}>
       <div class={styles.list}>
         <span>Value</span>
-        <output>{text(scale().range.high / factor())}</output>
-        <output>{text(scale().range.low / factor())}</output>
+        <output>{text(scale().high / factor())}</output>
+        <output>{text(scale().low / factor())}</output>
       </div>
       <svg ref={graph} class={styles.plot} height={110} role="img" aria-label={`Value of ${def().label}`}>
         <rect class={styles.well} y={TOP} height={HEIGHT} />
