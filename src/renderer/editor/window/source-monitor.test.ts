@@ -2,8 +2,8 @@ import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
-import { ffmpeg } from "../../../../main/media/ffmpeg"
-import { startTestEditor, type TestEditor } from "../../window/test-editor"
+import { ffmpeg } from "../../../main/media/ffmpeg"
+import { startTestEditor, type TestEditor } from "./test-editor"
 
 const HEAD = `export default () => (
   <stage id="stage">
@@ -61,8 +61,9 @@ async function clips(): Promise<string[]> {
 }
 
 const steps = () => page.evaluate(() => __pelmorEditor.project()!.undoState().steps)
+const caughtUp = () => page.evaluate(() => __pelmorEditor.project()!.caughtUp())
+const goTo = (time: number) => page.evaluate((time) => __pelmorEditor.project()!.setTime(time), time)
 const time = () => page.evaluate(() => __pelmorEditor.project()!.time())
-const said = () => page.$eval("[data-toast]", (toast) => toast.textContent)
 
 async function open(name: string): Promise<void> {
   await press("Control+k")
@@ -107,4 +108,77 @@ test("a minute of film is cut out of five recordings with the keyboard alone, on
     await vi.waitFor(async () => expect(await steps()).toHaveLength(left))
   }
   await written(first)
+})
+
+/** Shows another film, given as what stands in its scene; its last element says when it is there. */
+async function show(scene: string): Promise<void> {
+  await writeFile(file, `${HEAD}\n${scene}\n${FOOT}`)
+  const last = [...scene.matchAll(/ id="(\w+)"/g)].at(-1)![1]!
+  await page.waitForFunction((id) => __pelmorEditor.project()!.node(`index.tsx:${id}`), {}, last)
+  await caughtUp()
+}
+
+test("a picture alone takes the place of a picture alone, in one step", async () => {
+  await show('<video id="v" src="take1.mp4" end={10} width={1280} height={720} />')
+  await page.click('[aria-label="Source patch A1"]')
+  await open("take2.mp4")
+  await press("Home", "i", "Shift+ArrowRight", "Shift+ArrowRight", "ArrowLeft", "o")
+  await goTo(4)
+  const before = await steps()
+  await press(".")
+  await written([
+    '<video id="v" src="take1.mp4" end={4} width={1280} height={720} muted />',
+    '<video src="take1.mp4" end={10} width={1280} height={720} muted start={6} sourceIn={6} />',
+    '<audio src="take1.mp4" end={10} />',
+    '<video src="take2.mp4" start={4} end={6} width={1280} height={720} muted />',
+  ])
+  await vi.waitFor(async () => expect(await steps()).toEqual([...before, "Overwrite take2.mp4"]))
+  await page.click('[aria-label="Source patch A1"]')
+})
+
+test("an edit that the source refuses leaves nothing behind", async () => {
+  await show('<video id="w" src="take1.mp4" end={Number(10)} width={1280} height={720} />')
+  await page.click('[aria-label="Source patch A1"]')
+  const [film, before] = [await clips(), await steps()]
+  await open("take2.mp4")
+  await goTo(9)
+  await press(".")
+  await page.waitForSelector("[role=alert]")
+  await caughtUp()
+  await written(film)
+  await vi.waitFor(async () => expect(await steps()).toEqual(before))
+  await page.click('[aria-label="Source patch A1"]')
+})
+
+test("a scene lands as one clip or as clips of their own, cut to the range; captions follow the copy of their clip", async () => {
+  await show('<text id="first" end={1}>First</text>')
+  await goTo(1)
+  await open("Intro")
+  await press("Home", "Shift+ArrowRight", "Shift+ArrowRight", "i", ".")
+  const first = '<text id="first" end={1}>First</text>'
+  await written([
+    first,
+    '<group name="Intro" start={1} end={4}>',
+    '<rect x={0} y={0} width={1280} height={720} fill="navy" start={0} end={3} />',
+    '<rect end={1} width={100} height={100} fill="red" start={0} />',
+    '<video src="take1.mp4" start={0} end={3} sourceIn={3} />',
+    expect.stringMatching(/^<captions src="words.srt" follow="[a-z0-9]{6}" \/>$/),
+    "</group>",
+  ])
+  await caughtUp()
+  expect(await page.evaluate(() => __pelmorEditor.project()!.spans()!.issues.length)).toBe(0)
+  await press("Control+z")
+  await written([first])
+
+  await press("Control+k")
+  await page.keyboard.type("scenes as nests")
+  await press("Enter")
+  await caughtUp()
+  await goTo(1)
+  await press(".")
+  await written([
+    first,
+    '<rect end={2} width={100} height={100} fill="red" start={1} />',
+    '<video src="take1.mp4" start={1} end={4} sourceIn={3} />',
+  ])
 })
