@@ -110,6 +110,23 @@ test("a font is tried on the picture, and written once it is chosen", async () =
   expect(await steps()).toEqual(before)
 })
 
+test("the fields stay for the next element, and what is half typed is for the one before", async () => {
+  await select("title")
+  await shows("Size", "72")
+  await page.$eval(field("Size"), (input) => Object.assign(window, { kept: input }))
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await select("place")
+  await shows("Size", "40")
+  expect(await page.$eval(field("Size"), (input) => input === (window as never as { kept: Element }).kept)).toBe(true)
+  await page.focus(field("Size"))
+  await page.keyboard.type("44")
+  await select("title")
+  await expect.poll(() => written("place", "fontSize")).toBe(44)
+  expect([await value("Size"), await written("title", "fontSize")]).toEqual(["72", 72])
+  await undo()
+  await expect.poll(() => written("place", "fontSize")).toBe(40)
+})
+
 test("what several elements share is set on all of them at once", async () => {
   await select("title", "place")
   await page.waitForSelector("::-p-text(2 elements)")

@@ -12,9 +12,31 @@ import { StagePanel } from "./stage/stage-panel"
 export function Inspector(props: { project: EditorProject }) {
   const properties = createProperties(props.project)
   const nodes = props.project.selectedNodes
-  /** Each build brings new nodes. While they stand for the same element, its panel stays, with its focus and scroll. */
-  const only = createMemo(() => (nodes().length === 1 ? identity(nodes()[0]!) : undefined))
-  const node = createMemo<SceneNode>((last) => nodes()[0] ?? last!)
+  let panel: HTMLDivElement | undefined
+
+  /**
+   * The fields stay for the next element of the same kind: each build brings new ones, and each click another. But what
+   * somebody is typing or dragging when something else is selected was meant for the element before.
+   */
+  const fields = createMemo<{ tag: string; element: string } | undefined>((last) => {
+    if (nodes().length !== 1) return undefined
+    const { tag, source, uid } = nodes()[0]!
+    const element = source ?? String(uid)
+    const isBusy = properties.isDragging() || panel?.contains(document.activeElement)
+    if (last?.tag !== tag || (last.element !== element && isBusy)) return { tag, element }
+    last.element = element
+    return last
+  })
+
+  function Fields({ mine }: { mine: object }) {
+    const node = createMemo<SceneNode>((last) => (fields() === mine ? nodes()[0]! : last!))
+    return (
+      <div ref={panel} class={styles.panel}>
+        <ElementPanel node={node()} />
+      </div>
+    )
+  }
+
   return (
     <PropertiesProvider value={properties}>
       <FieldGestures.Provider value={properties.gestures}>
@@ -29,11 +51,9 @@ export function Inspector(props: { project: EditorProject }) {
               <SeveralPanel nodes={nodes()} />
             </div>
           </Match>
-          <Match when={only()}>
-            <Show when={only()} keyed>
-              <div class={styles.panel}>
-                <ElementPanel node={node()} />
-              </div>
+          <Match when={fields()}>
+            <Show when={fields()} keyed>
+              {(mine) => <Fields mine={mine} />}
             </Show>
           </Match>
         </Switch>
@@ -41,5 +61,3 @@ export function Inspector(props: { project: EditorProject }) {
     </PropertiesProvider>
   )
 }
-
-const identity = ({ tag, source, uid }: SceneNode) => `${tag} ${source ?? uid}`

@@ -14,17 +14,21 @@ type Edits = Parameters<Gesture["change"]>[0]
 /** What the fields of Properties read of the open project, and their one way into its source. */
 export interface Properties {
   project: EditorProject
+  /** The element's own props. Wakes the reader when it changes, wherever the playhead is. */
+  own(node: SceneNode): Readonly<Props>
   /** The props that an element shows at the playhead. Wakes the reader whenever they may have changed. */
   live(node: SceneNode): Readonly<Props>
-  /** A prop's value as the picture has it; nothing where the source has none. */
-  shown(node: SceneNode, prop: Prop): unknown
   /** Sets a prop as the picture is to show it at the playhead. An absent value goes back to what counts anyway. */
   set(node: SceneNode, prop: Prop, value: unknown): void
   /** Writes edits, or shows them while a drag goes on. */
   write(edits: Edits, label?: string): void
-  keysOf(node: SceneNode, prop: Prop): KeyCtl
+  /** The keyframes at the playhead, by the prop that has some. */
+  keysOf(node: SceneNode): Readonly<Record<string, KeyCtl["state"]>>
+  /** Adds a keyframe at the playhead, or removes the one that is there. */
+  toggleKey(node: SceneNode, prop: Prop): void
   /** A drag over many values is one change. */
   gestures: Gestures
+  isDragging(): boolean
 }
 
 const PropertiesContext = createContext<Properties>()
@@ -34,13 +38,9 @@ export const useProperties = (): Properties => useContext(PropertiesContext)!
 export function createProperties(project: EditorProject): Properties {
   let drag: { gesture: Gesture; label?: string } | undefined
 
-  function live(node: SceneNode): Readonly<Props> {
+  function own(node: SceneNode): Readonly<Props> {
     follow(project, node)
-    return project.liveProps(node)
-  }
-
-  function shown(node: SceneNode, prop: Prop): unknown {
-    return valueIn(live(node), prop)
+    return node.props
   }
 
   function write(edits: Edits, label?: string): void {
@@ -59,11 +59,19 @@ export function createProperties(project: EditorProject): Properties {
 
   return {
     project,
-    live,
-    shown,
+    own,
+    live(node) {
+      own(node)
+      followKeys(project, node)
+      return project.liveProps(node)
+    },
     write,
     set: (node, prop, value) => write(setEdits(project, node, prop, value)),
-    keysOf: (node, prop) => keysOf(project, node, prop, () => shown(node, prop)),
+    keysOf(node) {
+      own(node)
+      return Object.fromEntries(followKeys(project, node).map((name) => [name, keyState(project, node, name)]))
+    },
+    toggleKey: (node, prop) => toggleKey(project, node, prop),
     gestures: {
       begin() {
         end((gesture) => gesture.cancel())
@@ -72,6 +80,7 @@ export function createProperties(project: EditorProject): Properties {
       commit: () => end((gesture, label) => gesture.commit(label)),
       cancel: () => end((gesture) => gesture.cancel()),
     },
+    isDragging: () => drag !== undefined,
   }
 }
 
@@ -89,30 +98,30 @@ export function setEdits(project: EditorProject, node: SceneNode, prop: Prop, va
   return edits.map((edit) => (edit.kind === "set" ? { ...edit, literal: [prop.name] } : edit))
 }
 
-const keysIn = (node: SceneNode, { name }: Prop) => paramOf(node, { prop: name })
+const keysIn = (node: SceneNode, { name }: Pick<Prop, "name">) => paramOf(node, { prop: name })
 
-function keysOf(project: EditorProject, node: SceneNode, prop: Prop, value: () => unknown): KeyCtl {
-  follow(project, node)
+const atPlayhead = (project: EditorProject, node: SceneNode) => ({
+  local: round(project.localTime(node)),
+  tolerance: 0.5 / project.fps(),
+})
+
+const keyState = (project: EditorProject, node: SceneNode, name: string) =>
+  keyAt(keysIn(node, { name }), atPlayhead(project, node)) ? "key" : "track"
+
+function toggleKey(project: EditorProject, node: SceneNode, prop: Prop): void {
   const param = keysIn(node, prop)
-  const atPlayhead = () => ({ local: round(project.localTime(node)), tolerance: 0.5 / project.fps() })
-  return {
-    // An element without keys needn't follow the playhead.
-    state: param.track ? (keyAt(param, atPlayhead()) ? "key" : "track") : "none",
-    toggle() {
-      const at = atPlayhead()
-      const now = value() ?? usualOf(prop, node, project) ?? 0
-      if (param.track) {
-        const plan = planKeyAt(param, at, now)
-        if (plan) void project.edit(plan.edits, undefined, plan.label)
-      } else if (node.source) {
-        const first = planPenKey({ owner: node.source }, prop.name, { time: at.local, value: now })
-        void project.edit(first, undefined, "Add keyframe")
-      }
-    },
+  const at = atPlayhead(project, node)
+  const now = valueIn(project.liveProps(node), prop) ?? usualOf(prop, node, project) ?? 0
+  if (param.track) {
+    const plan = planKeyAt(param, at, now)
+    if (plan) void project.edit(plan.edits, undefined, plan.label)
+  } else if (node.source) {
+    const first = planPenKey({ owner: node.source }, prop.name, { time: at.local, value: now })
+    void project.edit(first, undefined, "Add keyframe")
   }
 }
 
-/** Wakes the reader when the element changes, and with each frame while keyframes move it. */
+/** Wakes the reader when the element changes. */
 function follow(project: EditorProject, node: SceneNode): void {
   if (node instanceof CutPart) {
     project.follow(node.cut)
@@ -120,6 +129,10 @@ function follow(project: EditorProject, node: SceneNode): void {
     cutParts(node.cut)
   }
   project.follow(node)
+}
+
+/** Wakes the reader when keyframes change, and with each frame while they move the element; gives the props they move. */
+function followKeys(project: EditorProject, node: SceneNode): string[] {
   const tracks = node.childrenOf("keyframeTrack")
   for (const track of tracks) {
     project.follow(track)
@@ -129,4 +142,5 @@ function follow(project: EditorProject, node: SceneNode): void {
     project.timing()
     project.time()
   }
+  return tracks.map(({ props }) => String(props.property))
 }

@@ -15,9 +15,9 @@ const PHASES = [
 
 /** What brings the element in and takes it out. */
 export function Animations(props: { node: SceneNode }) {
-  const { live, shown, set } = useProperties()
+  const { own, set } = useProperties()
   const animations = () => {
-    live(props.node)
+    own(props.node)
     return props.node.childrenOf("animation")
   }
   return (
@@ -38,13 +38,13 @@ export function Animations(props: { node: SceneNode }) {
         {(animation) => (
           <ChildItem
             node={animation}
-            name={animationName(live(animation).type)}
+            name={animationName(own(animation).type)}
             fields={ANIMATION_TIMES}
             aside={
               <Segments
                 label="Phase"
                 options={PHASES}
-                value={shown(animation, PHASE) === "out" ? "out" : "in"}
+                value={own(animation).phase === "out" ? "out" : "in"}
                 onPick={(phase) => set(animation, PHASE, phase === "in" ? undefined : phase)}
               />
             }

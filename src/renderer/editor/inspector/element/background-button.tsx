@@ -4,8 +4,8 @@ import { useProperties } from "../properties"
 
 /** Adds the box behind a text, or takes it away with all that was set of it. */
 export function BackgroundButton(props: { node: SceneNode }) {
-  const { live, project } = useProperties()
-  const hasBox = () => live(props.node).background != null
+  const { own, project } = useProperties()
+  const hasBox = () => own(props.node).background != null
 
   function add(): void {
     const box = { background: "#000000", backgroundOpacity: 0.6, backgroundPadding: 24 }

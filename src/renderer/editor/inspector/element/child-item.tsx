@@ -5,6 +5,7 @@ import { IconButton } from "../../ui/buttons/button"
 import { useProperties } from "../properties"
 import type { Prop } from "../props/prop"
 import { PropField } from "../props/prop-field"
+import { createShownElement, ShownElementProvider } from "../props/shown-element"
 import styles from "./child-item.module.css"
 
 /** An effect, a style or an animation of the element, with what is set of it most. The rest shows once it is selected. */
@@ -16,7 +17,8 @@ export function ChildItem(props: {
   aside?: JSX.Element
   children?: JSX.Element
 }) {
-  const { project, write } = useProperties()
+  const panel = useProperties()
+  const { project, write } = panel
   const { source } = props.node
   const remove = (): Edit[] => (source ? [{ kind: "remove", source }] : [])
   return (
@@ -34,7 +36,9 @@ export function ChildItem(props: {
         {props.aside}
         <IconButton icon="close" label="Remove" iconSize={14} onClick={() => write(remove())} />
       </header>
-      <For each={props.fields}>{(prop) => <PropField node={props.node} prop={prop} />}</For>
+      <ShownElementProvider value={createShownElement(panel, () => props.node)}>
+        <For each={props.fields}>{(prop) => <PropField prop={prop} />}</For>
+      </ShownElementProvider>
       {props.children}
     </div>
   )

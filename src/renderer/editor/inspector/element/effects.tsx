@@ -20,16 +20,16 @@ const OFFERS: readonly Offer[] = [
 ]
 
 export function Effects(props: { node: SceneNode }) {
-  const { live } = useProperties()
+  const { own } = useProperties()
   const children = (tag: string) => {
-    live(props.node)
+    own(props.node)
     return props.node.childrenOf(tag)
   }
   return (
     <Section title="Effects" actions={<AddButton title="Add effect" parent={props.node} offers={OFFERS} />}>
       <For each={children("effect")}>
         {(effect) => (
-          <ChildItem node={effect} name={effectName(live(effect).type)} fields={[effectAmount(effect.props.type)]} />
+          <ChildItem node={effect} name={effectName(own(effect).type)} fields={[effectAmount(effect.props.type)]} />
         )}
       </For>
       <For each={children("stroke")}>{(stroke) => <ChildItem node={stroke} name="Stroke" fields={STROKE_LOOK} />}</For>

@@ -1,4 +1,4 @@
-import { createSignal, For, Show } from "solid-js"
+import { createMemo, createSignal, For, Show } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { PAINT_TAGS, STYLE_TAGS } from "../../../../shared/source/tags"
 import { displayName, tagIcon } from "../../elements/names"
@@ -10,6 +10,7 @@ import { KeyframePanel } from "../keyframe/keyframe-panel"
 import { useProperties } from "../properties"
 import { text } from "../props/prop"
 import { PropField } from "../props/prop-field"
+import { createShownElement, ShownElementProvider } from "../props/shown-element"
 import { Buttons, Section } from "../section"
 import { Animations } from "./animations"
 import { Effects } from "./effects"
@@ -22,21 +23,23 @@ import { VIEWS } from "./views"
 
 const NAME = text("name", "Name")
 
-/** All that can be set of one element. The element may be another node after each build; the panel stays as it is. */
+/** All that can be set of one element. The panel stays as it is for another one of the same kind. */
 export function ElementPanel(props: { node: SceneNode }) {
-  const { live, shown, set, project } = useProperties()
+  const panel = useProperties()
+  const { own, set, project } = panel
   const { tag } = props.node
-  const name = (own?: boolean) => {
-    live(props.node)
-    return displayName(props.node, own)
-  }
+  const element = createShownElement(panel, () => props.node)
+  const name = createMemo(() => {
+    own(props.node)
+    return displayName(props.node)
+  })
   const more = () => (
     <Show when={MORE_SECTION.tags.has(tag)}>
       <PropsSection node={props.node} section={MORE_SECTION} />
     </Show>
   )
   return (
-    <>
+    <ShownElementProvider value={element}>
       <header class={styles.title}>
         <Icon name={tagIcon(tag)} />
         <h2>{name()}</h2>
@@ -47,8 +50,8 @@ export function ElementPanel(props: { node: SceneNode }) {
         <div class={styles.name}>
           <TextField
             label="Name"
-            value={shown(props.node, NAME) as string | undefined}
-            placeholder={name(false)}
+            value={element.props.name as string | undefined}
+            placeholder={own(props.node) && displayName(props.node, false)}
             onChange={(next) => set(props.node, NAME, next)}
           />
         </div>
@@ -82,7 +85,7 @@ export function ElementPanel(props: { node: SceneNode }) {
           </footer>
         </Show>
       </Show>
-    </>
+    </ShownElementProvider>
   )
 }
 
@@ -93,11 +96,12 @@ const isPartOfLook = (tag: string) => PAINT_TAGS.has(tag) || STYLE_TAGS.has(tag)
 const [opened, setOpened] = createSignal<ReadonlySet<string>>(new Set())
 
 function PropsSection(props: { node: SceneNode; section: SectionDef }) {
-  const { live } = useProperties()
-  const { title, rows, action, isShown, isFolded, hasLongLabels } = props.section
-  const isThere = (test: ((node: SceneNode) => boolean) | undefined) => {
-    live(props.node)
-    return test?.(props.node) ?? true
+  const { own } = useProperties()
+  const { title, action, isShown, isFolded, hasLongLabels } = props.section
+  const rows = props.section.rows(props.node.tag)
+  const isThere = (test: (node: SceneNode) => boolean) => {
+    own(props.node)
+    return test(props.node)
   }
 
   function toggle(isOpen: boolean): void {
@@ -105,7 +109,7 @@ function PropsSection(props: { node: SceneNode; section: SectionDef }) {
   }
 
   return (
-    <Show when={isThere(isShown)}>
+    <Show when={!isShown || isThere(isShown)}>
       <Section
         title={title}
         hasLongLabels={hasLongLabels}
@@ -113,9 +117,9 @@ function PropsSection(props: { node: SceneNode; section: SectionDef }) {
         isOpen={isFolded ? opened().has(title) : undefined}
         onToggle={toggle}
       >
-        <For each={rows(props.node.tag)}>
+        <For each={rows}>
           {(row) => (
-            <Show when={isThere(row.isShown)}>
+            <Show when={!row.isShown || isThere(row.isShown)}>
               <RowFields node={props.node} row={row} />
             </Show>
           )}
@@ -127,5 +131,5 @@ function PropsSection(props: { node: SceneNode; section: SectionDef }) {
 
 function RowFields(props: { node: SceneNode; row: Row }) {
   const { row } = props
-  return "view" in row ? VIEWS[row.view](props) : <PropField node={props.node} prop={row} />
+  return "view" in row ? VIEWS[row.view](props) : <PropField prop={row} />
 }

@@ -9,9 +9,9 @@ import { Wide } from "../section"
 const FORMATS = FRAME_FORMATS.map(({ name }) => ({ value: name, label: name }))
 
 export function FormatField(props: { node: SceneNode }) {
-  const { live, project } = useProperties()
+  const { own, project } = useProperties()
   const format = () => {
-    const { width, height } = live(props.node)
+    const { width, height } = own(props.node)
     return formatOf(width, height)
   }
   return (
@@ -32,7 +32,7 @@ export function FormatField(props: { node: SceneNode }) {
 
 /** The scene that the project opens with, and that its pictures are of. At most one is. */
 export function ActiveScene(props: { node: SceneNode }) {
-  const { live, project } = useProperties()
+  const { own, project } = useProperties()
 
   async function choose(isActive: boolean): Promise<void> {
     const scenes = project.mount()?.world.scenes() ?? []
@@ -49,7 +49,7 @@ export function ActiveScene(props: { node: SceneNode }) {
   }
 
   return (
-    <Checkbox checked={Boolean(live(props.node).active)} onChange={choose}>
+    <Checkbox checked={Boolean(own(props.node).active)} onChange={choose}>
       Active scene
     </Checkbox>
   )

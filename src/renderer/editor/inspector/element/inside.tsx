@@ -12,12 +12,12 @@ const INSIDE: ReadonlySet<string> = new Set(["textRange", "colorStop", "mask"])
 
 /** Paints and other parts of the element's look that have properties of their own, and no place on the timeline. */
 export function Inside(props: { node: SceneNode }) {
-  const { live } = useProperties()
+  const { own } = useProperties()
   const children = () => {
-    live(props.node)
+    own(props.node)
     return props.node.children.filter(isInside)
   }
-  const name = (node: SceneNode) => (live(node).name || node.props.src ? displayName(node) : titleOf(node.tag))
+  const name = (node: SceneNode) => (own(node).name || node.props.src ? displayName(node) : titleOf(node.tag))
   return (
     <Show when={children().length > 0}>
       <Section title="Inside">

@@ -9,9 +9,9 @@ import styles from "./keyframes.module.css"
 
 /** The element's animated props with all their keys. */
 export function Keyframes(props: { node: SceneNode }) {
-  const { live, project, write } = useProperties()
+  const { own, project, write } = useProperties()
   const tracks = () => {
-    live(props.node)
+    own(props.node)
     return props.node.childrenOf("keyframeTrack")
   }
 
@@ -28,11 +28,11 @@ export function Keyframes(props: { node: SceneNode }) {
         <For each={tracks()}>
           {(track) => (
             <div class={styles.track}>
-              <span>{String(live(track).property ?? "")}</span>
+              <span>{String(own(track).property ?? "")}</span>
               <span class={styles.keys}>
                 <For each={track.childrenOf("keyframe")}>
                   {(key) => {
-                    const title = () => `${live(key) && keyTime(key)}s → ${JSON.stringify(key.props.value)}`
+                    const title = () => `${own(key) && keyTime(key)}s → ${JSON.stringify(key.props.value)}`
                     return (
                       <button
                         type="button"

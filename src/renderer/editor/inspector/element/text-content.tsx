@@ -6,9 +6,9 @@ import { Wide } from "../section"
 import styles from "./text-content.module.css"
 
 export function TextContent(props: { node: SceneNode }) {
-  const { live, project } = useProperties()
+  const { own, project } = useProperties()
   const text = () => {
-    live(props.node)
+    own(props.node)
     return props.node.textContent()
   }
 

@@ -11,10 +11,10 @@ import { Wide } from "../section"
 
 /** The font of one or several texts. A family that the menu passes shows on the picture and is not written. */
 export function TextFonts(props: { nodes: readonly SceneNode[] }) {
-  const { live, project } = useProperties()
+  const { own, project } = useProperties()
   let trial: Gesture | undefined
 
-  const all = createMemo(() => props.nodes.map((node) => live(node) && node.props))
+  const all = createMemo(() => props.nodes.map((node) => own(node)))
   const written = (name: string) => {
     const values = all().map((own) => own[name])
     return { value: values[0], isMixed: values.some((value) => value !== values[0]) }

@@ -11,8 +11,8 @@ import { Note } from "../section"
 
 /** When a clip starts. One that is placed by its sound says so, and can be let go of. */
 export function StartField(props: { node: SceneNode }) {
-  const { live, project } = useProperties()
-  const syncTo = () => live(props.node).syncTo
+  const { own, project } = useProperties()
+  const syncTo = () => own(props.node).syncTo
 
   function stopSyncing(): void {
     const start = round(project.spans()?.get(props.node)?.start ?? 0)
@@ -20,7 +20,7 @@ export function StartField(props: { node: SceneNode }) {
   }
 
   return (
-    <Show when={syncTo()} fallback={<PropField node={props.node} prop={START} />}>
+    <Show when={syncTo()} fallback={<PropField prop={START} />}>
       {(other) => (
         <Note>
           Lined up with {String(other())} by its audio, so the clip moves with that clip.{" "}
@@ -32,9 +32,9 @@ export function StartField(props: { node: SceneNode }) {
 }
 
 export function CutNote(props: { node: SceneNode }) {
-  const { live } = useProperties()
+  const { own } = useProperties()
   const ranges = () => {
-    live(props.node)
+    own(props.node)
     return cutParts(props.node).length
   }
   return (
@@ -46,9 +46,9 @@ export function CutNote(props: { node: SceneNode }) {
 
 /** Captions that follow a clip have their times from it. */
 export function FollowNote(props: { node: SceneNode }) {
-  const { live, project } = useProperties()
+  const { own, project } = useProperties()
   const clip = () => {
-    live(props.node)
+    own(props.node)
     project.shape()
     return followTarget(props.node)
   }

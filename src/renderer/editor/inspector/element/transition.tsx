@@ -12,9 +12,9 @@ const TYPES = Object.entries(TRANSITION_NAMES).map(([value, label]) => ({ value,
 
 /** How a clip of a sequence gives way to the next one: one record, whose fields are set one by one. */
 export function TransitionFields(props: { node: SceneNode }) {
-  const { shown, set } = useProperties()
+  const { own, set } = useProperties()
   const written = (): Record<string, unknown> => {
-    const value = shown(props.node, TRANSITION)
+    const value = own(props.node).transition
     return isRecord(value) ? value : {}
   }
   const write = (record: Record<string, unknown> | undefined) => set(props.node, TRANSITION, record)

@@ -8,14 +8,14 @@ import { AlignButtons } from "./align-buttons"
 import { flipped, quarterTurned } from "./turn"
 
 export function TurnButtons(props: { node: SceneNode }) {
-  const { live, set, project } = useProperties()
+  const { set, project } = useProperties()
   const flip = (axis: "scaleX" | "scaleY") => void project.setProps(props.node, flipped(props.node.props, axis))
   return (
     <Buttons>
       <IconButton
         icon="rotate"
         label="Rotate 90°"
-        onClick={() => set(props.node, ROTATION, quarterTurned(numberOr(live(props.node).rotation, 0)))}
+        onClick={() => set(props.node, ROTATION, quarterTurned(numberOr(project.liveProps(props.node).rotation, 0)))}
       />
       <IconButton icon="flipH" label="Flip horizontal" onClick={() => flip("scaleX")} />
       <IconButton icon="flipV" label="Flip vertical" onClick={() => flip("scaleY")} />

@@ -1,122 +1,157 @@
-import { createMemo, Match, Show, Switch } from "solid-js"
+import { createMemo, type JSX } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
+import type { EditorProject } from "../../project/editor-project"
 import { Checkbox } from "../../ui/fields/checkbox"
 import { ColorField } from "../../ui/fields/color-field"
 import { Field } from "../../ui/fields/field"
+import type { KeyCtl } from "../../ui/fields/key-toggle"
 import { NumberField } from "../../ui/fields/number-field"
 import { SelectField } from "../../ui/fields/select-field"
 import { SrcField } from "../../ui/fields/src-field"
 import { TextArea } from "../../ui/fields/text-area"
 import { TextField } from "../../ui/fields/text-field"
+import type { SelectOption } from "../../ui/menu/select"
 import { notify } from "../../ui/toast"
-import { useProperties } from "../properties"
+import { useProperties, valueIn } from "../properties"
 import { Wide } from "../section"
 import { type Prop, usualOf } from "./prop"
+import { useShownElement } from "./shown-element"
 
-/** One prop of one element, in the control that its table names. */
-export function PropField(props: { node: SceneNode; prop: Prop }) {
-  return (
-    <Show when={WIDE.has(props.prop.control)} fallback={<Control {...props} />}>
-      <Wide>
-        <Control {...props} />
-      </Wide>
-    </Show>
-  )
+/** One prop of the element around it, in the control that its table names. */
+export function PropField({ prop }: { prop: Prop }) {
+  const control = CONTROLS[prop.control](createField(prop))
+  return WIDE.has(prop.control) ? <Wide>{control}</Wide> : control
 }
 
 const WIDE: ReadonlySet<Prop["control"]> = new Set(["color", "choice", "text", "lines", "src", "data"])
 
-function Control(props: { node: SceneNode; prop: Prop }) {
-  const panel = useProperties()
-  const { prop } = props
-  const value = createMemo(() => panel.shown(props.node, prop))
-  const set = (next: unknown) => panel.set(props.node, prop, next)
-  const usual = () => {
-    panel.live(props.node)
-    panel.project.timing()
-    return usualOf(prop, props.node, panel.project)
-  }
-  const placeholder = () => prop.placeholder ?? (usual() === undefined ? undefined : String(usual()))
-  const keys = () => (canHaveKeys(props.node, prop) ? panel.keysOf(props.node, prop) : undefined)
-  const text = () => value() as string | undefined
-  /** What somebody wrote by hand is among the choices as long as it holds. */
-  const offered = () => {
-    const written = text()
-    const isKnown = written === undefined || prop.options!.some((option) => option.value === written)
-    return isKnown ? prop.options! : [...prop.options!, { value: written, label: written }]
-  }
-  const oneFrame = () => 1 / panel.project.fps()
+/** What a control shows of its prop, and how it sets it. */
+interface FieldState {
+  prop: Prop
+  project: EditorProject
+  node: () => SceneNode
+  value: () => unknown
+  text: () => string | undefined
+  /** What counts while the source says nothing. */
+  usual: () => unknown
+  placeholder: () => string | undefined
+  keys?: KeyCtl
+  set: (value: unknown) => void
+}
 
+function createField(prop: Prop): FieldState {
+  const panel = useProperties()
+  const { node, props, keys } = useShownElement()
+  const value = () => valueIn(props, prop)
+  const usual = createUsual(prop)
+  return {
+    prop,
+    project: panel.project,
+    node,
+    value,
+    text: () => value() as string | undefined,
+    usual,
+    placeholder: () => prop.placeholder ?? (usual() === undefined ? undefined : String(usual())),
+    keys: canHaveKeys(node(), prop)
+      ? {
+          get state() {
+            return keys[prop.name] ?? "none"
+          },
+          toggle: () => panel.toggleKey(node(), prop),
+        }
+      : undefined,
+    set: (next) => panel.set(node(), prop, next),
+  }
+}
+
+const CONTROLS: Record<Prop["control"], (field: FieldState) => JSX.Element> = {
+  number: plainNumber,
+  time: plainNumber,
+  percent: ({ prop, value, keys, set }) => (
+    <NumberField
+      label={prop.label}
+      value={inPercent(value())}
+      onChange={(next) => set(next ? Math.round(next * 10) / 1000 : undefined)}
+      step={0.5}
+      min={0}
+      max={100}
+      unit="%"
+      placeholder="0"
+      keyCtl={keys}
+    />
+  ),
+  color: ({ prop, value, placeholder, keys, set }) => (
+    <ColorField label={prop.label} value={value()} onChange={set} placeholder={placeholder()} keyCtl={keys} />
+  ),
+  choice: ({ prop, text, usual, set }) => (
+    <SelectField
+      label={prop.label}
+      value={text()}
+      options={offered(prop.options!, text())}
+      fallback={usual() as string}
+      onChange={set}
+    />
+  ),
+  flag: ({ prop, value, usual, set }) => (
+    <Checkbox
+      checked={Boolean(value() ?? usual())}
+      onChange={(isOn) => set(isOn === Boolean(usual()) ? undefined : isOn)}
+    >
+      {prop.label}
+    </Checkbox>
+  ),
+  text: ({ prop, text, placeholder, set }) => (
+    <TextField label={prop.label} value={text()} onChange={set} placeholder={placeholder()} />
+  ),
+  lines: ({ prop, text, set }) => (
+    <TextArea label={prop.label} value={text() ?? ""} rows={6} isCode onChange={(next) => set(next || undefined)} />
+  ),
+  src: ({ prop, project, node, text, placeholder, set }) => (
+    <SrcField
+      label={prop.label}
+      tag={node().tag}
+      value={text()}
+      files={project.library.assets()}
+      onChange={set}
+      placeholder={placeholder()}
+    />
+  ),
+  data: ({ prop, value, set }) => <DataField prop={prop} value={value()} onChange={set} />,
+}
+
+function plainNumber({ prop, project, value, placeholder, keys, set }: FieldState) {
   return (
-    <Switch>
-      <Match when={prop.control === "number" || prop.control === "time"}>
-        <NumberField
-          label={prop.label}
-          value={value()}
-          onChange={set}
-          step={prop.step ?? (prop.control === "time" ? oneFrame() : 1)}
-          min={prop.min}
-          max={prop.max}
-          unit={prop.unit}
-          placeholder={placeholder()}
-          keyCtl={keys()}
-        />
-      </Match>
-      <Match when={prop.control === "percent"}>
-        <NumberField
-          label={prop.label}
-          value={inPercent(value())}
-          onChange={(next) => set(next ? Math.round(next * 10) / 1000 : undefined)}
-          step={0.5}
-          min={0}
-          max={100}
-          unit="%"
-          placeholder="0"
-          keyCtl={keys()}
-        />
-      </Match>
-      <Match when={prop.control === "color"}>
-        <ColorField label={prop.label} value={value()} onChange={set} placeholder={placeholder()} keyCtl={keys()} />
-      </Match>
-      <Match when={prop.control === "choice"}>
-        <SelectField
-          label={prop.label}
-          value={text()}
-          options={offered()}
-          fallback={usual() as string}
-          onChange={set}
-        />
-      </Match>
-      <Match when={prop.control === "flag"}>
-        <Checkbox
-          checked={Boolean(value() ?? usual())}
-          onChange={(isOn) => set(isOn === Boolean(usual()) ? undefined : isOn)}
-        >
-          {prop.label}
-        </Checkbox>
-      </Match>
-      <Match when={prop.control === "text"}>
-        <TextField label={prop.label} value={text()} onChange={set} placeholder={placeholder()} />
-      </Match>
-      <Match when={prop.control === "lines"}>
-        <TextArea label={prop.label} value={text() ?? ""} rows={6} isCode onChange={(next) => set(next || undefined)} />
-      </Match>
-      <Match when={prop.control === "src"}>
-        <SrcField
-          label={prop.label}
-          tag={props.node.tag}
-          value={text()}
-          files={panel.project.library.assets()}
-          onChange={set}
-          placeholder={placeholder()}
-        />
-      </Match>
-      <Match when={prop.control === "data"}>
-        <DataField prop={prop} value={value()} onChange={set} />
-      </Match>
-    </Switch>
+    <NumberField
+      label={prop.label}
+      value={value()}
+      onChange={set}
+      step={prop.step ?? (prop.control === "time" ? 1 / project.fps() : 1)}
+      min={prop.min}
+      max={prop.max}
+      unit={prop.unit}
+      placeholder={placeholder()}
+      keyCtl={keys}
+    />
   )
+}
+
+/** What somebody wrote by hand is among the choices as long as it holds. */
+function offered(options: readonly SelectOption[], written: string | undefined): readonly SelectOption[] {
+  const isKnown = written === undefined || options.some(({ value }) => value === written)
+  return isKnown ? options : [...options, { value: written, label: written }]
+}
+
+/** What counts while the source says nothing; where that is up to the element, it is looked up again as that changes. */
+function createUsual(prop: Prop): () => unknown {
+  const { own, project } = useProperties()
+  const { node } = useShownElement()
+  if (typeof prop.usual !== "function") return () => prop.usual
+  return createMemo(() => {
+    own(node())
+    project.timing()
+    return usualOf(prop, node(), project)
+  })
 }
 
 /** A frame stays as it is while its scene plays. */
