@@ -32,10 +32,13 @@ export async function openMonitor(view = "canvas"): Promise<TestMonitor> {
   const drawn = () => page.evaluate(() => new Promise((end) => requestAnimationFrame(() => requestAnimationFrame(end))))
   const middle = async (id: string) => {
     await drawn()
+    const source = `index.tsx:${id}`
+    // A build that has just come on show is not drawn yet.
+    await page.waitForFunction((source) => __pelmorEditor.project()!.canvas()!.bounds(source), {}, source)
     return page.evaluate((source) => {
       const { x, y, w, h } = __pelmorEditor.project()!.canvas()!.bounds(source)!
       return { x: x + w / 2, y: y + h / 2 }
-    }, `index.tsx:${id}`)
+    }, source)
   }
   return {
     page,
