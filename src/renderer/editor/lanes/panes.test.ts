@@ -5,7 +5,8 @@ test.each([
   [0, 0.5, { captions: 0, video: 198, audio: 163 }],
   [2, 0.5, { captions: 56, video: 167, audio: 133 }],
   [0, 0, { captions: 0, video: 40, audio: 321 }],
-])("with %i caption lanes and a share of %f the panes fill the height", (captionLanes, split, expected) => {
+  [1, undefined, { captions: 28, video: 164, audio: 164 }],
+])("with %i caption lanes and a share of %s the panes fill the height", (captionLanes, split, expected) => {
   expect(panes(400, captionLanes, split)).toEqual(expected)
 })
 

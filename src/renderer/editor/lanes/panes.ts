@@ -6,8 +6,7 @@ import { CAPTION_H } from "./state/lane-heights"
 /** The line below the captions, and the one between pictures and sounds that is dragged. */
 export const DIVIDER_H = 5
 export const MIX_H = 34
-/** The share of the height that pictures take from sounds. */
-export const SPLIT = 0.5
+/** The share of the height that pictures can take from sounds. */
 export const SPLIT_MIN = 0.1
 export const SPLIT_MAX = 0.9
 
@@ -17,10 +16,14 @@ export interface Panes {
   audio: number
 }
 
-export function panes(height: number, captionLanes: number, split = SPLIT): Panes {
+/** Until somebody shares it out, pictures and sounds have as much of the height. */
+export function panes(height: number, captionLanes: number, split?: number): Panes {
   const captions = captionLanes * CAPTION_H
   const tracks = Math.max(0, height - captions - (captionLanes > 0 ? DIVIDER_H : 0))
-  const video = Math.round(Math.max(0, tracks - DIVIDER_H) * clamp(split, SPLIT_MIN, SPLIT_MAX))
+  const shared = Math.max(0, tracks - DIVIDER_H)
+  const video = Math.round(
+    split === undefined ? Math.max(0, shared - MIX_H) / 2 : shared * clamp(split, SPLIT_MIN, SPLIT_MAX),
+  )
   return { captions, video, audio: Math.max(0, tracks - video - DIVIDER_H - MIX_H) }
 }
 

@@ -22,6 +22,10 @@ export const LANE_HEIGHTS = {
 
 export type HeightPreset = keyof typeof LANE_HEIGHTS
 
+/** As high as lets two lanes show whole, but never so low that they couldn't be told apart. */
+export const heightThatFits = (paneH: number): HeightPreset =>
+  (["Normal", "Medium"] as const).find((preset) => 2 * LANE_HEIGHTS[preset].video <= paneH) ?? "Snug"
+
 export const isHeightPreset = (name: unknown): name is HeightPreset =>
   typeof name === "string" && Object.hasOwn(LANE_HEIGHTS, name)
 

@@ -3,12 +3,12 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import { clamp } from "../../../../shared/numbers"
 import { type KeyRow, keyRows } from "../../lanes/keyframes/key-rows"
 import { audioPane, DIVIDER_H, laneAt, type Pane, type Panes, panes, videoPane } from "../../lanes/panes"
-import { type HeightPreset, isHeightPreset, laneHeight } from "../../lanes/state/lane-heights"
+import { type HeightPreset, heightThatFits, isHeightPreset, laneHeight } from "../../lanes/state/lane-heights"
 import type { Lane } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { createStored } from "../../ui/stored"
 import { windowHeight } from "../../ui/window-size"
-import { defaultTimelineHeight, KEY_ROW_H, LEAST_H, MONITOR_ROOM } from "../view/sizes"
+import { AROUND_LANES_H, defaultTimelineHeight, KEY_ROW_H, LEAST_H, MONITOR_ROOM } from "../view/sizes"
 import type { SceneLanes } from "./scene-lanes"
 
 /** The sides that scroll, each in a pane of its own. */
@@ -23,7 +23,7 @@ export interface LaneLayout {
   /** What lies under the ruler. */
   bodyH: Accessor<number>
   setBodyH(height: number): void
-  /** The heights that lanes have until one is given to them. */
+  /** The heights that lanes have until one is given to them: those that were chosen, or that suit the window. */
   heightPreset: Accessor<HeightPreset>
   setHeightPreset(preset: HeightPreset): void
 
@@ -50,7 +50,7 @@ const isHeight = (value: unknown): value is number | null =>
 
 export function createLaneLayout(project: EditorProject, lanes: SceneLanes): LaneLayout {
   const [dragged, setDragged] = createStored<number | null>("pelmor:timeline-height", null, isHeight)
-  const [heightPreset, setHeightPreset] = createStored<HeightPreset>("pelmor:lane-height", "Normal", isHeightPreset)
+  const [chosenPreset, setHeightPreset] = createStored<HeightPreset | null>("pelmor:lane-height", null, isHeightPreset)
   const [minimized, setMinimized] = createSignal(false)
   const [bodyH, setBodyH] = createSignal(240)
   const [split, setSplit] = createSignal<number | null>(null)
@@ -70,6 +70,11 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
   const openRows = (lane: Lane) => (isOpen(lane) ? rowsOf(lane).filter(({ clip }) => isExpanded(clip.owner)) : [])
   const laneH = (lane: Lane) => clipH(lane) + openRows(lane).length * KEY_ROW_H
 
+  const heightPreset = createMemo(() => {
+    // Whoever makes the timeline higher wants to see more lanes, not higher ones.
+    const usual = defaultTimelineHeight(windowHeight()) - AROUND_LANES_H
+    return chosenPreset() ?? heightThatFits(panes(usual, lanes.captionLanes().length).audio)
+  })
   const sizes = createMemo(() => panes(bodyH(), lanes.captionLanes().length, split() ?? project.tracksView().split))
   const heights = {
     video: createMemo(() => lanes.tracks().video.map(laneH)),

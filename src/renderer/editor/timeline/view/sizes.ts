@@ -6,6 +6,7 @@ import { clamp } from "../../../../shared/numbers"
 export const TOP_H = 58
 export const RULER_H = 44
 export const SCROLLBAR_H = 17
+const TABS_H = 28
 /** The heads of the lanes. Time starts to their right. */
 export const HEAD_W = 204
 /** A lower head has no room for a name. */
@@ -43,6 +44,9 @@ export const MONITOR_ROOM = 340
 export const LEAST_H = 90
 
 const BARS_H = 57
+
+/** What the timeline takes beside its lanes. */
+export const AROUND_LANES_H = TABS_H + TOP_H + SCROLLBAR_H
 
 /** How high the timeline is until somebody drags it, in a window of that height. */
 export function defaultTimelineHeight(windowH: number): number {

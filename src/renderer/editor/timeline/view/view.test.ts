@@ -1,6 +1,8 @@
 import { expect, test } from "vitest"
+import { panes } from "../../lanes/panes"
+import { heightThatFits, LANE_HEIGHTS } from "../../lanes/state/lane-heights"
 import { duplicateFrames, type MediaClip } from "./duplicate-frames"
-import { defaultTimelineHeight } from "./sizes"
+import { AROUND_LANES_H, defaultTimelineHeight } from "./sizes"
 import { fittedZoom, scrollTo } from "./zoom"
 
 const media = (key: string, start: number, end: number, sourceIn: number, more: Partial<MediaClip<string>> = {}) => ({
@@ -50,4 +52,15 @@ test("a time is scrolled to when it is out of view", () => {
 
 test("a timeline leaves the monitors most of the window", () => {
   expect([300, 1000, 2000].map(defaultTimelineHeight)).toEqual([180, 377, 420])
+})
+
+test.each([
+  [600, 0, 1],
+  [900, 0, 2],
+  [900, 1, 2],
+  [1080, 1, 2],
+])("a window %i pixels high with %i caption lanes shows %i whole lanes of each side", (windowH, captions, lanes) => {
+  const { video, audio } = panes(defaultTimelineHeight(windowH) - AROUND_LANES_H, captions)
+  const height = LANE_HEIGHTS[heightThatFits(audio)]
+  expect(Math.min(video / height.video, audio / height.audio)).toBeGreaterThanOrEqual(lanes)
 })
