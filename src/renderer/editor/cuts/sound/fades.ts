@@ -1,6 +1,5 @@
 // Fades of a clip's sound: each is an `<animation type="gain">` in the clip, and plays the same everywhere.
 
-import { gainCurve } from "../../../../runtime/animation/presets"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { clamp, round } from "../../../../shared/numbers"
 import type { Address } from "../../../../shared/source/edits"
@@ -52,11 +51,4 @@ export function gainFade(clip: SceneNode, phase: FadePhase): { node: SceneNode; 
     return props.type === "gain" && !props.hidden && (props.phase === "out") === (phase === "out")
   })
   return node && { node, duration: writtenTime(node.props.duration) ?? 1 }
-}
-
-/** What the fades take off the level at a place in the clip, in dB. All lengths are in pixels. */
-export function fadeDb(x: number, width: number, fadeIn: number, fadeOut: number): number {
-  const into = fadeIn > 0 && x < fadeIn ? gainCurve(x / fadeIn) : 1
-  const out = fadeOut > 0 && x > width - fadeOut ? 1 - gainCurve((x - (width - fadeOut)) / fadeOut) : 1
-  return 20 * Math.log10(Math.max(0, into * out))
 }

@@ -3,7 +3,7 @@ import type { Edit } from "../../../../shared/source/edits"
 import type { Timed } from "../clips/timed"
 import { TestFilm } from "../test-film"
 import { endsToFade, planCrossfades } from "./crossfades"
-import { type FadePhase, fadeDb, gainFade, planFade } from "./fades"
+import { type FadePhase, gainFade, planFade } from "./fades"
 import { addLink, dropLink, linkedWith, withLinks } from "./links"
 import { type SyncClip, syncOffsets } from "./sync-offsets"
 import { canMerge, placeSound, planMerge, planUnlink, planUnlinks } from "./unlink"
@@ -52,11 +52,6 @@ test("a crossfade goes on a cut between clips, not between the parts of one", as
     '<animation type="gain" duration={0.208} phase="out"',
   ])
   expect(cross(0, "a", "z").edits).toEqual([])
-})
-
-test("the level that is drawn is the one that fades play", () => {
-  expect([fadeDb(0, 100, 20, 0), fadeDb(50, 100, 20, 20), fadeDb(100, 100, 0, 20)]).toEqual([-Infinity, 0, -Infinity])
-  expect(fadeDb(10, 100, 20, 0)).toBeLessThan(0)
 })
 
 const INSIDE = `

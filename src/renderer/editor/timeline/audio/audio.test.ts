@@ -16,11 +16,13 @@ function clip(props: Props, keys: Record<number, number> = {}): SceneNode {
   return node("audio", { ...address("clip"), ...props }, ...(frames.length > 0 ? [track] : []))
 }
 
-const drawn = (clip: SceneNode, fades: Partial<DrawnClip["fades"]> = {}): DrawnClip => ({
+/** It lasts ten seconds. */
+const drawn = (clip: SceneNode, ...fades: DrawnClip["fades"]): DrawnClip => ({
   node: clip,
   bodyH: 53,
   width: 100,
-  fades: { inPx: 0, outPx: 0, ...fades },
+  zoom: 10,
+  fades,
   localAt: (x) => x / 10,
 })
 
@@ -35,9 +37,9 @@ test("the line is straight for a plain level, and follows keys and fades", () =>
     [0, yOfDb(53, 0)],
     [100, 50],
   ]) // prettier-ignore
-  const fading = drawn(clip({}), { inPx: 50 })
-  expect([0, 50, 100].map((x) => lineY(fading, x))).toEqual([50, yOfDb(53, 0), yOfDb(53, 0)])
-  expect(lineY(fading, 25)).toBeGreaterThan(yOfDb(53, 0))
+  const fading = drawn(clip({}), { start: 2, seconds: 3, isOut: false })
+  expect([0, 20, 50, 100].map((x) => lineY(fading, x))).toEqual([50, 50, yOfDb(53, 0), yOfDb(53, 0)])
+  expect(lineY(fading, 35)).toBeGreaterThan(yOfDb(53, 0))
 })
 
 test.each([
@@ -58,8 +60,11 @@ test.each([
 
 test("a fade's handle sits where it ends, and its ramp covers all of it", () => {
   expect(handleAt(drawn(clip({})), "in").left).toBe(0)
-  expect(handleAt(drawn(clip({}), { inPx: 30 }), "in")).toEqual({ left: 26, top: yOfDb(53, 0) - 4 })
-  const long = drawn(clip({}), { outPx: 80 })
+  expect(handleAt(drawn(clip({}), { start: 0, seconds: 3, isOut: false }), "in")).toEqual({
+    left: 26,
+    top: yOfDb(53, 0) - 4,
+  })
+  const long = drawn(clip({}), { start: 2, seconds: 8, isOut: true })
   expect(handleAt(long, "out").left).toBe(46)
   const ramp = rampPoints(long, "out")
   expect([ramp[0], ramp.at(-2), ramp.at(-1)]).toEqual([

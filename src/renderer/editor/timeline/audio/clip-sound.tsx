@@ -1,7 +1,7 @@
 import { type Accessor, createMemo, createSignal, For, Show, untrack } from "solid-js"
+import { type GainFade, gainFades } from "../../../../runtime/animation/gain"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
-import { type FadePhase, gainFade } from "../../cuts/sound/fades"
 import { keyTime } from "../../lanes/keyframes/key-edits"
 import { dbText } from "../../lanes/mix/fader"
 import { adjustsVolume } from "../../lanes/tools"
@@ -11,9 +11,9 @@ import { laneHas } from "../heads/lane-actions"
 import type { Timeline } from "../timeline"
 import { usedTool } from "../tools/used-tool"
 import styles from "./clip-sound.module.css"
-import { dragFade } from "./drag-fade"
+import { type DrawnFade, dragFade } from "./drag-fade"
 import { addVolumeKey, dragVolumeKey, dragVolumeLine, removeVolumeKey, type SoundDrag } from "./drag-volume"
-import { HANDLE, handleAt, hasFadeHandles, rampPoints } from "./fade-handles"
+import { fadeAt, HANDLE, handleAt, hasFadeHandles, rampPoints } from "./fade-handles"
 import { type DrawnClip, linePoints, lineY, type Point, volumeTrack } from "./volume-line"
 
 interface ClipSoundProps {
@@ -34,7 +34,7 @@ export function ClipSound(props: ClipSoundProps) {
   /** What a drag has come to. */
   const [level, setLevel] = createSignal<number | null>(null)
   /** A fade that is being drawn, which the element doesn't have yet. */
-  const [fading, setFading] = createSignal<{ phase: FadePhase; px: number } | null>(null)
+  const [fading, setFading] = createSignal<DrawnFade | null>(null)
   const drag: SoundDrag = { timeline, clip, setLevel }
 
   const length = createMemo(() => round(props.end - props.start, 6))
@@ -67,13 +67,13 @@ export function ClipSound(props: ClipSoundProps) {
     const span = untrack(() => project.spans()?.get(node))
     // Seconds of the file for each second of the scene.
     const speed = span ? ((span.rate || 1) * (span.end - span.start)) / Math.max(1e-9, length) : 1
-    const fadePx = (phase: FadePhase) =>
-      fading()?.phase === phase ? fading()!.px : ((gainFade(node, phase)?.duration ?? 0) / speed) * zoom
+    const fades = gainFades(node, { rate: speed, duration: length })
     return {
       node,
       bodyH: props.bodyH,
       width: length * zoom,
-      fades: { inPx: fadePx("in"), outPx: fadePx("out") },
+      zoom,
+      fades: fading() ? withFade(fades, fading()!, length) : fades,
       localAt: (x) => (span?.sourceIn ?? 0) + (x / zoom) * speed,
     }
   }
@@ -113,7 +113,7 @@ export function ClipSound(props: ClipSoundProps) {
             return (
               <i
                 class={styles.handle}
-                data-on={drawn().fades[`${phase}Px`] >= 1 ? "" : undefined}
+                data-on={fadeAt(drawn(), phase) ? "" : undefined}
                 data-tip={phase === "in" ? "Drag to fade in" : "Drag to fade out"}
                 style={{
                   left: `calc(${across(at().left + HANDLE / 2)} - ${HANDLE / 2}px)`,
@@ -122,7 +122,7 @@ export function ClipSound(props: ClipSoundProps) {
                   height: `${HANDLE}px`,
                 }}
                 on:pointerdown={(event) =>
-                  dragFade(timeline, event, clip(), { phase, px: drawn().fades[`${phase}Px`] }, setFading)
+                  dragFade(timeline, event, clip(), { phase, seconds: fadeAt(drawn(), phase)?.seconds ?? 0 }, setFading)
                 }
               />
             )
@@ -140,6 +140,16 @@ export function ClipSound(props: ClipSoundProps) {
     if (hasMod(event)) addVolumeKey(drag, event, local)
     else dragVolumeLine(drag, event, local)
   }
+}
+
+/** The fades with one of them as long as it is drawn. */
+function withFade(fades: readonly GainFade[], { phase, seconds }: DrawnFade, length: number): GainFade[] {
+  const isOut = phase === "out"
+  const before = fades.find((fade) => fade.isOut === isOut)
+  const others = fades.filter((fade) => fade !== before)
+  if (seconds === 0) return others
+  const end = before ? before.start + before.seconds : length
+  return [...others, { isOut, seconds, start: isOut ? end - seconds : (before?.start ?? 0) }]
 }
 
 const pointsText = (points: readonly Point[]) => points.map(([x, y]) => `${x.toFixed(1)},${y.toFixed(1)}`).join(" ")

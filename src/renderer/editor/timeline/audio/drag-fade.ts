@@ -9,7 +9,8 @@ import type { Timeline } from "../timeline"
 /** A fade as long as it is drawn. */
 export interface DrawnFade {
   phase: FadePhase
-  px: number
+  /** Of the scene. */
+  seconds: number
 }
 
 /** Fades a clip's sound in or out over so much as the handle is drawn inwards. Back in its corner there is no fade. */
@@ -17,7 +18,7 @@ export function dragFade(
   timeline: Timeline,
   press: PointerEvent,
   pressed: Clip,
-  { phase, px }: DrawnFade,
+  { phase, seconds: from }: DrawnFade,
   show: (fade: DrawnFade | null) => void,
 ): void {
   if (press.button !== 0) return
@@ -28,13 +29,12 @@ export function dragFade(
   if (!clip) return
   selectIfOther(timeline, pressed)
   const fades = fadesOf(timeline.project)
-  const from = px / timeline.zoom()
   const name = phase === "in" ? "Fade in" : "Fade out"
   dragPlan(timeline, press, {
     label: name,
     plan(seconds) {
       const plan = planFade(clip, phase, from + (phase === "in" ? seconds : -seconds), fps, fades)
-      show({ phase, px: plan.delta * timeline.zoom() })
+      show({ phase, seconds: plan.delta })
       return plan
     },
     describe: ({ delta }) => [`${name} ${timeText(timeline, delta)}`],

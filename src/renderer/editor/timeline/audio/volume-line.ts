@@ -1,11 +1,10 @@
 // The line across a clip that shows how loud it is, and what dragging it does.
 
-import { decibels } from "../../../../runtime/animation/gain"
+import { decibels, fadeLevel, type GainFade } from "../../../../runtime/animation/gain"
 import { sampleTracks } from "../../../../runtime/animation/keyframes"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { clamp } from "../../../../shared/numbers"
 import type { SetEdit } from "../../../../shared/source/edits"
-import { fadeDb } from "../../cuts/sound/fades"
 import { keyTime } from "../../lanes/keyframes/key-edits"
 import { dbShifted, dbToPos } from "../../lanes/mix/fader"
 import { type HeldLevel, held } from "../../lanes/mix/lane-levels"
@@ -28,22 +27,24 @@ export function volumeAt(clip: SceneNode, local: number): number {
   return decibels(volume)
 }
 
-/** A clip as it is drawn. All lengths are in pixels. */
+/** A clip as it is drawn. */
 export interface DrawnClip {
   node: SceneNode
+  /** In pixels. */
   bodyH: number
   width: number
-  /** How long its sound fades. */
-  fades: { inPx: number; outPx: number }
+  /** Pixels for a second of the scene, which its fades go by. */
+  zoom: number
+  fades: readonly GainFade[]
   /** The second of the clip's source at a place in it. */
   localAt(x: number): number
 }
 
 /** How high the line stands at a place in the clip. */
-export function lineY({ node, bodyH, width, fades, localAt }: DrawnClip, x: number): number {
+export function lineY({ node, bodyH, zoom, fades, localAt }: DrawnClip, x: number): number {
   const { top, bottom } = volumeBand(bodyH)
-  const db = volumeAt(node, localAt(x)) + fadeDb(x, width, fades.inPx, fades.outPx)
-  return clamp(yOfDb(bodyH, db), top, bottom)
+  const level = fades.reduce((level, fade) => level * fadeLevel(fade, x / zoom), 1)
+  return clamp(yOfDb(bodyH, volumeAt(node, localAt(x)) + 20 * Math.log10(level)), top, bottom)
 }
 
 export type Point = readonly [x: number, y: number]
@@ -52,7 +53,7 @@ export type Point = readonly [x: number, y: number]
 export function linePoints(clip: DrawnClip, from: number, to: number): Point[] {
   const { top, bottom } = volumeBand(clip.bodyH)
   if (to <= from || bottom - top < 6) return []
-  const isStraight = !volumeTrack(clip.node) && clip.fades.inPx === 0 && clip.fades.outPx === 0
+  const isStraight = !volumeTrack(clip.node) && clip.fades.length === 0
   const steps = isStraight ? 1 : clamp(Math.ceil((to - from) / 2), 1, 4096)
   return Array.from({ length: steps + 1 }, (_, i) => {
     const x = from + ((to - from) * i) / steps
