@@ -60,13 +60,13 @@ export function Waveform(props: { project: EditorProject }) {
 
   return (
     <div ref={box} class={styles.wave} on:pointerdown={scrub}>
-      <canvas ref={canvas} aria-label="Waveform" />
       <Show when={hasMarks(source.marks())}>
         <div
           class={styles.range}
           style={{ left: x(source.range().start), width: x(source.range().end - source.range().start) }}
         />
       </Show>
+      <canvas ref={canvas} aria-label="Waveform" />
       <div class={styles.playhead} style={{ left: x(source.time()) }} />
       <Show when={peaks() === undefined || peaks() === null}>
         <p class={styles.note}>{peaks() === null ? "(no audio)" : "Generating waveform..."}</p>

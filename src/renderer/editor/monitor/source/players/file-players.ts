@@ -12,6 +12,7 @@ export function openVideo(file: SourceFile, { onFrame, onFail }: PlayerOwner): P
     onFrame: () => (video.hasFailed ? onFail() : onFrame()),
     onUnload: (element) => previewMix.release(element),
   })
+  const { start, position } = watchPosition(video.element)
   return {
     stand: (time) => video.stand(time),
     play(time, rate) {
@@ -19,10 +20,11 @@ export function openVideo(file: SourceFile, { onFrame, onFail }: PlayerOwner): P
         video.stand(time)
         return
       }
+      if (!video.isPlaying) start()
       if (file.info.hasAudio !== false) hear(video.element)
       video.play(time, rate)
     },
-    position: () => positionOf(video.element),
+    position,
     paint(ctx) {
       const picture = video.picture()
       if (picture) fill(ctx, picture)
@@ -39,6 +41,8 @@ export function openSound({ url }: SourceFile, { onFrame, onFail }: PlayerOwner)
   element.addEventListener("error", () => element.hasAttribute("src") && onFail())
   element.addEventListener("loadedmetadata", onFrame)
 
+  const { start, position } = watchPosition(element)
+
   function stand(time: number): void {
     element.pause()
     if (Math.abs(element.currentTime - time) > 0.001) element.currentTime = time
@@ -52,9 +56,12 @@ export function openSound({ url }: SourceFile, { onFrame, onFail }: PlayerOwner)
       }
       hear(element)
       if (element.playbackRate !== rate) element.playbackRate = rate
-      if (element.paused && !element.ended) element.play().catch(() => {})
+      if (element.paused && !element.ended) {
+        start()
+        element.play().catch(() => {})
+      }
     },
-    position: () => positionOf(element),
+    position,
     paint() {},
     close() {
       previewMix.release(element)
@@ -86,7 +93,29 @@ function hear(element: HTMLMediaElement): void {
   previewMix.route(element, { gain: 1, pan: 0, lane: "" })
 }
 
-function positionOf(element: HTMLMediaElement): number | undefined {
-  if (element.error) return undefined
-  return element.ended ? Infinity : element.currentTime
+/** Without a word from the element for so long, it stands still. */
+const STUCK_MS = 400
+
+/**
+ * Tells where an element that plays has come to. One whose sound finds no way out, as on a machine without a sound card,
+ * stays where it is: then nothing is told until it starts anew, and the monitor's clock goes on by itself.
+ */
+function watchPosition(element: HTMLMediaElement) {
+  let last = Number.NaN
+  let movedAt = 0
+  let isStuck = false
+  return {
+    start(): void {
+      movedAt = performance.now()
+      isStuck = false
+    },
+    position(): number | undefined {
+      if (element.ended) return Infinity
+      const now = performance.now()
+      if (element.currentTime !== last) movedAt = now
+      last = element.currentTime
+      isStuck ||= now - movedAt > STUCK_MS && element.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA
+      return isStuck || element.error ? undefined : last
+    },
+  }
 }
