@@ -9,7 +9,6 @@ import { Empty } from "../ui/notices/empty"
 import { createStored } from "../ui/stored"
 import { Calendar } from "./calendar/calendar"
 import styles from "./dashboard.module.css"
-import { FirstRun } from "./first-run"
 import { LabelsDialog } from "./labels/labels-dialog"
 import { openFolder, renameProject } from "./list/project-changes"
 import { ProjectItem, ROW_PX } from "./list/project-item"
@@ -21,6 +20,8 @@ import { type DashboardView, PlanBar } from "./plan/plan-bar"
 import { PlanEditor } from "./plan/plan-editor"
 import { filterByPlan, NO_FILTER, type PlanFilter, pruneFilter } from "./plan/plan-filter"
 import { listFailure, listing, type ProjectRow, refreshProjects } from "./projects"
+import { Examples } from "./start/examples"
+import { FirstRun } from "./start/first-run"
 import { WorkspaceSwitcher } from "./workspaces/workspace-switcher"
 import { inWorkspace } from "./workspaces/workspaces"
 
@@ -56,8 +57,9 @@ export function Dashboard() {
   const activeFilter = createMemo(() => pruneFilter(filter(), labelsIn(workspace())))
   const own = createMemo(() => inWorkspace(listing()?.projects ?? [], workspace()))
   const kept = createMemo(() => filterByPlan(own(), activeFilter()))
-  const shown = createMemo(() => sortProjects(kept(), sort()))
-  const plannedProject = () => listing()?.projects.find(({ id }) => id === planned()?.id)
+  const byId = createMemo(() => new Map(own().map((project) => [project.id, project])))
+  /** A row stays the same while its project changes: it may have the focus, or a name that is being typed. */
+  const shown = createMemo(() => sortProjects(kept(), sort()).map(({ id }) => id))
 
   const open = ({ id }: ProjectRow) => void openProject(id)
 
@@ -121,22 +123,25 @@ export function Dashboard() {
           />
         </Match>
         <Match when={true}>
-          <LongList class={styles.list} label="Projects" rows={shown()} rowPx={ROW_PX}>
-            {(project) => (
-              <ProjectItem
-                project={project}
-                labels={labelsOf(project)}
-                isRenaming={renaming() === project.id}
-                onRename={(name) => rename(project, name)}
-                onOpen={() => open(project)}
-                onMenu={(event) => openMenu(event, project)}
-                menu={({ left, bottom }) => menu(project, left, bottom)}
-              />
-            )}
+          <LongList class={styles.list} label="Projects" rows={shown()} rowPx={ROW_PX} footer={<Examples />}>
+            {(id) => {
+              const project = () => byId().get(id)!
+              return (
+                <ProjectItem
+                  project={project()}
+                  labels={labelsOf(project())}
+                  isRenaming={renaming() === id}
+                  onRename={(name) => rename(project(), name)}
+                  onOpen={() => open(project())}
+                  onMenu={(event) => openMenu(event, project())}
+                  menu={({ left, bottom }) => menu(project(), left, bottom)}
+                />
+              )
+            }}
           </LongList>
         </Match>
       </Switch>
-      <Show when={plannedProject()}>
+      <Show when={byId().get(planned()?.id ?? "")}>
         {(project) => (
           <PlanEditor
             project={project()}

@@ -1,6 +1,7 @@
-import { createStore, reconcile } from "solid-js/store"
+import { createSignal } from "solid-js"
 import type { Answered } from "../../../main/ipc/channels"
 import { bridge } from "../../host/bridge"
+import { steady } from "../project/library/steady-listing"
 import { errText } from "../ui/toast"
 
 // The projects of this computer, as the window last heard of them: the page shows them at once and then reads them anew.
@@ -8,11 +9,11 @@ import { errText } from "../ui/toast"
 export type Listing = Answered<"project:list">
 export type ProjectRow = Listing["projects"][number]
 
-const [kept, keep] = createStore<{ listing?: Listing; failure?: string }>({})
-
-export const listing = () => kept.listing
+const [listing, setListing] = createSignal<Listing>()
 /** Why they could not be read. */
-export const listFailure = () => kept.failure
+const [listFailure, setListFailure] = createSignal<string>()
+
+export { listFailure, listing }
 
 let isReading = false
 let isStale = false
@@ -26,11 +27,15 @@ export async function refreshProjects(): Promise<void> {
     isStale = false
     try {
       const next = await bridge.invoke("project:list")
-      // Each row stays the same object, so that only what changed is drawn anew.
-      keep("listing", reconcile(next, { key: "id" }))
-      keep("failure", undefined)
+      const { projects = [], examples = [] } = listing() ?? {}
+      setListing({
+        ...next,
+        projects: steady(projects, next.projects, ({ id }) => id),
+        examples: steady(examples, next.examples, ({ slug }) => slug),
+      })
+      setListFailure(undefined)
     } catch (error) {
-      keep("failure", errText(error))
+      setListFailure(errText(error))
     }
   }
   isReading = false

@@ -1,4 +1,4 @@
-import { createSignal, For, Show } from "solid-js"
+import { createSignal, Index, Show } from "solid-js"
 import { LABEL_NAME_MAX, type Label, type LabelColor, nextColor } from "../../../../shared/plan/labels"
 import { counted } from "../../elements/counted"
 import { Button, IconButton } from "../../ui/buttons/button"
@@ -66,38 +66,38 @@ export function LabelsDialog(props: LabelsDialogProps) {
     >
       <p>Labels sort this workspace's projects: a series, a format, a sponsor. Each project can carry several.</p>
       <div class={styles.labels}>
-        <For each={props.labels} fallback={<p>No labels yet. Add the first below.</p>}>
+        <Index each={props.labels} fallback={<p>No labels yet. Add the first below.</p>}>
           {(label) => (
             <>
               <div class={styles.label}>
-                <Swatch label={`Colour of ${label.name}`} color={label.color} onClick={() => turn(label.name)} />
+                <Swatch label={`Colour of ${label().name}`} color={label().color} onClick={() => turn(label().name)} />
                 <NameBox
-                  label={`Name of ${label.name}`}
-                  name={label.name}
+                  label={`Name of ${label().name}`}
+                  name={label().name}
                   maxLength={LABEL_NAME_MAX}
-                  onRename={(name) => name !== "" && updateLabel(props.workspace, label.name, { name })}
+                  onRename={(name) => name !== "" && updateLabel(props.workspace, label().name, { name })}
                 />
-                <small>{uses(label.name) === 0 ? "Unused" : counted(uses(label.name), "project")}</small>
+                <small>{uses(label().name) === 0 ? "Unused" : counted(uses(label().name), "project")}</small>
                 <IconButton
                   icon="close"
                   iconSize={14}
-                  label={`Remove ${label.name}`}
-                  onClick={() => remove(label.name)}
+                  label={`Remove ${label().name}`}
+                  onClick={() => remove(label().name)}
                 />
               </div>
-              <Show when={picking() === label.name}>
+              <Show when={picking() === label().name}>
                 <ColorPicker
-                  label={`Colour of ${label.name}`}
-                  color={label.color}
+                  label={`Colour of ${label().name}`}
+                  color={label().color}
                   onPick={(color) => {
                     setPicking(null)
-                    if (color !== label.color) void updateLabel(props.workspace, label.name, { color })
+                    if (color !== label().color) void updateLabel(props.workspace, label().name, { color })
                   }}
                 />
               </Show>
             </>
           )}
-        </For>
+        </Index>
       </div>
       <div class={styles.label}>
         <Swatch label="Colour of the new label" color={newColor()} onClick={() => turn(NEW)} />

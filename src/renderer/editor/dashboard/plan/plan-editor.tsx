@@ -1,4 +1,4 @@
-import { createSignal, For, onCleanup, onMount, Show } from "solid-js"
+import { createSignal, Index, onCleanup, onMount, Show } from "solid-js"
 import { Portal } from "solid-js/web"
 import type { Label } from "../../../../shared/plan/labels"
 import type { Stage } from "../../../../shared/plan/plan"
@@ -159,18 +159,18 @@ function Panel(props: PlanEditorProps) {
       </div>
       <span>Labels</span>
       <div class={styles.labels}>
-        <For each={props.labels} fallback={<p>No labels yet.</p>}>
-          {({ name, color }) => (
+        <Index each={props.labels} fallback={<p>No labels yet.</p>}>
+          {(label) => (
             <button
               type="button"
-              style={labelHue(color)}
-              aria-pressed={plan()?.labels?.includes(name) ?? false}
-              onClick={() => void toggleLabel(props.project, name)}
+              style={labelHue(label().color)}
+              aria-pressed={plan()?.labels?.includes(label().name) ?? false}
+              onClick={() => void toggleLabel(props.project, label().name)}
             >
-              {name}
+              {label().name}
             </button>
           )}
-        </For>
+        </Index>
         <Button kind="quiet" onClick={props.onEditLabels}>
           <Show when={props.labels.length > 0} fallback="Add a label…">
             Edit…

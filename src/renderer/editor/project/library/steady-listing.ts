@@ -10,7 +10,7 @@ export function steadyListing(before: Library | null, now: Library): Library {
   }
 }
 
-function steady<Item>(before: readonly Item[], now: readonly Item[], keyOf: (item: Item) => string): Item[] {
+export function steady<Item>(before: readonly Item[], now: readonly Item[], keyOf: (item: Item) => string): Item[] {
   const known = new Map(before.map((item) => [keyOf(item), item]))
   return now.map((item) => {
     const old = known.get(keyOf(item))

@@ -1,8 +1,9 @@
 import type { JSX } from "solid-js"
-import { Icon, type IconName } from "../ui/icon"
+import { Icon, type IconName } from "../../ui/icon"
+import { openFolder } from "../list/project-changes"
+import { askNewProject } from "../new-project/new-project"
+import { Examples } from "./examples"
 import styles from "./first-run.module.css"
-import { openFolder } from "./list/project-changes"
-import { askNewProject } from "./new-project/new-project"
 
 /** What a workspace without projects shows: the ways to its first one. */
 export function FirstRun() {
@@ -29,6 +30,7 @@ export function FirstRun() {
           </Way>
         </div>
       </div>
+      <Examples />
     </section>
   )
 }
