@@ -1,11 +1,11 @@
 import { expect, test } from "vitest"
 import type { AssetKind, AssetProbe } from "../../../../shared/media/assets"
 import type { Asset, Bin } from "../../../../shared/media/library"
-import { binPath, countIn, listRows } from "./bin-tree"
-import { columnText } from "./columns"
-import { countLabel, kindsIn, searchAssets } from "./search"
-import { nextSelection } from "./selection"
-import { nextSort, readSort, sortAssets, writeSort } from "./sort-assets"
+import { columnText } from "./files/columns"
+import { binPath, countIn, listRows } from "./order/bin-tree"
+import { countLabel, kindsIn, searchAssets } from "./order/search"
+import { nextSelection } from "./order/selection"
+import { nextSort, readSort, sortAssets, writeSort } from "./order/sort-assets"
 
 const bins: Bin[] = [
   { id: "a", name: "Day 10" },

@@ -8,11 +8,11 @@ import { assetItem } from "../../monitor/source/source-item"
 import { sourceOf } from "../../monitor/source/source-monitor"
 import type { EditorProject } from "../../project/editor-project"
 import type { LibraryView } from "../../project/library/library-view"
-import { countIn, type ListRow, listRows } from "./bin-tree"
-import { countLabel, type KindFilter, kindsIn, searchAssets } from "./search"
-import { nextSelection } from "./selection"
-import { readSort } from "./sort-assets"
-import { steadyRows } from "./steady-rows"
+import { countIn, type ListRow, listRows } from "./order/bin-tree"
+import { countLabel, type KindFilter, kindsIn, searchAssets } from "./order/search"
+import { nextSelection } from "./order/selection"
+import { readSort } from "./order/sort-assets"
+import { steadyRows } from "./order/steady-rows"
 
 export type LibraryPanel = ReturnType<typeof createLibraryPanel>
 

@@ -1,5 +1,5 @@
-import type { AssetKind } from "../../../../shared/media/assets"
-import type { Asset, Bin } from "../../../../shared/media/library"
+import type { AssetKind } from "../../../../../shared/media/assets"
+import type { Asset, Bin } from "../../../../../shared/media/library"
 import { type BinId, binTree } from "./bin-tree"
 import { type AssetSort, NAME_SORT, sortAssets } from "./sort-assets"
 

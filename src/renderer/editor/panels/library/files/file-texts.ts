@@ -1,7 +1,7 @@
-import type { AssetKind } from "../../../../shared/media/assets"
-import type { Asset, AssetRights } from "../../../../shared/media/library"
-import { parseAddress } from "../../../../shared/media/src-name"
-import { assetItem } from "../../monitor/source/source-item"
+import type { AssetKind } from "../../../../../shared/media/assets"
+import type { Asset, AssetRights } from "../../../../../shared/media/library"
+import { parseAddress } from "../../../../../shared/media/src-name"
+import { assetItem } from "../../../monitor/source/source-item"
 
 export const KIND_LABELS: Readonly<Record<AssetKind | "all", string>> = {
   all: "All",

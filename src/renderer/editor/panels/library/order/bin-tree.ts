@@ -1,4 +1,4 @@
-import type { Asset, Bin } from "../../../../shared/media/library"
+import type { Asset, Bin } from "../../../../../shared/media/library"
 import { type AssetSort, byName, NAME_SORT, sortAssets } from "./sort-assets"
 
 // A library's files as they lie in bins. No bin stands for the library's root.

@@ -1,7 +1,7 @@
-import type { Asset } from "../../../../shared/media/library"
-import { round } from "../../../../shared/numbers"
-import { codecName, shortDuration } from "../../elements/media-facts"
-import { assetName, type SortKey } from "./sort-assets"
+import type { Asset } from "../../../../../shared/media/library"
+import { round } from "../../../../../shared/numbers"
+import { codecName, shortDuration } from "../../../elements/media-facts"
+import { assetName, type SortKey } from "../order/sort-assets"
 
 export interface Column {
   key: SortKey

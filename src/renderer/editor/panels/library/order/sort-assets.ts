@@ -1,6 +1,6 @@
-import type { Asset } from "../../../../shared/media/library"
-import { srcFileName } from "../../../../shared/media/src-name"
-import { codecName } from "../../elements/media-facts"
+import type { Asset } from "../../../../../shared/media/library"
+import { srcFileName } from "../../../../../shared/media/src-name"
+import { codecName } from "../../../elements/media-facts"
 
 export const SORT_KEYS = ["name", "duration", "fps", "size", "codec", "audio", "modified"] as const
 

@@ -1,8 +1,8 @@
 import { createMemo, createSignal, For, Match, Show, Switch } from "solid-js"
-import type { Asset } from "../../../../shared/media/library"
-import { mediaUrl } from "../../../host/media-url"
-import type { EditorProject } from "../../project/editor-project"
-import { type ClipFile, peaksOf, pictureAt } from "../../project/media/clip-files"
+import type { Asset } from "../../../../../shared/media/library"
+import { mediaUrl } from "../../../../host/media-url"
+import type { EditorProject } from "../../../project/editor-project"
+import { type ClipFile, peaksOf, pictureAt } from "../../../project/media/clip-files"
 import styles from "./asset-thumb.module.css"
 import { posterTime, thumbTier } from "./tile-size"
 
