@@ -31,7 +31,8 @@ export interface CanvasFrame {
   /** In device pixels. */
   width: number
   height: number
-  media: MediaProvider
+  /** Nothing where there is no project to show yet. */
+  media: MediaProvider | undefined
   /** Playback waits for nothing. */
   isPlaying: boolean
 }
@@ -50,9 +51,12 @@ export class SteadyCanvas {
     private readonly drawAgain: () => void,
   ) {}
 
-  draw({ width, height, media, isPlaying }: CanvasFrame, paint: (ctx: Canvas2D, media: MediaProvider) => void): void {
+  draw(
+    { width, height, media, isPlaying }: CanvasFrame,
+    paint: (ctx: Canvas2D, media: MediaProvider | undefined) => void,
+  ): void {
     const isEmpty = this.canvas.width === 0
-    if (isPlaying || isEmpty) {
+    if (isPlaying || isEmpty || !media) {
       this.#show(width, height, (ctx) => paint(ctx, media))
       return
     }

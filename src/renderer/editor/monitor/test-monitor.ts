@@ -34,11 +34,15 @@ export async function openMonitor(view = "canvas"): Promise<TestMonitor> {
     await drawn()
     const source = `index.tsx:${id}`
     // A build that has just come on show is not drawn yet.
-    await page.waitForFunction((source) => __pelmorEditor.project()!.canvas()!.bounds(source), {}, source)
-    return page.evaluate((source) => {
-      const { x, y, w, h } = __pelmorEditor.project()!.canvas()!.bounds(source)!
-      return { x: x + w / 2, y: y + h / 2 }
-    }, source)
+    const seen = await page.waitForFunction(
+      (source) => {
+        const bounds = __pelmorEditor.project()!.canvas()!.bounds(source)
+        return bounds && { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 }
+      },
+      {},
+      source,
+    )
+    return (await seen.jsonValue())!
   }
   return {
     page,

@@ -33,8 +33,8 @@ export const steadyPage = {
     canvas.width = 0
     let time = 0
     const draw = (isPlaying = false) =>
-      steady.draw({ width: 9, height: 9, media, isPlaying }, (ctx, media) =>
-        drawScene(ctx, scene, time, { media, spans: resolveWorld(stage, media), scale: 1 }),
+      steady.draw({ width: 9, height: 9, media, isPlaying }, (ctx, watched = media) =>
+        drawScene(ctx, scene, time, { media: watched, spans: resolveWorld(stage, watched), scale: 1 }),
       )
     const steady = new SteadyCanvas(canvas, draw)
     const shown: Record<string, string> = {}

@@ -1,5 +1,6 @@
 import { createEffect, createSignal, on, onCleanup, onMount, Show, untrack } from "solid-js"
 import type { Size } from "../../../../runtime/draw/box"
+import { SteadyCanvas } from "../../../host/steady-canvas"
 import { EDITOR_AREA } from "../../commands/keys/press-targets"
 import type { EditorProject } from "../../project/editor-project"
 import { sharpContext } from "../../ui/sharp-canvas"
@@ -27,13 +28,16 @@ export function Canvas(props: { project: EditorProject }) {
   let wrap!: HTMLDivElement
   let picture!: HTMLCanvasElement
   let chrome!: HTMLCanvasElement
+  let steady: SteadyCanvas
   let colors: OverlayColors
   let drawing = 0
 
   function draw(): void {
     drawing = 0
-    const ctx = fitBuffer(picture, room(), density())
-    monitor.setDrawn(drawPicture(ctx, project, { camera: view.camera(), density: density(), typed: typing.typed() }))
+    const [width, height] = [room().width, room().height].map((side) => Math.max(1, Math.round(side * density())))
+    const options = { camera: view.camera(), density: density(), typed: typing.typed() }
+    const frame = { width: width!, height: height!, media: project.mount()?.media, isPlaying: project.playing() }
+    steady.draw(frame, (ctx, media) => monitor.setDrawn(drawPicture(ctx, project, media, options)))
     drawOverlay(sharpContext(chrome, room().width, room().height), monitor, colors, typing.writing()?.source)
   }
   /** However much changed, a frame is drawn once for each that the display shows. */
@@ -63,6 +67,7 @@ export function Canvas(props: { project: EditorProject }) {
 
   onMount(() => {
     colors = overlayColors(wrap)
+    steady = new SteadyCanvas(picture, schedule)
     const observer = new ResizeObserver(([entry]) => {
       const { width, height } = entry!.contentRect
       setRoom({ width, height })
@@ -74,6 +79,7 @@ export function Canvas(props: { project: EditorProject }) {
     project.setCanvas(api)
     onCleanup(() => {
       observer.disconnect()
+      steady.close()
       document.fonts.removeEventListener("loadingdone", schedule)
       cancelAnimationFrame(drawing)
       if (project.canvas() === api) project.setCanvas(null)
@@ -92,6 +98,7 @@ export function Canvas(props: { project: EditorProject }) {
       <canvas
         ref={picture}
         class={styles.picture}
+        width={0}
         tabIndex={-1}
         aria-label="Picture"
         style={{ cursor: pointing.cursor() }}
@@ -110,15 +117,4 @@ export function Canvas(props: { project: EditorProject }) {
       </Show>
     </div>
   )
-}
-
-/** The canvas with as many pixels as it is to have. */
-function fitBuffer(canvas: HTMLCanvasElement, room: Size, density: number): CanvasRenderingContext2D {
-  const [width, height] = [room.width, room.height].map((side) => Math.max(1, Math.round(side * density))) as [
-    number,
-    number,
-  ]
-  if (canvas.width !== width) canvas.width = width
-  if (canvas.height !== height) canvas.height = height
-  return canvas.getContext("2d")!
 }

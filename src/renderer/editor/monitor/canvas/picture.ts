@@ -1,5 +1,7 @@
 import type { Matrix } from "../../../../runtime/draw/box"
 import { drawScene } from "../../../../runtime/draw/draw-scene"
+import type { Canvas2D } from "../../../../runtime/draw/drawing"
+import type { MediaProvider } from "../../../../runtime/draw/media-provider"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { EditorProject } from "../../project/editor-project"
 import type { Camera } from "./camera"
@@ -19,8 +21,9 @@ interface PictureOptions {
 
 /** Draws the scene on show as the camera sees it, and tells what stands where. */
 export function drawPicture(
-  ctx: CanvasRenderingContext2D,
+  ctx: Canvas2D,
   project: EditorProject,
+  media: MediaProvider | undefined,
   { camera, density, typed }: PictureOptions,
 ): Drawn {
   const [mount, scene, spans] = [project.mount(), project.scene(), project.spans()]
@@ -31,7 +34,7 @@ export function drawPicture(
     ctx.fillStyle = ground
     ctx.fillRect(0, 0, ctx.canvas.width, ctx.canvas.height)
   }
-  if (!mount || !scene || !spans) return new Drawn()
+  if (!media || !scene || !spans) return new Drawn()
 
   const { x, y, width, height } = sceneFrame(scene)
   const { scale } = camera
@@ -46,7 +49,7 @@ export function drawPicture(
   }
   const share = 1 / density
   drawScene(ctx, scene, project.time(), {
-    media: mount.media,
+    media,
     spans,
     scale: scale * density,
     typed,
