@@ -91,6 +91,7 @@ async function place(project: EditorProject, marked: Marked, placing: Placing): 
   if (result) {
     const landed = made.clips.map(({ insert, asked }) => ({ source: insert.source, asked }))
     settle(project, result, inserts, landed, span.end)
+    project.reveal(span.end)
   } else if (videos.length > 0) await project.undo()
 }
 

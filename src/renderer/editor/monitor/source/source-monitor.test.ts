@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { node } from "../../../../runtime/scene/test-tree"
+import { exportShown, setExportShown, sourceDocked } from "../../layout/shell"
+import { scene, settled, type TestProject, testDisplay, testProject } from "../../project/test-project"
+import type { Player } from "./players/player"
+import { assetItem, type SourceItem } from "./source-item"
+import { sourceActive, sourceOf } from "./source-monitor"
+
+vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
+
+let opened: TestProject
+let frame: (ms?: number) => void
+const take = (name: string): SourceItem => assetItem({ kind: "video", path: `${name}.mp4` })!
+const player: Player = { stand: vi.fn(), play: vi.fn(), paint: vi.fn(), close: vi.fn() }
+
+beforeEach(async () => {
+  frame = testDisplay()
+  opened = testProject(() => scene({}, node("rect", { end: 9 })))
+  const info = { type: "video", duration: 10, width: 640, height: 360 }
+  opened.asked["media:resolve"] = vi.fn(async (_id, path) => ({ abs: `https://films/${path}`, info }))
+  await opened.project.load()
+  await settled()
+})
+afterEach(() => {
+  opened.project.dispose()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+test("closing a clip brings the one before it, and what was marked stays with each", async () => {
+  const { project } = opened
+  const source = sourceOf(project)
+  source.open(take("a"))
+  await source.found()
+  source.setTime(2)
+  source.markIn()
+  source.addMarker()
+  source.open(take("b"))
+  await source.found()
+  expect([source.recent().map(({ name }) => name), source.marks(), source.time()]).toEqual([["b.mp4", "a.mp4"], {}, 0])
+  source.close()
+  expect([source.item()?.name, source.marks(), source.markers()]).toEqual(["a.mp4", { in: 2 }, [2]])
+  source.close()
+  expect([source.item(), source.isOpen(), source.recent()]).toEqual([null, false, []])
+  source.open(take("a"))
+  expect([source.isOpen(), sourceDocked(), source.marks()]).toEqual([true, true, { in: 2 }])
+})
+
+test("keys are about it while it was at work last, but never on the Export page", () => {
+  const { project } = opened
+  expect(sourceActive(project)).toBe(false)
+  sourceOf(project).open(take("a"))
+  const active = () => sourceActive(project)
+  const before = active()
+  setExportShown(true)
+  expect([before, exportShown(), active()]).toEqual([true, true, false])
+  setExportShown(false)
+  sourceOf(project).setFocus(false)
+  expect(active()).toBe(false)
+})
+
+test.each([
+  ["stops at the end", 9.9, false, [1], [10, false]],
+  ["repeats what is marked", 3.9, true, [1], [2.2, true]],
+  ["starts over behind the end", 10, false, [1], [0.3, true]],
+  ["plays backwards", 5, false, [-1], [4.7, true]],
+  ["goes faster with each press, up to four times", 1, false, [1, 1, 1, 1], [2.2, true]],
+  ["turns round at its own speed", 5, false, [1, 1, -1], [4.7, true]],
+] as const)("%s", async (_name, from, loop, presses, expected) => {
+  const source = sourceOf(opened.project)
+  source.open(take("a"))
+  await source.found()
+  source.setPlayer(player)
+  source.setMarks({ in: 2, out: 4 })
+  source.setLoop(loop)
+  source.setTime(from)
+  for (const direction of presses) source.shuttle(direction)
+  for (let count = 0; count < 3; count++) frame(100)
+  expect([Number(source.time().toFixed(6)), source.playing()]).toEqual(expected)
+})
+
+test("only one monitor plays", async () => {
+  const { project } = opened
+  const source = sourceOf(project)
+  source.open(take("a"))
+  await source.found()
+  source.setPlayer(player)
+  project.play()
+  source.play()
+  expect([project.playing(), source.playing()]).toEqual([false, true])
+})
