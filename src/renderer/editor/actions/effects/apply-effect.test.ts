@@ -1,0 +1,57 @@
+import { expect, test } from "vitest"
+import { node } from "../../../../runtime/scene/test-tree"
+import { entryById } from "../../elements/effects/catalog"
+import { scene, settled, testProject } from "../../project/test-project"
+import { toast } from "../../ui/toast"
+import { abuts, applyOnto, applyToSelection, selectionTakes } from "./apply-effect"
+
+const at = (id: string) => ({ __source: `index.tsx:${id}` })
+
+async function film() {
+  const inRow = (id: string, start: number, end: number) => node("rect", { ...at(id), start, end })
+  const opened = testProject(() =>
+    scene(
+      {},
+      node("rect", { ...at("box"), end: 4 }),
+      node("audio", { ...at("tone"), end: 4 }),
+      node("video", { ...at("cut"), keep: [[0, 1], [2, 3]] }), // biome-ignore format: short
+      node("sequence", at("row"), inRow("a", 0, 2), inRow("b", 2.01, 4), inRow("c", 4.04, 5)),
+    ),
+  )
+  await opened.project.load()
+  await settled()
+  const written = () => opened.asked["project:apply-edits"]!.mock.calls.at(-1)
+  return { ...opened, written, nodeOf: (id: string) => opened.project.node(`index.tsx:${id}`)! }
+}
+
+const blur = entryById("effect.blur")!
+
+test("an effect goes on the selected clips that can have it, as one step, and the others say why not", async () => {
+  const { project, written } = await film()
+  await applyToSelection(project, blur)
+  expect(toast()?.text).toBe("Select a clip first, or drag the effect onto one.")
+  project.setSelection(["index.tsx:main"])
+  expect(selectionTakes(project, blur)).toBe(false)
+  project.setSelection(["index.tsx:box", "index.tsx:tone", "index.tsx:cut~0", "index.tsx:cut~1"])
+  await applyToSelection(project, blur)
+  const [, edits, { label }] = written()!
+  expect([edits.map((edit: { parent: string }) => edit.parent), label]).toEqual([
+    ["index.tsx:box", "index.tsx:cut"],
+    "Add Blur to 2 clips",
+  ])
+  expect(toast()?.text).toBe("Blur changes the picture. Drop it on a V clip.")
+})
+
+test("a drop on a selected clip is for all that are selected, on another one for that alone", async () => {
+  const { project, written, nodeOf } = await film()
+  project.setSelection(["index.tsx:a", "index.tsx:box"])
+  await applyOnto(project, blur, nodeOf("box"), "video")
+  expect(written()![1]).toHaveLength(2)
+  await applyOnto(project, blur, nodeOf("b"), "video")
+  expect(written()![1]).toMatchObject([{ parent: "index.tsx:b" }])
+})
+
+test("clips that end and start on one frame abut", async () => {
+  const { project, nodeOf } = await film()
+  expect(["a", "b", "c"].map((id) => abuts(project, nodeOf(id)))).toEqual([true, false, false])
+})
