@@ -13,7 +13,8 @@ const editors = await Promise.all(sizes.map(editorWith))
 const figures = sizes.map(() => ({ opened: [] as number[], listed: [] as number[] }))
 // They take turns, and the best round of each counts: others may use the machine, too.
 for (let round = 0; round < ROUNDS; round++) {
-  for (const [i, editor] of editors.entries()) {
+  const turns = [...editors.entries()]
+  for (const [i, editor] of round % 2 ? turns : turns.reverse()) {
     const page = await editor.open()
     await page.waitForFunction(isShown, { polling: "raf" })
     figures[i]!.opened.push(await page.evaluate(() => performance.now()))

@@ -69,8 +69,14 @@ export function Dashboard() {
       plan: () => setPlanned({ id: project.id, x, y }),
       labels: () => setLabelsOpen(true),
     })
-  const openMenu = (event: MouseEvent, project: ProjectRow) =>
-    openContextMenu(event, menu(project, event.clientX, event.clientY))
+
+  function openMenu(event: MouseEvent, project: ProjectRow): void {
+    const { left, bottom } = (event.currentTarget as Element).getBoundingClientRect()
+    // Asked for by key there is no pointer to open it at.
+    const isByKey = event.button === -1
+    const [x, y] = isByKey ? [left + 40, bottom] : [event.clientX, event.clientY]
+    openContextMenu(event, menu(project, x, y), { x, y })
+  }
 
   function rename(project: ProjectRow, name: string | undefined): void {
     setRenaming(null)

@@ -16,6 +16,13 @@ export const [project, setProject] = createSignal<EditorProject | null>(null)
 // For developer tools and tests of the whole window.
 Object.assign(globalThis, { __pelmorEditor: { project } })
 
+/** Lets go of the open project, as when it was deleted. */
+export function closeProject(): void {
+  project()?.dispose()
+  setProject(null)
+  if (route().name === "project") setRoute({ name: "projects" })
+}
+
 export async function openProject(id: string): Promise<void> {
   const last = project()
   if (last?.id === id) {

@@ -14,7 +14,7 @@ import { workspaceEntries } from "../dashboard/workspaces/workspace-entries"
 import { restoreLayout } from "../layout/layout-memory"
 import { searchOpen, shortcutsOpen } from "../layout/shell"
 import { sourceEntries } from "../monitor/source/source-entries"
-import { openProject, project, route } from "../project/open-project"
+import { closeProject, openProject, project, route } from "../project/open-project"
 import { listProjects } from "../project/project-info"
 import { Overlays } from "../ui/overlays"
 import { ActivityBar } from "./bars/activity-bar"
@@ -46,6 +46,11 @@ function Editor() {
       if (before?.name === "project" && now.name !== "project") project()?.report()
     }),
   )
+  // Whoever removes a project, here or through an agent, leaves nothing to edit.
+  createEffect(() => {
+    const open = project()
+    if (open) createEffect(on(open.info, (now, before) => before && !now && closeProject()))
+  })
   return (
     <div class={styles.window}>
       <TitleBar />

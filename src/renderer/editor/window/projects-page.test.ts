@@ -85,6 +85,15 @@ test("a project is renamed in its place, but not with Escape, and copied", async
   await lists(["Dawn v1.2", "Dawn v1.2 copy"])
 })
 
+test("a project that leaves the list is not held open", async () => {
+  const { id } = await editor.projects.create("Short-lived")
+  await (await find("::-p-text(Short-lived)")).click({ count: 2 })
+  await page.waitForFunction((id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.info(), {}, id)
+  await editor.projects.remove(id)
+  await lists(["Dawn v1.2", "Dawn v1.2 copy"])
+  expect(await page.evaluate(() => __pelmorEditor.project())).toBeNull()
+})
+
 test("a date is saved once it is whole, and moves when the project is dragged to another day", async () => {
   await openMenu("Dawn v1.2")
   await choose("Edit Plan…")

@@ -4,11 +4,15 @@ import { Popup } from "./popup"
 
 const [menu, setMenu] = createSignal<{ items: MenuEntry[]; x: number; y: number } | null>(null)
 
-/** Opens a list at the pointer. */
-export function openContextMenu(event: MouseEvent, items: MenuEntry[]): void {
+/** Opens a list at the pointer, or at another point. */
+export function openContextMenu(
+  event: MouseEvent,
+  items: MenuEntry[],
+  { x, y } = { x: event.clientX, y: event.clientY },
+): void {
   event.preventDefault()
   event.stopPropagation()
-  setMenu({ items, x: event.clientX, y: event.clientY })
+  setMenu({ items, x, y })
 }
 
 /** Stands once in the page. */
