@@ -18,6 +18,14 @@ export interface Example {
 
 export const EXAMPLES: readonly Example[] = [
   {
+    slug: "showcase/aurora-launch",
+    title: "Product launch",
+    blurb: "A 3D chrome product and title, lit by sweeping studio lights and cut to the beat.",
+    aspect: "16:9",
+    seconds: 20,
+    poster: "posters/aurora-launch.jpg",
+  },
+  {
     slug: "showcase/make-it-loud",
     title: "Kinetic type short",
     blurb: "Words that slam, stretch, scroll and slice on every beat, made for Reels and Shorts.",
@@ -40,6 +48,15 @@ export const EXAMPLES: readonly Example[] = [
     aspect: "1:1",
     seconds: 16,
     poster: "posters/afterglow-loop.jpg",
+  },
+  {
+    slug: "showcase/lumen-reveal",
+    title: "Particle logo reveal",
+    blurb: "Thousands of sparks spiral into a logo, burst on the hit and hand over to vector art.",
+    aspect: "16:9",
+    seconds: 12,
+    assets: ["lumen-mark.json"],
+    poster: "posters/lumen-reveal.jpg",
   },
 ]
 

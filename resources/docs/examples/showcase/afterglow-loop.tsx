@@ -71,16 +71,20 @@ const TICK = vec3f(0.08, 0.42, 1.0);
 const BELL = vec3f(0.45, 0.95, 0.9);
 const AROUND = 6.283185;
 
-/// How far a point is from the middle, counted so that every point of a polygon's edge is equally far.
-fn reach(p: vec2f, corners: f32, turn: f32) -> f32 {
-  let side = AROUND / corners;
-  let angle = atan2(p.y, p.x) + turn;
-  return length(p) * cos(angle - side * round(angle / side));
-}
+// How far a point is from the middle, counted so that all points of a shape's edge are equally far.
+fn hexagon(p: vec2f) -> f32 { return max(abs(p.x), 0.5 * abs(p.x) + 0.866 * abs(p.y)); }
+fn triangle(p: vec2f) -> f32 { return max(-p.y, 0.866 * abs(p.x) + 0.5 * p.y); }
+fn diamond(p: vec2f) -> f32 { return 0.707 * (abs(p.x) + abs(p.y)); }
 
 /// A tube of neon: white-hot on the line, with a glow around it.
 fn neon(distance: f32, width: f32) -> f32 {
-  return pow(width / (abs(distance) + width * 0.4), 1.8);
+  let near = width / (abs(distance) + 0.45 * width);
+  return near * near;
+}
+
+/// What plays so many steps from now.
+fn note_at(step: f32) -> vec4f {
+  return notes[u32(step + ${steps}.0) % ${steps}u];
 }
 
 @fragment fn main(@location(0) uv: vec2f) -> @location(0) vec4f {
@@ -89,31 +93,27 @@ fn neon(distance: f32, width: f32) -> f32 {
   let bend = 0.09 * vec2f(sin(lap), sin(2.0 * lap));
   let p = (uv - 0.5) * 2.0;
 
+  // Each note is a ring, and passes you when it is heard: 1 away is where you are.
   var light = vec3f(0.0);
-  var room = vec3f(0.004, 0.002, 0.012);
-  for (var i = -8.0; i < 34.0; i += 1.0) {
-    let step = floor(now) + i;
-    let note = notes[u32(step + ${steps}.0) % ${steps}u];
-    let late = now - step;
-
-    // What sounds right now lights up the room.
-    if (late >= 0.0) {
-      room += exp(-0.8 * late) * (KICK * note.x + 0.5 * CLAP * note.y + 0.12 * TICK * note.z + 0.12 * BELL * note.w);
-    }
-
-    // Its ring passes you at the same moment: 1 away is where you are.
-    let away = 1.0 - late / 3.0;
-    let q = (p - bend * (1.0 - 1.0 / max(away, 0.2))) * away;
-    let haze = exp(-0.3 * away) * smoothstep(0.25, 0.9, away);
+  for (var step = floor(now) - 2.0; step < now + 22.0; step += 1.0) {
+    let note = note_at(step);
+    let away = 1.0 + (step - now) / 3.0;
+    let q = p * away - bend * (away - 1.0);
     let tube = 0.011 + 0.004 * away;
-    light += haze * KICK * note.x * neon(reach(q, 6.0, 0.0) - 0.93, 2.0 * tube);
-    light += haze * CLAP * note.y * neon(reach(q, 3.0, AROUND / 4.0) - 0.46, 1.2 * tube);
-    light += haze * TICK * note.z * neon(length(q) - 0.8, 0.6 * tube);
-    light += haze * BELL * note.w * neon(reach(q, 4.0, AROUND / 8.0) - 0.6, 0.7 * tube);
+    light += min(1.0, 1.6 * away - 0.5) / (1.0 + 0.12 * away * away) * (
+      KICK * note.x * neon(hexagon(q) - 0.93, 2.2 * tube) +
+      CLAP * note.y * neon(triangle(q) - 0.46, 1.3 * tube) +
+      TICK * note.z * neon(length(q) - 0.8, 0.7 * tube) +
+      BELL * note.w * neon(diamond(q) - 0.6, 0.8 * tube));
   }
 
-  // The room's walls are panels, and the light gets lost in their depth.
-  let wall = 0.95 / max(reach(p - bend, 6.0, 0.0), 0.03);
+  // What sounds right now lights up the walls, whose panels get lost in the dark.
+  var room = vec3f(0.004, 0.002, 0.012);
+  for (var step = floor(now) - 4.0; step <= now; step += 1.0) {
+    let note = note_at(step);
+    room += exp(0.8 * (step - now)) * (KICK * note.x + 0.5 * CLAP * note.y + 0.1 * TICK * note.z + 0.1 * BELL * note.w);
+  }
+  let wall = 0.95 / max(hexagon(p - bend), 0.03);
   let seam = smoothstep(0.0, 0.05, abs(fract(wall * 1.5 + now / 2.0) - 0.5));
   light += 0.5 * room * exp(-0.7 * wall) * (0.25 + 0.75 * seam);
   return vec4f(1.0 - exp(-1.3 * light), 1.0);

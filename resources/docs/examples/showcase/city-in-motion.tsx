@@ -158,16 +158,14 @@ type Point = { x: number; y: number }
 /** A line that grows along a street, and fades when its rider is gone. */
 function Trail(props: { id: string; color: string; from: Point; to: Point; start: number; end: number }) {
   const thick = 7
-  const { from, to } = props
-  const place = { x: Math.min(from.x, to.x), y: Math.min(from.y, to.y) }
-  const length = Math.abs(from.x - to.x) + Math.abs(from.y - to.y)
-  const grown = props.end - props.start
-  const [side, size] = from.y === to.y ? (["x", "width"] as const) : (["y", "height"] as const)
+  const grown = () => props.end - props.start
+  const isAcross = () => props.from.y === props.to.y
+  const side = () => (isAcross() ? "x" : "y")
   return (
     <rect
       id={props.id}
-      x={from.x}
-      y={from.y}
+      x={props.from.x}
+      y={props.from.y}
       width={thick}
       height={thick}
       cornerRadius={thick / 2}
@@ -175,13 +173,13 @@ function Trail(props: { id: string; color: string; from: Point; to: Point; start
       start={props.start}
       end={props.end + 0.8}
     >
-      <keyframeTrack property={side}>
-        <keyframe time={0} value={from[side]} />
-        <keyframe time={grown} value={place[side]} />
+      <keyframeTrack property={side()}>
+        <keyframe time={0} value={props.from[side()]} />
+        <keyframe time={grown()} value={Math.min(props.from[side()], props.to[side()])} />
       </keyframeTrack>
-      <keyframeTrack property={size}>
+      <keyframeTrack property={isAcross() ? "width" : "height"}>
         <keyframe time={0} value={thick} />
-        <keyframe time={grown} value={length + thick} />
+        <keyframe time={grown()} value={Math.abs(props.from[side()] - props.to[side()]) + thick} />
       </keyframeTrack>
       <animation type="fade" phase="out" duration={0.7} />
     </rect>

@@ -20,11 +20,13 @@ export interface Finishing {
 }
 
 const FADE_IN_S = 0.0005
+/** Long enough for a low tone to end without a chop; a shorter sound gives a quarter of itself. */
+const FADE_OUT_S = 0.08
 /** Takes of one sound end a little apart; in whole steps they are equally long. */
 const LENGTH_STEP_S = 0.1
 
 export function finish(y: Mono, rng: Rng, options: Finishing): Stereo {
-  const { hp, lp, roomWet, rt60, width, endDb = -60, fadeS = 0.01 } = options
+  const { hp, lp, roomWet, rt60, width, endDb = -60, fadeS = Math.min(FADE_OUT_S, y.length / SR / 4) } = options
   const low = hp > 0 ? highpass(y, hp) : y
   const sound = lp < 20_000 ? lowpass(low, lp) : low
   const dry = widen(sound, rng, 0.5 - 0.5 * width)
