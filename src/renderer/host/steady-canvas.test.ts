@@ -16,5 +16,6 @@ test("a paused monitor shows its last frame until the next one has its pictures,
     "a second later": BLACK,
     "at once the next time": BLACK,
     "while it plays": BLACK,
+    "paused again": RED,
   })
 })

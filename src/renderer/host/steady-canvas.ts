@@ -63,6 +63,7 @@ export class SteadyCanvas {
     const missing = new Set<unknown>()
     const next = this.#next
     sizeTo(next.canvas, width, height)
+    next.resetTransform()
     next.clearRect(0, 0, width, height)
     paint(
       next,
@@ -89,6 +90,8 @@ export class SteadyCanvas {
     this.#waitingSince = undefined
     sizeTo(this.canvas, width, height)
     const ctx = this.canvas.getContext("2d")!
+    // Whoever painted last may have moved it.
+    ctx.resetTransform()
     ctx.clearRect(0, 0, width, height)
     paint(ctx)
   }

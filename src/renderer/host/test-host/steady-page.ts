@@ -33,9 +33,11 @@ export const steadyPage = {
     canvas.width = 0
     let time = 0
     const draw = (isPlaying = false) =>
-      steady.draw({ width: 9, height: 9, media, isPlaying }, (ctx, watched = media) =>
-        drawScene(ctx, scene, time, { media: watched, spans: resolveWorld(stage, watched), scale: 1 }),
-      )
+      steady.draw({ width: 9, height: 9, media, isPlaying }, (ctx, watched = media) => {
+        // As a monitor does, which shows the scene somewhere in its room.
+        ctx.translate(4, 0)
+        drawScene(ctx, scene, time, { media: watched, spans: resolveWorld(stage, watched), scale: 1 })
+      })
     const steady = new SteadyCanvas(canvas, draw)
     const shown: Record<string, string> = {}
     const look = (when: string) => {
@@ -63,6 +65,9 @@ export const steadyPage = {
     time = 1
     draw(true)
     look("while it plays")
+    time = 0
+    draw()
+    look("paused again")
     return shown
   },
 }

@@ -28,8 +28,6 @@ export function drawPicture(
 ): Drawn {
   const [mount, scene, spans] = [project.mount(), project.scene(), project.spans()]
   const ground = mount?.world.stage?.props.background
-  ctx.resetTransform()
-  ctx.clearRect(0, 0, ctx.canvas.width, ctx.canvas.height)
   if (typeof ground === "string") {
     ctx.fillStyle = ground
     ctx.fillRect(0, 0, ctx.canvas.width, ctx.canvas.height)
