@@ -91,7 +91,7 @@ export function Calendar(props: CalendarProps) {
         </span>
         <For each={shown()}>{(project) => item(project, view() === "week")}</For>
         <Show when={isFull()}>
-          <MenuButton class={styles.more} title={`All of ${all().length}`} items={more(all())}>
+          <MenuButton class={styles.more} title={`All ${all().length} projects of this day`} items={more(all())}>
             +{all().length - shown().length} more
           </MenuButton>
         </Show>

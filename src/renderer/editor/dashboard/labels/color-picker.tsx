@@ -1,10 +1,18 @@
-import { For } from "solid-js"
+import { For, onCleanup } from "solid-js"
 import { LABEL_COLORS, type LabelColor } from "../../../../shared/plan/labels"
+import { takeEscape } from "../../ui/escape"
 import { labelHue } from "../plan/chips"
 import styles from "./color-picker.module.css"
 
 /** The colours that a label can have. */
-export function ColorPicker(props: { label: string; color: LabelColor; onPick: (color: LabelColor) => void }) {
+export function ColorPicker(props: {
+  label: string
+  color: LabelColor
+  onPick: (color: LabelColor) => void
+  /** Asked for by Escape. */
+  onClose: () => void
+}) {
+  onCleanup(takeEscape(() => props.onClose()))
   return (
     <div class={styles.colors} role="radiogroup" aria-label={props.label}>
       <For each={LABEL_COLORS}>

@@ -60,7 +60,7 @@ export function LabelsDialog(props: LabelsDialogProps) {
       title="Labels"
       width={420}
       closesOnPressBeside
-      onClose={() => (picking() === null ? props.onClose() : setPicking(null))}
+      onClose={props.onClose}
       onSubmit={add}
       buttons={<Button onClick={props.onClose}>Done</Button>}
     >
@@ -89,6 +89,7 @@ export function LabelsDialog(props: LabelsDialogProps) {
                 <ColorPicker
                   label={`Colour of ${label().name}`}
                   color={label().color}
+                  onClose={() => setPicking(null)}
                   onPick={(color) => {
                     setPicking(null)
                     if (color !== label().color) void updateLabel(props.workspace, label().name, { color })
@@ -116,6 +117,7 @@ export function LabelsDialog(props: LabelsDialogProps) {
         <ColorPicker
           label="Colour of the new label"
           color={newColor()}
+          onClose={() => setPicking(null)}
           onPick={(color) => {
             setPicking(null)
             setColor(color)

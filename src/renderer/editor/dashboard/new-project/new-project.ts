@@ -12,14 +12,15 @@ const KEY = "pelmor:new-project"
 const PROBED_FILES = 8
 
 /** The film that a new project takes its frame from. */
-export interface FootageMatch {
+interface FootageMatch {
   w: number
   h: number
   fps?: number
   name: string
 }
 
-interface Dropped {
+/** What a new project starts with, nothing where it starts from scratch. */
+export interface Dropped {
   files: readonly string[]
   match?: FootageMatch
 }
