@@ -1,12 +1,11 @@
 import { copyFile, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { Failure } from "../../shared/failure"
-import { makeFolder } from "../files/paths"
+import { exists, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
 import { renderSound } from "../media/sfx/bank"
 import { writeWav } from "../media/sfx/wav"
-import { freeFolder } from "../projects/new/folder-name"
 import type { Projects } from "../projects/projects"
 import type { ProjectRecord } from "../projects/registry"
 import { EXAMPLES, exampleHome } from "./examples"
@@ -27,7 +26,7 @@ export async function openExample(
 
   const parent = projects.newProjectDir()
   const folder = await serial(`create#${parent}`, async () => {
-    const free = await freeFolder(parent, `${example.title} (example)`)
+    const free = await freeCopy(parent, example.title)
     await makeFolder(join(free, "assets"))
     return free
   })
@@ -41,6 +40,14 @@ export async function openExample(
   } catch (error) {
     await rm(folder, { recursive: true, force: true })
     throw error
+  }
+}
+
+/** The first of "Title (example)", "Title (example 2)" and so on that is free in a folder. */
+async function freeCopy(parent: string, title: string): Promise<string> {
+  for (let count = 1; ; count++) {
+    const path = join(parent, `${title} (example${count > 1 ? ` ${count}` : ""})`)
+    if (!(await exists(path))) return path
   }
 }
 

@@ -154,6 +154,7 @@ test("examples type-check against what a project gets", async () => {
   await write("tsconfig.json", JSON.stringify(TSCONFIG))
   await ensureTypes(folder, resolve(TYPES))
   await symlink(resolve("node_modules"), join(folder, "node_modules"))
+  await cp(join(DOCS, "examples"), join(folder, "examples"), { recursive: true })
   const tsc = [resolve("node_modules/typescript/bin/tsc"), "-p", folder]
   expect(await new Promise((tell) => execFile(process.execPath, tsc, (_, findings) => tell(findings)))).toBe("")
 })
