@@ -42,7 +42,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
             onClick={() => props.onChoose(tab.id)}
           >
             <Show when={tab.icon}>{(icon) => <Icon name={icon()} size={14} />}</Show>
-            {tab.label}
+            <span>{tab.label}</span>
           </button>
         )}
       </For>
