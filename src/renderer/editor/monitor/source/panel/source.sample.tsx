@@ -1,3 +1,4 @@
+import { onMount } from "solid-js"
 import type { EditorProject } from "../../../project/editor-project"
 import { assetItem } from "../source-item"
 import { sourceOf } from "../source-monitor"
@@ -8,6 +9,7 @@ export const sound = (project: EditorProject) => show(project, "music.wav")
 export const empty = (project: EditorProject) => <SourcePanel project={project} width={480} />
 
 function show(project: EditorProject, path: string) {
-  sourceOf(project).open(assetItem({ kind: path.endsWith("wav") ? "audio" : "video", path })!)
+  const item = assetItem({ kind: path.endsWith("wav") ? "audio" : "video", path })!
+  onMount(() => sourceOf(project).open(item))
   return <SourcePanel project={project} width={480} />
 }
