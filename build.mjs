@@ -35,6 +35,12 @@ const targets = [
   {
     ...page,
     format: "iife",
+    entryPoints: ["src/renderer/worker/export/frame-worker.ts"],
+    outfile: `${out}/renderer/frame-worker.js`,
+  },
+  {
+    ...page,
+    format: "iife",
     entryPoints: ["src/renderer/editor/panels/scopes/counting-worker.ts"],
     outfile: `${out}/renderer/scopes-worker.js`,
   },

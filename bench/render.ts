@@ -1,5 +1,5 @@
-// Frames per second of whole exports at 1080p, from a project's source to the finished file, beside ffmpeg alone, told
-// the same, on the very frames that were drawn. The two take turns, and the best round of each counts.
+// Frames per second of whole exports, from a project's source to the finished file, beside ffmpeg alone on the very
+// frames that were drawn, with x264 as it comes (`medium`). The two take turns, and the best round of each counts.
 // It runs the built app: `node build.mjs` comes first.
 import { spawn } from "node:child_process"
 import { once } from "node:events"
@@ -22,17 +22,30 @@ import { bestRates } from "./measure"
 const SECONDS = 6
 const ROUNDS = 3
 
-const SCENES = {
-  light: `
-    <rect x={time() * 200} y={620} width={300} height={300} fill="#f0a82a" cornerRadius={40} rotation={time() * 40} end={${SECONDS}} />
-    <text x={160} y={160} fontSize={120} fontWeight={700} color="#ffffff" end={${SECONDS}}>
-      A light scene
-      <animation type="slideUp" duration={1} />
-    </text>
-    <text x={160} y={340} fontSize={48} color="#9ab" end={${SECONDS}}>{time().toFixed(1)} seconds in</text>`,
-  "two videos": `
-    <video src="a.mp4" end={${SECONDS}} />
-    <video src="b.mp4" x={1200} y={600} width={640} height={360} end={${SECONDS}} />`,
+interface Scene {
+  height: 720 | 1080
+  elements: string
+}
+
+const SHAPES = `
+  <rect x={time() * 200} y={420} width={200} height={200} fill="#f0a82a" cornerRadius={40} rotation={time() * 40} end={${SECONDS}} />
+  <text x={100} y={100} fontSize={80} fontWeight={700} color="#ffffff" end={${SECONDS}}>
+    A plain film
+    <animation type="slideUp" duration={1} />
+  </text>
+  <text x={100} y={220} fontSize={32} color="#9ab" end={${SECONDS}}>{time().toFixed(1)} seconds in</text>`
+const GRADE = `<colorGrade exposure={0.4} contrast={20} temperature={15} look="warmFilm" />`
+
+const SCENES: Record<string, Scene> = {
+  plain: { height: 720, elements: SHAPES },
+  "with a clip": { height: 720, elements: `<video src="a.mp4" end={${SECONDS}} />${SHAPES}` },
+  graded: { height: 720, elements: `<video src="a.mp4" end={${SECONDS}}>${GRADE}</video>${SHAPES}` },
+  "two videos": {
+    height: 1080,
+    elements: `
+      <video src="a.mp4" end={${SECONDS}} />
+      <video src="b.mp4" x={1200} y={600} width={640} height={360} end={${SECONDS}} />`,
+  },
 }
 
 // The app says a lot about each export.
@@ -53,13 +66,17 @@ app.installProtocol()
 installSandboxProtocol(shell.schemes, dist)
 installIpc(app)
 
-for (const [name, elements] of Object.entries(SCENES)) {
-  const { id, dir } = await makeProject(name, elements)
+// `node bench/run.mjs render graded` writes one of them only.
+const wanted = process.argv.slice(3)
+for (const [name, scene] of Object.entries(SCENES)) {
+  if (wanted.length > 0 && !wanted.includes(name)) continue
+  const { id, dir } = await makeProject(name, scene)
   const raw = join(folder, "frames.raw")
   const plan = await record(id, raw)
   const encoder = await videoEncoder("avc")
   const alone = async () => {
-    const args = encoderArgs(plan, normalizeExport(), encoder, undefined, join(folder, "alone.mp4"))
+    const ours = encoderArgs(plan, normalizeExport(), encoder, undefined, join(folder, "alone.mp4"))
+    const args = ours.map((arg) => (arg === "faster" ? "medium" : arg))
     const child = spawn("sh", ["-c", `cat "$0" | "$@"`, raw, ffmpegPath(), "-loglevel", "error", ...args])
     await once(child, "close")
   }
@@ -75,14 +92,15 @@ await app.shutdown()
 await shell.stop()
 await rm(folder, { recursive: true, force: true })
 
-async function makeProject(name: string, elements: string) {
+async function makeProject(name: string, { height, elements }: Scene) {
+  const width = (height * 16) / 9
   const dir = join(folder, "projects", name)
   await mkdir(dir, { recursive: true })
   for (const [file, colours] of [
     ["a.mp4", "testsrc2"],
     ["b.mp4", "mandelbrot"],
   ] as const) {
-    const source = ["-f", "lavfi", "-i", `${colours}=s=1920x1080:r=30`, "-t", String(SECONDS)]
+    const source = ["-f", "lavfi", "-i", `${colours}=s=${width}x${height}:r=30`, "-t", String(SECONDS)]
     if (elements.includes(file)) await ffmpeg([...source, "-pix_fmt", "yuv420p", join(dir, file)])
   }
   await writeFile(
@@ -90,7 +108,7 @@ async function makeProject(name: string, elements: string) {
     `import { useTicker } from "@pelmor/jsx"
      export default function Film() {
        const { time } = useTicker()
-       return <stage><scene id="main" width={1920} height={1080} fill="#123" fps={30}>${elements}</scene></stage>
+       return <stage><scene id="main" width={${width}} height={${height}} fill="#123" fps={30}>${elements}</scene></stage>
      }`,
   )
   return app.projects.open(dir)

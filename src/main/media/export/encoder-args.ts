@@ -1,5 +1,6 @@
 import { videoBitrate } from "../../../shared/export/bitrate"
 import type { ExportPlan } from "../../../shared/export/plan"
+import type { PixelFormat } from "../../../shared/export/planar"
 import type { ExportFormat, Normalized } from "../../../shared/export/settings"
 import { exactRate } from "../../../shared/frame-rate"
 import type { EncoderSettings, VideoEncoder } from "./codec/video-encoder"
@@ -29,6 +30,11 @@ export interface Sound {
   codec: string[]
 }
 
+/** How it wants its frames: as video holds them, where that loses nothing that the file would keep. */
+export function framePixels({ alpha }: Pick<ExportPlan, "alpha">, encoder: VideoEncoder | undefined): PixelFormat {
+  return encoder?.isPlanar && !alpha ? "yuv420p" : "rgba"
+}
+
 /** All that an encoder is told. The frames come on its standard input, the mix on a pipe of its own. */
 export function encoderArgs(
   plan: ExportPlan,
@@ -42,7 +48,18 @@ export function encoderArgs(
   const frames = [
     // Frames are read while others are converted.
     ...["-thread_queue_size", "2"],
-    ...["-f", "rawvideo", "-pix_fmt", "rgba", "-s", `${width}x${height}`, "-r", rate.text, "-i", "pipe:0"],
+    ...[
+      "-f",
+      "rawvideo",
+      "-pix_fmt",
+      framePixels(plan, video),
+      "-s",
+      `${width}x${height}`,
+      "-r",
+      rate.text,
+      "-i",
+      "pipe:0",
+    ],
   ]
   const isIndexed = ["mp4", "mov", "m4a"].includes(settings.format)
   return [
@@ -58,7 +75,8 @@ export function encoderArgs(
   ]
 }
 
-function picture({ width, height, fps, alpha }: ExportPlan, settings: Normalized, encoder: VideoEncoder): string[] {
+function picture(plan: ExportPlan, settings: Normalized, encoder: VideoEncoder): string[] {
+  const { width, height, fps, alpha } = plan
   const { rateControl, quality, profile } = settings.video
   const wanted: EncoderSettings = {
     bitrate: videoBitrate(settings, width, height),
@@ -71,17 +89,25 @@ function picture({ width, height, fps, alpha }: ExportPlan, settings: Normalized
   }
   const flatten = alpha && !encoder.keepsAlpha?.(wanted)
   const matrix = encoder.matrix ?? "bt709"
-  const filters = [flatten && ON_BLACK, ...toVideoColours(matrix), encoder.filter].filter(Boolean).join(",")
-  return ["-map", "0:v", "-vf", filters, "-c:v", encoder.name, ...encoder.args(wanted), ...colourTags(matrix)]
-}
-
-/** A page's colours become those of high-definition video, and the file says so. */
-function toVideoColours(matrix: string): string[] {
+  const isReady = framePixels(plan, encoder) === "yuv420p"
+  const filters = [flatten && ON_BLACK, !isReady && toVideoColours(matrix), colours(matrix), encoder.filter]
   return [
-    `scale=out_color_matrix=${matrix}:out_range=tv:flags=bicubic+accurate_rnd`,
-    `setparams=color_primaries=bt709:color_trc=bt709:colorspace=${matrix}:range=tv`,
+    "-map",
+    "0:v",
+    "-vf",
+    filters.filter(Boolean).join(","),
+    "-c:v",
+    encoder.name,
+    ...encoder.args(wanted),
+    ...colourTags(matrix),
   ]
 }
+
+/** A page's colours become those of high-definition video. */
+const toVideoColours = (matrix: string) => `scale=out_color_matrix=${matrix}:out_range=tv:flags=bicubic+accurate_rnd`
+
+/** The file says what its colours are. */
+const colours = (matrix: string) => `setparams=color_primaries=bt709:color_trc=bt709:colorspace=${matrix}:range=tv`
 
 function colourTags(matrix: string): string[] {
   return [...["-color_primaries", "bt709", "-color_trc", "bt709"], ...["-colorspace", matrix, "-color_range", "tv"]]

@@ -5,6 +5,7 @@ import { type FrameReply, frameRefusal } from "../../../shared/export/frame-wind
 import { INTERRUPTED, isEnded } from "../../../shared/export/job"
 import { type OfflineMedia, offlineSentence } from "../../../shared/export/offline"
 import type { ExportPlan } from "../../../shared/export/plan"
+import type { PixelFormat } from "../../../shared/export/planar"
 import { DEFAULT_SAMPLE_RATE, DEFAULT_TRUE_PEAK, type Normalized } from "../../../shared/export/settings"
 import { Failure } from "../../../shared/failure"
 import { diskRefusal } from "../../files/disk-errors"
@@ -16,7 +17,7 @@ import { audioEncoderArgs } from "./codec/audio-encoder"
 import { exportCapabilities, missingEncoder } from "./codec/capabilities"
 import { videoEncoder } from "./codec/choose-encoder"
 import { Encoder } from "./encoder"
-import { encoderArgs, type Sound } from "./encoder-args"
+import { encoderArgs, framePixels, type Sound } from "./encoder-args"
 import { memoryNote } from "./memory-note"
 import { type Levelling, levelling, writtenAudio } from "./mix/levelling"
 import { masterChain } from "./mix/master"
@@ -42,17 +43,18 @@ export class Exporter {
     return job
   }
 
-  /** The worker knows what it will draw. Answers whether it shall; why not stands on the job. */
-  async beginExport(id: string, plan: ExportPlan): Promise<{ ok: boolean }> {
+  /** The worker knows what it will draw. Answers whether it shall, and in which form; why not stands on the job. */
+  async beginExport(id: string, plan: ExportPlan): Promise<{ ok: boolean; pixels?: PixelFormat }> {
     const job = this.queue.jobs.get(id)
     if (job?.state !== "queued") return { ok: false }
+    let pixels: PixelFormat | undefined
     try {
-      await this.#start(job, plan)
+      pixels = await this.#start(job, plan)
     } catch (error) {
       this.failJob(job, (error as Error).message)
     }
     if (isEnded(job) && !job.encoder) job.settle()
-    return { ok: !isEnded(job) }
+    return { ok: !isEnded(job), pixels }
   }
 
   /** Settles once the frame's memory is free again, so the worker never runs far ahead of the encoder. */
@@ -123,7 +125,7 @@ export class Exporter {
     await this.queue.flushHistory()
   }
 
-  async #start(job: Job, plan: ExportPlan): Promise<void> {
+  async #start(job: Job, plan: ExportPlan): Promise<PixelFormat | undefined> {
     const { signal } = job.stop
     const { width, height, frames, duration, fps, offline = [] } = plan
     const settings = normalizeConfig(job.config, job.path)
@@ -146,7 +148,7 @@ export class Exporter {
     await this.queue.flushHistory()
     signal.throwIfAborted()
     const sound = hasSound ? await this.#sound(job, plan, settings) : undefined
-    if (signal.aborted) return
+    if (signal.aborted) return undefined
 
     const partial = partialPath(job.path)
     job.encoder = new Encoder(encoderArgs(plan, settings, video, sound, partial), signal)
@@ -157,6 +159,7 @@ export class Exporter {
     }
     this.queue.emit(job)
     void this.#finish(job, job.encoder, partial, sound)
+    return framePixels(plan, video)
   }
 
   async #sound(job: Job, plan: ExportPlan, settings: Normalized): Promise<LevelledSound> {

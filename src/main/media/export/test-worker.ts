@@ -1,5 +1,6 @@
 import { type FrameReply, FrameWindow, framesInFlight } from "../../../shared/export/frame-window"
 import type { AudioClip, ExportPlan } from "../../../shared/export/plan"
+import { type PixelFormat, planarBytes, toPlanar } from "../../../shared/export/planar"
 import type { ExportConfig } from "../../../shared/export/settings"
 import { SpareMemory } from "../../../shell/calls/spare-memory"
 import { Exporter } from "./exporter"
@@ -38,13 +39,13 @@ export class TestWorker {
   async draw(job: string, { picture, before, ...scene }: TestScene): Promise<void> {
     const plan = planOf(scene)
     const { width, height, frames } = plan
-    const { ok } = await this.invoke<{ ok: boolean }>("export:begin", job, plan)
+    const { ok, pixels } = await this.invoke<{ ok: boolean; pixels?: PixelFormat }>("export:begin", job, plan)
     if (!ok) throw new Error("The export could not start")
     const grey = paint(width, height, () => [128, 128, 128, 255])
     const window = new FrameWindow(framesInFlight(width * height * 4))
     for (let frame = 0; frame < frames; frame++) {
       await before?.(frame)
-      const shown = picture?.(frame) ?? grey
+      const shown = inForm(pixels, picture?.(frame) ?? grey, plan)
       const sent = this.#memory.take(shown.length)
       sent.set(shown)
       await window.push(this.invoke<FrameReply>("export:frame", job, sent, frame))
@@ -56,6 +57,13 @@ export class TestWorker {
   async invoke<T>(channel: string, ...values: unknown[]): Promise<T> {
     return (await this.#handlers[channel]!(...(values as never[]))) as T
   }
+}
+
+function inForm(pixels: PixelFormat | undefined, rgba: Uint8Array, { width, height }: ExportPlan): Uint8Array {
+  if (pixels !== "yuv420p") return rgba
+  const planar = new Uint8Array(planarBytes(width, height))
+  toPlanar(new Uint32Array(rgba.buffer), width, height, planar)
+  return planar
 }
 
 export function paint(width: number, height: number, pixel: (x: number, y: number) => Pixel): Uint8Array {

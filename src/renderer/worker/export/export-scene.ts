@@ -5,6 +5,7 @@ import type { SceneNode } from "../../../runtime/scene/node"
 import { FrameWindow, framesInFlight } from "../../../shared/export/frame-window"
 import { outputSize, placement } from "../../../shared/export/picture"
 import type { ExportOrder, ExportPlan } from "../../../shared/export/plan"
+import type { PixelFormat } from "../../../shared/export/planar"
 import { Failure } from "../../../shared/failure"
 import { exactRate } from "../../../shared/frame-rate"
 import { frameTime } from "../../../shared/time"
@@ -15,7 +16,7 @@ import { audioPlan } from "../plan/audio-plan"
 import { offlineMedia } from "../plan/offline-media"
 import type { Window } from "../plan/scene-clips"
 import { requiredSpan } from "./covered"
-import { pixelReader } from "./read-pixels"
+import { pictureReader } from "./picture-reader"
 
 const running = new Map<string, AbortController>()
 
@@ -44,11 +45,11 @@ async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSi
   signal.throwIfAborted()
   const window = requiredSpan(mount, scene, order.id, order.range)
   const plan = planExport(mount, scene, window, order)
-  const { ok } = await bridge.invoke("export:begin", order.jobId, plan)
+  const { ok, pixels = "rgba" } = await bridge.invoke("export:begin", order.jobId, plan)
   // Why it can't start stands on the job, unless it was canceled meanwhile.
   signal.throwIfAborted()
   if (!ok) throw new Error("The export could not start")
-  if (order.video !== false) await sendFrames(mount, scene, window[0], plan, order.jobId, signal)
+  if (order.video !== false) await sendFrames(mount, scene, window[0], plan, pixels, order.jobId, signal)
   await bridge.invoke("export:end", order.jobId)
 }
 
@@ -75,6 +76,7 @@ async function sendFrames(
   scene: SceneNode,
   start: number,
   { width, height, fps, frames, alpha }: ExportPlan,
+  pixels: PixelFormat,
   jobId: string,
   signal: AbortSignal,
 ): Promise<void> {
@@ -85,15 +87,24 @@ async function sendFrames(
   media.exportKey = jobId
   media.exportFps = fps
   const picture = newPicture(width, height)
-  const readPixels = pixelReader(picture, !alpha)
-  const inFlight = new FrameWindow(framesInFlight(width * height * 4))
-  for (let i = 0; i < frames; i++) {
-    signal.throwIfAborted()
-    const time = frameTime(start, i, fps)
-    await drawExactly(picture, mount, scene, time, { ...place, backdrop: alpha ? undefined : "#000" })
-    const pixels = await readPixels()
-    // The call has copied the pixels when it returns.
-    await inFlight.push(bridge.invoke("export:frame", jobId, pixels, i))
+  const reader = pictureReader(picture, !alpha, pixels)
+  const send = async (frame: Promise<Uint8Array>, i: number) => {
+    const bytes = await frame
+    const reply = bridge.invoke("export:frame", jobId, bytes, i)
+    // The call has copied them.
+    reader.reuse(bytes)
+    return reply
   }
-  await inFlight.drain()
+  const inFlight = new FrameWindow(framesInFlight(width * height * 4))
+  try {
+    for (let i = 0; i < frames; i++) {
+      signal.throwIfAborted()
+      const time = frameTime(start, i, fps)
+      await drawExactly(picture, mount, scene, time, { ...place, backdrop: alpha ? undefined : "#000" })
+      await inFlight.push(send(reader.read(), i))
+    }
+    await inFlight.drain()
+  } finally {
+    reader.close()
+  }
 }

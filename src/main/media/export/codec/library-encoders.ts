@@ -21,10 +21,12 @@ const vpxPixels = ({ alpha }: EncoderSettings) => (alpha ? "yuva420p" : "yuv420p
 export const LIBRARY_ENCODERS: Record<Exclude<VideoCodec, SystemCodec>, VideoEncoder> = {
   av1: {
     name: "libsvtav1",
+    isPlanar: true,
     args: (settings) => [...words(`-preset 8 -pix_fmt yuv420p -g ${settings.gop}`), ...rateArgs(av1, settings)],
   },
   vp9: {
     name: "libvpx-vp9",
+    isPlanar: true,
     keepsAlpha: () => true,
     args: (settings) => [
       ...words(`-pix_fmt ${vpxPixels(settings)} -deadline good -cpu-used 4 -row-mt 1 -g ${settings.gop}`),

@@ -129,6 +129,7 @@ function encoder(codec: SystemCodec, maker: Maker): VideoEncoder {
     name: name(codec === "avc" ? "h264" : "hevc"),
     device,
     filter,
+    isPlanar: true,
     args: (settings) => [
       ...words(`${lead} ${profile} ${pixels ? `-pix_fmt ${pixels}` : ""} -g ${settings.gop}`),
       ...rateArgs(maker, settings),

@@ -27,6 +27,8 @@ export interface VideoEncoder {
   device?: string[]
   /** Hands it frames in the form that it takes. */
   filter?: string
+  /** It keeps one colour for every four pixels, in eight bits and as high-definition video has them. */
+  isPlanar?: boolean
   /** How players turn its colours back, where that is not as for high-definition video. */
   matrix?: string
   /** Whether it writes transparency; of ProRes only one profile does. */

@@ -3,7 +3,7 @@
 import type { Film } from "./film"
 import { bytesFrom } from "./film-data"
 import { FilmDecoder } from "./film-decoder"
-import { halved, mendBlue, type Pixels, turned } from "./pixels"
+import { halfPicture, halved, mendBlue, type Pixels, type Planes, type Room, turned } from "./pixels"
 
 export interface FilmOrder {
   film: Film
@@ -42,25 +42,46 @@ async function read({ time, halvings, shown, spare }: FrameOrder): Promise<Frame
   const frame = await decoder.frame(time)
   const name = `${frame.timestamp} ${halvings}`
   if (name === shown) return { name }
-  let pixels = await pixelsOf(frame, spare)
-  for (let i = 0; i < halvings; i++) pixels = halved(pixels)
-  return { name, pixels: film.turns === 0 ? pixels : turned(pixels, film.turns) }
+  return { name, pixels: await pixelsOf(frame, halvings, spare) }
 }
 
-let planes = new Uint8Array()
+/** What the steps between the decoded frame and the answer leave, used again for the next frame. */
+const between: Pixels["data"][] = []
 
-async function pixelsOf(frame: VideoFrame, spare?: Pixels["data"]): Promise<Pixels> {
+async function pixelsOf(frame: VideoFrame, halvings: number, spare?: Pixels["data"]): Promise<Pixels> {
   if (frame.format !== "I420") throw new Error(`The browser decodes it to ${frame.format}.`)
-  const { width, height } = frame.visibleRect!
-  const data = spare?.length === width * height ? spare : new Int32Array(width * height)
-  const pixels = { width, height, data }
-  await frame.copyTo(pixels.data, { format: "RGBA", colorSpace: "srgb" })
-  const { matrix, fullRange } = frame.colorSpace
-  if (matrix && !fullRange) {
-    const bytes = frame.allocationSize()
-    if (planes.length !== bytes) planes = new Uint8Array(bytes)
-    const [, blues] = await frame.copyTo(planes)
-    mendBlue(pixels, planes.subarray(blues!.offset), blues!.stride, matrix)
+  const { turns } = film
+  const last = Math.max(0, halvings - 1) + (turns === 0 ? 0 : 1)
+  let step = 0
+  // The last step's memory leaves with the answer.
+  const room: Room = (pixels) => {
+    const known = step === last ? spare : between[step]
+    const data = known?.length === pixels ? known : new Int32Array(pixels)
+    if (step < last) between[step] = data
+    step++
+    return data
   }
+  const { width, height } = frame.visibleRect!
+  let pixels =
+    halvings === 0 ? await wholePicture(frame, room) : halfPicture(width, height, await planesOf(frame), room)
+  for (let i = 1; i < halvings; i++) pixels = halved(pixels, room)
+  return turns === 0 ? pixels : turned(pixels, turns, room)
+}
+
+async function wholePicture(frame: VideoFrame, room: Room): Promise<Pixels> {
+  const { width, height } = frame.visibleRect!
+  const pixels = { width, height, data: room(width * height) }
+  await frame.copyTo(pixels.data, { format: "RGBA", colorSpace: "srgb" })
+  mendBlue(pixels, await planesOf(frame))
   return pixels
+}
+
+let bytes = new Uint8Array()
+
+async function planesOf(frame: VideoFrame): Promise<Planes> {
+  const size = frame.allocationSize()
+  if (bytes.length !== size) bytes = new Uint8Array(size)
+  const layout = await frame.copyTo(bytes)
+  const { matrix, fullRange } = frame.colorSpace
+  return { bytes, layout, matrix: matrix ?? "", isFullRange: fullRange ?? false }
 }

@@ -6,42 +6,96 @@ export interface Pixels {
   data: Int32Array<ArrayBuffer>
 }
 
-/** By how much blue grows with the step of one in the plane that holds it, for brightness from 16 to 235. */
-const BLUE_GAINS: Partial<Record<string, number>> = {
-  smpte170m: 2.017,
-  bt470bg: 2.017,
-  bt709: 2.112,
-  "bt2020-ncl": 2.142,
+/** Gives memory for so many pixels; what was in it is written over. */
+export type Room = (pixels: number) => Pixels["data"]
+
+/** The shares of red and blue in brightness, by the name of the colours. */
+const SHARES: Partial<Record<string, readonly [red: number, blue: number]>> = {
+  smpte170m: [0.299, 0.114],
+  bt470bg: [0.299, 0.114],
+  bt709: [0.2126, 0.0722],
+  "bt2020-ncl": [0.2627, 0.0593],
 }
-/** What the browser's own conversion takes for all of them: a blue of 250 would come out as 237. */
+
+/** What the browser's own conversion takes as the gain of blue for all of them: a blue of 250 would come out as 237. */
 const BROWSER_GAIN = 2
 
-/** Adds to blue what the browser's conversion left out. `blues` is the frame's own plane of it, a quarter in size. */
-export function mendBlue({ width, height, data }: Pixels, blues: Uint8Array, stride: number, matrix: string): void {
-  const missing = (BLUE_GAINS[matrix] ?? BROWSER_GAIN) - BROWSER_GAIN
+/** A frame as it is decoded: a brightness for each pixel, and one blue and red for every four. */
+export interface Planes {
+  bytes: Uint8Array
+  /** Brightness, blue and red: where each plane begins, and how far it is from row to row. */
+  layout: readonly PlaneLayout[]
+  matrix: string
+  isFullRange: boolean
+}
+
+/** Adds to blue what the browser's conversion left out. */
+export function mendBlue({ width, height, data }: Pixels, { bytes, layout, matrix, isFullRange }: Planes): void {
+  const shares = SHARES[matrix]
+  if (!shares || isFullRange) return
+  const missing = (2 - 2 * shares[1]) * (255 / 224) - BROWSER_GAIN
   // Most colours are pale, and miss less than anyone can see.
   const changes = Int8Array.from({ length: 256 }, (_, n) => Math.trunc((n - 128) * missing))
+  const { offset, stride } = layout[1]!
+  const colours = new Uint8ClampedArray(data.buffer, data.byteOffset, data.byteLength)
+  const row = width * 4
   for (let y = 0; y < height; y += 2) {
-    const row = (y >> 1) * stride
-    for (let x = 0; x < width; x += 2) {
-      const change = changes[blues[row + (x >> 1)]!]!
+    let from = offset + (y >> 1) * stride
+    const first = y * row + 2
+    for (let blue = first; blue < first + row; blue += 8) {
+      const change = changes[bytes[from++]!]!
       if (change === 0) continue
-      for (let at = y * width + x; at < data.length && at <= (y + 1) * width + x; at += width) {
-        data[at] = withBlue(data[at]!, change)
-        if (x + 1 < width) data[at + 1] = withBlue(data[at + 1]!, change)
-      }
+      colours[blue]! += change
+      colours[blue + 4]! += change
+      colours[blue + row]! += change
+      colours[blue + row + 4]! += change
     }
   }
 }
 
-function withBlue(pixel: number, change: number): number {
-  const blue = ((pixel >> 16) & 0xff) + change
-  return (pixel & 0xff00ffff) | (Math.max(0, Math.min(255, blue)) << 16)
+/** The picture half as wide and high: there each pixel has colours of its own, and the mean of four brightnesses. */
+export function halfPicture(width: number, height: number, planes: Planes, room: Room): Pixels {
+  const { bytes, layout, matrix, isFullRange } = planes
+  const [bright, blues, reds] = layout as [PlaneLayout, PlaneLayout, PlaneLayout]
+  const [ofRed, ofBlue] = SHARES[matrix] ?? SHARES.bt709!
+  const ofGreen = 1 - ofRed - ofBlue
+  // All in 16,384ths.
+  const [black, light, colour] = isFullRange ? [0, 1, 1] : [16, 255 / 219, 255 / 224]
+  const gain = (factor: number) => Math.round(factor * 16_384)
+  const perLight = gain(light / 4)
+  const [redGain, blueGain] = [gain(colour * (2 - 2 * ofRed)), gain(colour * (2 - 2 * ofBlue))]
+  const greenByRed = gain((colour * (2 - 2 * ofRed) * ofRed) / ofGreen)
+  const greenByBlue = gain((colour * (2 - 2 * ofBlue) * ofBlue) / ofGreen)
+  const half = { width: width >> 1, height: height >> 1 }
+  const data = room(half.width * half.height)
+  let to = 0
+  for (let y = 0; y < half.height; y++) {
+    let above = bright.offset + 2 * y * bright.stride
+    let below = above + bright.stride
+    let ofBlues = blues.offset + y * blues.stride
+    let ofReds = reds.offset + y * reds.stride
+    for (const end = to + half.width; to < end; above += 2, below += 2) {
+      const four = bytes[above]! + bytes[above + 1]! + bytes[below]! + bytes[below + 1]!
+      const level = (four - 4 * black) * perLight + 8192
+      const blue = bytes[ofBlues++]! - 128
+      const red = bytes[ofReds++]! - 128
+      const r = (level + redGain * red) >> 14
+      const g = (level - greenByRed * red - greenByBlue * blue) >> 14
+      const b = (level + blueGain * blue) >> 14
+      const isInRange = ((r | g | b) & ~255) === 0
+      data[to++] = OPAQUE | (isInRange ? r | (g << 8) | (b << 16) : held(r) | (held(g) << 8) | (held(b) << 16))
+    }
+  }
+  return { ...half, data }
 }
 
+const OPAQUE = 0xff << 24
+
+const held = (value: number) => Math.max(0, Math.min(255, value))
+
 /** Turns the picture clockwise by quarters. */
-export function turned({ width, height, data }: Pixels, turns: number): Pixels {
-  const result = new Int32Array(data.length)
+export function turned({ width, height, data }: Pixels, turns: number, room: Room): Pixels {
+  const result = room(data.length)
   // Where the first pixel lands, and how far it is from there to the next one and to the next row.
   const [first, right, down] = [
     [0, 1, width],
@@ -62,9 +116,9 @@ export function turned({ width, height, data }: Pixels, turns: number): Pixels {
 const EVEN = 0xff00ff
 
 /** Half as wide and high, each pixel the mean of four. The last one of an odd side has fewer to take. */
-export function halved({ width, height, data }: Pixels): Pixels {
+export function halved({ width, height, data }: Pixels, room: Room): Pixels {
   const half = { width: (width + 1) >> 1, height: (height + 1) >> 1 }
-  const result = new Int32Array(half.width * half.height)
+  const result = room(half.width * half.height)
   let to = 0
   for (let y = 0; y < height; y += 2) {
     const above = y * width
