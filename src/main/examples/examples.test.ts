@@ -34,8 +34,9 @@ test.each(EXAMPLES)("$title plays with nothing added, as its card says", async (
   const inScene = source.elements.filter(
     ({ up }) => up?.node.type === "JSXElement" && tagOf(up as ElementPlace) === "scene",
   )
-  // What people shall move by hand is written in the scene.
-  expect(inScene.filter((element) => /^[a-z]/.test(tagOf(element)!)).length).toBeGreaterThan(3)
+  // What people shall move by hand is written in the scene, and not drawn by a component.
+  expect(inScene.length).toBeGreaterThan(3)
+  expect(inScene.map(tagOf).filter((tag) => !/^[a-z]/.test(tag!))).toEqual([])
 })
 
 test("a second copy gets a number, and the sounds that the source names", async () => {

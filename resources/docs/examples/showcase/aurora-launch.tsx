@@ -127,7 +127,7 @@ function Montage() {
     { turn: 0.0, tilt: 0.0, distance: 1.3, phase: 6 },
   ]
   return views.map((view, i) => (
-    <group id={`cut-${i}`} start={i * BEAT} end={(i + 1) * BEAT}>
+    <group id={`cut-${i}`} name={`Cut ${i + 1}`} start={i * BEAT} end={(i + 1) * BEAT}>
       <Product id={`view-${i}`} {...view} closer={0.5} seconds={BEAT} />
       <audio id={`shutter-${i}`} src="sfx/shutter-snap.wav" volume={-8} />
     </group>
@@ -137,7 +137,7 @@ function Montage() {
 /** A kick on each beat and a tick after it. */
 function Drums(props: { beats: number }) {
   return Array.from({ length: props.beats }, (_, beat) => (
-    <group id={`beat-${beat}`} start={beat * BEAT}>
+    <group id={`beat-${beat}`} name={`Beat ${beat + 1}`} start={beat * BEAT}>
       <audio id={`kick-${beat}`} src="sfx/cut_hit-sub.wav" volume={-4} />
       <audio id={`tick-${beat}`} src="sfx/click-bright.wav" start={BEAT / 2} volume={-14} />
     </group>

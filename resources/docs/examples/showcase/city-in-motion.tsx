@@ -219,7 +219,7 @@ function Label(props: TextProps) {
 function Clock(props: { x: number; seconds: number }) {
   const hour = props.seconds / HOURS
   return hourly.map((_, i) => (
-    <group id={`hour-${i}`} start={i * hour} end={(i + 1) * hour}>
+    <group id={`hour-${i}`} name={clockTime(i)} start={i * hour} end={(i + 1) * hour}>
       <Label
         id={`clock-${i}`}
         x={props.x}
@@ -342,7 +342,7 @@ function Race(props: { seconds: number; end: number }) {
   const longest = Math.max(...counts.map((count) => count.at(-1)!))
   const lengthOf = (count: number) => Math.max(8, (count / longest) * 560)
   return towns.map(({ name, color }, town) => (
-    <group id={`row-${name}`} x={72} end={props.end}>
+    <group id={`row-${name}`} name={name} x={72} end={props.end}>
       <Label id={`name-${name}`} width={220} height={100} textBaseline="middle" end={props.end}>
         {name}
       </Label>
@@ -399,7 +399,7 @@ function Ring(props: { end: number }) {
         turned += all / total
         const angle = ((from + turned) / 2 - 0.25) * 2 * Math.PI
         return (
-          <group id={`share-${name}`} start={0.2 + i * 0.25} end={props.end}>
+          <group id={`share-${name}`} name={name} start={0.2 + i * 0.25} end={props.end}>
             <surface
               id={`arc-${name}`}
               x={middle.x - 280}

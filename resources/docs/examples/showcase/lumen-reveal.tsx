@@ -8,10 +8,11 @@ import mark from "./assets/lumen-mark.json"
 /** @inspect number min=500 max=12000 step=500 label="Sparks" */
 const count = 6000
 
-/** When the sparks burst and the logo stands, in seconds. */
+/** When the sparks burst, in seconds. The logo below starts at the same time. */
 const HIT = 6
 
 export default function LumenReveal() {
+  const { time } = useTicker()
   return (
     <stage>
       <scene id="main" name="Reveal" width={1920} height={1080} fps={30} fill="#070a1c" active>
@@ -23,7 +24,7 @@ export default function LumenReveal() {
           </radialGradientPaint>
           <animation type="fade" duration={2} />
         </rect>
-        <Sparks />
+        <surface name="Sparks" ref={(node) => drawSparks(node, time)} width={1920} height={1080} end={9} />
         <lottie name="Logo" src="lumen-mark.json" x={600} y={150} width={720} height={480} start={6} end={12} />
         <text
           name="Name"
@@ -143,29 +144,27 @@ function placeOf({ far, arm, reach, angle, lands, speed }: (typeof sparks)[numbe
   return { x: r * Math.cos(angle + 0.5 * flown), y: r * Math.sin(angle + 0.5 * flown) + 60 * since ** 2 }
 }
 
-function Sparks() {
-  const { time } = useTicker()
-  const draw = ({ element }: SurfaceNode) =>
-    createEffect(() => {
-      const now = time()
-      const pen = element.getContext("2d")!
-      pen.resetTransform()
-      pen.clearRect(0, 0, element.width, element.height)
-      pen.translate(960, 510)
-      pen.globalCompositeOperation = "lighter"
-      pen.globalAlpha = now < HIT ? mix(0.6, 1, now / HIT) : Math.exp(-1.8 * (now - HIT))
-      pen.lineCap = "round"
-      for (const [kind, color] of ["#ff6f2a", "#ffae4d", "#ffe0a8"].entries()) {
-        pen.strokeStyle = color
-        pen.lineWidth = 3.5 - 0.8 * kind
-        pen.beginPath()
-        for (let i = kind; i < sparks.length; i += 3) {
-          const [tail, head] = [placeOf(sparks[i]!, now - 0.03), placeOf(sparks[i]!, now)]
-          pen.moveTo(tail.x, tail.y)
-          pen.lineTo(head.x + 0.1, head.y)
-        }
-        pen.stroke()
+/** Draws all sparks whenever the time changes, each as a short line along its way. */
+function drawSparks({ element }: SurfaceNode, time: () => number) {
+  createEffect(() => {
+    const now = time()
+    const pen = element.getContext("2d")!
+    pen.resetTransform()
+    pen.clearRect(0, 0, element.width, element.height)
+    pen.translate(960, 510)
+    pen.globalCompositeOperation = "lighter"
+    pen.globalAlpha = now < HIT ? mix(0.6, 1, now / HIT) : Math.exp(-1.8 * (now - HIT))
+    pen.lineCap = "round"
+    for (const [kind, color] of ["#ff6f2a", "#ffae4d", "#ffe0a8"].entries()) {
+      pen.strokeStyle = color
+      pen.lineWidth = 3.5 - 0.8 * kind
+      pen.beginPath()
+      for (let i = kind; i < sparks.length; i += 3) {
+        const [tail, head] = [placeOf(sparks[i]!, now - 0.03), placeOf(sparks[i]!, now)]
+        pen.moveTo(tail.x, tail.y)
+        pen.lineTo(head.x + 0.1, head.y)
       }
-    })
-  return <surface name="Sparks" ref={draw} width={1920} height={1080} end={9} />
+      pen.stroke()
+    }
+  })
 }

@@ -69,7 +69,7 @@ function Slam(props: { words: string[] }) {
   return props.words.map((word, i) => {
     const { ground, color } = looks[i % looks.length]!
     return (
-      <group id={`slam-${i}`} start={i * BEAT} end={(i + 1) * BEAT}>
+      <group id={`slam-${i}`} name={word} start={i * BEAT} end={(i + 1) * BEAT}>
         <rect id={`ground-${i}`} width={1080} height={1920} fill={ground} end={BEAT} />
         <Hit id={`hit-${i}`} seconds={BEAT}>
           <Fill id={`word-${i}`} word={word} color={color} seconds={BEAT} />
@@ -190,7 +190,7 @@ function Slice(props: { word: string }) {
 function Stack(props: { words: string[] }) {
   const height = (HEIGHT - 60) / props.words.length
   return props.words.map((word, i) => (
-    <group id={`stacked-${i}`} start={i * BEAT} end={3}>
+    <group id={`stacked-${i}`} name={word} start={i * BEAT} end={3}>
       <Hit id={`landing-${i}`} seconds={3}>
         <Fill
           id={`line-${i}`}
@@ -269,7 +269,7 @@ function Hit(props: { id: string; seconds: number; children: JSX.Element }) {
 /** A kick on each beat, a clap on every other one, and ticks in between. */
 function Drums(props: { beats: number }) {
   return Array.from({ length: props.beats }, (_, beat) => (
-    <group id={`beat-${beat}`} start={beat * BEAT}>
+    <group id={`beat-${beat}`} name={`Beat ${beat + 1}`} start={beat * BEAT}>
       <audio id={`kick-${beat}`} src="sfx/cut_hit-sub.wav" volume={-4} />
       {beat % 2 ? <audio id={`clap-${beat}`} src="sfx/cut_hit-air.wav" volume={-10} /> : null}
       <audio id={`tick-${beat}`} src="sfx/click-bright.wav" start={BEAT / 2} volume={-12} />
