@@ -42,6 +42,7 @@ import type { EditorProject } from "../project/editor-project"
 import { TIMELINE_COMMANDS, ZOOM_STEP, zoomTimeline } from "../timeline/commands"
 import { timelineOf } from "../timeline/timeline"
 import { TOOL_COMMANDS } from "../timeline/tools/commands"
+import { focusMenuBar } from "../ui/menu/focus-menu-bar"
 
 const HISTORY_COMMANDS = projectCommands([
   {
@@ -197,6 +198,8 @@ const VIEW_COMMANDS: Command[] = [
 ]
 
 const HELP_COMMANDS: Command[] = [
+  // In no menu: whoever finds it there is there already.
+  { id: "view.menuBar", title: "Go to the Menu Bar", run: focusMenuBar },
   {
     id: "help.shortcuts",
     title: "Keyboard Shortcuts",

@@ -58,6 +58,7 @@ const everywhere: Binding[] = [
   { keys: ["k", "mod", "alt", "!shift"], command: "help.shortcuts" },
   { keys: ["n", "mod", "alt", "!shift"], command: "file.newProject" },
   { keys: ["o", "mod", "!shift", "!alt"], command: "file.open" },
+  { keys: ["f10", "!shift"], command: "view.menuBar" },
 ]
 
 const editor: Binding[] = [

@@ -39,8 +39,17 @@ export function offerBindings(bindings: Offered): void {
 
 export const allBindings = () => offered
 
+/** What Space does, which counts how long it is held: a press plays, and held it is a tool. */
+const SPACE: readonly Binding[] = [
+  { keys: ["space"], command: "play.toggle" },
+  { keys: ["space"], title: "Hand Tool While Held", section: "Tools", run: () => {} },
+]
+
+/** Every key that is answered somewhere. */
+export const listedBindings = (): readonly Binding[] => [...offered.everywhere, ...SPACE, ...offered.editor]
+
 /** The shortcut that is shown beside a command. */
 export function keysOf(id: string): string | undefined {
-  const binding = [...offered.everywhere, ...offered.editor].find(({ command }) => command === id)
+  const binding = listedBindings().find(({ command }) => command === id)
   return binding && commandOf(id) ? formatKeys(binding.keys) : undefined
 }

@@ -15,6 +15,7 @@ const NAMES: Record<string, readonly [mac: string, other: string]> = {
   space: ["Space", "Space"],
   home: ["Home", "Home"],
   end: ["End", "End"],
+  f10: ["F10", "F10"],
 }
 
 /** A binding's keys as menus print them: "⇧⌘Z", "Ctrl+Shift+Z". */

@@ -1,5 +1,5 @@
 import { allCommands, commandOf } from "../command"
-import { allBindings, type Binding } from "../keys/bindings"
+import { type Binding, listedBindings } from "../keys/bindings"
 import { formatKeys, IS_MAC } from "../keys/labels"
 import { MENUS } from "../menus"
 
@@ -13,18 +13,11 @@ export interface ShortcutSection {
   rows: ShortcutRow[]
 }
 
-/** What Space does beside the bindings: a press plays, and held it is a tool. */
-const SPACE: readonly Binding[] = [
-  { keys: ["space"], command: "play.toggle" },
-  { keys: ["space"], title: "Hand Tool While Held", section: "Tools", run: () => {} },
-]
-
 /** Every key that the editor answers, as its bindings say, in the order of the menus. */
 export function shortcutSections(isMac = IS_MAC): ShortcutSection[] {
-  const { everywhere, editor } = allBindings()
   const order = new Map(allCommands().map(({ id }, i) => [id, i]))
   const sections = new Map<string, Map<string, ShortcutRow & { order: number }>>()
-  for (const binding of [...everywhere, ...SPACE, ...editor]) {
+  for (const binding of listedBindings()) {
     const command = binding.command === undefined ? undefined : commandOf(binding.command)
     if (binding.command !== undefined && !command) continue
     const place = command

@@ -1,6 +1,7 @@
 import { createSignal, For, Show } from "solid-js"
 import { Icon } from "../icon"
 import type { MenuEntry } from "./entries"
+import { MENU_BAR } from "./focus-menu-bar"
 import styles from "./menu-bar.module.css"
 import { MenuButton } from "./menu-button"
 import { Popup } from "./popup"
@@ -21,20 +22,24 @@ interface OpenMenu {
 /** The application menu; folded it is one button. */
 export function MenuBar(props: { menus: readonly BarMenu[]; folded?: boolean }) {
   return (
-    <Show when={props.folded} fallback={<Titles menus={props.menus} />}>
-      <MenuButton
-        class={styles.folded}
-        title="Application Menu"
-        items={() => props.menus.map(({ name, entries }) => ({ label: name, items: entries() }))}
-      >
-        <Icon name="menu" />
-      </MenuButton>
-    </Show>
+    <div {...{ [MENU_BAR]: "" }}>
+      <Show when={props.folded} fallback={<Titles menus={props.menus} />}>
+        <MenuButton
+          class={styles.folded}
+          title="Application Menu"
+          items={() => props.menus.map(({ name, entries }) => ({ label: name, items: entries() }))}
+        >
+          <Icon name="menu" />
+        </MenuButton>
+      </Show>
+    </div>
   )
 }
 
 function Titles(props: { menus: readonly BarMenu[] }) {
   const [open, setOpen] = createSignal<OpenMenu | null>(null)
+  /** The title that the Tab key leads to; the arrow keys go on from there. */
+  const [reached, setReached] = createSignal(0)
   const titles: HTMLElement[] = []
   let bar!: HTMLDivElement
 
@@ -50,10 +55,22 @@ function Titles(props: { menus: readonly BarMenu[] }) {
   }
 
   function key(event: KeyboardEvent, at: number): void {
-    if (!["Enter", " ", "ArrowDown"].includes(event.key)) return
+    const open = () => setOpen({ at, focus: "first" })
+    const goTo = (title: number) => titles.at(title % titles.length)!.focus()
+    const answers: Record<string, () => void> = {
+      Enter: open,
+      " ": open,
+      ArrowDown: open,
+      ArrowRight: () => goTo(at + 1),
+      ArrowLeft: () => goTo(at - 1),
+      // Space is the page's own again.
+      Escape: () => titles[at]!.blur(),
+    }
+    const answer = answers[event.key]
+    if (!answer) return
     event.preventDefault()
     event.stopPropagation()
-    setOpen({ at, focus: "first" })
+    answer()
   }
 
   const shown = () => open()?.at
@@ -69,6 +86,8 @@ function Titles(props: { menus: readonly BarMenu[] }) {
             role="menuitem"
             aria-haspopup="menu"
             aria-expanded={shown() === at()}
+            tabIndex={reached() === at() ? 0 : -1}
+            onFocus={() => setReached(at())}
             on:pointerdown={(event) => press(event, at())}
             // A press that keeps the focus ends before the mouse's own event.
             on:mousedown={(event) => event.preventDefault()}

@@ -40,6 +40,13 @@ test("a menu bar is used with the keyboard alone", async () => {
   await press("ArrowRight", "Enter")
   expect(await log()).toBe("Ripple")
   expect(await state()).toEqual({ open: [], focus: "File" })
+  // From title to title, and round.
+  await press("ArrowLeft")
+  expect(await state()).toEqual({ open: [], focus: "Edit" })
+  await press("ArrowRight", "ArrowDown")
+  expect(await state()).toEqual({ open: ["File"], focus: "NewCtrl+N" })
+  await press("Escape", "Escape")
+  expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true)
 })
 
 test("the pointer goes along the bar, and a click meant for its titles leaves the menu open", async () => {
