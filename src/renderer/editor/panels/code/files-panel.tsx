@@ -4,6 +4,7 @@ import { IconButton } from "../../ui/buttons/button"
 import { Icon } from "../../ui/icon"
 import { HeadActions } from "../../ui/lists/head-actions"
 import { LongList } from "../../ui/lists/long-list"
+import { walkRows } from "../../ui/lists/walk-rows"
 import { fileIcon } from "./file-kinds"
 import type { FileRow } from "./file-tree"
 import { createFiles, type Files } from "./files"
@@ -15,7 +16,6 @@ const ROW_PX = 22
 export function FilesPanel(props: { project: EditorProject }) {
   const files = createFiles(props.project)
   let scrollTo: ((row: number) => void) | undefined
-  let list!: HTMLDivElement
 
   createEffect(
     on(files.revealed, (path) => {
@@ -25,18 +25,14 @@ export function FilesPanel(props: { project: EditorProject }) {
     }),
   )
 
-  function press(event: KeyboardEvent): void {
-    const rows = [...list.querySelectorAll<HTMLElement>('[role="treeitem"]')]
-    const at = rows.indexOf(event.target as HTMLElement)
-    const row = files.rows().find(({ path }) => path === rows[at]?.dataset.path)
-    const next = { ArrowDown: rows[at + 1], ArrowUp: rows[at - 1] }[event.key]
-    if (!row) return
+  function press(event: KeyboardEvent, list: HTMLElement): void {
+    const row = files.rows().find(({ path }) => path === (event.target as HTMLElement).dataset.path)
+    if (walkRows(event, list) || !row) return
     const isFolding = row.isFolder && event.key === (files.isOpen(row) ? "ArrowLeft" : "ArrowRight")
-    if (!next && !isFolding && event.key !== "Enter" && event.key !== " ") return
+    if (!isFolding && event.key !== "Enter" && event.key !== " ") return
     event.preventDefault()
     event.stopPropagation()
-    if (next) next.focus()
-    else files.pick(row)
+    files.pick(row)
   }
 
   return (
@@ -52,7 +48,7 @@ export function FilesPanel(props: { project: EditorProject }) {
         />
         <IconButton icon="folderOpen" iconSize={15} label="Open project folder" onClick={files.openFolder} />
       </HeadActions>
-      <div ref={list} class={styles.files}>
+      <div class={styles.files}>
         <LongList
           ref={(scroll) => (scrollTo = scroll)}
           label="Files"

@@ -7,6 +7,7 @@ import { IconButton } from "../../ui/buttons/button"
 import { Icon } from "../../ui/icon"
 import { HeadActions } from "../../ui/lists/head-actions"
 import { LongList } from "../../ui/lists/long-list"
+import { walkRows } from "../../ui/lists/walk-rows"
 import { createLayers, type LayerRow, type Layers } from "./layers"
 import styles from "./layers-panel.module.css"
 
@@ -16,6 +17,26 @@ const ROW_PX = 24
 export function LayersPanel(props: { project: EditorProject }) {
   const { project } = props
   const layers = createLayers(project)
+
+  /** The arrow keys choose and fold rows. On one that was clicked they go on moving what it stands for. */
+  function press(event: KeyboardEvent, list: HTMLElement): void {
+    const nodeOf = ({ dataset }: HTMLElement) => layers.rows().find(({ node }) => String(node.uid) === dataset.uid)
+    const target = event.target as HTMLElement
+    if (!target.matches(":focus-visible")) return
+    const next = walkRows(event, list)
+    if (next) {
+      layers.pick(nodeOf(next)!.node, event.shiftKey)
+      return
+    }
+    const row = nodeOf(target)
+    if (row?.isOpen === undefined || event.key !== (row.isOpen ? "ArrowLeft" : "ArrowRight")) return
+    event.preventDefault()
+    event.stopPropagation()
+    layers.turn(row.node)
+    // The row is drawn anew.
+    list.querySelector<HTMLElement>(`[data-uid="${row.node.uid}"]`)?.focus()
+  }
+
   return (
     <>
       <HeadActions>
@@ -24,7 +45,7 @@ export function LayersPanel(props: { project: EditorProject }) {
         <IconButton icon="square" iconSize={15} label="Add rectangle" onClick={() => layers.add("rect")} />
         <IconButton icon="captions" iconSize={15} label="Add captions" onClick={() => layers.add("captions")} />
       </HeadActions>
-      <LongList label="Layers" role="tree" rows={layers.rows()} rowPx={ROW_PX}>
+      <LongList label="Layers" role="tree" rows={layers.rows()} rowPx={ROW_PX} onKeyDown={press}>
         {(row) => <Row row={row} project={project} layers={layers} />}
       </LongList>
     </>
@@ -50,6 +71,7 @@ function Row(props: { row: LayerRow; project: EditorProject; layers: Layers }): 
     <div
       role="treeitem"
       tabIndex={-1}
+      data-uid={node.uid}
       aria-level={depth + 1}
       aria-expanded={isOpen}
       aria-selected={project.isSelected(node.source)}

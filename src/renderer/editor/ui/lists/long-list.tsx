@@ -13,7 +13,8 @@ interface LongListProps<Item> {
   label: string
   role?: "list" | "tree" | "listbox"
   class?: string
-  onKeyDown?: (event: KeyboardEvent) => void
+  /** Given for rows that keys reach: the Tab key leads to the list, and the arrow keys into it. */
+  onKeyDown?: (event: KeyboardEvent, list: HTMLElement) => void
   /** Gives the operation that scrolls an item into view, by the least movement. */
   ref?: (scrollTo: (item: number) => void) => void
   /** Stays above the rows. */
@@ -54,8 +55,9 @@ export function LongList<Item>(props: LongListProps<Item>) {
       class={`${styles.list} ${props.class ?? ""}`}
       role={props.role ?? "list"}
       aria-label={props.label}
+      tabIndex={props.onKeyDown && 0}
       onScroll={() => setTop(list.scrollTop)}
-      on:keydown={(event) => props.onKeyDown?.(event)}
+      on:keydown={(event) => props.onKeyDown?.(event, list)}
     >
       {props.header}
       <div
