@@ -1,9 +1,14 @@
 import { Show } from "solid-js"
 import { Portal } from "solid-js/web"
 import { Icon } from "../icon"
-import { toast } from "../toast"
+import { notify, toast } from "../toast"
 import { raise, topLayer } from "../top-layer"
 import styles from "./toasts.module.css"
+
+async function copy(text: string): Promise<void> {
+  await navigator.clipboard.writeText(text)
+  notify("Copied")
+}
 
 /** What the editor has to say for a moment. Stands once in the page. */
 export function Toasts() {
@@ -11,7 +16,14 @@ export function Toasts() {
     <Show when={toast()} keyed>
       {({ text, kind }) => (
         <Portal mount={topLayer()}>
-          <p ref={raise} popover="manual" class={styles.toast} role={kind === "error" ? "alert" : "status"}>
+          <p
+            ref={raise}
+            popover="manual"
+            class={styles.toast}
+            role={kind === "error" ? "alert" : "status"}
+            data-tip="Click to copy"
+            on:click={() => void copy(text)}
+          >
             <Icon name={kind} />
             {text}
           </p>
