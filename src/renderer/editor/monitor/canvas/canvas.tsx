@@ -71,6 +71,9 @@ export function Canvas(props: { project: EditorProject }) {
     const observer = new ResizeObserver(([entry]) => {
       const { width, height } = entry!.contentRect
       setRoom({ width, height })
+      // Before the page is painted, or it would show the last picture stretched.
+      cancelAnimationFrame(drawing)
+      untrack(draw)
     })
     // It hears, too, when the window goes to a sharper screen.
     observer.observe(wrap, { box: "device-pixel-content-box" })
