@@ -19,6 +19,10 @@ test("batches of one gesture make one step, as long as they come close together"
   history.add(step("d", "e", { coalesce: "other", at: 3001 }))
   expect(history.state().steps).toEqual(["Move", "Move again", "Edit"])
   expect(history.ahead(-3)?.[2]?.changes).toEqual([{ file: "/p/index.tsx", before: "a", after: "c" }])
+  // One edit that writes twice is one step however long it waits for a build.
+  history.add(step("e", "f", { coalesce: "source-edit:1", label: "Overwrite", at: 4000 }))
+  history.add(step("f", "g", { coalesce: "source-edit:1", label: "Overwrite", at: 9000 }))
+  expect(history.state().steps).toEqual(["Move", "Move again", "Edit", "Overwrite"])
 })
 
 test("several steps go over at once and come back one by one", () => {

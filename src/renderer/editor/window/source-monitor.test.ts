@@ -36,6 +36,7 @@ beforeAll(async () => {
   for (const n of [2, 3, 4, 5]) await ffmpeg(["-i", take, "-c", "copy", join(folder, `assets/take${n}.mp4`)])
   const project = await editor.projects.open(folder)
   page = await editor.open(project.id)
+  await page.setViewport({ width: 1440, height: 900 })
   await page.waitForFunction(() => __pelmorEditor.project()!.library.assets().length === 6)
 })
 afterAll(() => editor.close())
@@ -117,6 +118,14 @@ async function show(scene: string): Promise<void> {
   await page.waitForFunction((id) => __pelmorEditor.project()!.node(`index.tsx:${id}`), {}, last)
   await caughtUp()
 }
+
+test("the meters read what the Source monitor plays", async () => {
+  await open("take1.mp4")
+  await press("l")
+  await page.waitForFunction(() => /-\d/.test(document.querySelector("[data-value=momentary] dd")!.textContent!))
+  await press("k")
+  await page.waitForSelector('[aria-label="Audio meters"] ::-p-text(Not playing)')
+})
 
 test("a picture alone takes the place of a picture alone, in one step", async () => {
   await show('<video id="v" src="take1.mp4" end={10} width={1280} height={720} />')

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
+import { sourceOf } from "../../monitor/source/source-monitor"
 import { settled, testProject } from "../../project/test-project"
 import { createLayers } from "./layers"
 
@@ -45,6 +46,17 @@ test("a click on another scene's element brings that scene", async () => {
   expect([project.sel(), project.scene()?.id]).toEqual([["index.tsx:card"], "short"])
   layers.pick(card, true)
   expect(project.sel()).toEqual([])
+})
+
+test("a double click opens a scene in Source, and Program shows what it did", async () => {
+  const { project, layers } = await film()
+  const short = project.node("index.tsx:short")!
+  layers.noteScene()
+  layers.pick(short, false)
+  layers.pick(short, false)
+  expect(project.scene()?.id).toBe("short")
+  layers.open(short)
+  expect([project.scene()?.id, sourceOf(project).item()]).toMatchObject(["main", { kind: "scene", name: "short" }])
 })
 
 test("what is added begins at the nearest frame; a scene lies beside the last one", async () => {
