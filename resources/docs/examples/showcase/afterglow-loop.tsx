@@ -36,14 +36,14 @@ export default function AfterglowLoop() {
           AFTERGLOW
         </text>
         <group name="Drums" end={16}>
-          <Voice hits={track.kick} src="sfx/cut_hit-sub.wav" volume={-3} />
-          <Voice hits={track.clap} src="sfx/cut_hit-air.wav" volume={-10} />
-          <Voice hits={track.tick} src="sfx/click-bright.wav" volume={-12} />
+          <Voice hits={track.kick} src="sfx/cut_hit-sub.wav" volume={-5} />
+          <Voice hits={track.clap} src="sfx/cut_hit-air.wav" volume={-9} />
+          <Voice hits={track.tick} src="sfx/click-bright.wav" volume={-9} />
         </group>
         <group name="Bells" end={16}>
-          <Voice hits={track.bell} src="sfx/mallet-glock.wav" volume={-14} />
+          <Voice hits={track.bell} src="sfx/mallet-glock.wav" volume={-6} />
         </group>
-        <audio name="Into the second half" src="sfx/reverse_swell-cymbal.wav" start={7.1} end={8} volume={-16} />
+        <audio name="Into the second half" src="sfx/reverse_swell-cymbal.wav" start={7.1} end={8} volume={-10} />
       </scene>
     </stage>
   )

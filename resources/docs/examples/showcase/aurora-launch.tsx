@@ -10,7 +10,8 @@ export default function AuroraLaunch() {
         <group name="Opening" start={0} end={4}>
           <Product turn={0.2} tilt={-0.1} distance={1.9} closer={-0.35} seconds={4} />
           <audio src="sfx/impact-deep.wav" volume={-4} />
-          <audio src="sfx/whoosh_big-heavy.wav" start={1.6} volume={-10} />
+          <audio src="sfx/whoosh_big-heavy.wav" start={1.6} volume={-8} />
+          <audio src="sfx/riser-short.wav" start={3.2} volume={-12} />
         </group>
         <group name="Ball" start={4} end={6}>
           <Product aside={0.52} turn={0.9} tilt={0.5} distance={3.4} phase={3} seconds={2} />
@@ -70,7 +71,17 @@ export default function AuroraLaunch() {
             <animation type="fade" duration={0.6} />
           </text>
           <audio src="sfx/impact-deep.wav" volume={-3} />
-          <audio src="sfx/notify-soft.wav" start={1} volume={-12} />
+          {[1, 1.75, 2.5, 3, 3.75, 4.5].map((time, i) => (
+            <audio
+              id={`chime-${i}`}
+              src="sfx/mallet-marimba.wav"
+              start={time}
+              volume={-6 - 2 * i}
+              pan={i % 2 ? 40 : -40}
+            />
+          ))}
+          <audio src="sfx/mallet-glock.wav" start={1} volume={-12} />
+          <audio src="sfx/mallet-glock.wav" start={3} volume={-16} />
         </group>
         <group name="Drums" start={4} end={14}>
           <Drums beats={20} />
@@ -138,8 +149,8 @@ function Montage() {
 function Drums(props: { beats: number }) {
   return Array.from({ length: props.beats }, (_, beat) => (
     <group id={`beat-${beat}`} name={`Beat ${beat + 1}`} start={beat * BEAT}>
-      <audio id={`kick-${beat}`} src="sfx/cut_hit-sub.wav" volume={-4} />
-      <audio id={`tick-${beat}`} src="sfx/click-bright.wav" start={BEAT / 2} volume={-14} />
+      <audio id={`kick-${beat}`} src="sfx/cut_hit-sub.wav" volume={-5} />
+      <audio id={`tick-${beat}`} src="sfx/click-bright.wav" start={BEAT / 2} volume={-9} />
     </group>
   ))
 }

@@ -234,7 +234,7 @@ function Clock(props: { x: number; seconds: number }) {
       >
         {clockTime(i)}
       </Label>
-      <audio id={`tick-${i}`} src="sfx/hover_tick-soft.wav" volume={-10} />
+      <audio id={`tick-${i}`} src="sfx/hover_tick-soft.wav" volume={-4} />
     </group>
   ))
 }
@@ -525,8 +525,8 @@ function Stripe(props: { end: number }) {
 /** The music: a marimba and some wood, in eighth notes. */
 function Pulse() {
   const voices = [
-    { hits: "x..x..x.", src: "sfx/mallet-marimba.wav", volume: -5 },
-    { hits: "..x...xx", src: "sfx/knock-wood.wav", volume: -12 },
+    { hits: "x..x..x.", src: "sfx/mallet-marimba.wav", volume: -3 },
+    { hits: "..x...xx", src: "sfx/knock-wood.wav", volume: -7 },
     { hits: "x...x...", src: "sfx/cut_hit-sub.wav", volume: -9 },
   ]
   return voices.flatMap(({ hits, src, volume }) =>

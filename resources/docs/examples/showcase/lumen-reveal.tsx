@@ -69,20 +69,20 @@ export default function LumenReveal() {
           </keyframeTrack>
         </rect>
         <group name="Sound">
-          <audio src="sfx/whoosh_long-build.wav" start={0.1} volume={-14} />
+          <audio src="sfx/whoosh_long-build.wav" start={0} volume={-8} />
+          <audio src="sfx/whoosh_long-build.wav" start={1.3} volume={-6} pan={-50} />
+          <audio src="sfx/whoosh_long-build.wav" start={2.6} volume={-5} pan={50} />
           <audio src="sfx/riser-dark.wav" start={4.2} volume={-8} />
           <audio src="sfx/impact-deep.wav" start={6} volume={-3} />
           <audio src="sfx/sub_drop-sink.wav" start={6.1} volume={-8} />
-          <audio src="sfx/notify-soft.wav" start={6.8} volume={-12} />
-          <audio src="sfx/mallet-glock.wav" start={7.8} volume={-18} />
+          {[6.8, 7.3, 7.8, 8.8, 9.3, 9.8].map((time, i) => (
+            <audio id={`morning-${i}`} src="sfx/mallet-marimba.wav" start={time} volume={-6 - i} />
+          ))}
+          <audio src="sfx/notify-soft.wav" start={6.8} volume={-10} />
+          <audio src="sfx/mallet-glock.wav" start={7.8} volume={-12} />
+          <audio src="sfx/mallet-glock.wav" start={9.8} volume={-14} />
           {sparks.slice(0, 60).map(({ lands }, i) => (
-            <audio
-              id={`crackle-${i}`}
-              src="sfx/hover_tick-soft.wav"
-              start={lands}
-              volume={-14}
-              pan={i % 2 ? 60 : -60}
-            />
+            <audio id={`crackle-${i}`} src="sfx/hover_tick-soft.wav" start={lands} volume={-9} pan={i % 2 ? 60 : -60} />
           ))}
         </group>
       </scene>

@@ -270,9 +270,9 @@ function Hit(props: { id: string; seconds: number; children: JSX.Element }) {
 function Drums(props: { beats: number }) {
   return Array.from({ length: props.beats }, (_, beat) => (
     <group id={`beat-${beat}`} name={`Beat ${beat + 1}`} start={beat * BEAT}>
-      <audio id={`kick-${beat}`} src="sfx/cut_hit-sub.wav" volume={-4} />
+      <audio id={`kick-${beat}`} src="sfx/cut_hit-sub.wav" volume={-5} />
       {beat % 2 ? <audio id={`clap-${beat}`} src="sfx/cut_hit-air.wav" volume={-10} /> : null}
-      <audio id={`tick-${beat}`} src="sfx/click-bright.wav" start={BEAT / 2} volume={-12} />
+      <audio id={`tick-${beat}`} src="sfx/click-bright.wav" start={BEAT / 2} volume={-9} />
     </group>
   ))
 }
