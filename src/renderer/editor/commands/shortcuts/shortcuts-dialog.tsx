@@ -28,26 +28,28 @@ export function ShortcutsDialog() {
         value={query()}
         onInput={({ currentTarget }) => setQuery(currentTarget.value)}
       />
-      <div class={styles.sections}>
-        <For each={found()}>
-          {({ title, rows }) => (
-            <section aria-label={title}>
-              <h3>{title}</h3>
-              <dl>
-                <For each={rows}>
-                  {(row) => (
-                    <div>
-                      <dt>{row.title}</dt>
-                      <dd>
-                        <For each={row.keys}>{(keys) => <kbd>{keys}</kbd>}</For>
-                      </dd>
-                    </div>
-                  )}
-                </For>
-              </dl>
-            </section>
-          )}
-        </For>
+      <div class={styles.room}>
+        <div class={styles.sections}>
+          <For each={found()}>
+            {({ title, rows }) => (
+              <section aria-label={title}>
+                <h3>{title}</h3>
+                <dl>
+                  <For each={rows}>
+                    {(row) => (
+                      <div>
+                        <dt>{row.title}</dt>
+                        <dd>
+                          <For each={row.keys}>{(keys) => <kbd>{keys}</kbd>}</For>
+                        </dd>
+                      </div>
+                    )}
+                  </For>
+                </dl>
+              </section>
+            )}
+          </For>
+        </div>
         <Show when={found().length === 0}>
           <p>Nothing matches "{query()}".</p>
         </Show>

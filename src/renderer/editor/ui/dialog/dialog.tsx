@@ -48,7 +48,7 @@ function Frame(props: DialogProps) {
       role={props.role}
       aria-label={props.title}
       aria-describedby={props.describedBy}
-      style={{ width: props.width && `${props.width}px` }}
+      style={props.width ? { width: `${props.width}px`, "max-width": "calc(100vw - 48px)" } : undefined}
       on:keydown={(event) => event.stopPropagation()}
       on:cancel={(event) => {
         event.preventDefault()
