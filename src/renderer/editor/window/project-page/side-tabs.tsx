@@ -1,16 +1,16 @@
 import { createSignal, For, onCleanup, onMount, Show } from "solid-js"
 import { panelsIn } from "../../layout/panels"
 import { fitTabs } from "../../layout/widths"
+import { Tabs } from "../../ui/buttons/tabs"
 import { Icon } from "../../ui/icon"
 import { MenuButton } from "../../ui/menu/menu-button"
 import styles from "./side-tabs.module.css"
 
-const GAP = 8
 const MORE_W = 22
 
 /** The tabs of the secondary side bar: those that fit whole, the others under More. */
 export function SideTabs(props: { active: string; pick: (id: string) => void }) {
-  const tabs = panelsIn("right")
+  const tabs = panelsIn("right").map(({ id, title }) => ({ id, label: title }))
   const [measured, setMeasured] = createSignal<{ room: number; widths: number[] }>()
   let strip!: HTMLDivElement
   let ruler!: HTMLDivElement
@@ -31,7 +31,7 @@ export function SideTabs(props: { active: string; pick: (id: string) => void }) 
   const fitted = () => {
     const active = tabs.findIndex(({ id }) => id === props.active)
     const { room = Infinity, widths = tabs.map(() => 0) } = measured() ?? {}
-    return fitTabs(widths, room, GAP, active, MORE_W)
+    return fitTabs(widths, room, 0, active, MORE_W)
   }
   const shown = () => tabs.filter((_, i) => fitted().shown.includes(i))
   const hidden = () => tabs.filter((_, i) => fitted().hidden.includes(i))
@@ -39,22 +39,14 @@ export function SideTabs(props: { active: string; pick: (id: string) => void }) 
   return (
     <div ref={strip} class={styles.strip}>
       <div ref={ruler} class={styles.ruler} aria-hidden="true">
-        <For each={tabs}>{({ title }) => <span>{title}</span>}</For>
+        <For each={tabs}>{({ label }) => <span>{label}</span>}</For>
       </div>
-      <div role="tablist" aria-label="Panels">
-        <For each={shown()}>
-          {({ id, title }) => (
-            <button type="button" role="tab" aria-selected={id === props.active} onClick={() => props.pick(id)}>
-              {title}
-            </button>
-          )}
-        </For>
-      </div>
+      <Tabs label="Panels" tabs={shown()} chosen={props.active} onChoose={props.pick} />
       <Show when={hidden().length > 0}>
         <MenuButton
           class={styles.more}
           title="More Views"
-          items={() => hidden().map(({ id, title }) => ({ label: title, run: () => props.pick(id) }))}
+          items={() => hidden().map(({ id, label }) => ({ label, run: () => props.pick(id) }))}
         >
           <Icon name="more" size={14} />
         </MenuButton>
