@@ -1,5 +1,10 @@
 import { takeEscape } from "./escape"
 
+let drags = 0
+
+/** Whether something is dragged that can still be taken back. */
+export const isDragging = (): boolean => drags > 0
+
 /**
  * Follows the pointer on the whole window from a press until its release. With `cancel`, Escape ends it there; so does
  * a system that takes the pointer away. Without, that counts as the release.
@@ -14,6 +19,7 @@ export function track(
   const end = () => {
     following.abort()
     giveBack?.()
+    if (cancel) drags--
   }
   const stop = () => {
     end()
@@ -24,6 +30,7 @@ export function track(
     release(event)
   }
   const giveBack = cancel && takeEscape(stop)
+  if (cancel) drags++
   addEventListener("pointermove", move, { signal })
   addEventListener("pointerup", drop, { signal })
   addEventListener("pointercancel", cancel ? stop : drop, { signal })

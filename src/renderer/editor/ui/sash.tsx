@@ -24,6 +24,7 @@ export function Sash(props: {
 
   function drag(press: PointerEvent): void {
     if (press.button !== 0) return
+    // Nor does it take the focus: the arrow keys go on stepping through the film.
     press.preventDefault()
     const start = props.size
     const place = ({ clientX, clientY }: PointerEvent) => (props.axis === "x" ? clientX : clientY)

@@ -163,3 +163,35 @@ test("Escape takes a drag back, and nothing is written", async () => {
   await page.mouse.up()
   expect(await readFile(file, "utf8")).toBe(FILM)
 })
+
+test("quick hands: a press means what the edit before it brings, and keys edit nothing under a drag", async () => {
+  const [x, y] = await place(4)
+  const [next] = await place(5)
+  await page.keyboard.press("c")
+  for (const at of [x, next]) await page.mouse.click(at, y)
+  await vi.waitFor(async () =>
+    expect(await changed()).toEqual([
+      '<video id="b" src="cam.mp4" sourceIn={2} start={3} end={4} />',
+      '<video src="cam.mp4" sourceIn={3} start={4} end={5} />',
+      '<video src="cam.mp4" sourceIn={4} start={5} end={6} />',
+    ]),
+  )
+  await page.keyboard.press("v")
+  await page.evaluate(() => __pelmorEditor.project()!.undo())
+  const [grabbed] = await place(5.5)
+  await page.mouse.move(grabbed, y)
+  await page.mouse.down()
+  const [away] = await place(13.5)
+  await page.mouse.move(away, y, { steps: 5 })
+  await page.keyboard.press("Delete")
+  await page.mouse.up()
+  await vi.waitFor(async () =>
+    expect(await changed()).toEqual([
+      '<video id="b" src="cam.mp4" sourceIn={2} start={3} end={4} />',
+      '<video src="cam.mp4" sourceIn={3} start={12} end={14} />',
+    ]),
+  )
+  for (let step = 0; step < 2; step++) await page.evaluate(() => __pelmorEditor.project()!.undo())
+  expect(await readFile(file, "utf8")).toBe(FILM)
+  await isUntouched()
+})

@@ -1,5 +1,6 @@
 import { exportShown } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
+import { isDragging } from "../../ui/pointer-drag"
 import { commandOf, run } from "../command"
 import { allBindings, type Binding } from "./bindings"
 import { keysMatch } from "./match"
@@ -66,17 +67,20 @@ export function installGlobalKeys(): () => void {
 const EDITING = new Set(["Edit", "Clip", "Tools"])
 const HISTORY = new Set(["edit.undo", "edit.redo"])
 
-/** Behind the Export page nobody would see what an edit does. */
-function isOutOfSight(binding: Binding): boolean {
-  if (!exportShown() || HISTORY.has(binding.command ?? "")) return false
+/**
+ * Behind the Export page nobody would see what an edit does, and in the middle of a drag it would work on clips that
+ * aren't where they seem to be.
+ */
+function isOutOfPlace(binding: Binding): boolean {
   const place = binding.command === undefined ? binding.section : commandOf(binding.command)?.menu
-  return place !== undefined && EDITING.has(place)
+  if (place === undefined || !EDITING.has(place)) return false
+  return isDragging() || (exportShown() && !HISTORY.has(binding.command ?? ""))
 }
 
 /** Runs the first binding that matches; tells whether one did. */
 function answer(event: KeyboardEvent, bindings: readonly Binding[], project: EditorProject): void {
   const binding = bindings.find(({ keys, when }) => keysMatch(keys, event) && (when?.(project) ?? true))
-  if (!binding || isOutOfSight(binding)) return
+  if (!binding || isOutOfPlace(binding)) return
   event.preventDefault()
   if (event.repeat && !binding.repeat) return
   if (binding.run) binding.run(project, event)

@@ -1,39 +1,46 @@
 import type { Address } from "../../../../shared/source/edits"
 import type { Build } from "../picture/build"
 
-/** A build that fails never comes on show. */
+/** A build that can't be shown never comes. */
 const LONGEST_BUILD_MS = 5000
+/** Each change of the source brings about a build by then. */
+const SETTLED_MS = 400
 
 /**
  * What adds, removes or moves elements shows only once it is built. Whoever plans the next edit by what is on show waits
  * for that, or quick keys would work on clips as they were.
  */
-export function createCatchUp({ onMounted }: Pick<Build, "onMounted">) {
+export function createCatchUp({ onMounted, asked }: Pick<Build, "onMounted" | "asked">) {
   let latest: Promise<unknown> = Promise.resolve()
+  let awaited = 0
 
-  /** A build that was on its way already comes first, without what was added. */
+  /** The first build that was asked for after a write has it, and one that was on its way already may have it. */
   const nextBuild = (added: readonly Address[]) =>
     new Promise<void>((resolve) => {
-      let builds = 0
+      const before = asked()
       const end = () => {
         stop()
         clearTimeout(waiting)
         resolve()
       }
       const stop = onMounted(({ world }) => {
-        builds++
-        if (builds === 2 || added.every((source) => world.bySource(source))) end()
+        const hasIt = asked() > before || (added.length > 0 && added.every((source) => world.bySource(source)))
+        clearTimeout(waiting)
+        if (hasIt) end()
+        else waiting = setTimeout(end, SETTLED_MS)
       })
-      const waiting = setTimeout(end, LONGEST_BUILD_MS)
+      let waiting = setTimeout(end, LONGEST_BUILD_MS)
     })
 
   return {
     /** Waits for a write, and then for the build that shows it; `added` are its new elements, if it takes a build. */
     follow(added: Promise<readonly Address[] | undefined>): void {
       const shown = added.then((sources) => sources && nextBuild(sources))
+      awaited++
       // Whoever writes hears what went wrong.
-      latest = Promise.all([latest, shown.catch(() => {})])
+      latest = Promise.all([latest, shown.catch(() => {}).finally(() => awaited--)])
     },
+    isCaughtUp: () => awaited === 0,
     caughtUp: async (): Promise<void> => void (await latest),
   }
 }

@@ -38,7 +38,9 @@ export interface SourceEdits {
   /** Shows and writes the value of an `@inspect` constant, by its "<file>:<name>". */
   setInspect(key: string, value: unknown): Promise<void>
 
-  /** Resolves once the picture shows all that was written. */
+  /** Whether the picture shows all that was written. */
+  isCaughtUp(): boolean
+  /** Resolves once it does. */
   caughtUp(): Promise<void>
 
   /** Goes through history by so many steps, back when negative. */
@@ -53,7 +55,7 @@ export interface SourceEditsParts {
   selection: Selection
   view: Pick<ReturnType<typeof createViewState>, "savedWith">
   timeline: Pick<ReturnType<typeof createTimelineLink>, "timeline" | "laneMemory">
-  build: Pick<Build, "onMounted">
+  build: Pick<Build, "onMounted" | "asked">
 }
 
 /** What shows on the elements that stand, before any build. */
@@ -70,7 +72,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
     if (state) setUndoState(state)
   }
 
-  const { follow, caughtUp } = createCatchUp(build)
+  const { follow, ...catchUp } = createCatchUp(build)
   const shown = new Set<ShownEdits>()
   const begin = () => beginGesture({ picture, build, write, shown })
 
@@ -154,7 +156,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
     refreshUndo,
     begin,
     edit,
-    caughtUp,
+    ...catchUp,
     liveProps: (node) => liveProps(picture, node),
     propEdits: (node, props) => propEdits(picture, node, props),
     writeProps: (node, props, coalesce, label) => edit(propEdits(picture, node, props), coalesce, label),

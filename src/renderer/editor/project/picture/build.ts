@@ -41,6 +41,8 @@ export interface Build {
   files: Accessor<readonly string[]>
   /** Builds, runs and shows the project as its source is now. Only the last of several calls shows its result. */
   remount(): Promise<void>
+  /** How many builds have been asked for. */
+  asked(): number
   /** Runs whenever another build comes on show, before anything is drawn of it; gives the operation that stops it. */
   onMounted(react: (mount: PreviewMount) => void): () => void
   /** Files were replaced, moved or removed: what shows them reads them again. */
@@ -128,6 +130,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     files,
     openMount,
     remount,
+    asked: () => newest,
     onMounted(react: (mount: PreviewMount) => void): () => void {
       reactions.add(react)
       return () => reactions.delete(react)

@@ -6,6 +6,7 @@ import { createSlots } from "../clips/slots"
 import { dragEffectOver, dropEffect } from "../gestures/drop-effect"
 import { hitAt } from "../gestures/hit"
 import { hoverLane } from "../gestures/hover"
+import { pressInTurn } from "../gestures/late-press"
 import { pointerTime } from "../gestures/pointer"
 import { pressLane } from "../gestures/press-lane"
 import { laneHas } from "../heads/lane-actions"
@@ -36,7 +37,7 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
           data-tinted={tint() ? "" : undefined}
           data-edge={timeline.hover()?.lane === lane().id ? timeline.hover()?.edge : undefined}
           style={{ "--tint": tint() }}
-          on:pointerdown={(event) => pressLane(timeline, event, lane())}
+          on:pointerdown={(event) => pressInTurn(timeline.project, () => pressLane(timeline, event, lane()))}
           on:pointermove={(event) => hoverLane(timeline, event, lane())}
           on:dblclick={(event) => {
             const hit = hitAt(lane(), pointerTime(timeline, event), timeline.zoom())
