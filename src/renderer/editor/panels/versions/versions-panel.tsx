@@ -3,6 +3,7 @@ import type { EditorProject } from "../../project/editor-project"
 import { Button, IconButton } from "../../ui/buttons/button"
 import { TextBox } from "../../ui/fields/text-box"
 import { Icon, type IconName } from "../../ui/icon"
+import { HeadActions } from "../../ui/lists/head-actions"
 import { Select } from "../../ui/menu/select"
 import { ago, bytes } from "./texts"
 import { createVersions, type Version, type Versions } from "./versions"
@@ -28,35 +29,39 @@ export function VersionsPanel(props: { project: EditorProject }) {
   const toggleNaming = (what: Naming) => setNaming((now) => (now === what ? null : what))
   return (
     <div class={styles.versions}>
-      <div class={styles.bar}>
-        <Icon name="branch" size={14} />
-        <Select
-          title="Branch"
-          value={view()?.branch}
-          options={(view()?.branches ?? []).map((branch) => ({ value: branch, label: branch }))}
-          disabled={busy() || (view()?.branches.length ?? 0) < 2}
-          onChange={versions.switchTo}
-        />
+      <HeadActions>
         <IconButton
           icon="versionSave"
+          iconSize={15}
           label="Save a version"
           disabled={busy() || !view()}
           onClick={() => toggleNaming("version")}
         />
         <IconButton
-          icon="plus"
+          icon="branch"
+          iconSize={15}
           label="New branch"
           data-tip="New branch from the current version"
           disabled={busy() || !view()}
           onClick={() => toggleNaming("branch")}
         />
-      </div>
-      <Show when={naming()} keyed>
-        {(what) => <NameForm what={what} versions={versions} close={() => setNaming(null)} />}
-      </Show>
+      </HeadActions>
       <Show when={view()}>
         {(shown) => (
           <>
+            <div class={styles.bar}>
+              <Icon name="branch" size={14} />
+              <Select
+                title="Branch"
+                value={shown().branch}
+                options={shown().branches.map((branch) => ({ value: branch, label: branch }))}
+                disabled={busy() || shown().branches.length < 2}
+                onChange={versions.switchTo}
+              />
+            </div>
+            <Show when={naming()} keyed>
+              {(what) => <NameForm what={what} versions={versions} close={() => setNaming(null)} />}
+            </Show>
             <ol>
               <For each={shown().versions}>
                 {(version) => <VersionRow version={version} isCurrent={version.id === shown().head} {...versions} />}

@@ -29,11 +29,13 @@ export function createVersions({ id, main }: Pick<EditorProject, "id" | "main">)
   onCleanup(main.on("project:versions-changed", (project) => project === id && void read()))
 
   /** Tells whether it worked. */
-  async function act(action: () => Promise<unknown>, done: string): Promise<boolean> {
+  async function act(action: () => Promise<object | null>, done: string): Promise<boolean> {
     setBusy(true)
     try {
-      await action()
-      notify(done)
+      const answer = await action()
+      // A version that had to leave something out says so.
+      if (answer && "note" in answer) notify(`${done} ${answer.note}`, "error")
+      else notify(done)
       return true
     } catch (error) {
       notify(errText(error), "error")
