@@ -38,8 +38,11 @@ const GRADE = `<colorGrade exposure={0.4} contrast={20} temperature={15} look="w
 
 const SCENES: Record<string, Scene> = {
   plain: { height: 720, elements: SHAPES },
-  "with a clip": { height: 720, elements: `<video src="a.mp4" end={${SECONDS}} />${SHAPES}` },
-  graded: { height: 720, elements: `<video src="a.mp4" end={${SECONDS}}>${GRADE}</video>${SHAPES}` },
+  "with a clip": { height: 720, elements: `<video src="a.mp4" width={1280} height={720} end={${SECONDS}} />${SHAPES}` },
+  graded: {
+    height: 720,
+    elements: `<video src="a.mp4" width={1280} height={720} end={${SECONDS}}>${GRADE}</video>${SHAPES}`,
+  },
   "two videos": {
     height: 1080,
     elements: `

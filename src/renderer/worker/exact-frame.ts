@@ -66,11 +66,27 @@ export function isWithin(node: SceneNode, root: SceneNode): boolean {
 
 const nameOf = ({ source, tag }: SceneNode) => source ?? `<${tag}>`
 
+const ahead = new WeakMap<ExactMount, { time: number; synced: Promise<void> }>()
+
+/** Brings the composition on its way to that second, where the next frame is drawn. */
+export function syncAhead(mount: ExactMount, time: number): void {
+  mount.host.setTime(time)
+  const synced = mount.sync()
+  // Whoever draws the frame hears of a failure.
+  synced.catch(() => {})
+  ahead.set(mount, { time, synced })
+}
+
 /** Brings the composition and all that it shows to that second of the scene. */
 async function settleFrame(mount: ExactMount, scene: SceneNode, time: number): Promise<void> {
   const { media } = mount
-  mount.host.setTime(time)
-  await mount.sync()
+  const next = ahead.get(mount)
+  ahead.delete(mount)
+  if (next?.time === time) await next.synced
+  else {
+    mount.host.setTime(time)
+    await mount.sync()
+  }
   await mount.settleHolds()
   // What the composition shows from now on is new to the media: a clip may have to be measured before it has a place.
   await media.settle(mount.world.root)

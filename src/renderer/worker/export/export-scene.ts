@@ -10,7 +10,7 @@ import { Failure } from "../../../shared/failure"
 import { exactRate } from "../../../shared/frame-rate"
 import { frameTime } from "../../../shared/time"
 import { bridge } from "../../host/bridge"
-import { drawExactly, type ExactMount, rateOf, settleCaptions, withMount } from "../exact-frame"
+import { drawExactly, type ExactMount, rateOf, settleCaptions, syncAhead, withMount } from "../exact-frame"
 import { newPicture } from "../picture"
 import { audioPlan } from "../plan/audio-plan"
 import { offlineMedia } from "../plan/offline-media"
@@ -86,8 +86,7 @@ async function sendFrames(
   host.setDelta(1 / fps)
   media.exportKey = jobId
   media.exportFps = fps
-  const picture = newPicture(width, height)
-  const reader = pictureReader(picture, !alpha, pixels)
+  const reader = pictureReader(!alpha, pixels)
   const send = async (frame: Promise<Uint8Array>, i: number) => {
     const bytes = await frame
     const reply = bridge.invoke("export:frame", jobId, bytes, i)
@@ -95,13 +94,18 @@ async function sendFrames(
     reader.reuse(bytes)
     return reply
   }
-  const inFlight = new FrameWindow(framesInFlight(width * height * 4))
+  const most = framesInFlight(width * height * 4)
+  const inFlight = new FrameWindow(most)
+  const pictures = Array.from({ length: most }, () => newPicture(width, height))
   try {
     for (let i = 0; i < frames; i++) {
       signal.throwIfAborted()
       const time = frameTime(start, i, fps)
+      const picture = pictures[i % most]!
       await drawExactly(picture, mount, scene, time, { ...place, backdrop: alpha ? undefined : "#000" })
-      await inFlight.push(send(reader.read(), i))
+      // The project computes the next frame meanwhile.
+      if (i + 1 < frames) syncAhead(mount, frameTime(start, i + 1, fps))
+      await inFlight.push(send(reader.read(picture), i))
     }
     await inFlight.drain()
   } finally {
