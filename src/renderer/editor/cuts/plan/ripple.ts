@@ -61,12 +61,18 @@ function moveAll(draft: Draft, ctx: Ctx, reach: Reach, by: (clip: Timed) => numb
     if (clip.locked || clip.follows || reach.done.has(clip) || !isMoving(clip, ctx, reach)) continue
     const seconds = by(clip)
     if (seconds === 0) continue
-    if (clip.fixed) return LOOP_HINT
+    if (clip.fixed) return loopAhead(clip, reach)
     moves.set(clip, seconds)
   }
   for (const clip of partsLeftBehind(ctx, moves, reach)) moves.delete(clip)
   draft.shift(moves, ctx.clips)
   return undefined
+}
+
+/** The loop may be far away from the edit, on a track that only goes along. */
+function loopAhead(clip: Timed, { own }: Reach): string {
+  if (isOn(clip, own)) return LOOP_HINT
+  return `${LOOP_HINT} It is on ${clip.lanes.join(" and ")}: without that track's sync lock it stays where it is.`
 }
 
 /** A cut clip that the edit itself doesn't change moves as a whole or not at all. */

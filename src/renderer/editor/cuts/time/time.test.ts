@@ -113,6 +113,7 @@ test.each<[string, string, (ctx: Ctx) => Plan, RegExp]>([
   ["a range without clips", PICTURES, (ctx) => planLift(ctx, range(7, 8), V1), /no clip on an unlocked track/],
   ["a group", '<group id="g"><rect end={4} /></group>', (ctx) => planLift(ctx, range(1, 2), V1), /Ungroup it first/],
   ["what a loop renders", LOOP, (ctx) => planInsertTime(ctx, 0.5, 1, V1), /comes from a loop|loop's clips/],
+  ["a loop on another track", PICTURES + LOOP, (ctx) => planInsertTime(ctx, 0, 1, V1), /It is on V\d: without/],
   ["a scene without gaps", "<rect end={4} />", planCloseGaps, /no gaps to close/],
 ])("%s can't be taken out", async (_name, elements, plan, sentence) => {
   const film = await TestFilm.open(elements.replaceAll("><", ">\n<"), 25, { locked: ["A1"] })

@@ -3,6 +3,7 @@ import type { Plan } from "../../cuts/plan/plan"
 import { track } from "../../ui/pointer-drag"
 import type { LaneHold } from "../state/scene-lanes"
 import type { Timeline } from "../timeline"
+import { editsInSight } from "./in-sight"
 
 /** Smaller moves are still a click. */
 const SLACK_PX = 3
@@ -26,6 +27,7 @@ export interface PlanDrag {
 export function dragPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag): void {
   const { project } = timeline
   const gesture = project.begin()
+  const inSight = editsInSight(timeline)
   let hold: LaneHold | undefined
   let plan: Plan | undefined
   timeline.setHover(null)
@@ -62,7 +64,7 @@ export function dragPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag
       plan = drag.plan(dx / timeline.zoom(), event)
       // What follows a trim can come in from beyond the edge of the view.
       timeline.setReach(Math.abs(plan.delta))
-      gesture.change(plan.edits)
+      gesture.change(inSight(plan.edits, plan.delta))
       timeline.setReadout({
         x: event.clientX,
         y: event.clientY,

@@ -3,6 +3,7 @@ import type { Clip } from "../../lanes/tracks"
 import { track } from "../../ui/pointer-drag"
 import type { LaneHold } from "../state/scene-lanes"
 import type { Timeline } from "../timeline"
+import { editsInSight } from "./in-sight"
 import { beginLaneDrag, ghostOf, laneEdits, lanesAway } from "./lane-change"
 import { moveEdits, movingElements, ownerOf } from "./moving"
 import { travel } from "./pointer"
@@ -32,6 +33,7 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip): 
   const last = Math.max(...moving.map(({ to }) => to))
 
   const gesture = project.begin()
+  const inSight = editsInSight(timeline)
   let hold: LaneHold | undefined
   let by = 0
   let away = 0
@@ -45,7 +47,7 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip): 
       by !== 0 && isSnapping(event) ? snapTimes([first + by, last + by], targets, timeline.zoom()) : undefined
     timeline.setSnapLine(snapped?.line ?? null)
     by = Math.max(-first, by + (snapped?.by ?? 0))
-    gesture.change(moveEdits(moving, by, project.fps()))
+    gesture.change(inSight(moveEdits(moving, by, project.fps()), by))
     away = lanes ? lanesAway(timeline, lanes, event) : 0
     timeline.setGhost(lanes ? ghostOf(timeline, lanes, away) : null)
     timeline.setReadout({
