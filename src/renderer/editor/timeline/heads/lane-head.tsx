@@ -52,6 +52,8 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
   return (
     <div
       class={styles.head}
+      role="toolbar"
+      aria-label={`${lane().id} ${name()}`}
       data-locked={has("locked") ? "" : undefined}
       data-active={timeline.headLane() === lane().id ? "" : undefined}
       style={{ "--tint": tint() }}
