@@ -39,7 +39,7 @@ export function restoreLayout(): () => void {
   })
 }
 
-export function liveLayout(): LayoutState {
+function liveLayout(): LayoutState {
   return {
     left: shell.leftPanel(),
     leftOpen: shell.sidebarOpen(),

@@ -17,8 +17,8 @@ export const SASH = {
   source: { min: 260, max: 900 },
 } as const
 
-export const ACTIVITY_W = 48
-export const PANEL_GAP = 4
+const ACTIVITY_W = 48
+const PANEL_GAP = 4
 /** What Program keeps for its transport, however narrow the window. */
 export const PROGRAM_MIN = 368
 /** The share of the window that Program asks for before side bars give up room. */

@@ -29,7 +29,7 @@ export function keysMatch(keys: Keys, press: KeyPress): boolean {
 }
 
 /** The key that was meant: with modifiers held, letters and digits go by their place on the keyboard. */
-export function keyName({ key, code, shiftKey, altKey, metaKey, ctrlKey }: KeyPress): string {
+function keyName({ key, code, shiftKey, altKey, metaKey, ctrlKey }: KeyPress): string {
   const [, letter] = /^Key([A-Z])$/.exec(code) ?? []
   if (altKey && letter) return letter.toLowerCase()
   const [, digit] = /^Digit(\d)$/.exec(code) ?? []

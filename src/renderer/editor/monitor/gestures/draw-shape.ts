@@ -80,7 +80,7 @@ export function startScene(monitor: ProgramMonitor, press: Point): Drag {
 }
 
 /** Beside the last scene, so that it covers none. Without a size of its own it is as large as that one. */
-export function newFrame(last: SceneNode | undefined, place: Point, size = last ? frameSize(last) : FULL_HD): Rect {
+function newFrame(last: SceneNode | undefined, place: Point, size = last ? frameSize(last) : FULL_HD): Rect {
   const frame = last && sceneFrame(last)
   const { x, y } = frame ? { x: frame.x + frame.width + GAP, y: frame.y } : place
   return { x: Math.round(x), y: Math.round(y), width: Math.round(size.width), height: Math.round(size.height) }

@@ -79,7 +79,7 @@ function startSelecting(monitor: ProgramMonitor, press: Pointer): Drag | undefin
 }
 
 /** What a press selects there. */
-export function targetAt(monitor: ProgramMonitor, at: Pointer): SceneNode | undefined {
+function targetAt(monitor: ProgramMonitor, at: Pointer): SceneNode | undefined {
   const leaf = monitor.drawn().at(at)
   return leaf && levelOf(chainOf(leaf), monitor.project.selectedNodes())
 }

@@ -32,7 +32,7 @@ const acrossOf = ({ x, width }: Rect) => [x, x + width / 2, x + width]
 const downOf = ({ y, height }: Rect) => [y, y + height / 2, y + height]
 
 /** How far to go so that one of the places comes to lie on a line; 0 when none is near. */
-export function snap1(places: readonly number[], lines: readonly number[]): number {
+function snap1(places: readonly number[], lines: readonly number[]): number {
   let nearest = Infinity
   for (const place of places) {
     for (const line of lines) if (Math.abs(line - place) < Math.abs(nearest)) nearest = line - place

@@ -35,7 +35,7 @@ function markSelection(project: EditorProject): void {
 }
 
 /** Goes to where the next or the last clip begins or ends. */
-export function goToEdit(project: EditorProject, isForward: boolean): void {
+function goToEdit(project: EditorProject, isForward: boolean): void {
   const points = reachedClips(project).flatMap(({ start, end }) => [start, end])
   const point = editPoint(points, project.time(), isForward)
   if (point === undefined) return

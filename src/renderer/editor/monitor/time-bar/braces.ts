@@ -5,7 +5,7 @@ import { type Marks, markedRange, withIn, withOut } from "../marks/marks"
 export type Brace = "in" | "out"
 
 /** The rows of the bar that the range takes. Above them stand the flags. */
-export const BAND_TOP = 8
+const BAND_TOP = 8
 const GRAB_PX = 5
 
 /** The brace that a press takes hold of. `x` gives the place of a time. */

@@ -171,6 +171,6 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
 }
 
 /** A batch that only moved what the editor keeps beside the source writes no file and is refused nothing. */
-export function wroteSomething({ skipped, files }: EditResult): boolean {
+function wroteSomething({ skipped, files }: EditResult): boolean {
   return skipped.length === 0 || files.length > 0
 }

@@ -12,7 +12,7 @@ export interface LibraryFile {
 }
 
 /** The kinds of library files that an element of each tag can play. */
-export const SRC_KINDS: Record<string, readonly string[]> = {
+const SRC_KINDS: Record<string, readonly string[]> = {
   video: ["video"],
   audio: ["audio", "video"],
   image: ["image", "sequence"],
@@ -24,7 +24,7 @@ export const SRC_KINDS: Record<string, readonly string[]> = {
 }
 
 /** A path splits after its last separator, so that the file's own name can stay in view. */
-export function splitPath(path: string): [folder: string, name: string] {
+function splitPath(path: string): [folder: string, name: string] {
   const cut = Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1
   return [path.slice(0, cut), path.slice(cut)]
 }

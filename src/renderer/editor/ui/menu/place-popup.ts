@@ -1,5 +1,5 @@
 /** Kept free below a popup, so that it stops above the status bar. */
-export const POPUP_BOTTOM = 26
+const POPUP_BOTTOM = 26
 
 const MARGIN = 4
 
