@@ -7,9 +7,10 @@ import { srcFileName } from "../../../shared/media/src-name"
 import { round } from "../../../shared/numbers"
 import type { InsertEdit } from "../../../shared/source/edits"
 import { landed, pendingAddress } from "../elements/element-ids"
-import { assetTag, inARow, placeMedia } from "../elements/place-media"
+import { assetTag, boxProps, inARow, placeMedia } from "../elements/place-media"
 import type { EditorProject } from "../project/editor-project"
 import { notify } from "../ui/toast"
+import { frameOrCut } from "./cutting/frame-or-cut"
 
 export interface AssetPlace {
   /** Where it was dropped on the picture, in pixels of the scene. */
@@ -28,7 +29,11 @@ export async function addAsset(
   { at, scene = project.scene(), time = project.time() }: AssetPlace = {},
 ): Promise<void> {
   if (!hasSource(scene)) return
-  await add(project, [insertAsset(project, path, kind, scene, project.snap(time), at)], `Add ${srcFileName(path)}`)
+  await add(
+    project,
+    [insertAsset(project, path, kind, scene, frameOrCut(project, time), at)],
+    `Add ${srcFileName(path)}`,
+  )
 }
 
 /** Adds several files, one behind the other, as one step. Files that no library knows are left out. */
@@ -36,7 +41,7 @@ export async function addAssets(project: EditorProject, paths: readonly string[]
   const scene = project.scene()
   if (!hasSource(scene)) return
   const known = paths.flatMap((path) => project.knownAsset(path) ?? [])
-  const inserts = inARow(known, time).map(({ file: { path, kind }, start }) =>
+  const inserts = inARow(known, frameOrCut(project, time)).map(({ file: { path, kind }, start }) =>
     insertAsset(project, path, kind, scene, start),
   )
   if (inserts.length > 0) await add(project, inserts, `Add ${inserts.length} files`)
@@ -78,8 +83,3 @@ export function insertAsset(
 }
 
 const isPicture = (tag: string) => tag === "video" || tag === "image" || tag === "lottie"
-
-/** What lies at the frame's corner needs no words in the source. */
-function boxProps({ x, y, width, height }: ReturnType<typeof placeMedia>): Record<string, number> {
-  return { ...(x !== 0 && { x }), ...(y !== 0 && { y }), width, height }
-}

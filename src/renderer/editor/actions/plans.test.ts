@@ -2,6 +2,7 @@ import { expect, test } from "vitest"
 import type { Edit } from "../../../shared/source/edits"
 import { TestFilm } from "../cuts/test-film"
 import { planDuplicate } from "./clipboard/copies"
+import { cutWithin } from "./cutting/frame-or-cut"
 import { type AlignMode, alignOffsets } from "./selection/align"
 import { planArrange } from "./selection/arrange"
 import { losesLook, planGroup, planUngroup } from "./selection/group"
@@ -21,6 +22,18 @@ test.each<[AlignMode, number[]]>([
   const boxes = [box(0, 20), box(40, 40), box(140, 60)]
   const scene = { x: 0, y: 0, w: 400, h: 400 }
   expect(alignOffsets(boxes, scene, mode).map(({ dx }) => dx)).toEqual(expected)
+})
+
+test.each([
+  [20.07, 20.08],
+  [20.05, 20.04],
+  [10, undefined],
+])("the cut nearest to %d within a frame is at %s", (time, cut) => {
+  const clips = [
+    { start: 11.08, end: 20.08 },
+    { start: 9, end: 20.04 },
+  ]
+  expect(cutWithin(clips, time, 0.5 / 25)).toBe(cut)
 })
 
 test("one box is lined up with its scene", () => {

@@ -51,6 +51,13 @@ export function placeMedia(
   }
 }
 
+/** What lies at the frame's corner needs no words in the source. */
+export const boxProps = ({ x, y, width, height }: Box) => ({
+  ...(x !== 0 && { x }),
+  ...(y !== 0 && { y }),
+  ...{ width, height },
+})
+
 /** Lines files up from a time on, each where the one before it ends. */
 export function inARow<File extends Pick<Asset, "probed">>(
   files: readonly File[],

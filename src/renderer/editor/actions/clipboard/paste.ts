@@ -8,6 +8,7 @@ import { clipboard } from "../../elements/clipboard"
 import { counted, countedClips } from "../../elements/counted"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
+import { frameOrCut } from "../cutting/frame-or-cut"
 import { selectedElements } from "../selection/selected"
 import { writeCuts } from "../write-cuts"
 import { rightOf } from "./copies"
@@ -57,7 +58,7 @@ export async function pasteInsert(project: EditorProject): Promise<void> {
     notify("Nothing to paste")
     return
   }
-  const at = project.snap(project.time())
+  const at = frameOrCut(project, project.time())
   const shown = { tracks: timeline.tracks(), view: project.tracksView(), fps: project.fps() }
   const { plan, inserts, landed } = planPasteInsert(timeline.model(), items, scene, at, shown)
   const result = await writeCuts(project, plan, `Paste insert ${counted(items.length, "element")}`, inserts)

@@ -52,7 +52,7 @@ const ACTS: readonly SourceAct[] = [
   { command: "play.start", run: ({ setTime }) => setTime(0), key: { keys: ["home"], title: "Go to Start" } },
   {
     command: "play.end",
-    run: ({ setTime, duration }, { fps }) => setTime(duration() - 1 / fps()),
+    run: ({ setTime, duration, fps }) => setTime(duration() - 1 / fps()),
     key: { keys: ["end"], title: "Go to End" },
   },
   {
@@ -62,7 +62,7 @@ const ACTS: readonly SourceAct[] = [
   },
   {
     command: "play.backSecond",
-    run: ({ step }, { fps }) => step(-fps()),
+    run: ({ step, fps }) => step(-fps()),
     key: { keys: ["arrowleft", "!alt", "shift"], title: "Back One Second", repeat: true },
   },
   {
@@ -72,7 +72,7 @@ const ACTS: readonly SourceAct[] = [
   },
   {
     command: "play.forwardSecond",
-    run: ({ step }, { fps }) => step(fps()),
+    run: ({ step, fps }) => step(fps()),
     key: { keys: ["arrowright", "!alt", "shift"], title: "Forward One Second", repeat: true },
   },
   { command: "play.toggle", run: ({ toggle }) => toggle() },

@@ -1,7 +1,10 @@
 import { type Accessor, batch, createMemo, createSignal } from "solid-js"
 import type { Size } from "../../../../runtime/draw/box"
 import { frameSize } from "../../../../runtime/scene/frame-size"
+import { footageFps } from "../../../../runtime/timing/frame-rate"
+import { exactRate } from "../../../../shared/frame-rate"
 import { STILL_SECONDS } from "../../../../shared/media/assets"
+import { snapToFrame } from "../../../../shared/time"
 import type { SourceFile } from "../../../host/media/sources"
 import { mediaUrl } from "../../../host/media-url"
 import type { EditorProject } from "../../project/editor-project"
@@ -19,6 +22,13 @@ export interface ShownItem {
   found(): Promise<void>
   /** Seconds; 0 until known. */
   duration: Accessor<number>
+  /**
+   * Frames a second that it is counted in: those of the scene on the timeline, or its own where that has no footage yet
+   * and will follow this.
+   */
+  fps: Accessor<number>
+  /** The time of the nearest frame. */
+  snap(time: number): number
   /** Of its picture, in pixels; none while unknown, and for sounds. */
   size: Accessor<Size>
   /** Says that it can't be shown. */
@@ -55,6 +65,14 @@ export function createShownItem(project: EditorProject) {
     return finding
   }
 
+  const fps = createMemo(() => {
+    project.timing()
+    const scene = project.scene()
+    const { info } = file() ?? {}
+    const own = info && item()?.kind === "video" ? footageFps(info.fps, info.nominalFps) : undefined
+    return own && scene && project.sceneRateOf(scene).from === "default" ? exactRate(own).value : project.fps()
+  })
+
   function fail(reason?: string): void {
     const why = reason ? `: ${reason}` : ". The file may be missing or in a format this build cannot play."
     notify(`The Source monitor cannot open ${item()?.name}${why}`, "error")
@@ -65,6 +83,8 @@ export function createShownItem(project: EditorProject) {
     file,
     findFile,
     found: () => finding,
+    fps,
+    snap: (at: number) => snapToFrame(at, fps()),
     fail,
     duration: createMemo(() => {
       const kind = item()?.kind

@@ -1,4 +1,3 @@
-import type { EditorProject } from "../../project/editor-project"
 import { editPoint, type Marks, markedRange, outFrame, withIn, withOut } from "../marks/marks"
 import type { ShownItem } from "./shown-item"
 import type { SourceMemory } from "./source-memory"
@@ -30,9 +29,8 @@ export const marksOf = ({ item }: Pick<ShownItem, "item">, memory: SourceMemory)
 }
 
 export function createSourceMarks(
-  { fps, snap }: EditorProject,
   memory: SourceMemory,
-  { item, duration }: Pick<ShownItem, "item" | "duration">,
+  { item, duration, fps, snap }: Pick<ShownItem, "item" | "duration" | "fps" | "snap">,
   { time, setTime }: Pick<SourcePlayback, "time" | "setTime">,
 ): SourceMarking {
   const marks = () => marksOf({ item }, memory)

@@ -79,6 +79,24 @@ test.each([
   expect([Number(source.time().toFixed(6)), source.playing()]).toEqual(expected)
 })
 
+test.each([
+  ["its own frames, which an empty film will follow", {}, 25],
+  ["those of a film that states its own", { fps: 50 }, 50],
+])("it counts in %s", async (_name, props, fps) => {
+  const { project, asked } = testProject(() => scene(props))
+  const info = { type: "video", duration: 10, width: 640, height: 360, fps: 25 }
+  asked["media:resolve"] = vi.fn(async () => ({ abs: "https://films/a", info }))
+  await project.load()
+  await settled()
+  const source = sourceOf(project)
+  source.open(take("a"))
+  await source.found()
+  source.setTime(2)
+  source.markOut()
+  expect([source.fps(), source.marks()]).toEqual([fps, { out: 2 + 1 / fps }])
+  project.dispose()
+})
+
 test("only one monitor plays", async () => {
   const { project } = opened
   const source = sourceOf(project)

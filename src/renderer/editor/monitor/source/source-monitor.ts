@@ -97,7 +97,7 @@ function createSourceMonitor(project: EditorProject): SourceMonitor {
   return {
     ...shown,
     ...playback,
-    ...createSourceMarks(project, memory, shown, playback),
+    ...createSourceMarks(memory, shown, playback),
     range,
     recent: memory.recent,
     open,

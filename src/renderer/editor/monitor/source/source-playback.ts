@@ -37,7 +37,7 @@ const NO_LANES: ReadonlySet<string> = new Set()
 
 export function createSourcePlayback(
   project: EditorProject,
-  { duration }: Pick<ShownItem, "duration">,
+  { duration, fps, snap }: Pick<ShownItem, "duration" | "fps" | "snap">,
   range: () => Range,
 ) {
   const [time, moveTo] = createSignal(0)
@@ -60,7 +60,7 @@ export function createSourcePlayback(
     if (!shown || playing() || duration() === 0) return
     // One monitor plays at a time.
     project.pause()
-    if (speed > 0 && time() >= duration() - 0.5 / project.fps()) setTime(loop() ? range().start : 0)
+    if (speed > 0 && time() >= duration() - 0.5 / fps()) setTime(loop() ? range().start : 0)
     batch(() => {
       setRate(speed)
       setPlaying(true)
@@ -114,7 +114,7 @@ export function createSourcePlayback(
     setTime,
     step(frames: number): void {
       pause()
-      setTime(project.snap(time()) + frames / project.fps())
+      setTime(snap(time()) + frames / fps())
     },
     playing,
     rate,

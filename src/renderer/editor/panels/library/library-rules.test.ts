@@ -2,6 +2,7 @@ import { expect, test } from "vitest"
 import type { AssetKind, AssetProbe } from "../../../../shared/media/assets"
 import type { Asset, Bin } from "../../../../shared/media/library"
 import { columnText } from "./files/columns"
+import { numberedEnd } from "./files/file-texts"
 import { binPath, countIn, listRows } from "./order/bin-tree"
 import { countLabel, kindsIn, searchAssets } from "./order/search"
 import { nextSelection } from "./order/selection"
@@ -28,6 +29,15 @@ test("a list shows bins first, by number, and what is in the open ones", () => {
   expect(binPath(bins, "in").map(({ id }) => id)).toEqual(["a", "in"])
   const count = countIn(bins, assets)
   expect([undefined, "a", "b", "in"].map(count)).toEqual([4, 2, 1, 1])
+})
+
+test.each([
+  ["interview.mp4", ""],
+  ["A001_C0042.mov", "0042.mov"],
+  ["take 12", "12"],
+  ["life 29.97.mp4", "97.mp4"],
+])("of the long name %s, '%s' stays in view", (name, end) => {
+  expect(numberedEnd(name)).toBe(end)
 })
 
 test.each([

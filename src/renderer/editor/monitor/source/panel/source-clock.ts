@@ -32,7 +32,7 @@ export function createSourceClock(project: EditorProject): MonitorClock {
     ready: () => source.item() !== null,
     time: source.time,
     duration: source.duration,
-    fps: project.fps,
+    fps: source.fps,
     format: project.timeFormat,
     playing: source.playing,
     setTime: source.setTime,

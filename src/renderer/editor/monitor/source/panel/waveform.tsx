@@ -52,7 +52,7 @@ export function Waveform(props: { project: EditorProject }) {
     if (press.button !== 0) return
     const go = ({ clientX }: PointerEvent) => {
       const { left, width } = box.getBoundingClientRect()
-      source.setTime(project.snap((clamp(clientX - left, 0, width) / Math.max(1, width)) * source.duration()))
+      source.setTime(source.snap((clamp(clientX - left, 0, width) / Math.max(1, width)) * source.duration()))
     }
     go(press)
     track(go, () => {})

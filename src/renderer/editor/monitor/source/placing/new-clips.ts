@@ -1,8 +1,8 @@
-import type { Size } from "../../../../../runtime/draw/box"
 import { round } from "../../../../../shared/numbers"
 import type { Edit, InsertEdit, Props } from "../../../../../shared/source/edits"
 import { lengthOf, type Range } from "../../../cuts/clips/timed"
 import { pendingAddress } from "../../../elements/element-ids"
+import { type Box, boxProps } from "../../../elements/place-media"
 import type { Asked } from "../../../lanes/landing/paste-lanes"
 import type { SourceFileItem } from "../source-item"
 
@@ -36,7 +36,7 @@ export function wholeFrames(range: Range, fps: number): Range {
 /** A file lands as one clip. On an audio lane alone, only its sound does. */
 export function fileClip(
   { kind, path }: Pick<SourceFileItem, "kind" | "path">,
-  { hasAudio, ...size }: Size & { hasAudio: boolean },
+  { hasAudio, ...box }: Box & { hasAudio: boolean },
   lanes: Asked,
   { range, time }: Landing,
 ): NewClip {
@@ -48,7 +48,7 @@ export function fileClip(
     start: round(time),
     end: round(time + lengthOf(range)),
     ...(!isStill && range.start > 0 && { sourceIn: round(range.start) }),
-    ...(isPicture && size),
+    ...(isPicture && boxProps(box)),
     ...(tag === "video" && hasAudio && lanes.audio === undefined && { muted: true }),
   }
   const asked: Asked = {

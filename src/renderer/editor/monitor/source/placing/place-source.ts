@@ -2,9 +2,11 @@
 // that it is patched to.
 
 import type { Size } from "../../../../../runtime/draw/box"
+import { frameSize } from "../../../../../runtime/scene/frame-size"
 import type { InsertEdit } from "../../../../../shared/source/edits"
 import { newId } from "../../../../../shared/source/element-id"
 import { settle } from "../../../actions/clipboard/paste"
+import { frameOrCut } from "../../../actions/cutting/frame-or-cut"
 import { splitBeforeEdit } from "../../../actions/cutting/link"
 import { inTurn } from "../../../actions/in-turn"
 import { sourceTexts } from "../../../actions/source-text"
@@ -12,6 +14,7 @@ import { writeCuts } from "../../../actions/write-cuts"
 import { lengthOf, type Range } from "../../../cuts/clips/timed"
 import { LOCK_HINT } from "../../../cuts/plan/plan"
 import { planInsertTime } from "../../../cuts/time/lift"
+import { placeMedia } from "../../../elements/place-media"
 import { deriveTracks } from "../../../lanes/derive/derive-tracks"
 import { type Spot, stackSpot } from "../../../lanes/landing/paint-order"
 import { underCaptions } from "../../../lanes/landing/paste-lanes"
@@ -37,6 +40,7 @@ interface Marked {
   range: Range
   size: Size
   hasAudio: boolean
+  fps: number
 }
 
 type Made = NewClips | { error: string }
@@ -53,7 +57,13 @@ export async function placeSource(project: EditorProject, placing: Placing): Pro
   await source.found()
   if (source.item()?.key !== item.key) return
   const hasAudio = item.kind !== "image" && source.file()?.info.hasAudio !== false
-  const marked: Marked = { item, range: markedRange(marks, source.duration()), size: source.size(), hasAudio }
+  const marked: Marked = {
+    item,
+    range: markedRange(marks, source.duration()),
+    size: source.size(),
+    hasAudio,
+    fps: source.fps(),
+  }
   await inTurn((project) => place(project, marked, placing))(project)
 }
 
@@ -61,13 +71,13 @@ async function place(project: EditorProject, marked: Marked, placing: Placing): 
   const timeline = project.timeline()
   const scene = project.scene()?.source
   if (!timeline || !scene) return
-  const fps = project.fps()
+  const { fps } = marked
   if (lengthOf(marked.range) < 1 / fps - 1e-6) {
     notify("The marked range is shorter than a frame. Move the In or Out mark in the Source monitor.", "error")
     return
   }
   const range = wholeFrames(marked.range, fps)
-  const landing: Landing = { range, time: project.snap(programMarks(project).in ?? project.time()) }
+  const landing: Landing = { range, time: frameOrCut(project, programMarks(project).in ?? project.time()) }
   const made = await clipsOf(project, timeline, marked, landing)
   const lanes = new Set("error" in made ? [] : made.clips.flatMap(({ asked }) => laneIds(asked)))
   const span: Range = { start: landing.time, end: landing.time + lengthOf(range) }
@@ -126,9 +136,7 @@ function clipsOfFile(
   const has = { video: item.kind !== "audio", audio: hasAudio }
   const lanes = destinations(project.tracksView(), has, countsOf(timeline))
   if ("error" in lanes) return lanes
-  const { width, height } = project.scene()!.props
-  const side = (stated: unknown, own: number, unknown: number) => (Number(stated) > 0 ? Number(stated) : own || unknown)
-  const box = { width: side(width, size.width, 1920), height: side(height, size.height, 1080) }
+  const box = placeMedia(frameSize(project.scene()!), item.kind, size)
   return { clips: [fileClip(item, { ...box, hasAudio }, lanes, landing)], inside: [] }
 }
 

@@ -35,7 +35,7 @@ test("a patch moves to the lane that is pressed, and goes when that has it", () 
   expect(press({}, "V1")).toEqual({ video: null })
 })
 
-const FILM = { width: 1920, height: 1080, hasAudio: true }
+const FILM = { x: 0, y: 0, width: 1920, height: 1080, hasAudio: true }
 
 test.each([
   ["video", { video: 2, audio: 3 }, 1.5, "video", { sourceIn: 1.5, width: 1920, height: 1080 }, { video: 2, audio: 3 }],

@@ -4,6 +4,7 @@ import { mediaUrl } from "../../../../host/media-url"
 import type { EditorProject } from "../../../project/editor-project"
 import { type ClipFile, peaksOf, pictureAt } from "../../../project/media/clip-files"
 import styles from "./asset-thumb.module.css"
+import { KIND_LABELS } from "./file-texts"
 import { posterTime, thumbTier } from "./tile-size"
 
 const BARS = 16
@@ -18,7 +19,7 @@ export function AssetThumb(props: { project: EditorProject; asset: Asset; height
     const peaks = peaksOf(props.project.main, file())
     return peaks && peaksToBars(peaks.bytes)
   }
-  const kindWord = () => (props.asset.offline ? "offline" : props.asset.kind.slice(0, 3))
+  const kindWord = () => (props.asset.offline ? "Offline" : KIND_LABELS[props.asset.kind])
 
   return (
     <span class={styles.thumb} style={{ height: `${props.height}px` }}>

@@ -14,6 +14,12 @@ export const KIND_LABELS: Readonly<Record<AssetKind | "all", string>> = {
   other: "Other",
 }
 
+/** The number that tells takes apart, with the file's ending; nothing where the name has none. */
+export function numberedEnd(name: string): string {
+  const [end = "", number] = /(\d{0,4})(?:\.[a-z]\w{0,4})?$/i.exec(name) ?? []
+  return number ? end : ""
+}
+
 /** What a file's tip says. */
 export function assetTip(asset: Asset): string {
   const { path, source, offline, rights } = asset

@@ -17,7 +17,7 @@ import { assetName } from "../order/sort-assets"
 import { rowKey } from "../order/steady-rows"
 import { AssetThumb } from "./asset-thumb"
 import { COLUMNS, columnText } from "./columns"
-import { assetTip } from "./file-texts"
+import { assetTip, numberedEnd } from "./file-texts"
 import styles from "./rows.module.css"
 
 /** A file or a bin, as a line of the list or as a card. `height` is that of its picture. */
@@ -126,7 +126,7 @@ function Name(props: { panel: LibraryPanel; row: ListRow; name: string }) {
 
 /** Takes are told apart by the number at their end, so what stands before it gives way. */
 function ShortName(props: { name: string }) {
-  const end = () => /\d{1,4}(\.\w{1,5})?$/.exec(props.name)?.[0] ?? ""
+  const end = () => numberedEnd(props.name)
   return (
     <b>
       <span>{props.name.slice(0, props.name.length - end().length)}</span>
