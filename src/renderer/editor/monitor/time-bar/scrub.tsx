@@ -1,12 +1,12 @@
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js"
 import { clamp } from "../../../../shared/numbers"
 import { track } from "../../ui/pointer-drag"
+import { rulerTicks } from "../../ui/ruler-ticks"
 import { formatTime } from "../../ui/time-format"
 import { hasMarks, markedRange, sameMarks } from "../marks/marks"
 import { type Brace, braceAt, bracePath, withBrace } from "./braces"
 import styles from "./scrub.module.css"
 import type { Flag, ScrubClock } from "./scrub-clock"
-import { rulerTicks } from "./ticks"
 
 const HEIGHT = 22
 const [TICK, LABELLED_TICK] = [3.5, 8]

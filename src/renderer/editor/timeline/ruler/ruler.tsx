@@ -1,5 +1,6 @@
 import { createMemo, For, Index } from "solid-js"
 import { clamp } from "../../../../shared/numbers"
+import { rulerTicks } from "../../ui/ruler-ticks"
 import { formatTime } from "../../ui/time-format"
 import { clipsBetween } from "../clips/shown-clips"
 import { scrub } from "../gestures/scrub"
@@ -10,7 +11,6 @@ import { TICK_BASE, TICK_MAJOR_H, TICK_MINOR_H, WORK_EDGE_PX } from "../view/siz
 import { labelWidth } from "./label-width"
 import { BAR_LEGENDS, renderBar } from "./render-bar"
 import styles from "./ruler.module.css"
-import { rulerTicks } from "./ticks"
 
 /** Tells the time above the lanes. A press on it puts the playhead there. */
 export function Ruler(props: { timeline: Timeline; onMenu: (event: MouseEvent) => void }) {

@@ -1,14 +1,10 @@
 import { Match, Show, Switch } from "solid-js"
 import { Canvas } from "../../monitor/canvas/canvas"
 import { ErrorBanner } from "../../monitor/canvas/error-banner"
-import { offerTicks } from "../../monitor/time-bar/ticks"
 import { Transport } from "../../monitor/transport"
 import type { EditorProject } from "../../project/editor-project"
-import { rulerTicks } from "../../timeline/ruler/ticks"
 import { Empty } from "../../ui/notices/empty"
 import styles from "./program.module.css"
-
-offerTicks(rulerTicks)
 
 /** The Program monitor, and what is to be said where its picture isn't what one expects. */
 export function Program(props: { project: EditorProject }) {

@@ -1,4 +1,4 @@
-// Which frames the ruler marks, and which of them it labels.
+// Which frames a ruler marks, and which of them it labels.
 
 /** Pixels that labels, and the ticks between them, keep apart. */
 const LABEL_GAP = 110
