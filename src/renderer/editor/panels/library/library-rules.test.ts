@@ -5,7 +5,6 @@ import { columnText } from "./files/columns"
 import { numberedEnd } from "./files/file-texts"
 import { binPath, countIn, listRows } from "./order/bin-tree"
 import { countLabel, kindsIn, searchAssets } from "./order/search"
-import { nextSelection } from "./order/selection"
 import { nextSort, readSort, sortAssets, writeSort } from "./order/sort-assets"
 
 const bins: Bin[] = [
@@ -76,18 +75,6 @@ test("a column says what is known", () => {
   expect((["size", "fps", "audio", "codec", "modified"] as const).map((key) => columnText(film, key))).toEqual([
     ...["1920 × 1080", "29.97 fps", "44.1 kHz Stereo", "", ""],
   ])
-})
-
-test.each([
-  ["a click takes one", { paths: ["c"], anchor: "c" }, "b", "", { paths: ["b"], anchor: "b" }],
-  ["Shift takes all up to it", { paths: ["b"], anchor: "b" }, "d", "range", { paths: ["b", "c", "d"], anchor: "b" }],
-  ["also backwards", { paths: ["b", "c"], anchor: "b" }, "a", "range", { paths: ["a", "b"], anchor: "b" }],
-  ["without an anchor just one", { paths: [], anchor: "gone" }, "c", "range", { paths: ["c"], anchor: "c" }],
-  ["another key adds", { paths: ["b"], anchor: "b" }, "d", "toggle", { paths: ["b", "d"], anchor: "d" }],
-  ["and takes away", { paths: ["b", "d"], anchor: "d" }, "b", "toggle", { paths: ["d"], anchor: "b" }],
-])("%s", (_name, selection, clicked, key, next) => {
-  const keys = { isRange: key === "range", isToggle: key === "toggle" }
-  expect(nextSelection(["a", "b", "c", "d"], selection, clicked, keys)).toEqual(next)
 })
 
 test("counts and kinds read as people say them", () => {

@@ -8,9 +8,9 @@ import { assetItem } from "../../monitor/source/source-item"
 import { sourceOf } from "../../monitor/source/source-monitor"
 import type { EditorProject } from "../../project/editor-project"
 import type { LibraryView } from "../../project/library/library-view"
+import { pickRows } from "../../ui/lists/pick-rows"
 import { countIn, type ListRow, listRows } from "./order/bin-tree"
 import { countLabel, type KindFilter, kindsIn, searchAssets } from "./order/search"
-import { nextSelection } from "./order/selection"
 import { readSort } from "./order/sort-assets"
 import { steadyRows } from "./order/steady-rows"
 
@@ -59,10 +59,10 @@ export function createLibraryPanel(project: EditorProject, view: LibraryView) {
 
     click({ path }: Asset, { shiftKey, metaKey, ctrlKey }: MouseEvent): void {
       const order = rows().flatMap(({ asset }) => asset?.path ?? [])
-      const now = { paths: [...view.sel()], anchor: view.anchor() }
-      const keys = { isRange: shiftKey, isToggle: metaKey || ctrlKey }
-      const next = nextSelection(order, now, path, keys)
-      view.pick(next.paths, next.anchor)
+      const now = { picked: [...view.sel()], anchor: view.anchor() }
+      const keys = { isRange: shiftKey, isToggle: !shiftKey && (metaKey || ctrlKey) }
+      const next = pickRows(order, now, path, keys)
+      view.pick(next.picked, next.anchor)
     },
     /** What a menu or a drag takes along: the selection, or a file outside of it alone. */
     take({ path }: Asset): readonly string[] {

@@ -3,12 +3,7 @@ import { MARKER_COLORS, type Marker } from "../../../../runtime/timing/markers"
 import { deleteMarkers, goToMarker, liveMarkers, setMarkers } from "../../actions/markers/edit-markers"
 import { counted } from "../../elements/counted"
 import type { EditorProject } from "../../project/editor-project"
-
-/** The keys that are held while a row is clicked. */
-export interface ClickKeys {
-  isRange: boolean
-  isToggle: boolean
-}
+import { type ClickKeys, pickRows } from "../../ui/lists/pick-rows"
 
 /** The scene's markers, as the panel searches, filters and picks them. */
 export function createMarkerList(project: EditorProject) {
@@ -16,7 +11,7 @@ export function createMarkerList(project: EditorProject) {
   const [query, setQuery] = createSignal("")
   const [hidden, setHidden] = createSignal<ReadonlySet<string>>(new Set())
   const [picked, setPicked] = createSignal<ReadonlySet<string>>(new Set())
-  let anchor: string | undefined
+  let anchor: string | null = null
 
   const shown = createMemo(() => {
     const words = query().trim().toLowerCase()
@@ -45,21 +40,12 @@ export function createMarkerList(project: EditorProject) {
       setHidden(next)
     },
 
-    click(marker: Marker, { isRange, isToggle }: ClickKeys): void {
+    click(marker: Marker, keys: ClickKeys): void {
       goToMarker(project, marker)
-      const { source } = marker
-      if (source === undefined) return
-      const from = shown().findIndex((each) => each.source === anchor)
-      if (isRange && from >= 0) {
-        const to = shown().indexOf(marker)
-        const between = addresses(shown().slice(Math.min(from, to), Math.max(from, to) + 1))
-        setPicked(new Set(isToggle ? [...picked(), ...between] : between))
-        return
-      }
-      const next = new Set(isToggle ? picked() : [])
-      if (!isToggle || !next.delete(source)) next.add(source)
-      setPicked(next)
-      anchor = source
+      if (marker.source === undefined) return
+      const next = pickRows(addresses(shown()), { picked: [...picked()], anchor }, marker.source, keys)
+      setPicked(new Set(next.picked))
+      anchor = next.anchor
     },
     pickAll: () => void setPicked(new Set(addresses(shown()))),
     async deleteChosen(): Promise<void> {
