@@ -1,7 +1,5 @@
-import { type Accessor, createSignal } from "solid-js"
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import type { Edit, EditResult } from "../../../../shared/source/edits"
-import type { UndoState } from "../../../../shared/source/undo-state"
 import { type EditorEdit, partOf, resolvePartEdits } from "../../cuts/part-edits"
 import { errText, notify } from "../../ui/toast"
 import type { Main } from "../main"
@@ -12,14 +10,13 @@ import type { createTimelineLink } from "../view/timeline-link"
 import type { createViewState } from "../view/view-state"
 import { createCatchUp } from "./catch-up"
 import { asWritten, beginGesture, type Gesture } from "./gesture"
+import { createHistory, type History } from "./history"
 import { liveProps, propEdits, setEdit } from "./prop-edits"
 import { skippedSentence } from "./refusals"
 import type { ShownEdits } from "./shown-edits"
 
 /** The one way from the editor into the project's source: a batch of edits is one step of history. */
-export interface SourceEdits {
-  undoState: Accessor<UndoState>
-  refreshUndo(): Promise<void>
+export interface SourceEdits extends History {
   /** Starts a change that shows as it is made, and is written or taken back at its end. */
   begin(): Gesture
   /**
@@ -42,10 +39,6 @@ export interface SourceEdits {
   isCaughtUp(): boolean
   /** Resolves once it does. */
   caughtUp(): Promise<void>
-
-  /** Goes through history by so many steps, back when negative. */
-  jump(by: number): Promise<void>
-  undo(redo?: boolean): Promise<void>
 }
 
 export interface SourceEditsParts {
@@ -61,18 +54,10 @@ export interface SourceEditsParts {
 /** What shows on the elements that stand, before any build. */
 const SHOWN_AT_ONCE: ReadonlySet<EditorEdit["kind"]> = new Set(["set", "keep", "part-split", "variable"])
 
-const NO_HISTORY: UndoState = { canUndo: false, canRedo: false, steps: [], redoSteps: [], trimmed: false }
-
 export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   const { id, main, picture, selection, view, timeline, build } = parts
-  const [undoState, setUndoState] = createSignal(NO_HISTORY)
-
-  async function refreshUndo(): Promise<void> {
-    const state = await main.invoke("project:undo-state", id).catch(() => undefined)
-    if (state) setUndoState(state)
-  }
-
   const { follow, ...catchUp } = createCatchUp(build)
+  const history = createHistory({ id, main, timeline, follow })
   const shown = new Set<ShownEdits>()
   const begin = () => beginGesture({ picture, build, write, shown })
 
@@ -108,7 +93,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
       follow(writing.then(({ files, inserted }) => (files.length > 0 && !isOnShow ? inserted : undefined)))
       const result = await writing
       if (result.skipped.length > 0) notify(skippedSentence(result.skipped), "error")
-      void refreshUndo()
+      void history.refreshUndo()
       if (!wroteSomething(result)) return undefined
       noteConstants(edits)
       return result
@@ -133,27 +118,8 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
     for (const edit of edits) if (edit.kind === "variable") defaults?.set(`${edit.file}:${edit.name}`, edit.value)
   }
 
-  async function jump(by: number): Promise<void> {
-    if (by === 0) return
-    timeline.laneMemory.undoing()
-    try {
-      const jumping = main.invoke("project:history-jump", id, by)
-      follow(jumping.then((hasJumped) => (hasJumped ? [] : undefined)))
-      const hasJumped = await jumping
-      if (!hasJumped) {
-        timeline.laneMemory.undoFailed()
-        notify(by > 0 ? "Nothing to redo" : "Nothing to undo")
-      }
-    } catch (error) {
-      timeline.laneMemory.undoFailed()
-      notify(errText(error), "error")
-    }
-    await refreshUndo()
-  }
-
   return {
-    undoState,
-    refreshUndo,
+    ...history,
     begin,
     edit,
     ...catchUp,
@@ -165,8 +131,6 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
       const at = key.lastIndexOf(":")
       await edit([{ kind: "variable", file: key.slice(0, at), name: key.slice(at + 1), value }], `var:${key}`)
     },
-    jump,
-    undo: (redo = false) => jump(redo ? 1 : -1),
   }
 }
 
