@@ -1,5 +1,6 @@
 import { For, Show } from "solid-js"
 import { currentProject } from "../../commands/command"
+import { keysOf } from "../../commands/keys/bindings"
 import { type PanelDef, panelsIn } from "../../layout/panels"
 import { exportShown, leftPanel, programMax, showPanel, sidebarOpen, togglePanel } from "../../layout/shell"
 import { project, route, setRoute } from "../../project/open-project"
@@ -30,7 +31,13 @@ export function ActivityBar() {
       <Show when={project()}>
         <For each={panelsIn("left")}>
           {(panel) => (
-            <Entry icon={panel.icon} label={panel.title} isPressed={isShown(panel)} open={() => showOrToggle(panel)} />
+            <Entry
+              icon={panel.icon}
+              label={panel.title}
+              keys={keysOf(panel.command)}
+              isPressed={isShown(panel)}
+              open={() => showOrToggle(panel)}
+            />
           )}
         </For>
       </Show>
@@ -38,13 +45,14 @@ export function ActivityBar() {
   )
 }
 
-function Entry(props: { icon: IconName; label: string; isPressed: boolean; open: () => void }) {
+function Entry(props: { icon: IconName; label: string; keys?: string; isPressed: boolean; open: () => void }) {
   return (
     <button
       type="button"
       aria-label={props.label}
       aria-pressed={props.isPressed}
       data-tip={props.label}
+      data-keys={props.keys}
       onClick={() => props.open()}
     >
       <Icon name={props.icon} size={20} />
