@@ -7,6 +7,7 @@ import { type Modifiers, modifiersAfter, NO_MODIFIERS, statusHint } from "../../
 import { exportShown, showPanel } from "../../layout/shell"
 import { editingText } from "../../monitor/view/monitor-view"
 import type { EditorProject } from "../../project/editor-project"
+import { display } from "../../timeline/state/display"
 import { Icon } from "../../ui/icon"
 import styles from "./status-bar.module.css"
 
@@ -84,6 +85,7 @@ function Hint(props: { project: EditorProject }) {
       tool: props.project.tool(),
       spaceHand: props.project.spaceHand(),
       held: held(),
+      isSnapping: display("snap"),
       place: exportShown() ? "export" : editingText() ? "text" : "editor",
     })
   return (
