@@ -64,3 +64,11 @@ test("what was typed is kept by a click elsewhere, and nothing is written of wha
   await monitor.written(">After</text>")
   expect(await monitor.selected()).toEqual([])
 })
+
+test("a text that begins later is written in its first frame, so that what is keyed there starts with it", async () => {
+  await monitor.show(`<text id="title" start={1} end={3} x={500} y={300} fontSize={80} color="white">Later</text>`)
+  await monitor.page.evaluate(() => __pelmorEditor.project()!.canvas()!.editText("index.tsx:title"))
+  await monitor.page.waitForSelector('[aria-label="Text"]')
+  expect(await monitor.page.evaluate(() => __pelmorEditor.project()!.time())).toBe(1)
+  await monitor.page.keyboard.press("Escape")
+})

@@ -26,8 +26,7 @@ export interface Typing {
 
 const CHANGED = "This text was changed elsewhere while you typed. Yours stands now, and Undo brings the other back."
 
-/** The first moment of a text can still be without it. */
-const INSIDE_S = 0.01
+/** By then a text that was just added is drawn. */
 const MOST_FRAMES = 5
 
 export function createTyping({ project, drawn }: ProgramMonitor): Typing {
@@ -38,15 +37,21 @@ export function createTyping({ project, drawn }: ProgramMonitor): Typing {
     return node !== undefined && drawn().boxOf(node) !== undefined
   }
 
+  /** Goes to the text unless the picture shows it. Its first frame can still be without it. */
+  async function bringIntoView(text: SceneNode, source: string): Promise<void> {
+    const [from = 0] = project.sceneSpan(text) ?? []
+    for (const time of [project.time(), from, from + 1 / project.fps()]) {
+      if (time !== project.time()) project.setTime(time)
+      for (let frames = 0; frames < MOST_FRAMES && !isDrawn(source); frames++) await new Promise(requestAnimationFrame)
+      if (isDrawn(source)) return
+    }
+  }
+
   async function start(source: string): Promise<void> {
     finish()
     const text = project.node(source)
     if (text?.tag !== "text") return
-    if (!isDrawn(source)) {
-      const [from] = project.sceneSpan(text) ?? []
-      if (from !== undefined) project.setTime(from + INSIDE_S)
-      for (let frames = 0; frames < MOST_FRAMES && !isDrawn(source); frames++) await new Promise(requestAnimationFrame)
-    }
+    await bringIntoView(text, source)
     const node = project.node(source)
     if (!node || !isDrawn(source)) {
       notify("That text is not visible to edit", "error")
