@@ -1,8 +1,11 @@
+import { readFile } from "node:fs/promises"
 import { expect, test } from "vitest"
+import { assembled } from "../../../scripts/assemble.mjs"
 import type { Props } from "../scene/node"
 import { reflectShader } from "../shader/reflect"
 import { packUniforms } from "../shader/uniforms"
 import { lookOf, maskViewOf } from "./choices"
+import { gradePixels } from "./colour-table"
 import { curvePoints } from "./curves"
 import { GRADE_NUMBERS, gradeNumber } from "./numbers"
 import { GRADE_WGSL } from "./pass"
@@ -178,6 +181,36 @@ test("hues survive the way to HSL and back", () => {
   for (const color of [RED, GREEN, BLUE, GREY, [0.9, 0.9, 0.1], [0.1, 0.7, 0.6], [0.8, 0.1, 0.7]] as Rgb[]) {
     expect(hslToRgb(...rgbToHsl(...color))).toEqual(near(color))
   }
+})
+
+test.each<[string, Props]>([
+  ["nothing", {}],
+  ["light", { exposure: 0.5, contrast: 40, highlights: -60, shadows: 60, saturation: 130, look: "warmFilm" }],
+  ["hues", { hueVsHue: lineOf([0, 0.1], [0.33, 0.5], [0.66, 0.9]), hsl: true, hslHueShift: 90 }],
+])("the table of a grade gives the colours of its pixels: %s", (_name, props) => {
+  // Far apart and close together, black and white among them, each opaque and not.
+  const values = [0, 1, 2, 6, 13, 40, 90, 128, 131, 200, 254, 255]
+  const colours = values.flatMap((r) => values.flatMap((g) => values.map((b) => [r, g, b] as const)))
+  const pixels = Uint8ClampedArray.from(colours.flatMap((rgb, i) => [...rgb, i % 256]))
+  const graded = gradePixels(pixels, props)
+  const off = colours.flatMap(([r, g, b], i) => {
+    const exact = grade(props, [r / 255, g / 255, b / 255])
+    return exact.map((value, channel) => Math.abs(graded[4 * i + channel]! - 255 * value))
+  })
+  expect(off.reduce((sum, one) => sum + one) / off.length).toBeLessThan(0.4)
+  expect(Math.max(...off)).toBeLessThan(8)
+  expect(colours.every((_, i) => graded[4 * i + 3] === i % 256)).toBe(true)
+})
+
+test("a changed grade has a table of its own, however many there were", () => {
+  const grey = Uint8ClampedArray.of(100, 100, 100, 255)
+  const brighter = Array.from({ length: 9 }, (_, i) => gradePixels(grey, { exposure: i / 4 })[0]!)
+  expect(brighter).toEqual([...new Set(brighter)].sort((a, b) => a - b))
+  expect(gradePixels(grey, { exposure: 0 })[0]).toBe(100)
+})
+
+test("the pass that pages load is the one that is written down", async () => {
+  expect(await assembled()).toBe(await readFile("src/runtime/grade/colour-table-pass.ts", "utf8"))
 })
 
 test("the grade's shader takes what is packed for it", () => {

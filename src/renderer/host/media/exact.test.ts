@@ -147,6 +147,24 @@ test.each([
   await vi.waitFor(async () => looksRight(await page.run("draw", 0.2, places)))
 })
 
+test("a grade looks the same whether the processor or the graphics card works it out", async () => {
+  const strips = "color=0x806040:s=32x36:d=0.2[a];color=0x2050A0:s=32x36:d=0.2[b];[a][b]hstack,format=yuv420p"
+  const src = await folder.make("graded.mp4", "-filter_complex", strips)
+  const places: [number, number][] = [[0.25, 0.5], [0.75, 0.5]] // biome-ignore format: two places
+  const grade = { exposure: 0.7, contrast: 30, saturation: 150, look: "tealOrange", opacity: 0.8 }
+  const graded = async (more: object): Promise<number[]> => {
+    await page.run("open", [["video", { src, width: 64, height: 36 }, ["colorGrade", { ...grade, ...more }]]])
+    return (await page.run("exactFrame", 0, places)).flat()
+  }
+  const plain = await graded({ basic: false, creative: false })
+  const here = await graded({})
+  // Only a shader knows where a pixel stands, and nobody sees so slight a vignette.
+  for (const [i, value] of (await graded({ vignetteAmount: 0.01 })).entries()) {
+    expect(Math.abs(value - here[i]!)).toBeLessThan(3)
+  }
+  expect(Math.max(...here.map((value, i) => Math.abs(value - plain[i]!)))).toBeGreaterThan(20)
+})
+
 test("an export holds only the readers of the clips around it, and closes them", async () => {
   const src = await folder.numbered("clip.mkv", "30", 2)
   const clips = Array.from({ length: 12 }, (_, i): Written => ["video", { src, start: i, sourceOut: 1 }])

@@ -1,13 +1,18 @@
-// Shader paints and colour grades of one mount, on the page's one GPU device.
+// Shader paints and colour grades of one mount, on the page's one GPU device. Without a graphics card the processor grades.
 
+import { keyframed } from "../../../runtime/animation/keyframes"
 import type { ShaderFrame } from "../../../runtime/draw/media-provider"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { wgslOf } from "../../../runtime/shader/gpu-paints"
 import { packUniforms, type UniformValues } from "../../../runtime/shader/uniforms"
 import { Failure } from "../../../shared/failure"
 import { bridge } from "../bridge"
+import { cardKnown, gradeOnProcessor, runsOnProcessor } from "../shaders/processor-grades"
 import { shaderProgram, shaderState } from "../shaders/programs"
 import { runShader, shadersSettled } from "../shaders/shader-runner"
+
+/** The values of a colour grade in one frame; nothing for other paints. */
+const gradeAt = (paint: SceneNode, time: number) => (paint.tag === "colorGrade" ? keyframed(paint, time) : undefined)
 
 const sourceOf = ({ tag, props }: SceneNode) => wgslOf(tag, props)
 
@@ -19,6 +24,18 @@ export class ShaderPaints {
 
   /** The paint's picture of this frame; null while it can't be made. */
   run(paint: SceneNode, frame: ShaderFrame): CanvasImageSource | null {
+    const grade = gradeAt(paint, frame.sourceTime)
+    if (grade) {
+      const isHere = runsOnProcessor(grade)
+      if (isHere === undefined) {
+        cardKnown().then(this.redraw)
+        return null
+      }
+      if (isHere) {
+        if (this.#failures.delete(paint.uid)) this.redraw()
+        return gradeOnProcessor(frame, grade)
+      }
+    }
     const state = shaderState(sourceOf(paint))
     if (!state) {
       shaderProgram(sourceOf(paint)).then(this.redraw, this.redraw)
@@ -40,6 +57,8 @@ export class ShaderPaints {
 
   /** As `run`, but what can't be drawn ends the frame. */
   runExactly(paint: SceneNode, frame: ShaderFrame): CanvasImageSource {
+    const grade = gradeAt(paint, frame.sourceTime)
+    if (grade && runsOnProcessor(grade)) return gradeOnProcessor(frame, grade)
     const state = shaderState(sourceOf(paint))
     if (!state || "error" in state) throw failureOf(paint, state?.error ?? "its program was not compiled")
     try {
@@ -53,7 +72,13 @@ export class ShaderPaints {
     return this.#failures.get(paint.uid) ?? null
   }
 
-  async prepare(paint: SceneNode): Promise<void> {
+  /** Waits until the paint can draw its frame at `time`, in seconds of its holder's source. */
+  async prepare(paint: SceneNode, time: number): Promise<void> {
+    const grade = gradeAt(paint, time)
+    if (grade) {
+      await cardKnown()
+      if (runsOnProcessor(grade)) return
+    }
     await shaderProgram(sourceOf(paint)).catch((error: Error) => {
       throw failureOf(paint, error.message)
     })

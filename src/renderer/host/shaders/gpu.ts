@@ -35,13 +35,18 @@ export class GpuUnavailable extends Retryable {
   }
 }
 
-export async function openGpu(): Promise<Gpu> {
+export async function findAdapter(): Promise<GPUAdapter> {
   if (!navigator.gpu) throw new GpuUnavailable("this window has no navigator.gpu")
   const adapter = await available(
     navigator.gpu.requestAdapter({ powerPreference: "high-performance" }),
     "no adapter answered in time",
   )
   if (!adapter) throw new GpuUnavailable("no GPU adapter was found")
+  return adapter
+}
+
+export async function openGpu(): Promise<Gpu> {
+  const adapter = await findAdapter()
   const device = await available(adapter.requestDevice(), "the device did not open in time")
   const canvas = new OffscreenCanvas(1, 1)
   const context = canvas.getContext("webgpu")

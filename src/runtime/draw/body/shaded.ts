@@ -6,7 +6,7 @@ import { keyframed } from "../../animation/keyframes"
 import { numberOr } from "../../prop-numbers"
 import type { Props, SceneNode } from "../../scene/node"
 import { GPU_PAINT_TAGS, gpuUniforms } from "../../shader/gpu-paints"
-import { type Rect, type Shape, traceBox } from "../box"
+import { isRounded, type Rect, type Shape, traceBox } from "../box"
 import type { Clock } from "../clock"
 import { type Canvas2D, type Drawing, scoped } from "../drawing"
 import { setMix } from "../layer/blend"
@@ -42,7 +42,8 @@ export function drawShaded(drawing: Drawing, area: Rect, drawBody: () => void, c
   const [across, down] = [layer.canvas.width / width, layer.canvas.height / height]
   layer.setTransform(across, 0, 0, down, -x * across, -y * down)
   drawInto(drawing, layer, () => scoped(layer, drawBody))
-  if (cut) {
+  // Straight edges are those of the layer.
+  if (cut && isRounded(cut.shape)) {
     layer.globalCompositeOperation = "destination-in"
     traceBox(layer, cut.shape)
     layer.fill()
@@ -104,7 +105,9 @@ export function drawGpuPaint({ ctx, media }: Drawing, paint: SceneNode, clock: C
 
 /** Without a blend mode the paint has seen all pixels and stands for them, transparent ones included. */
 function replacePixels(ctx: Canvas2D, output: CanvasImageSource, width: number, height: number): void {
-  if (ctx.globalCompositeOperation === "source-over") {
+  const isReplaced = ctx.globalCompositeOperation === "source-over"
+  if (isReplaced && ctx.globalAlpha === 1) ctx.globalCompositeOperation = "copy"
+  else if (isReplaced) {
     ctx.globalCompositeOperation = "destination-out"
     ctx.fillStyle = "#000000"
     ctx.fillRect(0, 0, width, height)

@@ -67,7 +67,7 @@ function prepareClip(parts: ExactParts, frame: ExactFrame, clip: NearClip): Prom
       return [...(file ? [waitIf(isOn, parts.lotties.read(file))] : []), ...(isOn ? prepareMasks(parts, clip) : [])]
     case "shaderPaint":
     case "colorGrade":
-      return isOn ? [parts.shaders.prepare(node)] : []
+      return isOn ? [parts.shaders.prepare(node, clock.local)] : []
     case "html":
     case "htmlPaint":
       return isOn ? [parts.paintHtml(node, boxSize(frame, clip), clock.local), ...prepareMasks(parts, clip)] : []

@@ -1,0 +1,2 @@
+/** The script that holds the assembled pass. */
+export function assembled(): Promise<string>
