@@ -47,6 +47,13 @@ test.each([
   expect(played(from, speed, loop)).toEqual(expected)
 })
 
+test("paused between two frames it stands on the one that is on show", () => {
+  project.play()
+  project.setTime(3.59)
+  project.pause()
+  expect([project.fps(), project.time()]).toEqual([25, 3.56])
+})
+
 test("an empty scene doesn't play", () => {
   const empty = testProject(() => scene({}))
   empty.project.play()

@@ -1,4 +1,5 @@
 import { type Accessor, createSignal } from "solid-js"
+import { EDGE } from "../../../../shared/time"
 import { previewMix } from "../../../host/sound/preview-mix"
 import { soloLanes } from "../../lanes/solo-lanes"
 import { createStored } from "../../ui/stored"
@@ -85,7 +86,16 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     frame = requestAnimationFrame(step)
   }
 
+  /** Stands on the frame that is on show, and so does what is marked, cut or keyed there. */
   function pause(): void {
+    if (playing()) {
+      playhead.moveTo(Math.floor(time() * picture.fps() + EDGE) / picture.fps())
+      mount()?.host.setTime(time())
+    }
+    stop()
+  }
+
+  function stop(): void {
     playhead.setPlaying(false)
     setSpeed(1)
     cancelAnimationFrame(frame)
@@ -109,7 +119,7 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     const isOver = isBackward ? from + seconds < start : from + seconds >= end
     if (isOver && (!loop() || start === end)) {
       setTime(isBackward ? start : end)
-      pause()
+      stop()
       return
     }
     const wrapped = isBackward ? end : start
