@@ -22,8 +22,7 @@ export function Program(props: { project: EditorProject }) {
           <Match when={project.mount() && isEmpty(project)}>
             <div class={styles.message}>
               <Empty title={project.scene() ? "This scene is empty." : "This project has no scene."}>
-                Drop media here, draw or type on the picture, or write into <code>{project.info()?.dir}</code> with any
-                editor.
+                Drop media here, draw or type on the picture, or write its code, in the Code panel or in any editor.
               </Empty>
             </div>
           </Match>
