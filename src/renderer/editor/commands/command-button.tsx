@@ -19,7 +19,7 @@ export function CommandButton(props: {
       icon={props.icon ?? command().icon!}
       iconSize={props.iconSize}
       label={labelOf(command())}
-      data-tip={props.tip ?? labelOf(command())}
+      tip={props.tip}
       keys={keysOf(props.command)}
       pressed={command().isChecked?.()}
       disabled={!isEnabled(command())}

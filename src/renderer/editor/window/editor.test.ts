@@ -79,6 +79,8 @@ test("a new project follows its source, plays, and takes edits back", async () =
   await press("Control+z")
   await shows("#204080")
   expect(await readFile(file, "utf8")).toContain('fill="#204080"')
+  // The button tells which step it would take.
+  await page.waitForSelector('[aria-label="Redo"][data-tip^="Redo: "]')
   await press("Control+Shift+Z")
   await shows("#a03030")
 })

@@ -42,7 +42,7 @@ export function FilesPanel(props: { project: EditorProject }) {
           icon="collapseAll"
           iconSize={15}
           label="Collapse folders"
-          data-tip="Collapse Folders in Explorer"
+          tip="Collapse Folders in Explorer"
           disabled={!files.hasOpenFolder()}
           onClick={files.collapse}
         />

@@ -41,7 +41,7 @@ export function VersionsPanel(props: { project: EditorProject }) {
           icon="branch"
           iconSize={15}
           label="New branch"
-          data-tip="New branch from the current version"
+          tip="New branch from the current version"
           disabled={busy() || !view()}
           onClick={() => toggleNaming("branch")}
         />

@@ -27,8 +27,9 @@ export function Button(props: ButtonProps) {
 
 interface IconButtonProps extends JSX.ButtonHTMLAttributes<HTMLButtonElement> {
   icon: IconName
-  /** What it does: its tip, and its name for who can't see it. */
+  /** What it does: its name for who can't see it, and its tip unless that says more. */
   label: string
+  tip?: string
   /** The shortcut that does the same. */
   keys?: string
   /** Given for what can be on or off. */
@@ -38,7 +39,7 @@ interface IconButtonProps extends JSX.ButtonHTMLAttributes<HTMLButtonElement> {
 }
 
 export function IconButton(props: IconButtonProps) {
-  const [own, rest] = splitProps(props, ["icon", "label", "keys", "pressed", "iconSize", "fill", "class"])
+  const [own, rest] = splitProps(props, ["icon", "label", "tip", "keys", "pressed", "iconSize", "fill", "class"])
   return (
     <button
       type="button"
@@ -46,7 +47,7 @@ export function IconButton(props: IconButtonProps) {
       class={`${styles.button} ${styles.quiet} ${styles.icon} ${own.class ?? ""}`}
       aria-label={own.label}
       aria-pressed={own.pressed}
-      data-tip={own.label}
+      data-tip={own.tip ?? own.label}
       data-keys={own.keys}
     >
       <Icon name={own.icon} size={own.iconSize} fill={own.fill} />
