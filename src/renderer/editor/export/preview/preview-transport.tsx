@@ -4,7 +4,7 @@ import { createProgramClock } from "../../monitor/footer/program-clock"
 import { Scrub } from "../../monitor/time-bar/scrub"
 import type { EditorProject } from "../../project/editor-project"
 import type { IconName } from "../../ui/icon"
-import { formatTime } from "../../ui/time-format"
+import { formatTime } from "../../ui/times/time-format"
 import styles from "./preview-transport.module.css"
 
 const BUTTONS: readonly (readonly [command: string, icon: IconName])[] = [

@@ -1,4 +1,4 @@
-import type { TimeFormat } from "../../ui/time-format"
+import type { TimeFormat } from "../../ui/times/time-format"
 import type { Marks } from "../marks/marks"
 
 /** What a time bar shows and moves. */

@@ -8,7 +8,7 @@ import type { EditorProject } from "../../project/editor-project"
 import { createInspection, type Inspected } from "../../project/library/inspected"
 import { Fact, Facts } from "../../ui/lists/facts"
 import { Empty } from "../../ui/notices/empty"
-import { formatTime } from "../../ui/time-format"
+import { formatTime } from "../../ui/times/time-format"
 
 /** What is picked, and what plays now. */
 export function InfoPanel(props: { project: EditorProject }) {

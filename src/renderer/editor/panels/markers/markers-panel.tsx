@@ -8,7 +8,7 @@ import { Button } from "../../ui/buttons/button"
 import { TextBox } from "../../ui/fields/text-box"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { Empty } from "../../ui/notices/empty"
-import { formatTime } from "../../ui/time-format"
+import { formatTime } from "../../ui/times/time-format"
 import { createMarkerList } from "./marker-list"
 import styles from "./markers-panel.module.css"
 

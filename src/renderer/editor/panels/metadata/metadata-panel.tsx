@@ -6,7 +6,7 @@ import { createInspection } from "../../project/library/inspected"
 import { TextBox } from "../../ui/fields/text-box"
 import { Fact, FactLine, Facts } from "../../ui/lists/facts"
 import { Empty } from "../../ui/notices/empty"
-import { formatTime } from "../../ui/time-format"
+import { formatTime } from "../../ui/times/time-format"
 import { attempt } from "../../ui/toast"
 
 const LOG_FIELDS = ["Description", "Scene", "Shot", "Log Note", "Comment", "Tape Name", "Client", "Camera Angle"]

@@ -1,4 +1,4 @@
-import { formatTime } from "../../ui/time-format"
+import { formatTime } from "../../ui/times/time-format"
 import type { Timeline } from "../timeline"
 
 export function timeText({ project }: Timeline, time: number): string {

@@ -1,7 +1,7 @@
 import { Show } from "solid-js"
 import { TimecodeField } from "../../ui/fields/timecode-field"
 import { track } from "../../ui/pointer-drag"
-import { formatTime } from "../../ui/time-format"
+import { formatTime } from "../../ui/times/time-format"
 import type { Timeline } from "../timeline"
 import styles from "./time-field.module.css"
 

@@ -1,4 +1,4 @@
-import { frameBase } from "../../../shared/time"
+import { frameBase } from "../../../../shared/time"
 import type { TimeFormat } from "./time-format"
 
 /**

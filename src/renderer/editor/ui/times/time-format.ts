@@ -1,4 +1,4 @@
-import { smpte } from "../../../shared/time"
+import { smpte } from "../../../../shared/time"
 
 /** Minutes, seconds and hundredths; hours, minutes, seconds and frames; or frames alone. */
 export const TIME_FORMATS = ["standard", "timecode", "frames"] as const
