@@ -7,7 +7,7 @@ import { frameNumber, testFolder, turnSideways } from "../test-media"
 import { pickAutoFrames } from "./auto-frames"
 import type { FrameRequest } from "./frame-reader"
 import { closeReaders, type FrameReply, frameHandlers, openReaders, readersHeld } from "./frame-readers"
-import { grabFrame } from "./grab-frame"
+import { grabFrame, grabFrames } from "./grab-frame"
 import { framesAt } from "./picture-input"
 import { colorPrints, fingerprints } from "./prints"
 import { readRawFrames } from "./raw-frames"
@@ -124,6 +124,18 @@ test("a grabbed frame fits inside its limits, covers a size exactly, and is read
   expect(await size({ cover: { width: 50, height: 50 } })).toEqual([50, 50])
   const sound = await files.make("sound.wav", ...source("sine=d=0.1"))
   await expect(grabFrame(sound, 0)).rejects.toThrow(/^ffmpeg failed: /)
+})
+
+test("frames that are grabbed together are those that each time shows by itself", async () => {
+  const path = await files.numbered("together.mp4", "30000/1001", 4)
+  const times = [0.48, 0, 1001 / 30_000, 0.48, 0.51, 3.1, 3.98, 9]
+  const pngs = await grabFrames(path, times)
+  const shown = await Promise.all(pngs.map(async (png) => frameNumber((await pixels(png as Buffer))[0]!)))
+  const last = 119
+  expect(shown).toEqual(times.map((time) => Math.min(last, Math.floor(((time + 0.0005) * 30_000) / 1001)) % 50))
+
+  const sound = await files.make("no-picture.wav", ...source("sine=d=0.1"))
+  expect(await grabFrames(sound, [0, 0.05])).toEqual([expect.any(Error), expect.any(Error)])
 })
 
 describe("readers", () => {

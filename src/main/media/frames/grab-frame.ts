@@ -1,4 +1,5 @@
 import { basename } from "node:path"
+import pLimit from "p-limit"
 import { Failure } from "../../../shared/failure"
 import { ffmpeg } from "../ffmpeg"
 import { framesAt, HOLD_LAST_FRAME, pictureAt } from "./picture-input"
@@ -13,13 +14,70 @@ export interface GrabOptions {
 }
 
 /** The frame on screen at a time of the file, as PNG; past the end the last one. */
-export async function grabFrame(path: string, time: number, { signal, ...size }: GrabOptions = {}): Promise<Buffer> {
-  const { args, filters, colours } = await pictureAt(path, time)
-  const all = [HOLD_LAST_FRAME, ...filters, framesAt(1), ...scaling(size), ...colours].join(",")
-  const output = ["-frames:v", "1", "-fps_mode", "passthrough", "-f", "image2pipe", "-c:v", "png", "pipe:1"]
-  const png = await ffmpeg([...args, "-vf", all, ...output], { signal })
-  if (png.length === 0) throw new Failure("failed", `No frame at ${time}s in ${basename(path)}`)
+export async function grabFrame(path: string, time: number, options: GrabOptions = {}): Promise<Buffer> {
+  const [png] = await grabTogether(path, [time], options)
+  if (!png) throw new Failure("failed", `No frame at ${time}s in ${basename(path)}`)
   return png
+}
+
+/** To read on over a longer gap takes longer than to open the file again behind it. */
+const MOST_APART_S = 1
+const PASSES_AT_ONCE = 4
+
+/**
+ * As `grabFrame` for many times, in any order; a frame that can't be had gives the reason in its place. Frames that lie
+ * together are read in one pass.
+ */
+export async function grabFrames(
+  path: string,
+  times: readonly number[],
+  options: GrabOptions = {},
+): Promise<(Buffer | Error)[]> {
+  const passes: number[][] = []
+  for (const time of [...new Set(times)].sort((a, b) => a - b)) {
+    const pass = passes.at(-1)
+    if (pass && time - pass.at(-1)! <= MOST_APART_S) pass.push(time)
+    else passes.push([time])
+  }
+  const grabbed = new Map<number, Buffer | Error>()
+  await pLimit(PASSES_AT_ONCE).map(passes, async (pass) => {
+    const pngs = pass.length > 1 ? await grabTogether(path, pass, options).catch(() => []) : []
+    // What a damaged file doesn't give on the way may still be had by itself, or tells why not.
+    for (const [i, time] of pass.entries()) {
+      grabbed.set(time, pngs[i] ?? (await grabFrame(path, time, options).catch((error: Error) => error)))
+    }
+  })
+  return times.map((time) => grabbed.get(time)!)
+}
+
+/** Times from the earliest to the latest are told apart to a millisecond. */
+const MOMENTS_PER_S = 1000
+
+async function grabTogether(path: string, times: readonly number[], { signal, ...size }: GrabOptions) {
+  const first = times[0]!
+  const { args, filters, colours } = await pictureAt(path, first)
+  const moments = times.map((time) => `eq(n,${Math.round((time - first) * MOMENTS_PER_S)})`)
+  const picked = times.length === 1 ? [framesAt(1)] : [framesAt(MOMENTS_PER_S), `select='${moments.join("+")}'`]
+  const all = [HOLD_LAST_FRAME, ...filters, ...picked, ...scaling(size), ...colours].join(",")
+  const count = String(times.length)
+  const output = ["-frames:v", count, "-fps_mode", "passthrough", "-f", "image2pipe", "-c:v", "png", "pipe:1"]
+  return eachPng(await ffmpeg([...args, "-vf", all, ...output], { signal }))
+}
+
+/** Pictures that came one behind the other. */
+function eachPng(pngs: Buffer): Buffer[] {
+  const found: Buffer[] = []
+  let start = 0
+  // Behind its signature, a PNG consists of parts: a length, a name, so many bytes and a sum.
+  for (let at = 8; at + 8 <= pngs.length; ) {
+    const isEnd = pngs.toString("latin1", at + 4, at + 8) === "IEND"
+    at += 12 + pngs.readUInt32BE(at)
+    if (!isEnd) continue
+    found.push(pngs.subarray(start, at))
+    start = at
+    at += 8
+  }
+  return found
 }
 
 function scaling({ maxWidth, maxHeight, cover }: Omit<GrabOptions, "signal">): string[] {

@@ -1,13 +1,12 @@
 import { clampScale, filmstripLayout } from "../../../../shared/sheet"
 import { writeFileAtomic } from "../../../files/write-file"
-import { grabFrame } from "../../../media/frames/grab-frame"
+import { grabFrames } from "../../../media/frames/grab-frame"
 import { tool } from "../../tool"
 import { askWorker } from "../ask-worker"
 import { mediaFile, outputFileField, scaleField, windowEnd, windowStart } from "../fields"
 import { openVideo } from "../media-file"
 import { outputFile } from "../output"
 import { clampedWindow } from "../times"
-import { decodeEach } from "./decode"
 
 export const mediaFilmstrip = tool({
   name: "media_filmstrip",
@@ -26,12 +25,11 @@ export const mediaFilmstrip = tool({
     const secPerCell = Math.max((end - start) / cells, 1 / rate)
     const lastFrame = Math.max(0, duration - 0.5 / rate)
 
-    const times = Array.from({ length: cells }, (_, i) => start + i * secPerCell)
-    const frames = await decodeEach(times, async (time) => {
-      if (time >= end) return null
-      const cover = { width: thumbW, height: thumbH }
-      return grabFrame(file, Math.min(time, lastFrame), { cover, signal: context.signal }).catch(() => null)
-    })
+    const times = Array.from({ length: cells }, (_, i) => start + i * secPerCell).filter((time) => time < end)
+    const shown = times.map((time) => Math.min(time, lastFrame))
+    const size = { width: thumbW, height: thumbH }
+    const grabbed = await grabFrames(file, shown, { cover: size, signal: context.signal })
+    const frames = grabbed.map((png) => (png instanceof Error ? null : png))
     const order = { frames, scale: zoom, aspect, secPerCell, fps: rate, start }
     const png = await askWorker<Uint8Array>(context, "filmstrip", order)
     await writeFileAtomic(path, png)

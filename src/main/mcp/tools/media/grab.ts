@@ -4,7 +4,7 @@ import { round } from "../../../../shared/numbers"
 import { sheetPlan, splitSheets } from "../../../../shared/sheet"
 import { frameBase, timecode } from "../../../../shared/time"
 import { AUTO, pickAutoFrames } from "../../../media/frames/auto-frames"
-import { grabFrame } from "../../../media/frames/grab-frame"
+import { grabFrames } from "../../../media/frames/grab-frame"
 import { fingerprints } from "../../../media/frames/prints"
 import { type ToolContext, tool } from "../../tool"
 import { askWorker } from "../ask-worker"
@@ -12,7 +12,6 @@ import { mediaFile, outputFolderField, separateField, timeField, windowEnd, wind
 import { type OpenedMedia, openVideo } from "../media-file"
 import { type NamedImage, outputFolder, refuseSheetsWithSeparate, saveImages } from "../output"
 import { clampedWindow, readTime, type TimeInput } from "../times"
-import { decodeEach } from "./decode"
 
 const MAX_FRAMES = 100
 
@@ -146,16 +145,18 @@ function fitToBudget({ width = 1920, height = 1080 }: Partial<Size>, budget: num
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
 }
 
-function frames(
+async function frames(
   file: string,
   moments: readonly Moment[],
   size: Size | undefined,
   { signal }: ToolContext,
 ): Promise<NamedImage[]> {
-  return decodeEach(moments, async ({ time, label }) => ({
-    timecode: label,
-    png: await grabFrame(file, time, { maxWidth: size?.width, maxHeight: size?.height, signal }),
-  }))
+  const times = moments.map(({ time }) => time)
+  const pngs = await grabFrames(file, times, { maxWidth: size?.width, maxHeight: size?.height, signal })
+  return pngs.map((png, i) => {
+    if (png instanceof Error) throw png
+    return { timecode: moments[i]!.label, png }
+  })
 }
 
 /** Frames are decoded no larger than they stand on the fullest sheet. */
