@@ -13,6 +13,7 @@ export function HistoryPanel(props: { project: Pick<EditorProject, "undoState" |
           <li>
             <button
               type="button"
+              class={styles.step}
               aria-current={by === 0 ? "step" : undefined}
               data-undone={by > 0 ? "" : undefined}
               onClick={() => props.project.jump(by)}

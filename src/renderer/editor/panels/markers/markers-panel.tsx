@@ -67,6 +67,7 @@ export function MarkersPanel(props: { project: EditorProject }) {
               <li>
                 <button
                   type="button"
+                  class={styles.marker}
                   aria-pressed={list.isPicked(marker)}
                   data-tip={marker.comment || undefined}
                   on:click={({ shiftKey, metaKey, ctrlKey, detail }) => {
