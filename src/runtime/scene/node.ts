@@ -259,8 +259,10 @@ export function cutParts(clip: SceneNode): readonly CutPart[] {
   const fps = frameRateOf(clip)
   if (last?.fps === fps && isUnchanged(clip, last.snapshot) && isInPlace(last.parts, clip)) return last.parts
   const windows = cutWindows(clip)
+  const made = [...(last?.made ?? [])]
   const parts = windows.map((window, i) => {
-    const part = last?.parts[i] ?? new CutPart(clip)
+    const part = made[i] ?? new CutPart(clip)
+    made[i] = part
     const isFirst = i === 0
     const isLast = i === windows.length - 1
     part.index = window.index
@@ -273,8 +275,8 @@ export function cutParts(clip: SceneNode): readonly CutPart[] {
     )
     return part
   })
-  for (const left of last?.parts.slice(parts.length) ?? []) left.parent = undefined
-  cuts.set(clip, { snapshot: snapshotOf(clip), fps, parts })
+  for (const left of made.slice(parts.length)) left.parent = undefined
+  cuts.set(clip, { snapshot: snapshotOf(clip), fps, parts, made })
   return parts
 }
 
@@ -283,8 +285,11 @@ function isInPlace(parts: readonly CutPart[], { parent, world }: SceneNode): boo
   return true
 }
 
-/** The parts made last for each clip, and what they were made from. */
-const cuts = new WeakMap<SceneNode, { snapshot: ClipSnapshot; fps: number; parts: CutPart[] }>()
+/**
+ * The parts made last for each clip, and what they were made from. Those that the clip had before stay with it: a range
+ * that a drag takes away often comes back.
+ */
+const cuts = new WeakMap<SceneNode, { snapshot: ClipSnapshot; fps: number; parts: CutPart[]; made: CutPart[] }>()
 
 /** What a part does not take over from its clip. */
 const CLIP_ONLY: ReadonlySet<string> = new Set([

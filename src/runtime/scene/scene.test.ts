@@ -56,6 +56,11 @@ test("a cut clip stands as one node for each usable range, behind its own childr
   expect(changed.every((part, i) => part === parts[i])).toBe(true)
   expect(changed[0]!.children).toEqual([fadeIn, fadeOut])
   expect(changed[1]!.props).toMatchObject({ volume: -6, sourceOut: 4 })
+
+  const range = keep.pop()!
+  expect(cutParts(talk)).toEqual([parts[0]])
+  keep.push(range)
+  expect(cutParts(talk)[1]).toBe(parts[1])
 })
 
 test("nodes are found by address and tag, and a stale one never is", () => {
