@@ -69,12 +69,14 @@ const HISTORY = new Set(["edit.undo", "edit.redo"])
 
 /**
  * Behind the Export page nobody would see what an edit does, and in the middle of a drag it would work on clips that
- * aren't where they seem to be.
+ * aren't where they seem to be. Switches such as snapping change no clip.
  */
 function isOutOfPlace(binding: Binding): boolean {
-  const place = binding.command === undefined ? binding.section : commandOf(binding.command)?.menu
+  const command = binding.command === undefined ? undefined : commandOf(binding.command)
+  const place = binding.command === undefined ? binding.section : command?.menu
   if (place === undefined || !EDITING.has(place)) return false
-  return isDragging() || (exportShown() && !HISTORY.has(binding.command ?? ""))
+  if (isDragging() && !command?.isChecked) return true
+  return exportShown() && !HISTORY.has(binding.command ?? "")
 }
 
 /** Runs the first binding that matches; tells whether one did. */
