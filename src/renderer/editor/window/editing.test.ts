@@ -205,13 +205,6 @@ test.each<[string, number, string[], string[], string[]]>([
     ],
   ],
   ["a moment is marked", 3, [], ["m"], ['<marker time={3} id="new1" />']],
-  [
-    "a clip moves in the picture",
-    1,
-    ["first"],
-    ["Shift+ArrowRight"],
-    ['<text id="first" start={1} end={3} x={110}>First</text>'],
-  ],
 ])("%s by key, and undone to the first byte", async (_name, time, selected, keys, changed) => {
   await caughtUp()
   await at(time, selected)
@@ -224,6 +217,29 @@ test.each<[string, number, string[], string[], string[]]>([
   }
   expect(await written()).toEqual(changed)
   for (const key of keys) if (!SILENT.has(key)) await press("Control+z")
+  await vi.waitFor(async () => expect(await read()).toBe(source))
+})
+
+test("an arrow key moves what is selected after a press on the picture, and steps by frames after one elsewhere", async () => {
+  await caughtUp()
+  await at(1, [])
+  const text = await page.waitForFunction(() => __pelmorEditor.project()!.canvas()?.bounds("index.tsx:first"))
+  const { x, y, w, h } = (await text.jsonValue())!
+  const picture = await page.waitForSelector('[aria-label="Picture"]')
+  await picture!.click({ offset: { x: x + w / 2, y: y + h / 2 } })
+  await press("Shift+ArrowRight")
+  await vi.waitFor(async () =>
+    expect(await written()).toEqual(['<text id="first" start={1} end={3} x={110}>First</text>']),
+  )
+  await press("Control+z")
+  await vi.waitFor(async () => expect(await read()).toBe(source))
+  await (await page.waitForSelector("::-p-aria(Mark In)"))!.click()
+  await press("Control+z")
+  await press("ArrowRight")
+  expect(await page.evaluate(() => [__pelmorEditor.project()!.time(), __pelmorEditor.project()!.sel()])).toEqual([
+    1.04,
+    ["index.tsx:first"],
+  ])
   await vi.waitFor(async () => expect(await read()).toBe(source))
 })
 

@@ -15,9 +15,12 @@ import { TOOL_KEYS } from "../timeline/tools/commands"
 /** Alt with Shift changes the keyboard's language on other systems. */
 const LAYOUT_CHORD = IS_MAC ? ["alt", "shift", "!mod"] : ["alt", "!shift", "!mod"]
 
-/** What is selected moves in the picture, unless people work on the timeline or in the Source monitor. */
+/**
+ * What is selected moves once the picture was pressed. Whoever was last at a clock, a file or the timeline steps through
+ * the film, and would not see that a clip moved.
+ */
 const isNudging = (project: EditorProject) =>
-  project.sel().length > 0 && !project.timelineFocus() && !sourceActive(project)
+  project.sel().length > 0 && project.clipFocus() && !project.timelineFocus() && !sourceActive(project)
 
 const NUDGES = [
   ["arrowleft", -1, 0],

@@ -22,6 +22,9 @@ export interface Tools {
   /** The last press was on the timeline, so the arrow keys go by frames. */
   timelineFocus: Accessor<boolean>
   setTimelineFocus(isFocused: boolean): void
+  /** The last press was where clips are handled, so what is selected answers the arrow keys. Beside it they go by frames. */
+  clipFocus: Accessor<boolean>
+  setClipFocus(isFocused: boolean): void
 }
 
 export function createTools() {
@@ -30,6 +33,7 @@ export function createTools() {
   const [editPoints, setEditPoints] = createSignal<readonly EditPoint[]>([])
   const [gap, setGap] = createSignal<Gap | null>(null)
   const [timelineFocus, setTimelineFocus] = createSignal(false)
+  const [clipFocus, setClipFocus] = createSignal(false)
 
   return {
     tool,
@@ -42,6 +46,8 @@ export function createTools() {
     setGap: (gap: Gap | null) => void setGap(gap),
     timelineFocus,
     setTimelineFocus: (isFocused: boolean) => void setTimelineFocus(isFocused),
+    clipFocus,
+    setClipFocus: (isFocused: boolean) => void setClipFocus(isFocused),
     /** The source has changed: gaps may have moved, and clips may be gone. */
     keepPicked(stands: (source: string) => boolean): void {
       setGap(null)

@@ -39,6 +39,7 @@ import { SideTabs } from "./side-tabs"
 /** Keys and panels are about what was pressed last. */
 function startWork(project: EditorProject, pressed: EventTarget | null): void {
   project.setTimelineFocus(false)
+  project.setClipFocus(isEditorArea(pressed))
   if (isEditorArea(pressed)) project.focusClips()
 }
 
