@@ -112,6 +112,7 @@ function testMount(
     takeOver: vi.fn(),
     pauseAll: vi.fn(),
     syncAudio: vi.fn(),
+    standBy: vi.fn(),
     refreshFiles: vi.fn(async () => []),
     droppedFrames: () => 0,
   } as Partial<BrowserMedia> as BrowserMedia

@@ -252,6 +252,11 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     this.#elements.sync(scene, time, spans, isHeard && this.playing, laneOf, loop)
   }
 
+  /** Loads what playback would begin with from here. */
+  standBy(scene: SceneNode, time: number, spans: Spans): void {
+    this.#elements.standBy(scene, time, spans)
+  }
+
   /** Until it takes over, this shows what the last build of the project has on screen, where that still stands. */
   follow(last: BrowserMedia, lastRoot: SceneNode, root: SceneNode): void {
     this.#sources.follow(last.#sources)

@@ -161,6 +161,9 @@ export async function play(from: number, to: number, loop?: [number, number]): P
   return frames
 }
 
+/** Has the editor's playhead rest at a time. */
+export const standBy = (time: number) => media.standBy(scene(), time, spans())
+
 /** Waits until the scene's files are known, not until anything of them can be drawn. */
 export const settle = () => media.settle(world.root)
 

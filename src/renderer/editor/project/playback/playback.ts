@@ -9,6 +9,7 @@ import type { createTimelineLink } from "../view/timeline-link"
 import type { ViewState } from "../view/view-state"
 import { createDroppedFrames } from "./dropped-frames"
 import type { createPlayhead } from "./playhead"
+import { createStandBy } from "./stand-by"
 
 /** This close to where playback would end, it starts over. */
 const NEAR_END = 1 / 30
@@ -53,6 +54,7 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
   let frame = 0
   let steppedAt = 0
   let goal: number | null = null
+  createStandBy(playhead, picture)
 
   function setTime(to: number): void {
     playhead.moveTo(Math.max(0, Math.min(to, duration())))

@@ -10,7 +10,7 @@ import { Films } from "../exact/films"
 import type { SourceFile } from "../sources"
 import { forebearsOf } from "./forebears"
 import { DRIFT_S, LiveVideo, type LiveVideoOwner, NEAR_SEEK_S, unload } from "./live-video"
-import { clipsAt, type PlayingClip } from "./playing-clips"
+import { clipsAt, type ParkedClip, type PlayingClip } from "./playing-clips"
 
 interface LiveAudio {
   element: HTMLAudioElement
@@ -108,12 +108,27 @@ export class LiveMedia {
     }
     for (const uid of silenced) this.#silence(uid)
     this.#sweep(isPlaying)
-    for (const { node, local } of parked) {
-      const file = this.owner.file(node)
-      if (!file) continue
-      if (node.tag === "audio") this.#audio(node, file, local)
-      else this.#video(node, file, local).stand(local)
+    for (const clip of parked) this.#park(clip)
+  }
+
+  /** Loads what is heard first when playback begins there, and the clips that start soon after. */
+  standBy(scene: SceneNode, time: number, spans: Spans): void {
+    const { playing, parked } = clipsAt(scene, time, spans, true)
+    // The pictures of those that play are drawn, and so they are there.
+    const sounds = playing.filter(({ node }) => node.tag === "audio")
+    for (const clip of [...sounds.map(({ node, clock }) => ({ node, local: clock.local })), ...parked]) this.#park(clip)
+  }
+
+  /** Waits at a second of its source. */
+  #park({ node, local }: ParkedClip): void {
+    const file = this.owner.file(node)
+    if (!file) return
+    if (node.tag !== "audio") {
+      this.#video(node, file, local).stand(local)
+      return
     }
+    const { element } = this.#audio(node, file, local)
+    if (element.paused && Math.abs(element.currentTime - local) > 0.001) element.currentTime = local
   }
 
   /** A new build of a project begins with the pictures of the last one, where its clips still stand. */

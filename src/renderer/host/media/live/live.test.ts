@@ -86,6 +86,21 @@ test("playback keeps step with the playhead, also behind a cut", IN_REAL_TIME, a
   expect((await page.run("loaded")).every(({ paused }) => paused)).toBe(true)
 })
 
+test("what plays from the playhead on is there before it plays", async () => {
+  await open(
+    ["audio", { src: sound, sourceIn: 2 }],
+    ["audio", { src: sound, start: 1.5, sourceIn: 3 }],
+    ["video", { src: film, start: 1.8, sourceIn: 4 }],
+    ["audio", { src: sound, start: 4 }],
+  )
+  await page.run("settle")
+  const places = async () => (await page.run("loaded")).map(({ currentTime }) => Math.round(currentTime * 10) / 10)
+  await page.run("standBy", 0.1)
+  await expect.poll(places).toEqual([2.1])
+  await page.run("standBy", 1)
+  await expect.poll(places).toEqual([3, 3, 4])
+})
+
 test.each([
   ["the pictures", ["-c:a", "pcm_s16le"], [false]],
   ["anything", ["-an"], [true]],
