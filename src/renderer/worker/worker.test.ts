@@ -257,6 +257,25 @@ test("a check names what is wrong with a scene, the picture as a whole first", a
   expect(issues[0]!.ranges).toEqual([{ start: 0.5, end: 1 }])
 })
 
+test("a check raises no alarm in a film with more fades than it looks at", async () => {
+  const place = join(on.home, "fades")
+  await mkdir(place)
+  const boxes = Array.from({ length: 120 }, (_, i) => {
+    return `<rect start={${i}} end={${i + 1}} fill="#fff" opacity={Math.max(0, Math.min(1, time() - ${i}))} />`
+  })
+  await writeFile(
+    join(place, "index.tsx"),
+    `import { useTicker } from "@pelmor/jsx"
+    export default () => {
+      const { time } = useTicker()
+      return <stage><scene id="main"><rect end={1} fill="#fff" opacity={time() * 0} />${boxes.join("")}</scene></stage>
+    }`,
+  )
+  const { id } = await on.app.projects.open(place)
+  const { issues } = await ask("check", { projectId: id, id: "main" })
+  expect(issues.map(({ code }) => code)).toEqual(["transparent"])
+})
+
 test("pictures of media come on sheets, filmstrips and waveforms", async () => {
   const { images } = await ask("capture", { id: "main", separate: true })
   const { png } = images[0]!

@@ -5,6 +5,7 @@ import solid from "babel-preset-solid"
 import type { InspectControl } from "../../../shared/source/inspect-control"
 import { HOST_MODULES } from "../../../shared/source/tags"
 import type { SourceTree } from "../../edit/source/tree"
+import { freeNamesPlugin } from "./free-names"
 import { hostImportPlugin } from "./host-import"
 import { inspectPlugin } from "./inspect-pass"
 import { type ElementViews, type Fault, markElements } from "./mark-elements"
@@ -64,7 +65,7 @@ export function transform(tree: SourceTree, file: string, path: string, before?:
     // Each change sends the code of all files to the bundler.
     compact: true,
     sourceMaps: true,
-    plugins: [sourcePlugin(state), inspectPlugin(state), hostImportPlugin],
+    plugins: [freeNamesPlugin, sourcePlugin(state), inspectPlugin(state), hostImportPlugin],
     presets: PRESETS,
   })
   const mold = result!.code!

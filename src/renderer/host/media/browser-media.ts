@@ -16,7 +16,6 @@ import type { Transcript } from "../../../runtime/captions/transcript"
 import { type DrawnBox, rasterScale } from "../../../runtime/draw/drawn-box"
 import type { MaskOutline, MediaProvider, ShaderFrame } from "../../../runtime/draw/media-provider"
 import type { SceneNode } from "../../../runtime/scene/node"
-import type { UniformValues } from "../../../runtime/shader/uniforms"
 import type { MediaInfo, SyncResult } from "../../../runtime/timing/media-lookup"
 import type { Spans } from "../../../runtime/timing/spans"
 import { syncTarget } from "../../../runtime/timing/sync"
@@ -153,9 +152,9 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     return this.#shaders.error(paint)
   }
 
-  /** Why a GPU paint wouldn't draw with these values. */
-  shaderProblem(paint: SceneNode, uniforms: UniformValues): Promise<string | null> {
-    return this.#shaders.problem(paint, uniforms)
+  /** Why a GPU paint wouldn't draw. */
+  shaderProblem(paint: SceneNode): Promise<string | null> {
+    return this.#shaders.problem(paint)
   }
 
   /** Waits for the GPU's part of the frame, and fails where that did. */

@@ -4,7 +4,7 @@ import { keyframed } from "../../../runtime/animation/keyframes"
 import type { ShaderFrame } from "../../../runtime/draw/media-provider"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { wgslOf } from "../../../runtime/shader/gpu-paints"
-import { packUniforms, type UniformValues } from "../../../runtime/shader/uniforms"
+import { packUniforms, uniformsOf } from "../../../runtime/shader/uniforms"
 import { Failure } from "../../../shared/failure"
 import { bridge } from "../bridge"
 import { cardKnown, gradeOnProcessor, runsOnProcessor } from "../shaders/processor-grades"
@@ -84,10 +84,15 @@ export class ShaderPaints {
     })
   }
 
-  /** Why the paint wouldn't draw with these values. */
-  async problem(paint: SceneNode, uniforms: UniformValues): Promise<string | null> {
+  /** Why the paint wouldn't draw at its start. */
+  async problem(paint: SceneNode): Promise<string | null> {
     try {
-      packUniforms((await shaderProgram(sourceOf(paint))).bindings, uniforms)
+      await cardKnown()
+      const grade = gradeAt(paint, 0)
+      if (grade && runsOnProcessor(grade)) return null
+      const { bindings } = await shaderProgram(sourceOf(paint))
+      // A grade takes all values.
+      if (!grade) packUniforms(bindings, uniformsOf(keyframed(paint, 0)))
       return null
     } catch (error) {
       return (error as Error).message

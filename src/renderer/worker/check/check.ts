@@ -1,8 +1,6 @@
 // What would go wrong with an element or a scene on screen or in an export.
 
-import { keyframed } from "../../../runtime/animation/keyframes"
 import { cutParts, frameRateOf, isCut, type SceneNode } from "../../../runtime/scene/node"
-import { gpuUniforms } from "../../../runtime/shader/gpu-paints"
 import { strayDuration } from "../../../runtime/timing/findings"
 import { rateMismatch, sceneRate } from "../../../runtime/timing/frame-rate"
 import { markerProblems, strayMarkers } from "../../../runtime/timing/markers"
@@ -89,7 +87,7 @@ function sceneFindings({ media, world }: ExactMount, scene: SceneNode, spans: Sp
 async function shaderFindings({ media }: ExactMount, paints: readonly SceneNode[]): Promise<Finding[]> {
   const findings: Finding[] = []
   for (const paint of paints) {
-    const problem = await media.shaderProblem(paint, gpuUniforms(paint.tag, keyframed(paint, 0)))
+    const problem = await media.shaderProblem(paint)
     if (problem) findings.push(error("shader-error", problem, paint))
   }
   return findings

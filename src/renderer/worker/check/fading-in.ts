@@ -5,7 +5,7 @@ import { isFaded } from "./survey"
 
 /** The parts of an element's life at which to look, those first at which most have arrived. */
 const MOMENTS = [1 / 2, 1 / 4, 3 / 4, 1 / 8, 7 / 8, 1 / 16, 15 / 16]
-/** Each look has the project compute a moment of its scene. */
+/** Each look has the project compute a moment of its scene. Whom none is left for gets the benefit of the doubt. */
 const MOST_LOOKS = 100
 
 /**
@@ -22,9 +22,13 @@ export async function findFadingIn(mount: ExactMount, root: SceneNode): Promise<
   const fadingIn = new Set<string | undefined>()
   const seen = new Set<number>()
   for (const moment of MOMENTS) {
-    for (const [start, end] of [...faded.values()]) {
+    for (const [source, [start, end]] of [...faded]) {
       const time = start + (end - start) * moment
-      if (seen.has(time) || seen.size === MOST_LOOKS) continue
+      if (!faded.has(source) || seen.has(time)) continue
+      if (seen.size === MOST_LOOKS) {
+        if (moment === MOMENTS[0]) fadingIn.add(source)
+        continue
+      }
       seen.add(time)
       mount.host.setTime(time)
       await mount.sync()

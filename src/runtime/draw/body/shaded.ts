@@ -92,7 +92,10 @@ export function drawGpuPaint({ ctx, media }: Drawing, paint: SceneNode, clock: C
     time: clock.u,
     sourceTime: clock.local,
     duration: clock.duration,
-    uniforms: gpuUniforms(paint.tag, props, Math.hypot(a, b)),
+    // Those of a grade are many, and not always asked for.
+    get uniforms() {
+      return gpuUniforms(paint.tag, props, Math.hypot(a, b))
+    },
   })
   const reason = media.shader ? media.shaderError?.(paint) : "This renderer cannot run shaders."
   scoped(ctx, () => {
