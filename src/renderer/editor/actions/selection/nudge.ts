@@ -3,6 +3,7 @@ import type { Edit } from "../../../../shared/source/edits"
 import { counted } from "../../elements/counted"
 import type { EditorProject } from "../../project/editor-project"
 import { selectedElements, unlocked } from "./selected"
+import { shownPlace } from "./shown-place"
 
 /** Moves the selected elements in the picture, in its pixels. Presses that follow each other make one step. */
 export async function nudge(project: EditorProject, dx: number, dy: number): Promise<void> {
@@ -15,8 +16,8 @@ export async function nudge(project: EditorProject, dx: number, dy: number): Pro
 
 /** Puts an element so far beside where it shows now, on whole pixels. */
 export function movedBy(project: EditorProject, node: SceneNode, { dx, dy }: { dx: number; dy: number }): Edit[] {
-  const { x = 0, y = 0 } = project.liveProps(node)
-  const moved = Object.entries({ x: Math.round(Number(x) + dx), y: Math.round(Number(y) + dy) })
+  const { x, y } = shownPlace(project, node)
+  const moved = Object.entries({ x: Math.round(x + dx), y: Math.round(y + dy) })
   const props = Object.fromEntries(moved.filter(([axis, to]) => to !== (axis === "x" ? x : y)))
   return Object.keys(props).length > 0 ? project.propEdits(node, props) : []
 }

@@ -6,9 +6,10 @@ import { inverse, type Point, times } from "../../../../runtime/draw/matrix"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
 import type { Edit } from "../../../../shared/source/edits"
+import { shownPlace } from "../../actions/selection/shown-place"
 import type { Gesture } from "../../project/edits/gesture"
 import type { ProgramMonitor } from "../canvas/program-monitor"
-import { changeEdits, shownPlace } from "./changes"
+import { changeEdits } from "./changes"
 
 interface Holder {
   group: SceneNode
