@@ -85,6 +85,26 @@ test("a new project follows its source, plays, and takes edits back", async () =
   await shows("#a03030")
 })
 
+test("Space plays whatever the mouse has pressed last, and presses the button that the Tab key has reached", async () => {
+  const bar = '[aria-label="Toggle Secondary Side Bar"]'
+  const state = () =>
+    page.evaluate(
+      (bar) => [__pelmorEditor.project()!.playing(), document.querySelector(bar)!.getAttribute("aria-pressed")],
+      bar,
+    )
+  await page.click(bar)
+  const [, isOpen] = await state()
+  await press("Space")
+  expect(await state()).toEqual([true, isOpen])
+  await press("Space")
+  expect(await state()).toEqual([false, isOpen])
+  await page.focus('[aria-label="Toggle Primary Side Bar"]')
+  await press("Tab")
+  await press("Space")
+  expect(await state()).toEqual([false, isOpen === "true" ? "false" : "true"])
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+})
+
 test("the picture is drawn though there is something new on every frame", async () => {
   await page.evaluate(() => {
     const project = __pelmorEditor.project()!

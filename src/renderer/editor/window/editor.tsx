@@ -6,6 +6,7 @@ import { prepareRealm } from "../../host/realm"
 import { offerCommands } from "../commands/command"
 import { offerBindings } from "../commands/keys/bindings"
 import { installGlobalKeys } from "../commands/keys/keymap"
+import { installMouseFocus } from "../commands/keys/mouse-focus"
 import { CommandSearch } from "../commands/search/command-search"
 import { ShortcutsDialog } from "../commands/shortcuts/shortcuts-dialog"
 import { Dashboard } from "../dashboard/dashboard"
@@ -39,7 +40,10 @@ export function startEditor(root: HTMLElement): void {
 }
 
 function Editor() {
-  onMount(() => onCleanup(installGlobalKeys()))
+  onMount(() => {
+    onCleanup(installGlobalKeys())
+    onCleanup(installMouseFocus())
+  })
   createEffect(on(route, (now) => rememberRoute(now), { defer: true }))
   createEffect(
     on(route, (now, before) => {

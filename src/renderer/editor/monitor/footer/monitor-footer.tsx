@@ -67,7 +67,7 @@ export function MonitorFooter(props: { project: EditorProject; clock: MonitorClo
   }
 
   return (
-    <footer class={styles.footer} on:mousedown={keepSpace}>
+    <footer class={styles.footer}>
       <div class={styles.top}>
         <TimecodeField
           class={styles.time}
@@ -116,13 +116,6 @@ export function MonitorFooter(props: { project: EditorProject; clock: MonitorClo
       </Show>
     </footer>
   )
-}
-
-/** Or the next Space would press the button again, where it is to play. */
-function keepSpace(event: MouseEvent): void {
-  if (!(event.target instanceof Element && event.target.closest("button"))) return
-  event.preventDefault()
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
 }
 
 function ButtonRow(props: { clock: MonitorClock }) {

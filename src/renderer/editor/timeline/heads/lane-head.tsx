@@ -59,10 +59,6 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
       style={{ "--tint": tint() }}
       data-tinted={tint() ? "" : undefined}
       on:pointerdown={() => timeline.setHeadLane(lane().id)}
-      on:mousedown={(event) => {
-        // Or the next Space would press the button again.
-        if (event.target instanceof Element && event.target.closest("button")) event.preventDefault()
-      }}
       on:dblclick={(event) => {
         const isOwn = event.target instanceof Element && !event.target.closest("button, input")
         if (isOwn) toggleHeight(timeline, lane())

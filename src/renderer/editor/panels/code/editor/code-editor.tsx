@@ -19,7 +19,7 @@ export function CodeEditor(props: { file: CodeFile }) {
   }
 
   return (
-    <section class={styles.editor} aria-label={file.path} on:keydown={press}>
+    <section class={styles.editor} aria-label={file.path} on:keydown={press} on:mousedown={keepCursor}>
       <header>
         <span>
           {file.path}
@@ -48,6 +48,12 @@ export function CodeEditor(props: { file: CodeFile }) {
       </Show>
     </section>
   )
+}
+
+/** Whoever saves goes on typing where the cursor is. */
+function keepCursor(event: MouseEvent): void {
+  event.stopPropagation()
+  if (event.target instanceof Element && event.target.closest("button")) event.preventDefault()
 }
 
 function only<Kind extends Opened["kind"]>(opened: Opened | undefined, kind: Kind) {
