@@ -1,7 +1,10 @@
 import { takeEscape } from "./escape"
 
+let held = 0
 let drags = 0
 
+/** Whether the pointer is being followed. */
+export const isPointerHeld = (): boolean => held > 0
 /** Whether something is dragged that can still be taken back. */
 export const isDragging = (): boolean => drags > 0
 
@@ -19,6 +22,7 @@ export function track(
   const end = () => {
     following.abort()
     giveBack?.()
+    held--
     if (cancel) drags--
   }
   const stop = () => {
@@ -30,6 +34,7 @@ export function track(
     release(event)
   }
   const giveBack = cancel && takeEscape(stop)
+  held++
   if (cancel) drags++
   addEventListener("pointermove", move, { signal })
   addEventListener("pointerup", drop, { signal })

@@ -1,6 +1,7 @@
 import { type Accessor, batch, createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js"
 import type { EditorProject } from "../../project/editor-project"
-import { fittedZoom, scrollTo, zoomWithin } from "../view/zoom"
+import { isPointerHeld } from "../../ui/pointer-drag"
+import { fittedZoom, scrollTo, scrollWith, zoomWithin } from "../view/zoom"
 import { createSteady } from "./steady"
 
 /** A stretch of time in seconds. */
@@ -55,7 +56,9 @@ const STEP_PX = 256
 
 const SETTLE_MS = 200
 
-export function createViewport({ duration, scene }: Pick<EditorProject, "duration" | "scene">): Viewport {
+type Parts = Pick<EditorProject, "duration" | "scene" | "time" | "playing" | "timelineFocus">
+
+export function createViewport({ duration, scene, time, playing, timelineFocus }: Parts): Viewport {
   const [zoom, moveZoom] = createSignal(FIRST_ZOOM)
   const [scroll, setScroll] = createSignal(0)
   const [laneW, setLaneW] = createSignal(1200)
@@ -94,6 +97,19 @@ export function createViewport({ duration, scene }: Pick<EditorProject, "duratio
   createEffect(() => {
     if (isFitting()) fitNow()
   })
+
+  createEffect(
+    on(
+      time,
+      (now, before = now) => {
+        // Under a pointer that moves clips or the playhead nothing may scroll away.
+        if (isPointerHeld() && timelineFocus()) return
+        const seen = laneW() / zoom()
+        setScroll(playing() ? scrollWith(now, before, scroll(), seen) : scrollTo(now, scroll(), seen))
+      },
+      { defer: true },
+    ),
+  )
 
   const drawn = createSteady(
     () => {

@@ -3,7 +3,7 @@ import { panes } from "../../lanes/panes"
 import { heightThatFits, LANE_HEIGHTS } from "../../lanes/state/lane-heights"
 import { duplicateFrames, type MediaClip } from "./duplicate-frames"
 import { AROUND_LANES_H, defaultTimelineHeight } from "./sizes"
-import { fittedZoom, scrollTo } from "./zoom"
+import { fittedZoom, scrollTo, scrollWith } from "./zoom"
 
 const media = (key: string, start: number, end: number, sourceIn: number, more: Partial<MediaClip<string>> = {}) => ({
   key,
@@ -46,8 +46,11 @@ test("a scene fills the width as far as it can be zoomed", () => {
   expect([10, 1, 10000, 0].map((duration) => fittedZoom(duration, 1200))).toEqual([117.6, 600, 4, undefined])
 })
 
-test("a time is scrolled to when it is out of view", () => {
+test("a time is scrolled to when it is out of view, and playing turns the view over like a page", () => {
   expect([5, 30, 2].map((time) => scrollTo(time, 4, 10))).toEqual([4, 25, 0])
+  // On, back, within the view, and while somebody looks elsewhere.
+  const steps = [[14.1, 13.9], [3.9, 4.1], [9, 8], [30.1, 30]] as const // biome-ignore format: pairs
+  expect(steps.map(([time, before]) => scrollWith(time, before, 4, 10))).toEqual([14.1, 0, 4, 4])
 })
 
 test("a timeline leaves the monitors most of the window", () => {

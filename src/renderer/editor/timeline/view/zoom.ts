@@ -15,6 +15,16 @@ export function fittedZoom(duration: number, width: number): number | undefined 
   return duration > 0 && width > 0 ? zoomWithin((FILLS * width) / duration) : undefined
 }
 
+/**
+ * Where to scroll as the film plays: the view turns over like a page when the playhead leaves it. Who has scrolled
+ * elsewhere meanwhile stays there.
+ */
+export function scrollWith(time: number, before: number, scroll: number, seen: number): number {
+  const isInView = (time: number) => time >= scroll && time <= scroll + seen
+  if (isInView(time) || !isInView(before)) return scroll
+  return time > before ? time : Math.max(0, time - seen)
+}
+
 /** Where to scroll so that a time shows: to have it in the middle, unless it is in view. */
 export function scrollTo(time: number, scroll: number, seen: number): number {
   return time < scroll || time > scroll + seen ? Math.max(0, time - seen / 2) : scroll
