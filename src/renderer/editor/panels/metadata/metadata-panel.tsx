@@ -4,7 +4,7 @@ import { formatBytes } from "../../elements/media-facts"
 import type { EditorProject } from "../../project/editor-project"
 import { createInspection } from "../../project/library/inspected"
 import { TextBox } from "../../ui/fields/text-box"
-import { Fact, FactLine, Facts } from "../../ui/lists/facts"
+import { Fact, FactLine, Facts, PathFact } from "../../ui/lists/facts"
 import { Empty } from "../../ui/notices/empty"
 import { formatTime } from "../../ui/times/time-format"
 import { attempt } from "../../ui/toast"
@@ -52,8 +52,8 @@ export function MetadataPanel(props: { project: EditorProject }) {
           </Show>
           <Show when={item().src}>
             <Facts title="File">
-              <Fact label="File Path" value={asset()?.source ?? probe()?.path} />
-              <Fact label="Library Path" value={asset()?.path} />
+              <PathFact label="File Path" path={asset()?.source ?? probe()?.path} />
+              <PathFact label="Library Path" path={asset()?.path} />
               <Fact label="Format" value={facts().format} />
               <Fact label="File Size" value={formatBytes(probe()?.size ?? asset()?.size)} />
               <Fact label="Bitrate" value={facts().bitrate} />

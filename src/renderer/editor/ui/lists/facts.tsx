@@ -1,5 +1,6 @@
 import { type JSX, type ParentProps, Show } from "solid-js"
 import styles from "./facts.module.css"
+import { PathText } from "./path-text"
 
 /** What is known of something, one line for each fact. */
 export function Facts(props: ParentProps<{ title?: string }>) {
@@ -20,6 +21,19 @@ export function Fact(props: { label: string; value: string | null | undefined })
       {(value) => (
         <FactLine label={props.label}>
           <span data-tip={value()}>{value()}</span>
+        </FactLine>
+      )}
+    </Show>
+  )
+}
+
+/** A path, whose last part stays in view. */
+export function PathFact(props: { label: string; path: string | null | undefined }) {
+  return (
+    <Show when={props.path}>
+      {(path) => (
+        <FactLine label={props.label}>
+          <PathText path={path()} />
         </FactLine>
       )}
     </Show>
