@@ -3,7 +3,7 @@ import { offlineSentence } from "../../../../shared/export/offline"
 import { Button } from "../../ui/buttons/button"
 import { fileName } from "../file-path"
 import styles from "./export-foot.module.css"
-import type { ExportForm } from "./export-form"
+import type { Clash, ExportForm } from "./export-form"
 
 /** What stands in the way of an export, and the button that starts it. */
 export function ExportFoot(props: { form: ExportForm; isEmpty: boolean }) {
@@ -51,8 +51,10 @@ export function ExportFoot(props: { form: ExportForm; isEmpty: boolean }) {
         </Match>
         <Match when={form.clash()}>
           {(clash) => (
-            <Question text={`${fileName(clash().path)} is there already.`} onStepBack={form.stepBack} cancel="Cancel">
-              <Button onClick={() => form.start("replace")}>Replace</Button>
+            <Question text={clashText(clash())} onStepBack={form.stepBack} cancel="Cancel">
+              <Show when={!clash().writing}>
+                <Button onClick={() => form.start("replace")}>Replace</Button>
+              </Show>
               <Button
                 kind="primary"
                 tip={`Writes ${fileName(clash().free)}`}
@@ -68,6 +70,9 @@ export function ExportFoot(props: { form: ExportForm; isEmpty: boolean }) {
     </footer>
   )
 }
+
+const clashText = ({ path, writing }: Clash) =>
+  writing ? `${fileName(path)} is being exported just now.` : `${fileName(path)} is there already.`
 
 function Question(props: {
   text: string

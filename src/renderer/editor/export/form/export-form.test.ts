@@ -66,3 +66,14 @@ test("a file that is being written says so until it is whole", async () => {
   await tell("jobs:update", job("done"))
   expect(form.error()).toBeNull()
 })
+
+test("a second export beside one that runs is offered a name of its own", async () => {
+  const { form, asked } = await film()
+  const free = "/film/exports/Film-Main 2.mp4"
+  asked["project:export-check"]!.mockResolvedValue({ offline: [] })
+  asked["project:export-clash"]!.mockResolvedValue({ path: form.path(), exists: false, writing: true, free })
+  await form.start()
+  expect([form.clash()?.writing, form.error()]).toEqual([true, null])
+  await form.start("keep")
+  expect(asked["project:export"]).toHaveBeenCalledExactlyOnceWith("film", "main", free, false, false)
+})

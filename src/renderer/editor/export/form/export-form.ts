@@ -17,7 +17,7 @@ import { exportJobs } from "../jobs/export-jobs"
 import { isRunning, startFailure } from "../jobs/job-status"
 import { patched } from "../settings/changes"
 
-/** A file is there already. */
+/** A file is there already, or another export writes it. */
 export type Clash = Answered<"project:export-clash">
 
 /** What to do about it. */
@@ -152,7 +152,7 @@ export function createExportForm(project: EditorProject, scene: string): ExportF
         return
       }
       const found = await main.invoke("project:export-clash", id, scene, path() || null)
-      if (found.exists && !found.writing && !answer) {
+      if ((found.exists || found.writing) && !answer) {
         setClash(found)
         mayMissMedia = isAnyway
         return
