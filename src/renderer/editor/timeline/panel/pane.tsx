@@ -26,7 +26,9 @@ export function Pane(props: { timeline: Timeline; side: PaneSide }) {
   }
   const isEmpty = () => {
     const { video, audio } = timeline.tracks()
-    return side === "video" && [...video, ...audio].every(({ clips }) => clips.length === 0)
+    // A project that is still opening isn't empty.
+    if (side === "audio" || !timeline.project.scene()) return false
+    return [...video, ...audio].every(({ clips }) => clips.length === 0)
   }
   return (
     <div
