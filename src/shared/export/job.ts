@@ -10,9 +10,11 @@ export type JobState = (typeof STATES)[number]
 /** Done, failed and canceled are final: another try is another job. */
 export const isEnded = ({ state }: { state: JobState }) => !(RUNNING as readonly JobState[]).includes(state)
 
-/** The error of a job that was still running when the app ended. */
-export const INTERRUPTED =
-  "Pelmor stopped before this export finished (it quit or crashed), so nothing was written. Retry to export it again; the logs tool says why it stopped."
+/** What became of a job that was still running when the app ended. */
+export const CUT_OFF =
+  "Pelmor stopped before this export finished (it quit or crashed), so nothing was written. Retry to export it again"
+/** Its error, which agents read, too. */
+export const INTERRUPTED = `${CUT_OFF}; the logs tool says why it stopped.`
 
 /** The sound of the written file, as measured. */
 export interface ExportedAudio {

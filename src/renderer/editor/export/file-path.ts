@@ -31,12 +31,8 @@ export function settledPath(current: string, settings: ExportConfig, fallback: s
 
 /** Where a project's exports go, under a name that tells them apart. */
 export function defaultStem(folder: string, project: string, scene: string): string {
-  return inExports(folder, safeName(`${project}-${scene}`))
-}
-
-export function inExports(folder: string, name: string): string {
   const separator = folder.includes("\\") ? "\\" : "/"
-  return [folder, "exports", name].join(separator)
+  return [folder, "exports", safeName(`${project}-${scene}`)].join(separator)
 }
 
 export const fileName = (path: string) => path.slice(lastSeparator(path) + 1)

@@ -1,10 +1,9 @@
 import { type Accessor, createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
-import { safeName } from "../../../../shared/export/file-name"
 import type { HandoffFormat, HandoffResult } from "../../../../shared/handoff/format"
 import type { EditorProject } from "../../project/editor-project"
 import { errText } from "../../ui/toast"
-import { fileName, inExports, withExtension, withoutExtension } from "../file-path"
+import { defaultStem, fileName, withExtension, withoutExtension } from "../file-path"
 
 /** How a scene is handed to another program without being rendered: as captions, or as its cut. */
 export interface HandoffForm {
@@ -42,7 +41,7 @@ export function createHandoffForm({ id, main, info }: EditorProject, scene: Scen
 
   const path = () =>
     chosen() === undefined
-      ? `${inExports(info()?.dir ?? "", safeName(sceneId))}.${format()}`
+      ? `${defaultStem(info()?.dir ?? "", info()?.name ?? "project", String(scene.props.name || sceneId))}.${format()}`
       : withExtension(chosen()!, format())
 
   function setPath(next: string): void {

@@ -1,6 +1,6 @@
 // How an export reads: one line on where it is, and every failure as a sentence that says what to do.
 
-import { type ExportedAudio, INTERRUPTED, isEnded, type JobView } from "../../../../shared/export/job"
+import { CUT_OFF, type ExportedAudio, INTERRUPTED, isEnded, type JobView } from "../../../../shared/export/job"
 import { offlineSentence } from "../../../../shared/export/offline"
 import { clamp } from "../../../../shared/numbers"
 import { clock } from "../clock"
@@ -65,7 +65,7 @@ const mayNotWrite = (folder: string) => `Pelmor may not write to ${folder}. Choo
 export function failureSentence(error = ""): string {
   const text = plainError(error)
   if (!text) return "The export failed without a reason. Try again, and check the app log if it fails again."
-  if (text === INTERRUPTED) return text
+  if (text === INTERRUPTED) return `${CUT_OFF}.`
   return (
     diskFailure(text) ??
     ffmpegFailure(text) ??

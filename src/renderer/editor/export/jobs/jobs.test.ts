@@ -36,7 +36,7 @@ test.each([
 
 test.each([
   [undefined, /without a reason/],
-  [INTERRUPTED, INTERRUPTED],
+  [INTERRUPTED, /Retry to export it again\.$/],
   ["ffmpeg: Unknown encoder 'libx265'", /^ffmpeg could not write the file: Unknown encoder 'libx265'\. Check/],
   ["EPERM: operation not permitted, mkdir '/System/x'", /^Pelmor may not write to \/System\/x\./],
   ["ffmpeg: /System/.x.mov.partial: Operation not permitted", /^Pelmor may not write to \/System\./],
