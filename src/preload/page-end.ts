@@ -10,6 +10,11 @@ interface Call {
   reject(error: Error): void
 }
 
+interface Asked {
+  files: File[]
+  paths: Promise<string[]>
+}
+
 type Listener = (...values: never[]) => void
 
 /** The page's end of the window's line. It lasts as long as the document. */
@@ -19,8 +24,10 @@ export class PageEnd {
   readonly #listeners = new Map<string, Set<{ hear: Listener }>>()
   /** The first events wait until the page's scripts have run and can listen. */
   #events = new Promise<void>((ready) => addEventListener("DOMContentLoaded", () => setTimeout(ready)))
-  /** Files whose path is asked for; the main process finds them under the holder's name. */
-  readonly #files: Record<string, File> = {}
+  /** Files whose paths are asked for; the main process finds them under the holder's name. */
+  readonly #files: Record<string, File[]> = {}
+  /** Those that are asked for just now. */
+  #asked: Asked | undefined
   #lastCall = 0
   #isLost = false
 
@@ -64,15 +71,27 @@ export class PageEnd {
     return () => void listeners.delete(listener)
   }
 
-  /** The browser tells a file's path only to the main process. */
+  /** The browser tells a file's path only to the main process. Files that are asked for together go there together. */
   async pathOf(file: File): Promise<string> {
+    this.#asked ??= this.#locateSoon()
+    const { files, paths } = this.#asked
+    const place = files.push(file) - 1
+    return (await paths)[place]!
+  }
+
+  #locateSoon(): Asked {
+    const files: File[] = []
     const key = crypto.randomUUID()
-    this.#files[key] = file
-    try {
-      return (await this.#ask((locate) => ({ locate, key }))) as string
-    } finally {
-      delete this.#files[key]
+    const locate = async () => {
+      this.#asked = undefined
+      this.#files[key] = files
+      try {
+        return (await this.#ask((locate) => ({ locate, key }))) as string[]
+      } finally {
+        delete this.#files[key]
+      }
     }
+    return { files, paths: Promise.resolve().then(locate) }
   }
 
   async #ask(message: (call: number) => FromPage): Promise<unknown> {

@@ -182,14 +182,17 @@ test("events wait for a document that loads, and for none other", async () => {
   expect(heard).toEqual([1, 2])
 })
 
-test("a picked file tells its path", async () => {
+test("picked files tell their paths", async () => {
   await window.page.evaluate(() => {
-    document.body.innerHTML = "<input type=file>"
+    document.body.innerHTML = "<input type=file multiple>"
   })
   const input = (await window.page.$("input"))!
-  await input.uploadFile("package.json")
-  const path = await input.evaluate((input) => pelmor.getPathForFile((input as HTMLInputElement).files![0]!))
-  expect(path).toBe(`${process.cwd()}/package.json`)
+  const names = ["package.json", "README.md", "tsconfig.json"]
+  await input.uploadFile(...names)
+  const paths = await input.evaluate((input) =>
+    Promise.all([...(input as HTMLInputElement).files!].map((file) => pelmor.getPathForFile(file))),
+  )
+  expect(paths).toEqual(names.map((name) => `${process.cwd()}/${name}`))
 })
 
 async function openRings(): Promise<number> {

@@ -108,7 +108,7 @@ export class PageLine implements Line {
     if ("send" in message) {
       void calls.tell(caller, message.send, message.values)
     } else if ("locate" in message) {
-      void answer(exchange, message.locate, ends.filePath(holder, message.key))
+      void answer(exchange, message.locate, ends.filePaths(holder, message.key))
     } else {
       void answer(exchange, message.call, calls.answer(caller, message.channel, message.values))
     }

@@ -37,8 +37,8 @@ export interface Addresses {
 export interface LineEnds {
   /** The browser's profile folder, where the page's private files lie. */
   profile: string
-  /** The path of a file object that the page holds under a key of `globalThis[<holder>]`. */
-  filePath(holder: string, key: string): Promise<string>
+  /** The paths of the file objects that the page holds under a key of `globalThis[<holder>]`, in their order. */
+  filePaths(holder: string, key: string): Promise<string[]>
 }
 
 export interface Line {

@@ -73,7 +73,7 @@ export async function startTestBrowser(
       }
       const line = loopback.connect({ on } as unknown as Page, {
         profile,
-        filePath: (holder, key) => filePath(page, holder, key),
+        filePaths: (holder, key) => filePaths(page, holder, key),
       })
       await page.evaluateOnNewDocument(line.script)
       await page.goto(loopback.addresses.toBrowser(address))
@@ -87,10 +87,15 @@ export async function startTestBrowser(
   }
 }
 
-async function filePath(page: BrowserPage, holder: string, key: string): Promise<string> {
+async function filePaths(page: BrowserPage, holder: string, key: string): Promise<string[]> {
   const session = await page.createCDPSession()
   const { result } = await session.send("Runtime.evaluate", { expression: `globalThis.${holder}["${key}"]` })
-  const { path } = await session.send("DOM.getFileInfo", { objectId: result.objectId! })
+  const { result: files } = await session.send("Runtime.getProperties", {
+    objectId: result.objectId!,
+    ownProperties: true,
+  })
+  const found = files.flatMap(({ enumerable, value }) => (enumerable && value?.objectId) || [])
+  const told = await Promise.all(found.map((objectId) => session.send("DOM.getFileInfo", { objectId })))
   await session.detach()
-  return path
+  return told.map(({ path }) => path)
 }

@@ -44,12 +44,12 @@ afterAll(async () => {
 })
 
 /** The path of a file that a page holds; each window's line asks for it this way. */
-let filePath: LineEnds["filePath"]
+let filePaths: LineEnds["filePaths"]
 
 function open(address: string, script?: string): { page: WindowPage; tab: Promise<Tab> } {
   const line = { script: script ?? "", send() {}, close() {} } satisfies Line
   const connect: PageOptions["connect"] = (_page, path) => {
-    filePath = path
+    filePaths = path
     return line
   }
   const tab = browser.open({ title: "Test", background: "#1e1e1e", width: 640, height: 480 })
@@ -198,6 +198,6 @@ test("the path of a file that the user picked is found", async () => {
     expression: `globalThis.input = Object.assign(document.createElement("input"), { type: "file" })`,
   })
   await session.ask("DOM.setFileInputFiles", { files: [import.meta.filename], objectId: result.objectId })
-  await act(tab, `globalThis.held = { "a key": input.files[0] }`)
-  expect(await filePath("held", "a key")).toBe(import.meta.filename)
+  await act(tab, `globalThis.held = { "a key": [...input.files] }`)
+  expect(await filePaths("held", "a key")).toEqual([import.meta.filename])
 })

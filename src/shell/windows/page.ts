@@ -8,7 +8,7 @@ import { MainFrame } from "./main-frame"
 export interface PageOptions {
   address: string
   /** Connects the page with the main process; a page without a line runs no scripts. */
-  connect?: (page: Page, filePath: LineEnds["filePath"]) => Line
+  connect?: (page: Page, filePaths: LineEnds["filePaths"]) => Line
 }
 
 /** The page of a window, from the moment that the window was asked for. */
@@ -31,7 +31,7 @@ export class WindowPage implements Page {
       },
       loaded: () => this.#emit("loaded", undefined),
     })
-    this.#line = connect?.(this, (holder, key) => this.#filePath(holder, key))
+    this.#line = connect?.(this, (holder, key) => this.#filePaths(holder, key))
     tab.then(
       (tab) => this.#show(tab),
       (error: Error) => this.#end({ reason: error.message, exitCode: -1 }),
@@ -127,12 +127,17 @@ export class WindowPage implements Page {
     this.#emit("closed", undefined)
   }
 
-  async #filePath(holder: string, key: string): Promise<string> {
+  async #filePaths(holder: string, key: string): Promise<string[]> {
     const { page } = await this.tab
     const expression = `globalThis[${JSON.stringify(holder)}][${JSON.stringify(key)}]`
-    const { result } = await page.ask("Runtime.evaluate", { expression })
-    const { path } = await page.ask("DOM.getFileInfo", { objectId: result.objectId! })
-    page.tell("Runtime.releaseObject", { objectId: result.objectId! })
-    return path
+    const { result } = await page.ask("Runtime.evaluate", { expression, objectGroup: key })
+    const { result: files } = await page.ask("Runtime.getProperties", {
+      objectId: result.objectId!,
+      ownProperties: true,
+    })
+    const found = files.flatMap(({ enumerable, value }) => (enumerable && value?.objectId) || [])
+    const told = await Promise.all(found.map((objectId) => page.ask("DOM.getFileInfo", { objectId })))
+    page.tell("Runtime.releaseObjectGroup", { objectGroup: key })
+    return told.map(({ path }) => path)
   }
 }

@@ -43,7 +43,9 @@ export class BrowserWindows implements Windows {
     const page = new WindowPage(
       {
         address: options.address,
-        connect: options.document ? undefined : (page, filePath) => this.loopback.connect(page, { profile, filePath }),
+        connect: options.document
+          ? undefined
+          : (page, filePaths) => this.loopback.connect(page, { profile, filePaths }),
       },
       tab,
       this.loopback.addresses,
