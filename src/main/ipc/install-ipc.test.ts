@@ -199,6 +199,7 @@ test("a project is copied beside itself, with a poster and a life of its own", a
   expect(await readdir(join(copies[0]!.dir, ".pelmor"))).not.toContain("cache")
 
   const { id, dir } = copies[0]!
+  expect(await on.invoke("project:info", id)).toEqual({ id, dir, name: "Film copy", workspace: expect.any(String) })
   const poster = async () => {
     const { projects } = await on.invoke<Answered<"project:list">>("project:list")
     const kept = projects.find((row) => row.id === id)!.poster

@@ -47,6 +47,11 @@ export function listHandlers({ projects, versions, exporter, posters, shell, doc
         labels: Object.fromEntries(await Promise.all(labels)),
       }
     },
+    /** One project alone: who has it open asks with each change of the list. */
+    "project:info": (project: string) => {
+      const { id, name, dir } = projects.get(project)
+      return { id, name, dir, workspace: projects.workspaceOf(id)?.id }
+    },
     "project:summary": (project: string, seen: Partial<ProjectSummary>) => projects.setSummary(project, seen),
     "project:poster": async (project: string, jpeg: unknown) => {
       await posters.write(projects.get(project).id, jpeg)

@@ -7,7 +7,7 @@ import { createPicture, type Picture } from "./picture/picture"
 import { reportProject } from "./picture/summary"
 import { createPlayback, type Playback } from "./playback/playback"
 import { createPlayhead, type Playhead } from "./playback/playhead"
-import { listProjects, type ProjectInfo } from "./project-info"
+import type { ProjectInfo } from "./project-info"
 import { createSelection, type Selection } from "./selection/selection"
 import { createTools, type Tools } from "./selection/tools"
 import type { CanvasApi } from "./view/canvas-api"
@@ -77,8 +77,8 @@ function create(id: string, main: Main, openMount: OpenMount, end: () => void): 
   })
 
   async function readInfo(): Promise<void> {
-    const projects = await listProjects(main).catch(() => undefined)
-    if (projects && !hasEnded) setInfo(projects.find((project) => project.id === id) ?? null)
+    const found = await main.invoke("project:info", id).catch(() => null)
+    if (!hasEnded) setInfo(found)
   }
 
   /** Whoever leaves the project meanwhile hears no more of it, so every wait is followed by a look. */

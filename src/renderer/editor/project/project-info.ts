@@ -1,9 +1,12 @@
 import type { Answered } from "../../../main/ipc/channels"
 import type { Main } from "./main"
 
-/** A project as the main process lists it. */
-export type ProjectInfo = Answered<"project:list">["projects"][number]
+/** What the open project is called, and where it lies. */
+export type ProjectInfo = Answered<"project:info">
 
-export async function listProjects({ invoke }: Main): Promise<ProjectInfo[]> {
+/** A project as the main process lists it. */
+export type ListedProject = Answered<"project:list">["projects"][number]
+
+export async function listProjects({ invoke }: Main): Promise<ListedProject[]> {
   return (await invoke("project:list")).projects
 }

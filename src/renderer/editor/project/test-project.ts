@@ -34,7 +34,7 @@ export function testProject(
   const mounts: PreviewMount[] = []
   const written: EditResult = { skipped: [], inserted: [], ids: {}, files: ["index.tsx"] }
   const asked: Record<string, Mock> = {
-    "project:list": vi.fn(async () => ({ projects: [{ id: "film", name: "Film", dir: "/film" }] })),
+    "project:info": vi.fn(async () => ({ id: "film", name: "Film", dir: "/film" })),
     "project:watch": vi.fn(async () => {}),
     "project:compile": vi.fn(async () => ({ ok: true, code: "…", ...build() })),
     "project:assets": vi.fn(async () => ({ folders: [], assets: [], bins: [] })),

@@ -1,6 +1,6 @@
 import type { Main } from "../../project/main"
 import { openProject } from "../../project/open-project"
-import { listProjects, type ProjectInfo } from "../../project/project-info"
+import { type ListedProject, listProjects } from "../../project/project-info"
 import type { IconName } from "../../ui/icon"
 import { allCommands, isEnabled, pathOf, run } from "../command"
 import { keysOf } from "../keys/bindings"
@@ -14,7 +14,7 @@ export interface Entry {
 }
 
 /** Everything that can be done now: the commands, then the projects that can be opened. */
-export function entriesOf(projects: readonly ProjectInfo[]): Entry[] {
+export function entriesOf(projects: readonly ListedProject[]): Entry[] {
   const commands = allCommands().filter((command) => command.id !== "view.search" && isEnabled(command))
   return [
     ...commands.map((command) => ({
@@ -35,4 +35,4 @@ export function matching(entries: readonly Entry[], query: string): Entry[] {
   return entries.filter(({ title }) => words.every((word) => title.toLowerCase().includes(word)))
 }
 
-export const listedProjects = (main: Main) => listProjects(main).catch((): ProjectInfo[] => [])
+export const listedProjects = (main: Main) => listProjects(main).catch((): ListedProject[] => [])
