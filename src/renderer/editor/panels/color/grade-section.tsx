@@ -16,9 +16,17 @@ import { ColorWheels } from "./wheels/color-wheels"
 export function GradeSection(props: { grading: Grading; section: Section; toggle: () => void }) {
   const { id, title } = props.section
   const isOn = () => isSectionOn(props.grading.props(), id)
+  let section!: HTMLElement
+
+  function turn(): void {
+    toggleOpen(id)
+    // What opens below the edge of the panel would not be seen.
+    if (isOpen(id)) section.scrollIntoView({ block: "nearest" })
+  }
+
   return (
-    <section class={styles.section} aria-label={title}>
-      <header on:click={() => toggleOpen(id)}>
+    <section ref={section} class={styles.section} aria-label={title}>
+      <header on:click={turn}>
         <button type="button" aria-expanded={isOpen(id)} aria-label={`${isOpen(id) ? "Collapse" : "Expand"} ${title}`}>
           <Icon name={isOpen(id) ? "chevronDown" : "chevronRight"} size={14} />
         </button>
