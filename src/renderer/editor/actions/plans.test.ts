@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { mount, node } from "../../../runtime/scene/test-tree"
 import type { Edit } from "../../../shared/source/edits"
 import { TestFilm } from "../cuts/test-film"
 import { planDuplicate } from "./clipboard/copies"
@@ -99,6 +100,15 @@ test("elements go to the front, to the back and beside themselves", async () => 
   expect(await order()).toBe("m c a b")
   await write(film, planDuplicate(nodes(film, "c", "b").map((node) => ({ node, jsx: `<rect id="${node.id}" />` }))))
   expect(await order()).toBe("m c new1 a b new2")
+})
+
+test("copies of a scene have names of their own", () => {
+  const stage = node("stage", { __source: "a:stage" }, ...["Main", "Main copy"].map((name) => node("scene", { name })))
+  const copied = mount(stage)
+    .scenes()
+    .map((node) => ({ node, jsx: "<scene />" }))
+  const names = planDuplicate(copied).map(({ props }) => props?.name)
+  expect(names).toEqual(["Main copy 2", "Main copy copy"])
 })
 
 test.each([

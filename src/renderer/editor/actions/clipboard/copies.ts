@@ -1,7 +1,7 @@
 // Copies of elements, made from their source text.
 
 import { isCut, type SceneNode } from "../../../../runtime/scene/node"
-import type { Address, InsertEdit } from "../../../../shared/source/edits"
+import type { Address, InsertEdit, Props } from "../../../../shared/source/edits"
 import type { ClipboardItem } from "../../elements/clipboard"
 import { fileOf, pendingAddress, reIds } from "../../elements/element-ids"
 
@@ -10,7 +10,7 @@ export interface Copied {
   jsx: string
 }
 
-/** A copy right after each element. One of a scene stands to its right. */
+/** A copy right after each element. One of a scene stands to its right, and has a name to tell it by. */
 export function planDuplicate(copied: readonly Copied[]): (InsertEdit & { source: Address })[] {
   const { snippets } = reIds(copied.map(({ jsx }) => jsx))
   return copied.map(({ node }, i) => ({
@@ -18,9 +18,17 @@ export function planDuplicate(copied: readonly Copied[]): (InsertEdit & { source
     parent: node.parent!.source!,
     after: node.source!,
     jsx: snippets[i]!,
-    props: node.tag === "scene" ? { x: rightOf(node) } : {},
+    props: node.tag === "scene" ? { x: rightOf(node), ...copyName(node) } : {},
     source: pendingAddress(),
   }))
+}
+
+function copyName({ parent, props: { name } }: SceneNode): Props {
+  if (typeof name !== "string" || name === "") return {}
+  const taken = new Set(parent!.nodeChildren().map(({ props }) => props.name))
+  let free = `${name} copy`
+  for (let count = 2; taken.has(free); count++) free = `${name} copy ${count}`
+  return { name: free }
 }
 
 const SCENE_GAP = 200
