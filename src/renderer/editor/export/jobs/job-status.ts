@@ -37,9 +37,16 @@ function doneStatus({ offline }: JobView, audio: ExportedAudio | undefined): str
   if (audio && clips(audio)) {
     return `Done, but the sound clips: it peaks at ${signed(audio.truePeak!)} dBTP. Lower the loudest clips, or export with a loudness target.`
   }
-  const notes = (audio?.notes ?? []).map(ended).join(" ")
+  const notes = (audio?.notes ?? []).map((note) => ended(withoutTools(note))).join(" ")
   return `Done${levels(audio)}${notes && `. Check the sound: ${notes}`}`
 }
+
+/** Agents read the notes, too, and find their tools named there. */
+const withoutTools = (note: string) =>
+  note
+    .replace(", which check reports as audio-clipping", "")
+    .replace("Run check, fix it there, and export again", "Lower the clips there, and export again")
+    .replace(" or audio_enhance the voice", "")
 
 function levels(audio: ExportedAudio | undefined): string {
   if (audio?.lufs == null || audio.truePeak == null) return ""

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest"
+import { masterNotes } from "../../../../main/media/export/mix/loudness-notes"
 import { INTERRUPTED, type JobView } from "../../../../shared/export/job"
 import type { Main } from "../../project/main"
 import { createExportJobs } from "./export-jobs"
@@ -17,6 +18,18 @@ const job = (jobId: string, more: Partial<JobView> = {}): JobView => ({
 const done = (lufs: number, truePeak: number, target: number, notes?: string[]) =>
   job("a", { state: "done", audio: { lufs, truePeak, target, notes } })
 
+const CLIPPING = {
+  issues: [
+    {
+      code: "audio-clipping" as const,
+      severity: "warning" as const,
+      message: "",
+      ranges: [[1, 2]] as [number, number][],
+    },
+  ],
+  ...{ peakDb: 2.3, lufs: -14, beds: [] },
+}
+
 test.each([
   [job("a"), "Rendering · 50% · about 0:20 left"],
   [job("a", { progress: 0.01 }), "Rendering · 1%"],
@@ -25,6 +38,10 @@ test.each([
   [done(-14, -3.1, -14), "Done · -14 LUFS · -3.1 dBTP"],
   [done(-9.5, -1.4, -8), "Done · -9.5 LUFS (aimed at -8) · -1.4 dBTP"],
   [done(-14, -1.1, -14, ["The mix peaks"]), "Done · -14 LUFS · -1.1 dBTP. Check the sound: The mix peaks."],
+  [
+    done(-14, -1.1, -14, masterNotes(CLIPPING, { gainDb: 0, ceilingDb: -1 }, -14)),
+    /peaks at \+2\.3 dBFS \(1-2 s\)\. The limiter .* Lower the clips there, and export again\.$/,
+  ],
   [done(-14, 0.5, -14), /^Done, but the sound clips: it peaks at \+0\.5 dBTP\./],
   [
     job("a", { state: "done", offline: [{ src: "b", name: "b.mp4", clips: [], reason: "" }] }),
