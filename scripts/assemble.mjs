@@ -1,21 +1,26 @@
-// Turns the passes over pixels that are written for the processor's vector unit into modules that pages load at once.
+// Passes over pixels are written for the processor's vector unit, which script can't use. This turns each into a module
+// that pages and the main process load at once.
 import { readFile, writeFile } from "node:fs/promises"
+import { basename } from "node:path"
 import { pathToFileURL } from "node:url"
 import openAssembler from "wabt"
 
-const SOURCE = "src/runtime/grade/colour-table.wat"
-const MODULE = "src/runtime/grade/colour-table-pass.ts"
+export const PASSES = ["src/runtime/grade/colour-table.wat", "src/shared/export/planar.wat"]
 
-export async function assembled() {
+export const moduleOf = (source) => source.replace(".wat", "-pass.ts")
+
+export async function assembled(source) {
   const { parseWat } = await openAssembler()
-  const { buffer } = parseWat(SOURCE, await readFile(SOURCE, "utf8"), { simd: true }).toBinary({})
+  const { buffer } = parseWat(source, await readFile(source, "utf8"), { simd: true }).toBinary({})
   const lines = Buffer.from(buffer)
     .toString("base64")
     .match(/.{1,110}/g)
-  return `// Assembled from \`colour-table.wat\` by \`node scripts/assemble.mjs\`.
+  return `// Assembled from \`${basename(source)}\` by \`node scripts/assemble.mjs\`.
 export const PASS = \`
 ${lines.join("\n")}\`
 `
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1]).href) await writeFile(MODULE, await assembled())
+if (import.meta.url === pathToFileURL(process.argv[1]).href) {
+  for (const source of PASSES) await writeFile(moduleOf(source), await assembled(source))
+}

@@ -2,6 +2,7 @@
 // times as fast as through a card that is only imitated. The table holds what `gradePixel` makes of a lattice of colours.
 // A pixel lies in one of its cells, and takes a share of the four corners on its way through that.
 
+import { type OpenPass, openPass, PAGE_BYTES } from "../../shared/pixel-pass"
 import type { Props } from "../scene/node"
 import { PASS } from "./colour-table-pass"
 import { gradePixel } from "./pixel"
@@ -67,22 +68,19 @@ const TABLE_BYTES = SIDE ** 3 * LANES * 2
 /** A film rarely shows more grades at once. */
 const MOST_TABLES = 6
 const PIXELS_AT = TABLES_AT + MOST_TABLES * TABLE_BYTES
-const PAGE_BYTES = 1 << 16
 
 interface Pass {
-  memory: WebAssembly.Memory
   grade(at: number, end: number, table: number): number
 }
 
-let pass: Pass | undefined
+let pass: OpenPass<Pass> | undefined
 
-function openPass(): Pass {
-  const memory = new WebAssembly.Memory({ initial: Math.ceil(PIXELS_AT / PAGE_BYTES) })
-  const module = new WebAssembly.Module(Uint8Array.from(atob(PASS), (char) => char.charCodeAt(0)))
-  const { grade } = new WebAssembly.Instance(module, { "": { memory } }).exports
-  for (const [channel, places] of PLACES.entries()) new Int32Array(memory.buffer, channel * 1024).set(places)
-  new Int32Array(memory.buffer, PATHS_AT).set(PATHS.flat())
-  return { memory, grade: grade as Pass["grade"] }
+function openTables() {
+  const tables = openPass<Pass>(PASS, PIXELS_AT)
+  const { buffer } = tables.memory
+  for (const [channel, places] of PLACES.entries()) new Int32Array(buffer, channel * 1024).set(places)
+  new Int32Array(buffer, PATHS_AT).set(PATHS.flat())
+  return tables
 }
 
 /** Where the table of each grade lies, the one that was used last at the end. */
@@ -93,7 +91,7 @@ const tables = new Map<string, number>()
  * What it gives is good until the next call.
  */
 export function gradePixels(pixels: Uint8ClampedArray, props: Readonly<Props>): Uint8ClampedArray<ArrayBuffer> {
-  pass ??= openPass()
+  pass ??= openTables()
   const { memory, grade } = pass
   const missing = PIXELS_AT + pixels.length - memory.buffer.byteLength
   if (missing > 0) memory.grow(Math.ceil(missing / PAGE_BYTES))

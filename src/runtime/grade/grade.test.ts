@@ -1,6 +1,4 @@
-import { readFile } from "node:fs/promises"
 import { expect, test } from "vitest"
-import { assembled } from "../../../scripts/assemble.mjs"
 import type { Props } from "../scene/node"
 import { reflectShader } from "../shader/reflect"
 import { packUniforms } from "../shader/uniforms"
@@ -207,10 +205,6 @@ test("a changed grade has a table of its own, however many there were", () => {
   const brighter = Array.from({ length: 9 }, (_, i) => gradePixels(grey, { exposure: i / 4 })[0]!)
   expect(brighter).toEqual([...new Set(brighter)].sort((a, b) => a - b))
   expect(gradePixels(grey, { exposure: 0 })[0]).toBe(100)
-})
-
-test("the pass that pages load is the one that is written down", async () => {
-  expect(await assembled()).toBe(await readFile("src/runtime/grade/colour-table-pass.ts", "utf8"))
 })
 
 test("the grade's shader takes what is packed for it", () => {

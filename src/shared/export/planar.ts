@@ -1,41 +1,54 @@
 // Video keeps one brightness for each pixel and one colour for every four. Frames that reach the encoder in that form are
 // less than half as large, and it has nothing left to convert.
 
+import { type OpenPass, openPass } from "../pixel-pass"
+import { PASS } from "./planar-pass"
+
 /** How the bytes of a frame lie, by ffmpeg's names. */
 export type PixelFormat = "rgba" | "yuv420p"
 
-export const planarBytes = (width: number, height: number) => (width * height * 3) / 2
-
-/**
- * Turns opaque pixels, red in the lowest byte of each, into the colours of high-definition video in the range of
- * television. Both sides are even. All factors are in 65,536ths.
- */
-export function toPlanar(pixels: Uint32Array, width: number, height: number, planar: Uint8Array): void {
-  let blue = width * height
-  let red = blue + blue / 4
-  for (let y = 0; y < height; y += 2) {
-    let above = y * width
-    let below = above + width
-    for (const end = below; above < end; above += 2, below += 2) {
-      const a = pixels[above]!
-      const b = pixels[above + 1]!
-      const c = pixels[below]!
-      const d = pixels[below + 1]!
-      planar[above] = brightness(a)
-      planar[above + 1] = brightness(b)
-      planar[below] = brightness(c)
-      planar[below + 1] = brightness(d)
-      const r = (a & 255) + (b & 255) + (c & 255) + (d & 255)
-      const g = ((a >> 8) & 255) + ((b >> 8) & 255) + ((c >> 8) & 255) + ((d >> 8) & 255)
-      const bl = ((a >> 16) & 255) + ((b >> 16) & 255) + ((c >> 16) & 255) + ((d >> 16) & 255)
-      planar[blue++] = (-6596 * r - 22_189 * g + 28_785 * bl + MIDDLE) >> 18
-      planar[red++] = (28_785 * r - 26_146 * g - 2639 * bl + MIDDLE) >> 18
-    }
-  }
+interface Pass {
+  planes(pixels: number, width: number, height: number, light: number, blue: number, red: number): void
 }
 
-/** Colours count from 128, for the sum of four pixels and rounded. */
-const MIDDLE = (128.5 * 4) << 16
+/** Room behind each part of the memory: the pass reads and writes a few pixels too many. */
+const MARGIN = 64
 
-const brightness = (pixel: number) =>
-  (11_966 * (pixel & 255) + 40_254 * ((pixel >> 8) & 255) + 4064 * ((pixel >> 16) & 255) + 16.5 * 65_536) >> 16
+/** Turns frames of one size, both sides even, from opaque pixels into planes. */
+export class PlanarFrames {
+  /** Where the frame's red, green, blue and opacity go. */
+  readonly pixels: Uint8Array<ArrayBuffer>
+  readonly #pass: OpenPass<Pass>
+  readonly #planes: readonly { at: number; bytes: number }[]
+
+  constructor(
+    private readonly width: number,
+    private readonly height: number,
+  ) {
+    const size = width * height
+    const light = 4 * size + MARGIN
+    const blue = light + size + MARGIN
+    const red = blue + size / 4 + MARGIN
+    this.#planes = [
+      { at: light, bytes: size },
+      { at: blue, bytes: size / 4 },
+      { at: red, bytes: size / 4 },
+    ]
+    this.#pass = openPass<Pass>(PASS, red + size / 4 + MARGIN)
+    this.pixels = new Uint8Array(this.#pass.memory.buffer, 0, 4 * size)
+  }
+
+  /** What `pixels` hold now, in a frame of its own or in the memory of an earlier one. */
+  planar(spare?: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
+    const { memory, planes } = this.#pass
+    const [light, blue, red] = this.#planes.map(({ at }) => at) as [number, number, number]
+    planes(0, this.width, this.height, light, blue, red)
+    const frame = spare ?? new Uint8Array((this.width * this.height * 3) / 2)
+    let to = 0
+    for (const { at, bytes } of this.#planes) {
+      frame.set(new Uint8Array(memory.buffer, at, bytes), to)
+      to += bytes
+    }
+    return frame
+  }
+}

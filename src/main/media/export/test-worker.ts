@@ -1,6 +1,6 @@
 import { type FrameReply, FrameWindow, framesInFlight } from "../../../shared/export/frame-window"
 import type { AudioClip, ExportPlan } from "../../../shared/export/plan"
-import { type PixelFormat, planarBytes, toPlanar } from "../../../shared/export/planar"
+import { type PixelFormat, PlanarFrames } from "../../../shared/export/planar"
 import type { ExportConfig } from "../../../shared/export/settings"
 import { SpareMemory } from "../../../shell/calls/spare-memory"
 import { Exporter } from "./exporter"
@@ -61,9 +61,9 @@ export class TestWorker {
 
 function inForm(pixels: PixelFormat | undefined, rgba: Uint8Array, { width, height }: ExportPlan): Uint8Array {
   if (pixels !== "yuv420p") return rgba
-  const planar = new Uint8Array(planarBytes(width, height))
-  toPlanar(new Uint32Array(rgba.buffer), width, height, planar)
-  return planar
+  const frames = new PlanarFrames(width, height)
+  frames.pixels.set(rgba)
+  return frames.planar()
 }
 
 export function paint(width: number, height: number, pixel: (x: number, y: number) => Pixel): Uint8Array {

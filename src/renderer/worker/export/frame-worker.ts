@@ -1,6 +1,6 @@
 // Reads drawn frames back, and turns them into what the encoder wants, while the page draws the next one.
 
-import { type PixelFormat, planarBytes, toPlanar } from "../../../shared/export/planar"
+import { type PixelFormat, PlanarFrames } from "../../../shared/export/planar"
 
 export interface DrawnFrame {
   frame: VideoFrame
@@ -12,7 +12,7 @@ export interface DrawnFrame {
 export type ReadFrame = Uint8Array<ArrayBuffer> | { error: string }
 
 let turn = Promise.resolve()
-let whole = new Uint32Array()
+let planar: PlanarFrames | undefined
 
 self.onmessage = ({ data }: MessageEvent<DrawnFrame>) => {
   turn = turn.then(async () => {
@@ -24,17 +24,15 @@ self.onmessage = ({ data }: MessageEvent<DrawnFrame>) => {
 async function read({ frame, format, spare }: DrawnFrame): Promise<Uint8Array<ArrayBuffer>> {
   const { codedWidth: width, codedHeight: height } = frame
   try {
-    if (format === "rgba") {
-      const pixels = spare ?? new Uint8Array(width * height * 4)
-      await frame.copyTo(pixels, { format: "RGBA" })
-      return pixels
+    if (format === "yuv420p") {
+      planar ??= new PlanarFrames(width, height)
+      await frame.copyTo(planar.pixels, { format: "RGBA" })
+      return planar.planar(spare)
     }
-    if (whole.length !== width * height) whole = new Uint32Array(width * height)
-    await frame.copyTo(whole, { format: "RGBA" })
+    const pixels = spare ?? new Uint8Array(width * height * 4)
+    await frame.copyTo(pixels, { format: "RGBA" })
+    return pixels
   } finally {
     frame.close()
   }
-  const planar = spare ?? new Uint8Array(planarBytes(width, height))
-  toPlanar(whole, width, height, planar)
-  return planar
 }
