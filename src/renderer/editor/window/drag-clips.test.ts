@@ -13,6 +13,9 @@ const FILM = `export default () => (
       <video id="b" src="cam.mp4" sourceIn={2} start={3} end={6} />
       <video id="c" src="cam.mp4" sourceIn={2} start={6} end={9} />
       <video id="cut" src="cam.mp4" start={9} keep={[[1, 3], [4, 5]]} />
+      <group id="names">
+        <text id="name" start={13} end={14}>Name</text>
+      </group>
       <audio id="song" src="song.wav" end={12} volume={-6} />
     </scene>
   </stage>
@@ -93,6 +96,7 @@ async function changed(): Promise<string[]> {
 test.each<[string, Drag, string[]]>([
   ["a clip moves", { from: 7, to: 14 }, ['<video id="c" src="cam.mp4" sourceIn={2} start={13} end={16} />']],
   ["a cut clip moves as one", { from: 11.5, to: 13.5 }, ['<video id="cut" src="cam.mp4" start={11} keep={[[1, 3], [4, 5]]} />']], // biome-ignore format: short
+  ["a group moves with what is in it", { from: 13.5, to: 15.5 }, ['<group id="names" start={2}>']],
   ["an end is trimmed", { from: 3, to: 2, isBefore: true }, ['<video id="a" src="cam.mp4" sourceIn={2} end={2} />']],
   [
     "a part of a cut clip is trimmed",
@@ -106,6 +110,7 @@ test.each<[string, Drag, string[]]>([
       '<video id="b" src="cam.mp4" sourceIn={2} start={3} end={5} />',
       '<video id="c" src="cam.mp4" sourceIn={2} start={5} end={8} />',
       '<video id="cut" src="cam.mp4" start={8} keep={[[1, 3], [4, 5]]} />',
+      '<group id="names" start={-1}>',
     ],
   ],
   [

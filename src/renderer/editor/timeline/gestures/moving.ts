@@ -8,8 +8,9 @@ import type { Timeline } from "../timeline"
 /** An element as it lay when the drag began. */
 export interface Moving {
   node: SceneNode
-  /** On the clock of its parent. */
+  /** On the clock of its parent. A group is seen from its first element on, which may come later. */
   start: number
+  seen: number
   end: number
   /** In seconds of the scene. */
   from: number
@@ -24,17 +25,17 @@ export function movingElements({ project }: Timeline, pressed: SceneNode): Movin
     const span = project.spans()?.get(node)
     const inScene = project.sceneSpan(node)
     if (!span || !inScene || node.tag === "scene" || project.sceneOf(node) !== scene) return []
-    return [{ node, start: span.start, end: span.end, from: inScene[0], to: inScene[1] }]
+    return [{ node, start: span.origin, seen: span.start, end: span.end, from: inScene[0], to: inScene[1] }]
   })
 }
 
 /** The elements that many seconds of the scene later. One that `syncTo` places stays. */
 export function moveEdits(moving: readonly Moving[], by: number, fps: number): SetEdit[] {
   if (by === 0) return []
-  return moving.flatMap(({ node, start, end, from, to }): SetEdit[] => {
+  return moving.flatMap(({ node, start, seen, end, from, to }): SetEdit[] => {
     const { source, props, keyed } = node
     if (source === undefined || props.syncTo != null) return []
-    const own = (by * (end - start)) / Math.max(1e-9, to - from)
+    const own = (by * (end - seen)) / Math.max(1e-9, to - from)
     // What is less than a frame moves nothing.
     if (writtenFrame(start + own, fps) === writtenFrame(start, fps)) return []
     const moved = {
