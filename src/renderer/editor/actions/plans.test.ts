@@ -74,6 +74,7 @@ test("what is ungrouped stays where and when it was", async () => {
      </keyframeTrack>
      </text>
      <video id="talk" src="a.mp4" keep={[[0, 1], [2, 3]]} />
+     <rect id="late" start={9} end={10} />
      </group>`,
     25,
   )
@@ -88,6 +89,7 @@ test("what is ungrouped stays where and when it was", async () => {
     "</keyframeTrack>",
     "</text>",
     '<video id="talk" src="a.mp4" keep={[[0, 1], [2, 3]]} start={1} playbackRate={2} x={100} />',
+    '<rect id="late" start={5.5} end={6} hidden playbackRate={2} x={100} />',
   ])
 })
 

@@ -110,10 +110,13 @@ function timesInParent(child: SceneNode, group: SceneNode): Props {
   const outside = (time: number) => from + time / rate
   const start = writtenTime(child.props.start) ?? 0
   const end = writtenTime(child.props.end)
-  const ends = [end === undefined ? [] : outside(end), last ?? []].flat()
+  // What begins behind the group's end has never been seen, and keeps its length.
+  const isUnseen = last !== undefined && outside(start) >= last
+  const ends = [end === undefined ? [] : outside(end), isUnseen ? [] : (last ?? [])].flat()
   return {
     ...(outside(start) !== start && { start: round(outside(start)) }),
     ...(ends.length > 0 && !isCut(child) && { end: round(Math.min(...ends)) }),
+    ...(isUnseen && { hidden: true }),
     ...(rate !== 1 && { playbackRate: round(playbackRate(child) * rate, 4) }),
   }
 }
