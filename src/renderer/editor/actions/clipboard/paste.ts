@@ -60,7 +60,8 @@ export async function pasteInsert(project: EditorProject): Promise<void> {
   }
   const at = frameOrCut(project, project.time())
   const shown = { tracks: timeline.tracks(), view: project.tracksView(), fps: project.fps() }
-  const { plan, inserts, landed } = planPasteInsert(timeline.model(), items, scene, at, shown)
+  const isBeside = (id: string) => hasClip(project.scene(), id)
+  const { plan, inserts, landed } = planPasteInsert(timeline.model(), items, scene, at, shown, isBeside)
   const result = await writeCuts(project, plan, `Paste insert ${counted(items.length, "element")}`, inserts)
   if (result) settle(project, result, inserts, landed, at + plan.delta)
 }

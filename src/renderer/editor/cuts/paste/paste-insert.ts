@@ -11,7 +11,7 @@ import { type Ctx, NEAR, type Timed } from "../clips/timed"
 import { type CutPlan, refuse } from "../plan/plan"
 import { isOn } from "../plan/ripple"
 import { planInsertTime } from "../time/lift"
-import { type Landed, noLaneHint, type PasteTimeline } from "./paste"
+import { copyProps, type Landed, noLaneHint, type PasteTimeline } from "./paste"
 
 export interface InsertedPaste {
   /** Opens the time, which its delta tells. */
@@ -20,13 +20,14 @@ export interface InsertedPaste {
   landed: Landed[]
 }
 
-/** None of the items is a scene. */
+/** None of the items is a scene. `hasClip` tells whether a clip with that id stands in the one that they go to. */
 export function planPasteInsert(
   ctx: Ctx,
   items: readonly ClipboardItem[],
   scene: Address,
   playhead: number,
   { tracks, view, fps }: PasteTimeline,
+  hasClip: (id: string) => boolean,
 ): InsertedPaste {
   const time = snapToFrame(playhead, fps)
   const first = Math.min(...items.map(({ span }) => span?.[0] ?? 0))
@@ -35,12 +36,15 @@ export function planPasteInsert(
   const lanes = insertLanes(tracks, view, tags, { start: time, end: time + length })
   if (typeof lanes === "string") return { plan: refuse(noLaneHint(lanes)), inserts: [], landed: [] }
 
-  const { snippets } = reIds(items.map(({ jsx }) => jsx))
+  const { snippets, map } = reIds(items.map(({ jsx }) => jsx))
+  const isThere = (id: string) => map.has(id) || hasClip(id)
   let spot: Spot = layerSpot(ctx, time, lanes.lanes)
-  const inserts = items.map(({ span, ends, trim }, i): InsertEdit => {
+  const inserts = items.map((item, i): InsertEdit => {
+    const { span, ends } = item
     const source = pendingAddress()
     const start = round(time + (span?.[0] ?? 0) - first)
-    const props = { ...trim, start, ...(ends && span && { end: round(start + span[1] - span[0]) }) }
+    const times = { start, ...(ends && span && { end: round(start + span[1] - span[0]) }) }
+    const props = copyProps(item, times, isThere)
     const insert: InsertEdit = { kind: "insert", parent: scene, ...spot, jsx: snippets[i]!, props, source }
     spot = { after: source }
     return insert

@@ -89,7 +89,11 @@ test("a paste that inserts opens its time, and its copies keep their distance", 
     return { jsx: `<rect id="r${start}" />`, tag: "rect", file: "index.tsx", span: [start, end], ends: true }
   }
   const items = [item(2, 3), item(4, 6)]
-  const { plan, inserts, landed } = planPasteInsert(film.ctx(), items, "index.tsx:main", 2, film.timeline())
+  const insertAt = (...items: ClipboardItem[]) =>
+    planPasteInsert(film.ctx(), items, "index.tsx:main", 2, film.timeline(), () => false)
+  const words = { ...item(2, 3), jsx: '<captions id="w" src="a.srt" follow="gone" />', tag: "captions" }
+  expect(insertAt(words).inserts[0]!.props).toEqual({ follow: undefined, start: 2, end: 3 })
+  const { plan, inserts, landed } = insertAt(...items)
   await film.write(plan, inserts)
   expect(film.frames()).toMatchObject({ a: [0, 50, 0], b: [150, 200, 250], new2: [50, 75], new3: [100, 150] })
   expect(plan.delta).toBe(4)

@@ -57,6 +57,7 @@ export function planPaste(
   const shift = playhead - first
   const reach = { start: playhead, end: Math.max(...spans.map(([, end]) => end)) + shift }
   const { snippets, map } = reIds(items.map(({ jsx }) => jsx))
+  const isThere = (id: string) => map.has(id) || target.hasClip(id)
   const pasted: Pasted = { edits: [], landed: [] }
   let last: Address | undefined
   let sounds: readonly LaneRoom[] = target.timeline?.tracks.audio ?? []
@@ -67,14 +68,10 @@ export function planPaste(
       pasted.edits.push({ ...insert, parent: target.stage, props: { x: target.sceneX } })
       continue
     }
-    const follow = followOf(item)
-    const isLost = follow !== undefined && !map.has(follow) && !target.hasClip(follow)
-    // Captions without the clip that they follow would keep the scene from rendering.
-    const props = { ...item.trim, ...(isLost && { follow: undefined }) }
     const landing = target.timeline && landingOf(item, shift, reach, sounds, target.timeline)
     if (typeof landing === "string") return { error: noLaneHint(landing) }
     if (!landing) {
-      pasted.edits.push({ ...insert, ...target.place, props })
+      pasted.edits.push({ ...insert, ...target.place, props: copyProps(item, {}, isThere) })
       continue
     }
     const { audio } = landing.asked
@@ -83,8 +80,7 @@ export function planPaste(
     const spot = isPicture ? stackedAfter(last, landing.spot) : landing.spot
     if (isPicture) last = source
     const { parent } = target.place
-    const times = follow === undefined || isLost ? landing.props : {}
-    pasted.edits.push({ ...insert, parent, ...spot, props: { ...props, ...times } })
+    pasted.edits.push({ ...insert, parent, ...spot, props: copyProps(item, landing.props, isThere) })
     pasted.landed.push({ source, asked: landing.asked })
     pasted.end = Math.max(pasted.end ?? 0, landing.span.end)
   }
@@ -115,9 +111,14 @@ function landingOf(
   return typeof lanes === "string" ? lanes : { ...lanes, props, span: { start, end } }
 }
 
-/** The clip that copied captions take their times from. */
-function followOf({ tag, jsx }: ClipboardItem): string | undefined {
-  return tag === "captions" ? / follow="([^"]*)"/.exec(jsx)?.[1] : undefined
+/**
+ * What a copy says that its original doesn't. Captions have their times from the clip that they follow; without it they
+ * would show nothing, so then they have times of their own.
+ */
+export function copyProps({ tag, jsx, trim }: ClipboardItem, times: Props, isThere: (id: string) => boolean): Props {
+  const follow = tag === "captions" ? / follow="([^"]*)"/.exec(jsx)?.[1] : undefined
+  if (follow === undefined) return { ...trim, ...times }
+  return isThere(follow) ? { ...trim } : { ...trim, follow: undefined, ...times }
 }
 
 /** The lanes asked for, with those of clips that have landed. */
