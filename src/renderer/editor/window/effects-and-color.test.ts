@@ -36,10 +36,12 @@ afterAll(() => editor?.close())
 
 const source = () => readFile(file, "utf8")
 const named = (label: string) => `[aria-label="${label}"]`
-/** The middle of an element. Each build makes some anew. */
+/** The middle of an element, once it is scrolled into view. Each build makes some anew. */
 const placeOf = (selector: string) =>
   vi.waitFor(async () => {
-    const { x, y, width, height } = (await (await page.$(selector))!.boundingBox())!
+    const element = (await page.$(selector))!
+    await element.scrollIntoView()
+    const { x, y, width, height } = (await element.boundingBox())!
     return { x: x + width / 2, y: y + height / 2 }
   })
 async function press(selector: string, options?: MouseClickOptions): Promise<void> {

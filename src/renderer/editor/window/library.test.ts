@@ -53,7 +53,7 @@ async function choose(name: string, entry: string): Promise<void> {
 test("footage is dropped in, put into the film, renamed while it plays, and all of it undone", async () => {
   await dropFiles("撮影 1.mp4", "撮影 2.mp4")
   await vi.waitFor(async () => expect(await names()).toEqual(["撮影 1.mp4", "撮影 2.mp4"]))
-  expect(await toast()).toBe("Linked 2 files into the library.")
+  await vi.waitFor(async () => expect(await toast()).toBe("Linked 2 files into the library."))
 
   await choose("撮影 2.mp4", "Insert at Playhead")
   await vi.waitFor(async () => expect(await source()).toContain(`src="footage/撮影 2.mp4"`))
