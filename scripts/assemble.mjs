@@ -5,7 +5,11 @@ import { basename } from "node:path"
 import { pathToFileURL } from "node:url"
 import openAssembler from "wabt"
 
-export const PASSES = ["src/runtime/grade/colour-table.wat", "src/shared/export/planar.wat"]
+export const PASSES = [
+  "src/renderer/host/media/exact/decoded-pixels.wat",
+  "src/runtime/grade/colour-table.wat",
+  "src/shared/export/planar.wat",
+]
 
 export const moduleOf = (source) => source.replace(".wat", "-pass.ts")
 

@@ -1,9 +1,10 @@
 // Decodes one film for a page that draws it. In a worker of its own, a frame is made ready while the page draws another.
 
+import { DecodedPixels } from "./decoded-pixels"
 import type { Film } from "./film"
 import { bytesFrom } from "./film-data"
 import { FilmDecoder } from "./film-decoder"
-import { halfPicture, halved, mendBlue, type Pixels, type Planes, type Room, turned } from "./pixels"
+import { halved, type Pixels, type Room, turned } from "./pixels"
 
 export interface FilmOrder {
   film: Film
@@ -45,43 +46,33 @@ async function read({ time, halvings, shown, spare }: FrameOrder): Promise<Frame
   return { name, pixels: await pixelsOf(frame, halvings, spare) }
 }
 
+const decoded = new DecodedPixels()
 /** What the steps between the decoded frame and the answer leave, used again for the next frame. */
 const between: Pixels["data"][] = []
 
 async function pixelsOf(frame: VideoFrame, halvings: number, spare?: Pixels["data"]): Promise<Pixels> {
-  if (frame.format !== "I420") throw new Error(`The browser decodes it to ${frame.format}.`)
-  const { turns } = film
-  const last = Math.max(0, halvings - 1) + (turns === 0 ? 0 : 1)
-  let step = 0
-  // The last step's memory leaves with the answer.
-  const room: Room = (pixels) => {
-    const known = step === last ? spare : between[step]
-    const data = known?.length === pixels ? known : new Int32Array(pixels)
-    if (step < last) between[step] = data
-    step++
-    return data
+  const steps = [
+    ...Array<Step>(Math.max(0, halvings - 1)).fill(halved),
+    film.turns === 0 ? copied : (pixels: Pixels, room: Room) => turned(pixels, film.turns, room),
+  ]
+  let pixels = await decoded.read(frame, halvings > 0)
+  for (const [i, step] of steps.entries()) {
+    // The last step's memory leaves with the answer.
+    const isLast = i === steps.length - 1
+    pixels = step(pixels, (size) => {
+      const known = isLast ? spare : between[i]
+      const data = known?.length === size ? known : new Int32Array(size)
+      if (!isLast) between[i] = data
+      return data
+    })
   }
-  const { width, height } = frame.visibleRect!
-  let pixels =
-    halvings === 0 ? await wholePicture(frame, room) : halfPicture(width, height, await planesOf(frame), room)
-  for (let i = 1; i < halvings; i++) pixels = halved(pixels, room)
-  return turns === 0 ? pixels : turned(pixels, turns, room)
-}
-
-async function wholePicture(frame: VideoFrame, room: Room): Promise<Pixels> {
-  const { width, height } = frame.visibleRect!
-  const pixels = { width, height, data: room(width * height) }
-  await frame.copyTo(pixels.data, { format: "RGBA", colorSpace: "srgb" })
-  mendBlue(pixels, await planesOf(frame))
   return pixels
 }
 
-let bytes = new Uint8Array()
+type Step = (pixels: Pixels, room: Room) => Pixels
 
-async function planesOf(frame: VideoFrame): Promise<Planes> {
-  const size = frame.allocationSize()
-  if (bytes.length !== size) bytes = new Uint8Array(size)
-  const layout = await frame.copyTo(bytes)
-  const { matrix, fullRange } = frame.colorSpace
-  return { bytes, layout, matrix: matrix ?? "", isFullRange: fullRange ?? false }
+function copied({ width, height, data }: Pixels, room: Room): Pixels {
+  const copy = room(data.length)
+  copy.set(data)
+  return { width, height, data: copy }
 }
