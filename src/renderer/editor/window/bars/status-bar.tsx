@@ -3,13 +3,13 @@ import { frameSize } from "../../../../runtime/scene/frame-size"
 import { fpsLabel } from "../../../../shared/frame-rate"
 import { bridge } from "../../../host/bridge"
 import { currentProject } from "../../commands/command"
-import { type Modifiers, modifiersAfter, NO_MODIFIERS, statusHint } from "../../commands/status-hint"
 import { exportShown, showPanel } from "../../layout/shell"
 import { editingText } from "../../monitor/view/monitor-view"
 import type { EditorProject } from "../../project/editor-project"
 import { display } from "../../timeline/state/display"
 import { Icon } from "../../ui/icon"
 import styles from "./status-bar.module.css"
+import { type Modifiers, modifiersAfter, NO_MODIFIERS, statusHint } from "./status-hint"
 
 const LAST_STEP = { edit: "Last edit", undo: "Undid", redo: "Redid" }
 

@@ -1,6 +1,6 @@
 // One sentence that says what the tool in hand does, and what the modifier keys that are held now change.
 
-import { IS_MAC } from "./keys/labels"
+import { IS_MAC } from "../../commands/keys/labels"
 
 export interface Modifiers {
   shift: boolean

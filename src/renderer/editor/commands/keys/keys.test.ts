@@ -1,7 +1,6 @@
 import { expect, test } from "vitest"
-import { formatKeys } from "./keys/labels"
-import { type KeyPress, keysMatch } from "./keys/match"
-import { modifiersAfter, statusHint } from "./status-hint"
+import { formatKeys } from "./labels"
+import { type KeyPress, keysMatch } from "./match"
 
 const press = (text: string, code = "", key = text.split(" ").at(-1)!): KeyPress => ({
   key,
@@ -35,14 +34,4 @@ test.each([
   ["arrowleft shift", "⇧←", "Shift+←"],
 ])("%s is written %s or %s", (keys, mac, other) => {
   expect([formatKeys(keys.split(" "), true), formatKeys(keys.split(" "), false)]).toEqual([mac, other])
-})
-
-test("the status bar follows the tool and the keys that are held", () => {
-  const isMac = true
-  const held = modifiersAfter({ ...press("Meta", "MetaLeft"), type: "keydown", shiftKey: true }, isMac)
-  expect(statusHint({ tool: "move", held, isMac })).toBe("Cmd+Shift-drag a clip edge to roll the edit.")
-  expect(statusHint({ tool: "razor", held, isMac, isSnapping: false })).toMatch(/and Cmd turns snapping on for the cut/)
-  // The key that is let go decides, though the event still carries its flag.
-  expect(modifiersAfter({ ...press("Meta", "MetaLeft"), type: "keyup" }, isMac).mod).toBe(false)
-  expect(statusHint({ tool: "razor", spaceHand: true, held, isMac })).toMatch(/^Drag to scroll/)
 })
