@@ -1,3 +1,5 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
 import { expect, test } from "vitest"
 import { mount, node } from "../../../runtime/scene/test-tree"
 import type { Edit } from "../../../shared/source/edits"
@@ -102,6 +104,13 @@ test("elements go to the front, to the back and beside themselves", async () => 
   expect(await order()).toBe("m c a b")
   await write(film, planDuplicate(nodes(film, "c", "b").map((node) => ({ node, jsx: `<rect id="${node.id}" />` }))))
   expect(await order()).toBe("m c new1 a b new2")
+})
+
+test("the copy of a scene isn't the one that the project opens with", async () => {
+  const film = await TestFilm.open("<rect />", 25)
+  const [scene] = nodes(film, "main")
+  await write(film, planDuplicate([{ node: scene!, jsx: `<scene id="main" active width={64} />` }]))
+  expect(await readFile(join(film.dir, "index.tsx"), "utf8")).toMatch(/<scene id="\w+" width=\{64\} x=\{2120\} \/>/)
 })
 
 test("copies of a scene have names of their own", () => {

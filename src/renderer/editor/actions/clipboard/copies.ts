@@ -10,7 +10,10 @@ export interface Copied {
   jsx: string
 }
 
-/** A copy right after each element. One of a scene stands to its right, and has a name to tell it by. */
+/**
+ * A copy right after each element. One of a scene stands to its right, and has a name to tell it by. The project goes on
+ * opening with the scene that it did.
+ */
 export function planDuplicate(copied: readonly Copied[]): (InsertEdit & { source: Address })[] {
   const { snippets } = reIds(copied.map(({ jsx }) => jsx))
   return copied.map(({ node }, i) => ({
@@ -18,7 +21,7 @@ export function planDuplicate(copied: readonly Copied[]): (InsertEdit & { source
     parent: node.parent!.source!,
     after: node.source!,
     jsx: snippets[i]!,
-    props: node.tag === "scene" ? { x: rightOf(node), ...copyName(node) } : {},
+    props: node.tag === "scene" ? { x: rightOf(node), active: undefined, ...copyName(node) } : {},
     source: pendingAddress(),
   }))
 }
