@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
+import { splitLocalProps } from "../../../main/projects/history/edit-source"
 import { mount, node } from "../../../runtime/scene/test-tree"
 import type { Edit } from "../../../shared/source/edits"
 import { TestFilm } from "../cuts/test-film"
@@ -109,7 +110,8 @@ test("elements go to the front, to the back and beside themselves", async () => 
 test("the copy of a scene isn't the one that the project opens with", async () => {
   const film = await TestFilm.open("<rect />", 25)
   const [scene] = nodes(film, "main")
-  await write(film, planDuplicate([{ node: scene!, jsx: `<scene id="main" active width={64} />` }]))
+  const copies = planDuplicate([{ node: scene!, jsx: `<scene id="main" active width={64} />` }])
+  await write(film, splitLocalProps(copies).edits)
   expect(await readFile(join(film.dir, "index.tsx"), "utf8")).toMatch(/<scene id="\w+" width=\{64\} x=\{2120\} \/>/)
 })
 

@@ -20,8 +20,8 @@ export function planDuplicate(copied: readonly Copied[]): (InsertEdit & { source
     kind: "insert",
     parent: node.parent!.source!,
     after: node.source!,
-    jsx: snippets[i]!,
-    props: node.tag === "scene" ? { x: rightOf(node), active: undefined, ...copyName(node) } : {},
+    jsx: node.tag === "scene" ? snippets[i]!.replace(ACTIVE, "$1") : snippets[i]!,
+    props: node.tag === "scene" ? { x: rightOf(node), ...copyName(node) } : {},
     source: pendingAddress(),
   }))
 }
@@ -33,6 +33,9 @@ function copyName({ parent, props: { name } }: SceneNode): Props {
   for (let count = 2; taken.has(free); count++) free = `${name} copy ${count}`
   return { name: free }
 }
+
+/** Edits keep it beside the project when it stands among their props, so it has to go from the text. */
+const ACTIVE = /^(<scene\b[^>]*?)\s+active(?:=\{true\})?(?=[\s/>])/
 
 const SCENE_GAP = 200
 
