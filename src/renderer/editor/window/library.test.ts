@@ -36,14 +36,15 @@ const source = () => readFile(join(film, "index.tsx"), "utf8")
 const toast = () => page.$eval("[role=status][popover], [role=alert][popover]", (toast) => toast.textContent)
 const row = (name: string) => page.locator(`[data-row] ::-p-text(${name})`)
 
-/** Lets files of the computer go over the panel. */
-async function dropFiles(...files: string[]): Promise<void> {
+/** Lets files of the computer go somewhere in the window. */
+async function dropFilesAt({ x, y }: { x: number; y: number }, ...files: string[]): Promise<void> {
   const session = await page.createCDPSession()
   const data = { items: [], files: files.map((name) => join(card, name)), dragOperationsMask: 1 }
   for (const type of ["dragEnter", "dragOver", "drop"] as const) {
-    await session.send("Input.dispatchDragEvent", { type, x: 160, y: 300, data })
+    await session.send("Input.dispatchDragEvent", { type, x, y, data })
   }
 }
+const dropFiles = (...files: string[]) => dropFilesAt({ x: 160, y: 300 }, ...files)
 
 async function choose(name: string, entry: string): Promise<void> {
   await row(name).click({ button: "right" })
@@ -72,6 +73,16 @@ test("footage is dropped in, put into the film, renamed while it plays, and all 
   await vi.waitFor(async () => expect(await names()).toEqual(["撮影 1.mp4", "撮影 2.mp4"]))
   expect(await source()).toBe(before)
   expect(await readdir(join(film, "assets/footage"))).toEqual(["撮影 1.mp4", "撮影 2.mp4"])
+})
+
+test.each(["Picture", "Timeline"])("files of the computer can be dropped on the film itself: %s", async (place) => {
+  const before = await source()
+  const target = await page.waitForSelector(`canvas[aria-label="${place}"], section[aria-label="${place}"]`)
+  const { x, y, width, height } = (await target!.boundingBox())!
+  await dropFilesAt({ x: x + width / 2, y: y + height / 2 }, "logo.png")
+  await vi.waitFor(async () => expect(await source()).toMatch(/<image src="images\/logo[^"]*\.png" start=/))
+  await page.evaluate(() => __pelmorEditor.project()!.undo())
+  await vi.waitFor(async () => expect(await source()).toBe(before))
 })
 
 test("a file that the workspace shares can't be deleted while a film plays it", async () => {

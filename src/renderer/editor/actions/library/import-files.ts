@@ -17,21 +17,23 @@ export function importInto(project: EditorProject, view: LibraryView, files: rea
   return view.scope === "project" ? importFiles(project, files) : importToLibrary(project, view, files)
 }
 
-/** Links files into the project's library, and sorts them into the bin in view. */
-export async function importFiles(project: EditorProject, files: readonly string[]): Promise<void> {
-  if (files.length === 0) return
+/** Links files into the project's library, and sorts them into the bin in view. Gives their library paths. */
+export async function importFiles(project: EditorProject, files: readonly string[]): Promise<string[]> {
+  if (files.length === 0) return []
   const { id, main, library } = project
+  let paths: string[] = []
   await attempt(async () => {
     const folders = [...new Set(files.map(folderFor))]
     const link = (folder: string) => {
       const group = files.filter((file) => folderFor(file) === folder)
       return main.invoke("project:link-assets", id, group, folder || undefined)
     }
-    const linked = await Promise.all(folders.map(link))
-    if (library.bin()) await moveAssets(project, linked.flat(), library.bin())
+    paths = (await Promise.all(folders.map(link))).flat()
+    if (library.bin()) await moveAssets(project, paths, library.bin())
     await library.load()
     notify(`Linked ${counted(files.length, "file")} into the library.`)
   })
+  return paths
 }
 
 async function importToLibrary({ id, main }: EditorProject, view: LibraryView, files: readonly string[]) {

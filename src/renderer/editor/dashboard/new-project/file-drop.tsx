@@ -1,10 +1,8 @@
 import { createSignal, type ParentProps, Show } from "solid-js"
-import { bridge } from "../../../host/bridge"
+import { droppedPaths, hasFiles } from "../../actions/library/drop-files"
 import { Icon } from "../../ui/icon"
 import styles from "./file-drop.module.css"
 import { newProjectFromFiles } from "./new-project"
-
-const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes("Files") ?? false
 
 /** A page on which files can be dropped anywhere, to start a project with them. */
 export function FileDrop(props: ParentProps<{ class: string }>) {
@@ -14,8 +12,7 @@ export function FileDrop(props: ParentProps<{ class: string }>) {
     if (!hasFiles(event)) return
     event.preventDefault()
     setIsOver(false)
-    const paths = await Promise.all([...event.dataTransfer!.files].map((file) => bridge.getPathForFile(file)))
-    await newProjectFromFiles(paths.filter((path) => path !== ""))
+    await newProjectFromFiles(await droppedPaths(event))
   }
 
   return (

@@ -1,8 +1,8 @@
 // What can be dropped into the Project panel: its own files and bins onto bins, and files from the computer anywhere.
 
 import type { Bin } from "../../../../shared/media/library"
-import { bridge } from "../../../host/bridge"
 import { moveAssets, moveBin } from "../../actions/library/bins"
+import { droppedPaths, hasFiles } from "../../actions/library/drop-files"
 import { importInto } from "../../actions/library/import-files"
 import { droppedAssets, hasAssets } from "../../elements/asset-drag"
 import type { LibraryPanel } from "./library"
@@ -15,7 +15,6 @@ export function dragBin({ dataTransfer }: DragEvent, { id }: Bin): void {
 }
 
 const isSorted = (event: DragEvent) => hasAssets(event) || event.dataTransfer!.types.includes(BIN_TYPE)
-const isFromComputer = ({ dataTransfer }: DragEvent) => dataTransfer!.types.includes("Files")
 
 /** The one place that would take the drop now. */
 let aim: Element | null = null
@@ -63,12 +62,7 @@ export function binTarget({ project, view }: LibraryPanel, bin: () => string | u
 }
 
 export function importTarget({ project, view }: LibraryPanel) {
-  return target(isFromComputer, async ({ dataTransfer }) => {
-    const paths = await Promise.all([...dataTransfer!.files].map((file) => bridge.getPathForFile(file)))
-    await importInto(
-      project,
-      view,
-      paths.filter((path) => path !== ""),
-    )
+  return target(hasFiles, async (event) => {
+    await importInto(project, view, await droppedPaths(event))
   })
 }

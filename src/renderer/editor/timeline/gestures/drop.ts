@@ -1,4 +1,5 @@
 import { addAsset, addAssets } from "../../actions/add-assets"
+import { addFiles, droppedPaths, hasFiles } from "../../actions/library/drop-files"
 import { droppedAssets, hasAssets } from "../../elements/asset-drag"
 import type { Timeline } from "../timeline"
 import { pointerTime } from "./pointer"
@@ -13,19 +14,20 @@ function landing(timeline: Timeline, event: DragEvent): Snapped & { time: number
 }
 
 export function dragAssetsOver(timeline: Timeline, event: DragEvent): void {
-  if (!hasAssets(event)) return
+  if (!hasAssets(event) && !hasFiles(event)) return
   event.preventDefault()
   event.dataTransfer!.dropEffect = "copy"
   timeline.setSnapLine(landing(timeline, event).line)
 }
 
-export function dropAssets(timeline: Timeline, event: DragEvent): void {
+export async function dropAssets(timeline: Timeline, event: DragEvent): Promise<void> {
   timeline.setSnapLine(null)
   const dropped = droppedAssets(event)
-  if (!dropped) return
+  if (!dropped && !hasFiles(event)) return
   event.preventDefault()
   const { project } = timeline
   const { time } = landing(timeline, event)
-  if (dropped.paths.length > 1) void addAssets(project, dropped.paths, time)
-  else void addAsset(project, dropped.path, dropped.kind, { time })
+  if (!dropped) await addFiles(project, await droppedPaths(event), { time })
+  else if (dropped.paths.length > 1) await addAssets(project, dropped.paths, time)
+  else await addAsset(project, dropped.path, dropped.kind, { time })
 }

@@ -1,0 +1,29 @@
+// Files of the computer that are dropped somewhere in the window.
+
+import { bridge } from "../../../host/bridge"
+import type { EditorProject } from "../../project/editor-project"
+import { type AssetPlace, addAsset, addAssets } from "../add-assets"
+import { importFiles } from "./import-files"
+
+export const hasFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer?.types.includes("Files") ?? false
+
+export async function droppedPaths({ dataTransfer }: DragEvent): Promise<string[]> {
+  const paths = await Promise.all([...dataTransfer!.files].map((file) => bridge.getPathForFile(file)))
+  return paths.filter((path) => path !== "")
+}
+
+/** Links files into the project's library, and puts them into the film where they were let go. */
+export async function addFiles(project: EditorProject, files: readonly string[], place: AssetPlace): Promise<void> {
+  const { id, main, library, knownAsset } = project
+  const time = place.time ?? project.time()
+  const linked = await importFiles(project, files)
+  // How large a picture is decides where it goes.
+  const unread = linked.filter((path) => !knownAsset(path)?.probed)
+  if (unread.length > 0) {
+    await Promise.all(unread.map((path) => main.invoke("media:probe", id, path).catch(() => undefined)))
+    await library.load()
+  }
+  const [first, ...others] = linked.flatMap((path) => knownAsset(path) ?? [])
+  if (others.length > 0) await addAssets(project, linked, time)
+  else if (first) await addAsset(project, first.path, first.kind, { ...place, time })
+}
