@@ -7,6 +7,7 @@ import { mixSound } from "../src/main/media/export/mix/mix"
 import { clipOf } from "../src/main/media/export/test-worker"
 import { ffmpeg } from "../src/main/media/ffmpeg"
 import { FrameReader } from "../src/main/media/frames/frame-reader"
+import { grabFrames } from "../src/main/media/frames/grab-frame"
 import { streamPeaks } from "../src/main/media/sound/peaks"
 import { ENVELOPE_RATE } from "../src/main/media/sync/envelope"
 import { findOffset } from "../src/main/media/sync/find-offset"
@@ -61,4 +62,6 @@ const read = await measure(`${FRAMES} frames of 1080p, read one by one`, async (
 })
 console.log(`${Math.round(FRAMES / read)} frames a second, ${Math.round(FRAMES / alone)} by ffmpeg alone`)
 reader.close()
+const times = Array.from({ length: 30 }, (_, i) => (i * FRAMES) / 30 / 30)
+await measure(`a filmstrip of 30 pictures of it`, () => grabFrames(film, times, { cover: { width: 336, height: 196 } }))
 await rm(folder, { recursive: true })
