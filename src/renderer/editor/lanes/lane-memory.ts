@@ -9,7 +9,7 @@ export class LaneMemory {
   lanes: LaneHints = {}
   /** Clips that are about to appear, such as the new half of a cut. */
   #coming: LaneHints = {}
-  #isForgetting = false
+  #undos = 0
 
   /** Takes in lanes that were kept; what was seen since the project opened wins. */
   seed(kept: LaneHints): void {
@@ -38,16 +38,21 @@ export class LaneMemory {
 
   /** An undo puts clips back on lanes of their own, once its source is on show. */
   undoing(): void {
-    this.#isForgetting = true
+    this.#undos++
   }
 
   undoFailed(): void {
-    this.#isForgetting = false
+    this.#undos--
   }
 
+  /** Its source is on show. */
+  undone(): void {
+    this.#undos--
+  }
+
+  /** A build that was on its way before the undo doesn't have it yet, and its lanes are to be forgotten as well. */
   mounted(): void {
-    if (!this.#isForgetting) return
-    this.#isForgetting = false
+    if (this.#undos === 0) return
     this.lanes = {}
     this.#coming = {}
   }

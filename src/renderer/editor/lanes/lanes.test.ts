@@ -33,6 +33,14 @@ test("an undo forgets all lanes, once its source is on show", () => {
   expect(memory.hints()).toMatchObject(known)
   memory.mounted()
   expect(memory.hints()).toEqual({})
+  // The first build was only that of the edit before.
+  memory.remember(known)
+  memory.mounted()
+  expect(memory.hints()).toEqual({})
+  memory.undone()
+  memory.remember(known)
+  memory.mounted()
+  expect(memory.hints()).toMatchObject(known)
 })
 
 test("lanes are written down when they have settled, and only what is new", () => {

@@ -33,12 +33,18 @@ export function createCatchUp({ onMounted, asked }: Pick<Build, "onMounted" | "a
     })
 
   return {
-    /** Waits for a write, and then for the build that shows it; `added` are its new elements, if it takes a build. */
-    follow(added: Promise<readonly Address[] | undefined>): void {
-      const shown = added.then((sources) => sources && nextBuild(sources))
+    /**
+     * Waits for a write, and then for the build that shows it; `added` are its new elements, if it takes a build. Whoever
+     * writes hears what went wrong, this never fails.
+     */
+    follow(added: Promise<readonly Address[] | undefined>): Promise<void> {
       awaited++
-      // Whoever writes hears what went wrong.
-      latest = Promise.all([latest, shown.catch(() => {}).finally(() => awaited--)])
+      const shown = added
+        .then((sources) => sources && nextBuild(sources))
+        .catch(() => {})
+        .finally(() => awaited--)
+      latest = Promise.all([latest, shown])
+      return shown
     },
     isCaughtUp: () => awaited === 0,
     caughtUp: async (): Promise<void> => void (await latest),

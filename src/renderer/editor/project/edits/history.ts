@@ -36,8 +36,9 @@ export function createHistory({ id, main, timeline: { laneMemory }, follow }: Hi
     laneMemory.undoing()
     try {
       const jumping = main.invoke("project:history-jump", id, by)
-      follow(jumping.then((hasJumped) => (hasJumped ? [] : undefined)))
-      if (!(await jumping)) {
+      const shown = follow(jumping.then((hasJumped) => (hasJumped ? [] : undefined)))
+      if (await jumping) void shown.then(() => laneMemory.undone())
+      else {
         laneMemory.undoFailed()
         notify(by > 0 ? "Nothing to redo" : "Nothing to undo")
       }

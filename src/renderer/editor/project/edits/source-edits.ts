@@ -90,7 +90,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
       view.savedWith(edits)
       const writing = main.invoke("project:apply-edits", id, edits, { coalesce, label })
       const isOnShow = edits.every(({ kind }) => SHOWN_AT_ONCE.has(kind))
-      follow(writing.then(({ files, inserted }) => (files.length > 0 && !isOnShow ? inserted : undefined)))
+      void follow(writing.then(({ files, inserted }) => (files.length > 0 && !isOnShow ? inserted : undefined)))
       const result = await writing
       if (result.skipped.length > 0) notify(skippedSentence(result.skipped), "error")
       void history.refreshUndo()
