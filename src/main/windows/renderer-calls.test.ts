@@ -152,7 +152,7 @@ test("three pooled calls run at once, the others follow in their order; a call b
   await turn()
   worker.call("fonts")
   await turn()
-  const sent = () => page.sent.map(([, , method]) => method)
+  const sent = () => page.sent.filter((message) => !isPing(message)).map(([, , method]) => method)
   expect(sent()).toEqual(["a", "b", "c", "fonts"])
   reply(page.id(1), false, { message: "b failed" })
   await expect(pooled[1]).rejects.toThrow("b failed")

@@ -66,9 +66,9 @@ test("the bytes of a take that was made moments ago are kept, those of one that 
   await write("render.wav", "")
   const render = createWriteStream(asset("render.wav"))
   const writing = setInterval(() => render.write("sound"), 20)
-  onTestFinished(() => {
+  onTestFinished(async () => {
     clearInterval(writing)
-    render.destroy()
+    await new Promise((ended) => render.end(ended))
   })
   const skipped = [{ path: "render.wav", why: "it is still being written" }]
   expect(await ingest(dir)).toEqual({ ...nothing, copied: ["take.wav"], skipped })

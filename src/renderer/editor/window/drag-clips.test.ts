@@ -82,8 +82,10 @@ async function drag({ lane, from, to, isBefore, toLane = lane, tool = "v", held 
 /** Until the timeline shows the film as it was. */
 const isUntouched = () =>
   page.waitForFunction(() => {
-    const lasting = (times: string) => document.querySelector(`[data-tip^="cam.mp4 "][data-tip$="${times}"]`)
-    return ["0.00-3.00s", "3.00-6.00s", "6.00-9.00s", "9.00-11.00s", "11.00-12.00s"].every(lasting)
+    const lasting = (times: string) => document.querySelector(`[data-tip$="${times}"]`)?.getBoundingClientRect().top
+    const times = ["0.00-3.00s", "3.00-6.00s", "6.00-9.00s", "9.00-11.00s", "11.00-12.00s", "13.00-14.00s"]
+    // What had to give way to a clip may come back to its track a moment later.
+    return times.every((time) => lasting(time) !== undefined && lasting(time) === lasting(times[0]!))
   })
 
 /** The lines of the source that weren't there before. */
