@@ -82,7 +82,7 @@ export async function startTestBrowser(
     async close() {
       await browser.close()
       await loopback.stop()
-      await rm(folder, { recursive: true, force: true })
+      await rm(folder, { recursive: true, force: true, maxRetries: 10 })
     },
   }
 }

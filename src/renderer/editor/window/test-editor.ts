@@ -68,7 +68,8 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
     async close() {
       await app.shutdown()
       await browser.close()
-      await rm(home, { recursive: true, force: true })
+      // A project's first version may still be on its way.
+      await rm(home, { recursive: true, force: true, maxRetries: 10 })
     },
   }
 }
