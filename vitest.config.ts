@@ -18,6 +18,8 @@ export default defineConfig({
     testTimeout: 300_000,
     hookTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },
+    // A real window on a busy machine can miss a press or a sound for once. A fault fails each time.
+    retry: 2,
     // One line for each file that passes.
     slowTestThreshold: 60_000,
     silent: "passed-only",

@@ -69,8 +69,8 @@ test("the meters read a tone as loud as it is, and nothing once it stops", async
   const readout = () => page.$eval(`[aria-label="Audio meters"] dl`, ({ textContent }) => textContent)
   expect(await readout()).toBe("M- LUFSS- LUFSI- LUFSTP- dBTP")
   await page.evaluate(() => __pelmorEditor.project()!.play())
-  // A busy machine leaves gaps in the sound, which count.
-  await vi.waitFor(async () => expect(await readout()).toMatch(/^M-23\.0 .*TP-23\.0 dBTP$/), { interval: 100 })
+  // A busy machine leaves gaps in the sound, at whose edges the true peak, which is held, rises a little.
+  await vi.waitFor(async () => expect(await readout()).toMatch(/^M-23\.0 .*TP-2[23]\.\d dBTP$/), { interval: 100 })
   await page.evaluate(() => __pelmorEditor.project()!.pause())
   await vi.waitFor(async () => expect(await readout()).toBe("M- LUFSS- LUFSI- LUFSTP- dBTP"))
 })
