@@ -156,7 +156,8 @@ async function effectsPerStep(page: Page): Promise<Record<string, number>> {
     }
     const sources = ["c3", "c6"].map((id) => `index.tsx:${id}`)
     project.select(sources[0])
-    // Properties fills its fields a little later.
+    // The timeline first turns to where the playhead is.
+    project.setTime(project.time() + 0.04)
     await new Promise((later) => setTimeout(later, 500))
     return [await count(() => project.setTime(project.time() + 0.04)), await count(() => project.select(sources[1]))]
   })
