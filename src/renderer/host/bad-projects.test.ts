@@ -1,5 +1,5 @@
-import type { CDPSession } from "puppeteer-core"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import type { CDPSession, Frame } from "puppeteer-core"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { compileScene, compileSource, startTestHost, type TestHost } from "./test-host/open"
 
 // What a project does wrong is its own affair: its mount says so, and all else goes on.
@@ -112,19 +112,28 @@ test.each([
   ["navigates away", "The composition navigated away from its sandbox, so it was stopped."],
   ["crashes", "The composition's process ended, most likely for want of memory, so it was stopped."],
 ])("a mount whose realm %s ends with the reason", async (how, sentence) => {
-  const code = await compileScene("", "<rect />")
-  const mount = await page.evaluateHandle((code) => host.runProject({ ok: true, code }), code)
-  const realm = page.frames().find((frame) => frame.url().includes("sandbox"))!
-  if (how === "crashes") (realm as unknown as { client: CDPSession }).client.send("Page.crash").catch(() => {})
-  else realm.evaluate(() => location.reload()).catch(() => {})
-  const why = await mount.evaluate(async (mount) => {
-    try {
-      for (;;) await mount.sync()
-    } catch (error) {
-      return (error as Error).message
-    }
-  })
-  expect(why).toBe(sentence)
+  // A page of its own: a crash that hits more than the realm then harms no other test, nor the next try.
+  const { page, close } = await startTestHost()
+  try {
+    const code = await compileScene("", "<rect />")
+    const mount = await page.evaluateHandle((code) => host.runProject({ ok: true, code }), code)
+    const realm = await vi.waitUntil(() => page.frames().find((frame) => client(frame) !== client(page.mainFrame())))
+    if (how === "crashes")
+      client(realm)
+        .send("Page.crash")
+        .catch(() => {})
+    else realm.evaluate(() => location.reload()).catch(() => {})
+    const why = await mount.evaluate(async (mount) => {
+      try {
+        for (;;) await mount.sync()
+      } catch (error) {
+        return (error as Error).message
+      }
+    })
+    expect(why).toBe(sentence)
+  } finally {
+    await close()
+  }
 })
 
 test("project code that speaks on the realm's line itself harms nothing here", async () => {
@@ -147,3 +156,6 @@ test("project code that speaks on the realm's line itself harms nothing here", a
   }, code)
   expect(tree).toBe("#root(stage(main(rect)))")
 })
+
+/** The line to the process of a frame; a frame that the page draws itself shares the page's. */
+const client = (frame: Frame) => (frame as unknown as { client: CDPSession }).client
