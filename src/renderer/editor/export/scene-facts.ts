@@ -1,10 +1,12 @@
 import { type Accessor, createMemo } from "solid-js"
 import { frameSize } from "../../../runtime/scene/frame-size"
+import { heardClips } from "../../worker/plan/audio-plan"
 import type { EditorProject } from "../project/editor-project"
 import type { SceneFacts } from "./settings/summary"
 
 /** What an export of the open scene covers: its work area, or all of it. */
 export function createSceneFacts(project: EditorProject): Accessor<SceneFacts> {
+  const hasAudio = createMemo(() => isHeard(project))
   return createMemo(() => {
     const scene = project.scene()
     if (scene) project.follow(scene)
@@ -14,7 +16,14 @@ export function createSceneFacts(project: EditorProject): Accessor<SceneFacts> {
       fps: project.fps(),
       duration: end - start,
       workArea: start > 0 || end < project.duration(),
-      hasAudio: !project.timeline() || project.audioLanes().some(({ clips }) => clips.length > 0),
+      hasAudio: hasAudio(),
     }
   })
+}
+
+/** By the exporter's own rule: sounds inside groups have no lane. */
+function isHeard(project: EditorProject): boolean {
+  project.content()
+  const [shown, scene, spans] = [project.mount(), project.scene(), project.spans()]
+  return !shown || !scene || !spans || !heardClips(shown.media, scene, spans, project.workarea()).next().done
 }

@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises"
+import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
@@ -40,3 +40,22 @@ test("the Export page keeps what is chosen with the project, and takes no edits 
   await page.waitForSelector('[aria-label="Program"]', { visible: true })
   expect(await readFile(join(film, "index.tsx"), "utf8")).toBe(source)
 })
+
+test("a film whose sounds all lie in groups is not called silent", async () => {
+  await page.click('[role="tab"][data-tip="Export the open scene"]')
+  await writeFile(join(film, "index.tsx"), withDrums())
+  await vi.waitFor(async () => expect(await summary()).toMatch(/Audio48000 Hz.*Entire scene · 0:03/))
+  await writeFile(join(film, "index.tsx"), withDrums("muted"))
+  await vi.waitFor(async () => expect(await summary()).toContain("None (the scene is silent)"))
+})
+
+const withDrums = (props = "") => `export default () => (
+  <stage>
+    <scene id="main" name="Main" width={1920} height={1080} active>
+      <group id="drums" end={3}>
+        <audio id="drum" src="waves.wav" ${props} />
+      </group>
+    </scene>
+  </stage>
+)
+`

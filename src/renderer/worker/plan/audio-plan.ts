@@ -19,23 +19,24 @@ export interface Files {
 /** The sound of that part of the scene, each clip with all that shapes it. */
 export function audioPlan(files: Files, scene: SceneNode, spans: Spans, window: Window): AudioClip[] {
   const sceneDb = decibels(scene.props.volume)
-  const clips: AudioClip[] = []
+  return Array.from(heardClips(files, scene, spans, window), ([clip, file]) =>
+    audioClip(clip, file, sceneDb, window[0]),
+  )
+}
+
+/** Whatever makes a sound in that part of the scene, as far as its file is known. */
+export function* heardClips(files: Files, scene: SceneNode, spans: Spans, window: Window): Generator<HeardClip> {
   for (const clip of sceneClips(scene, spans, window)) {
     const { tag, props } = clip.node
     if (!MEDIA_TAGS.has(tag) || props.muted || typeof props.src !== "string") continue
     const file = files.resolve(props.src)
-    if (!file?.abs || file.info.hasAudio === false) continue
-    clips.push(audioClip(clip, file, sceneDb, window[0]))
+    if (file?.abs && file.info.hasAudio !== false) yield [clip, file]
   }
-  return clips
 }
 
-function audioClip(
-  clip: SceneClip,
-  { abs, info }: ReturnType<Files["resolve"]> & {},
-  sceneDb: number,
-  first: number,
-): AudioClip {
+type HeardClip = [clip: SceneClip, file: NonNullable<ReturnType<Files["resolve"]>>]
+
+function audioClip(clip: SceneClip, { abs, info }: HeardClip[1], sceneDb: number, first: number): AudioClip {
   const { node, from, to, rate } = clip
   return {
     path: abs,
