@@ -52,8 +52,11 @@ export interface Timed extends Range {
   parent?: SequenceTimes
   /** The clip is a part of a cut clip, and another part touches it there. */
   joins?: { in: boolean; out: boolean }
-  /** An earlier step of the plan cuts this piece off `clip`, and it plays so many seconds earlier than it did there. */
-  piece?: { clip: Timed; earlier: number }
+  /**
+   * The clip as the source still has it, when earlier steps of the plan moved this one or cut it off there. It plays so
+   * many seconds earlier by now.
+   */
+  written?: { clip: Timed; earlier: number }
 }
 
 /** The time of a keyframe, or the start or end of what plays in a box. */

@@ -1,7 +1,7 @@
 // Several plans that become one step.
 
 import type { Address, SetEdit } from "../../../../shared/source/edits"
-import { type Ctx, NEAR, sourceAt, type Timed } from "../clips/timed"
+import { type Ctx, NEAR, sourceAt, speedOf, type Timed } from "../clips/timed"
 import type { Cut, CutPlan, Plan, TimeEdit } from "./plan"
 
 /** All of their changes, each element's in one edit: what a later plan says of it holds. */
@@ -28,17 +28,24 @@ export function afterPlans(ctx: Ctx, plans: readonly Plan[]): Ctx {
   const after = new Map(plans.flatMap((plan) => [...(plan.after ?? [])]))
   const cuts = new Map(plans.flatMap((plan) => plan.cuts ?? []).map((cut) => [cut.clip, cut]))
   const clips = ctx.clips.flatMap((clip) => {
-    const cut = cuts.get(clip.piece?.clip ?? clip)
+    const cut = cuts.get(clip.written?.clip ?? clip)
     if (cut) return divided(clip, cut)
     if (!after.has(clip)) return clip
     const changes = after.get(clip)
-    return changes ? { ...clip, ...changes } : []
+    return changes ? changed(clip, changes) : []
   })
   return { ...ctx, clips }
 }
 
+function changed(clip: Timed, changes: Partial<Timed>): Timed {
+  const next = { ...clip, ...changes }
+  const written = clip.written?.clip ?? clip
+  const from = written.start + (next.sourceIn - written.sourceIn) / speedOf(written)
+  return { ...next, written: { clip: written, earlier: from - next.start } }
+}
+
 function divided(clip: Timed, { clip: whole, at, to, headEnd = at }: Cut): Timed[] {
-  const earlier = clip.piece?.earlier ?? 0
+  const earlier = clip.written?.earlier ?? 0
   const from = at - earlier
   const head = { ...clip, end: headEnd - earlier }
   if (head.end >= clip.end || from <= clip.start) return [clip]
@@ -48,7 +55,7 @@ function divided(clip: Timed, { clip: whole, at, to, headEnd = at }: Cut): Timed
     start: to,
     end: clip.end + to - from,
     sourceIn: sourceAt(clip, from),
-    piece: { clip: whole, earlier: at - to },
+    written: { clip: whole, earlier: at - to },
   }
   return [head, rest].filter(({ start, end }) => end > start + NEAR)
 }

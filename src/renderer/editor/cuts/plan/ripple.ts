@@ -2,7 +2,7 @@
 // with them. A lane that can't move stays as a whole, and the plan says so.
 
 import { partAddress } from "../../../../runtime/scene/node"
-import { type Ctx, lengthOf, meets, NEAR, type Range, type Timed } from "../clips/timed"
+import { type Ctx, lengthOf, meets, NEAR, type Range, type Timed, writtenTime } from "../clips/timed"
 import type { Draft } from "./draft"
 import { type Cut, LOOP_HINT } from "./plan"
 
@@ -135,15 +135,15 @@ export function heldNote({ held }: Reach): string | undefined {
 
 /** Takes a range out of one clip, where what follows closes up by `by`. */
 export function clearClip(draft: Draft, cuts: Cut[], clip: Timed, range: Range, by: number): void {
-  if (clip.piece) {
-    const { clip: whole, earlier } = clip.piece
-    cuts.push({ clip: whole, at: range.end + earlier, to: range.end - by, headEnd: range.start + earlier })
-    return
-  }
+  const { clip: written, earlier } = clip.written ?? { clip, earlier: 0 }
   const hasHead = clip.start < range.start - NEAR
   const hasTail = clip.end > range.end + NEAR
-  if (hasHead && hasTail) cuts.push({ clip, at: range.end, to: range.end - by, headEnd: range.start })
-  else if (hasHead) draft.tail(clip, range.start)
+  const isCutOff = clip.source === undefined
+  if ((hasHead && hasTail) || isCutOff) {
+    cuts.push({ clip: written, at: range.end + earlier, to: range.end - by, headEnd: range.start + earlier })
+    // Its first half no longer ends where the cut finds it.
+    if (clip.written) draft.set(clip.source, { end: writtenTime(clip, range.start) })
+  } else if (hasHead) draft.tail(clip, range.start)
   else if (hasTail) draft.at(clip, range.end, range.end - by)
   else draft.remove(clip)
 }

@@ -51,8 +51,14 @@ test.each<[string, string, (ctx: Ctx) => Plan, Record<string, number[]>]>([
     { a: [0, 25, 0], b: [25, 75, 25], t: [75, 100], words: [0, 25, 0], new1: [25, 75, 50], new2: [75, 250, 125] },
   ],
   [
-    "the next edit comes to the playhead",
-    FILM,
+    "captions that an earlier cut moved lose the time of a later one",
+    FILM + WORDS.replace(" end", " start={3} sourceIn={3} end"),
+    move(-1, point("a", "out", "ripple"), point("b", "out", "ripple")),
+    { a: [0, 25, 0], b: [25, 75, 25], t: [75, 100], words: [50, 75, 75], new1: [75, 250, 125] },
+  ],
+  [
+    "the next edit comes to the playhead, and captions go on behind it",
+    FILM + WORDS,
     (ctx) => planExtendEdit(ctx, 1.2, true),
     { a: [0, 30, 0], b: [30, 125, 5] },
   ],
@@ -83,7 +89,7 @@ test.each<[string, string, (ctx: Ctx) => Plan, Record<string, number[]>]>([
 })
 
 test("the cuts nearest to the playhead are found, one a lane", async () => {
-  const film = await TestFilm.open(FILM + ABOVE, 25)
+  const film = await TestFilm.open(FILM + ABOVE + WORDS, 25)
   const brief = (points: ReturnType<typeof nearestPoints>) =>
     points.map(({ source, edge, kind }) => `${source.slice(10)} ${edge} ${kind}`)
   expect(brief(nearestPoints(film.ctx(), 2.1))).toEqual(["a out roll", "u out trim"])

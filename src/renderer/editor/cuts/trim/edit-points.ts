@@ -82,7 +82,7 @@ export function nearestPoints(ctx: Ctx, time: number): EditPoint[] {
   }
   const found = new Map<string, EditPoint>()
   for (const lane of lanesOf(ctx.clips)) {
-    const nearest = isTarget(ctx, lane) && best.get(lane)
+    const nearest = isTarget(ctx, lane) && !isForCaptions(lane) && best.get(lane)
     if (!nearest) continue
     const { clip, edge } = nearest
     const kind = acrossCut(ctx.clips, clip, edge) ? "roll" : "trim"
@@ -90,6 +90,12 @@ export function nearestPoints(ctx: Ctx, time: number): EditPoint[] {
   }
   return [...found.values()]
 }
+
+/**
+ * These lanes have no target to switch off, and captions mostly run on far past the cut that is meant: they are only
+ * trimmed where somebody picks them.
+ */
+export const isForCaptions = (lane: string) => lane.startsWith("C")
 
 /** Distances that differ by less are equal. */
 const SAME = 1e-6

@@ -4,7 +4,7 @@ import { type Ctx, isTarget, NEAR, near, type Timed } from "../clips/timed"
 import { joined } from "../plan/joined"
 import { type CutPlan, LOCK_HINT, type Plan, refuse } from "../plan/plan"
 import { planExtract, planLift } from "../time/lift"
-import { lanesOf } from "./edit-points"
+import { isForCaptions, lanesOf } from "./edit-points"
 import { planRoll, planTrim } from "./trim"
 
 /** Takes out what lies between the playhead and the next edit, or the one before it. `edit` is the time of that edit. */
@@ -54,6 +54,7 @@ export function planExtendEdit(ctx: Ctx, time: number, isNext: boolean): CutPlan
   const plans: Plan[] = []
   const done = new Map<Timed | undefined, Set<Timed | undefined>>()
   for (const lane of lanes) {
+    if (isForCaptions(lane)) continue
     const clips = ctx.clips.filter((clip) => !clip.follows && clip.lanes.includes(lane))
     const edit = editBeside(clips, time, isNext)
     if (edit === undefined) continue
