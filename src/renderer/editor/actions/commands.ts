@@ -207,7 +207,7 @@ export const MARKER_COMMANDS = projectCommands([
     isEnabled: hasScene,
     run: addMarker,
   },
-  { id: "markers.edit", title: "Edit Marker…", menu: "Markers", isEnabled: hasMarkerHere, run: editHere },
+  { id: "markers.edit", title: "Edit Marker...", menu: "Markers", isEnabled: hasMarkerHere, run: editHere },
   {
     id: "markers.next",
     title: "Go to Next Marker",
@@ -242,7 +242,7 @@ export const MARKER_COMMANDS = projectCommands([
   },
   {
     id: "markers.export",
-    title: "Export Markers as CSV…",
+    title: "Export Markers as CSV...",
     menu: "Markers",
     group: 3,
     isEnabled: hasMarkers,

@@ -5,7 +5,7 @@ import { saveFrame } from "./preview/save-frame"
 export const EXPORT_COMMANDS = projectCommands([
   {
     id: "file.export",
-    title: "Export…",
+    title: "Export...",
     icon: "download",
     menu: "File",
     group: 1,
@@ -14,7 +14,7 @@ export const EXPORT_COMMANDS = projectCommands([
   },
   {
     id: "file.saveFrame",
-    title: "Save Current Frame…",
+    title: "Save Current Frame...",
     icon: "image",
     menu: "File",
     group: 1,

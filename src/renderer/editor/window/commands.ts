@@ -115,7 +115,7 @@ function fitFocused(project: EditorProject): void {
 const VIEW_COMMANDS: Command[] = [
   {
     id: "view.search",
-    title: "Search Commands…",
+    title: "Search Commands...",
     icon: "search",
     menu: "View",
     group: 1,
