@@ -1,5 +1,5 @@
 import { projectCommands } from "../commands/command"
-import { exportShown, setExportShown } from "../layout/shell"
+import { exportShown, setCover } from "../layout/shell"
 import { saveFrame } from "./preview/save-frame"
 
 export const EXPORT_COMMANDS = projectCommands([
@@ -10,7 +10,7 @@ export const EXPORT_COMMANDS = projectCommands([
     menu: "File",
     group: 1,
     isChecked: exportShown,
-    run: () => setExportShown(true),
+    run: () => setCover("export"),
   },
   {
     id: "file.saveFrame",

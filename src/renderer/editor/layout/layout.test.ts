@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest"
 import { defaultLayout, LAYOUTS, layoutDef, readLayout } from "./layouts"
+import { cover, isPanelShown, setCover, togglePanel } from "./shell"
 import { crowdedOut, fitTabs, fitWidths, PROGRAM_MIN, programRoom, roomFor, SASH } from "./widths"
 
 const all = () => true
@@ -86,3 +87,17 @@ test("a layout comes back as it was left, until it is reset", async () => {
   expect([window.bottomTab(), window.layoutChanged("color")]).toEqual(["mixer", false])
   expect(Object.keys(JSON.parse(kept.get("pelmor:layouts")!).layouts)).toEqual(["editing"])
 })
+
+test.each(["program", "export"] as const)(
+  "behind a page of its own (%s) a side bar comes back before it closes",
+  (page) => {
+    setCover(page)
+    for (const isOpen of [true, false]) {
+      togglePanel("layers")
+      expect([cover(), isPanelShown("left", "layers")]).toEqual([null, isOpen])
+    }
+    setCover(page)
+    togglePanel("layers")
+    expect([cover(), isPanelShown("left", "layers")]).toEqual([null, true])
+  },
+)

@@ -3,19 +3,23 @@
 import { batch, createSignal } from "solid-js"
 import { LIBRARY_SCOPES } from "../../../shared/media/src-name"
 import { createStored } from "../ui/stored"
-import { isRegistered } from "./panels"
+import { type Dock, isRegistered } from "./panels"
 
 const isText = (value: unknown): value is string => typeof value === "string"
 const isFlag = (value: unknown): value is boolean => typeof value === "boolean"
 const isWidth = (value: unknown): value is number => typeof value === "number" && value > 0
+const isPanelOf =
+  (dock: Dock) =>
+  (value: unknown): value is string =>
+    isText(value) && isRegistered(dock, value)
 
 export type BottomTab = "timeline" | "mixer"
 const isBottomTab = (value: unknown): value is BottomTab => value === "timeline" || value === "mixer"
 
 /** The panel of the primary side bar. */
-export const [leftPanel, setLeftPanel] = createStored("pelmor:left-panel", "layers", isText)
+export const [leftPanel, setLeftPanel] = createStored("pelmor:left-panel", "layers", isPanelOf("left"))
 /** The tab of the secondary side bar. */
-export const [rightTab, setRightTab] = createStored("pelmor:right-tab", "properties", isText)
+export const [rightTab, setRightTab] = createStored("pelmor:right-tab", "properties", isPanelOf("right"))
 export const [bottomTab, setBottomTab] = createStored<BottomTab>("pelmor:bottom-tab", "timeline", isBottomTab)
 export const [metersShown, setMetersShown] = createStored("pelmor:meters", true, isFlag)
 export const [sidebarWidth, setSidebarWidth] = createStored("pelmor:sidebar-width", 240, isWidth)
@@ -46,42 +50,35 @@ export const [iconSize, setIconSize] = createStored("pelmor:icon-size", 110, isW
 /** What its files are sorted by, as `readSort` reads it. */
 export const [projectSort, setProjectSort] = createStored("pelmor:project-sort", "name", isText)
 
-const [sidebarOpen, openSidebar] = createSignal(true)
-const [rightOpen, openRight] = createSignal(true)
-/** Program fills the editor; the rest stays as it was, hidden. */
-const [programMax, maximizeProgram] = createSignal(false)
+export const [sidebarOpen, setSidebarOpen] = createSignal(true)
+export const [rightOpen, setRightOpen] = createSignal(true)
 
-export { programMax, rightOpen, sidebarOpen }
+/** What fills the window in the place of the panels, which stay as they are behind it: Program, or the Export page. */
+export const [cover, setCover] = createSignal<"program" | "export" | null>(null)
+export const programMax = () => cover() === "program"
+export const exportShown = () => cover() === "export"
 
-/** The Export page stands in the place of the panels, which stay as they are behind it. */
-export const [exportShown, setExportShown] = createSignal(false)
 export const [searchOpen, setSearchOpen] = createSignal(false)
 export const [shortcutsOpen, setShortcutsOpen] = createSignal(false)
 
-export function setProgramMax(isMaximized: boolean): void {
-  maximizeProgram(isMaximized)
+/** Shows or hides a part of the window. One that is only covered comes on show instead. */
+export function togglePart(isOpen: boolean, set: (isOpen: boolean) => void): void {
+  const isCovered = cover() !== null && isOpen
+  batch(() => {
+    setCover(null)
+    if (!isCovered) set(!isOpen)
+  })
 }
 
-export function setSidebarOpen(isOpen: boolean): void {
-  maximizeProgram(false)
-  openSidebar(isOpen)
+export function isPanelShown(dock: Dock, id: string): boolean {
+  if (cover() !== null) return false
+  return dock === "left" ? sidebarOpen() && leftPanel() === id : rightOpen() && rightTab() === id
 }
 
-export function setRightOpen(isOpen: boolean): void {
-  maximizeProgram(false)
-  openRight(isOpen)
-}
-
-/** Opens or closes a side bar. One that is open behind a maximized Program comes back instead. */
-export function toggleSide(isOpen: () => boolean, set: (isOpen: boolean) => void): void {
-  if (programMax() && isOpen()) maximizeProgram(false)
-  else set(!isOpen())
-}
-
-export function showPanel(dock: "left" | "right", id: string): void {
+export function showPanel(dock: Dock, id: string): void {
   if (!isRegistered(dock, id)) return
   batch(() => {
-    setExportShown(false)
+    setCover(null)
     if (dock === "left") {
       setLeftPanel(id)
       setSidebarOpen(true)
@@ -94,6 +91,6 @@ export function showPanel(dock: "left" | "right", id: string): void {
 
 /** What the activity bar does: shows a panel, or closes the side bar that shows it already. */
 export function togglePanel(id: string): void {
-  if (leftPanel() === id && sidebarOpen() && !exportShown()) toggleSide(sidebarOpen, setSidebarOpen)
+  if (leftPanel() === id && sidebarOpen()) togglePart(true, setSidebarOpen)
   else showPanel("left", id)
 }

@@ -4,7 +4,7 @@ import { toggleSyncLock } from "../actions/cutting/sync-lock"
 import { type ProjectCommand, projectCommands } from "../commands/command"
 import { withLanes } from "../lanes/state/lane-state"
 import type { Lane, Side } from "../lanes/tracks"
-import { setBottomTab } from "../layout/shell"
+import { setBottomTab, setCover } from "../layout/shell"
 import type { EditorProject } from "../project/editor-project"
 import type { IconName } from "../ui/icon"
 import {
@@ -43,6 +43,7 @@ const onTimeline = (act: (timeline: Timeline) => unknown) => ({
 })
 
 function showLanes({ setMinimized }: Timeline): void {
+  setCover(null)
   setBottomTab("timeline")
   setMinimized(false)
 }

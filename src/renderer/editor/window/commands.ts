@@ -12,24 +12,23 @@ import { LAYOUTS } from "../layout/layouts"
 import { PANELS } from "../layout/panels"
 import {
   bottomTab,
+  cover,
   exportShown,
-  leftPanel,
+  isPanelShown,
   metersShown,
   programMax,
   rightOpen,
-  rightTab,
   searchOpen,
   setBottomTab,
-  setExportShown,
+  setCover,
   setMetersShown,
-  setProgramMax,
   setRightOpen,
   setSearchOpen,
   setShortcutsOpen,
   setSidebarOpen,
   showPanel,
   sidebarOpen,
-  toggleSide,
+  togglePart,
 } from "../layout/shell"
 import { PLAYBACK_COMMANDS } from "../monitor/commands"
 import { EDIT_POINT_COMMANDS, MARK_COMMANDS } from "../monitor/marks/commands"
@@ -71,7 +70,7 @@ const PANEL_COMMANDS = projectCommands(
     menu: "View",
     submenu: "Panels",
     group: dock === "left" ? 0 : 1,
-    isChecked: () => (dock === "left" ? sidebarOpen() && leftPanel() === id : rightOpen() && rightTab() === id),
+    isChecked: () => isPanelShown(dock, id),
     run: () => showPanel(dock, id),
   })),
 )
@@ -84,7 +83,7 @@ const LAYOUT_COMMANDS = projectCommands([
     submenu: "Layouts" as const,
     isChecked: () => layout() === id && !exportShown(),
     run() {
-      setExportShown(false)
+      setCover(null)
       useLayout(id)
     },
   })),
@@ -95,7 +94,10 @@ const LAYOUT_COMMANDS = projectCommands([
     submenu: "Layouts",
     group: 1,
     isEnabled: () => layoutChanged(layout()) && !exportShown(),
-    run: resetLayout,
+    run() {
+      setCover(null)
+      resetLayout()
+    },
   },
 ])
 
@@ -128,8 +130,8 @@ const VIEW_COMMANDS: Command[] = [
       icon: "sidebarLeft",
       menu: "View",
       group: 2,
-      isChecked: () => sidebarOpen() && !programMax(),
-      run: () => toggleSide(sidebarOpen, setSidebarOpen),
+      isChecked: () => sidebarOpen() && !cover(),
+      run: () => togglePart(sidebarOpen(), setSidebarOpen),
     },
     {
       id: "view.right",
@@ -137,8 +139,8 @@ const VIEW_COMMANDS: Command[] = [
       icon: "sidebarRight",
       menu: "View",
       group: 2,
-      isChecked: () => rightOpen() && !programMax(),
-      run: () => toggleSide(rightOpen, setRightOpen),
+      isChecked: () => rightOpen() && !cover(),
+      run: () => togglePart(rightOpen(), setRightOpen),
     },
     {
       id: "view.maximizeProgram",
@@ -147,23 +149,23 @@ const VIEW_COMMANDS: Command[] = [
       menu: "View",
       group: 2,
       isChecked: programMax,
-      run: () => setProgramMax(!programMax()),
+      run: () => setCover(programMax() ? null : "program"),
     },
     {
       id: "view.mixer",
       title: "Audio Mixer",
       menu: "View",
       group: 2,
-      isChecked: () => bottomTab() === "mixer",
-      run: () => setBottomTab(bottomTab() === "mixer" ? "timeline" : "mixer"),
+      isChecked: () => bottomTab() === "mixer" && !cover(),
+      run: () => togglePart(bottomTab() === "mixer", (isShown) => setBottomTab(isShown ? "mixer" : "timeline")),
     },
     {
       id: "view.meters",
       title: "Audio Meters",
       menu: "View",
       group: 2,
-      isChecked: metersShown,
-      run: () => setMetersShown(!metersShown()),
+      isChecked: () => metersShown() && !cover(),
+      run: () => togglePart(metersShown(), setMetersShown),
     },
     {
       id: "view.zoomIn",

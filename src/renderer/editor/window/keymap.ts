@@ -6,7 +6,7 @@ import { jumpToSelection, selectChildren, selectParents } from "../actions/selec
 import type { Binding } from "../commands/keys/bindings"
 import { IS_MAC } from "../commands/keys/labels"
 import { LAYOUTS } from "../layout/layouts"
-import { exportShown, programMax, setExportShown, setProgramMax } from "../layout/shell"
+import { cover, setCover } from "../layout/shell"
 import { SOURCE_KEYMAP } from "../monitor/source/at-work"
 import { sourceActive, sourceOf } from "../monitor/source/source-monitor"
 import type { EditorProject } from "../project/editor-project"
@@ -179,15 +179,8 @@ const editor: Binding[] = [
     keys: ["escape"],
     title: "Restore the Program Monitor, or Close Export",
     section: "View",
-    when: programMax,
-    run: () => setProgramMax(false),
-  },
-  {
-    keys: ["escape"],
-    title: "Restore the Program Monitor, or Close Export",
-    section: "View",
-    when: exportShown,
-    run: () => setExportShown(false),
+    when: () => cover() !== null,
+    run: () => setCover(null),
   },
   { keys: ["`", "!mod", "!alt"], command: "view.maximizeProgram" },
   { keys: ["escape"], title: "Deselect All and Return to the Selection Tool", section: "Edit", run: letGo },

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
-import { exportShown, setExportShown, sourceDocked } from "../../layout/shell"
+import { exportShown, setCover, sourceDocked } from "../../layout/shell"
 import { scene, settled, type TestProject, testDisplay, testProject } from "../../project/test-project"
 import type { Player } from "./players/player"
 import { assetItem, type SourceItem } from "./source-item"
@@ -52,9 +52,9 @@ test("keys are about it while it was at work last, but never on the Export page"
   sourceOf(project).open(take("a"))
   const active = () => sourceActive(project)
   const before = active()
-  setExportShown(true)
+  setCover("export")
   expect([before, exportShown(), active()]).toEqual([true, true, false])
-  setExportShown(false)
+  setCover(null)
   sourceOf(project).setFocus(false)
   expect(active()).toBe(false)
 })

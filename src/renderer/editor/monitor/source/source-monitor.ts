@@ -1,6 +1,6 @@
 import { type Accessor, createRoot, createSignal } from "solid-js"
 import type { Range } from "../../cuts/clips/timed"
-import { exportShown, programMax, setProgramMax, setSourceDocked, sourceDocked } from "../../layout/shell"
+import { exportShown, programMax, setCover, setSourceDocked, sourceDocked } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { markedRange } from "../marks/marks"
 import { createShownItem, type ShownItem } from "./shown-item"
@@ -76,7 +76,7 @@ function createSourceMonitor(project: EditorProject): SourceMonitor {
     if (!isShown) playback.pause()
     setSourceDocked(isShown)
     if (!isShown) return
-    setProgramMax(false)
+    setCover(null)
     setIsOpen(true)
     memory.unhidden()
   }

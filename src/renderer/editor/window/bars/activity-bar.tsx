@@ -2,7 +2,7 @@ import { For, Show } from "solid-js"
 import { currentProject } from "../../commands/command"
 import { keysOf } from "../../commands/keys/bindings"
 import { type PanelDef, panelsIn } from "../../layout/panels"
-import { exportShown, leftPanel, programMax, showPanel, sidebarOpen, togglePanel } from "../../layout/shell"
+import { isPanelShown, showPanel, togglePanel } from "../../layout/shell"
 import { project, route, setRoute } from "../../project/open-project"
 import { Icon, type IconName } from "../../ui/icon"
 import styles from "./activity-bar.module.css"
@@ -18,8 +18,7 @@ export function ActivityBar() {
     showPanel("left", id)
   }
 
-  const isShown = ({ id }: PanelDef) =>
-    Boolean(currentProject()) && sidebarOpen() && !programMax() && !exportShown() && leftPanel() === id
+  const isShown = ({ id }: PanelDef) => currentProject() !== undefined && isPanelShown("left", id)
   return (
     <nav class={styles.bar} aria-label="Pages and panels">
       <Entry

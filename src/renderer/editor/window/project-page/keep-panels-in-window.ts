@@ -1,5 +1,5 @@
 import { batch, createEffect, on } from "solid-js"
-import { programMax, rightOpen, setRightOpen, setSidebarOpen, sidebarOpen } from "../../layout/shell"
+import { cover, rightOpen, setRightOpen, setSidebarOpen, sidebarOpen } from "../../layout/shell"
 import { crowdedOut, roomFor, type Side, type Sides } from "../../layout/widths"
 import { notify } from "../../ui/toast"
 import { windowWidth } from "../../ui/window-size"
@@ -25,13 +25,13 @@ export function keepPanelsInWindow(): void {
   }
 
   createEffect(
-    on([windowWidth, sidebarOpen, rightOpen, programMax], ([width]) => {
+    on([windowWidth, sidebarOpen, rightOpen, cover], ([width]) => {
       const now = open()
       const changed = SIDES.filter((side) => now[side] !== seen[side])
       seen = now
       // What the person opened or closed stays so.
       for (const side of changed) closed.delete(side)
-      if (programMax()) return
+      if (cover()) return
       const crowded = crowdedOut(
         width,
         now,

@@ -11,8 +11,7 @@ import {
   rightOpen,
   rightTab,
   rightWidth,
-  setExportShown,
-  setProgramMax,
+  setCover,
   setRightTab,
   setRightWidth,
   setSidebarWidth,
@@ -51,8 +50,7 @@ export function ProjectPage(props: { project: EditorProject }) {
   followProject(project)
   onCleanup(() => {
     project.pause()
-    setProgramMax(false)
-    setExportShown(false)
+    setCover(null)
   })
 
   const left = createMemo(() => (sidebarOpen() ? panelDef("left", leftPanel()) : undefined))
