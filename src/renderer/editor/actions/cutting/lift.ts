@@ -70,16 +70,10 @@ async function itemsIn(
   range: Range,
   lanes: ReadonlySet<string>,
 ): Promise<ClipboardItem[]> {
-  const pieces = rangePieces(ctx, range, lanes)
-  const copied = await sourceTexts(
-    project,
-    pieces.flatMap(({ clip }) => project.node(clip.source!) ?? []),
-  )
-  const texts = new Map(copied.map(({ node, jsx }) => [node.source, jsx]))
-  return pieces.flatMap((piece) => {
-    const jsx = texts.get(piece.clip.source)
-    return jsx === undefined ? [] : pieceItem(piece, jsx)
-  })
+  const pieces = new Map(rangePieces(ctx, range, lanes).map((piece) => [piece.clip.source, piece]))
+  const nodes = [...pieces.keys()].flatMap((source) => project.node(source!) ?? [])
+  const copied = await sourceTexts(project, nodes)
+  return copied.map(({ node, jsx }) => pieceItem(pieces.get(node.source)!, jsx))
 }
 
 function keep(items: ClipboardItem[]): void {

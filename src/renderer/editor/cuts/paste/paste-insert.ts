@@ -45,9 +45,12 @@ export function planPasteInsert(
     const start = round(time + (span?.[0] ?? 0) - first)
     const times = { start, ...(ends && span && { end: round(start + span[1] - span[0]) }) }
     const props = copyProps(item, times, isThere)
-    const insert: InsertEdit = { kind: "insert", parent: scene, ...spot, jsx: snippets[i]!, props, source }
+    const insert: InsertEdit = { kind: "insert", parent: scene, jsx: snippets[i]!, props, source }
+    // They go on top of all pictures.
+    if (item.tag === "captions") return insert
+    const own = { ...insert, ...spot }
     spot = { after: source }
-    return insert
+    return own
   })
   const landed = inserts.map(({ source }, i) => ({ source: source!, asked: lanes.asked[i]! }))
   return { plan: planInsertTime(ctx, time, length, lanes.lanes), inserts, landed }

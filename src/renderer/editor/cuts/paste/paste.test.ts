@@ -93,6 +93,9 @@ test("a paste that inserts opens its time, and its copies keep their distance", 
     planPasteInsert(film.ctx(), items, "index.tsx:main", 2, film.timeline(), () => false)
   const words = { ...item(2, 3), jsx: '<captions id="w" src="a.srt" follow="gone" />', tag: "captions" }
   expect(insertAt(words).inserts[0]!.props).toEqual({ follow: undefined, start: 2, end: 3 })
+  const spots = insertAt(words, item(2, 3), item(3, 4)).inserts.map(({ source, after }) => [source, after])
+  // Captions would be hidden below the pictures that come with them.
+  expect(spots).toEqual([[spots[0]![0], undefined], [spots[1]![0], "index.tsx:a"], [spots[2]![0], spots[1]![0]]]) // biome-ignore format: short
   const { plan, inserts, landed } = insertAt(...items)
   await film.write(plan, inserts)
   expect(film.frames()).toMatchObject({ a: [0, 50, 0], b: [150, 200, 250], new2: [50, 75], new3: [100, 150] })
