@@ -78,6 +78,12 @@ test("a submenu opens under a pointer that rests, and a press elsewhere closes a
   expect((await state()).open).toEqual([])
 })
 
+test("a menu closes when something else gets the focus", async () => {
+  await page.click(title("Edit"))
+  await page.focus("::-p-text(Frame size)")
+  expect((await state()).open).toEqual([])
+})
+
 test("Escape closes a list within a dialog before the dialog, and no key reaches the page behind", async () => {
   await page.click("::-p-text(Frame size)")
   await page.click("dialog [aria-haspopup=listbox]")

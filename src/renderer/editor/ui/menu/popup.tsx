@@ -123,6 +123,12 @@ function PopupList(props: PopupProps) {
     if (row.keepOpen) list.focus()
   }
 
+  /** A shortcut that works everywhere may open something above it. */
+  function leave({ relatedTarget }: FocusEvent): void {
+    const isAway = relatedTarget !== null && pressedAway(relatedTarget as Node, list, props.owner)
+    if (isAway && !props.nested) props.onClose()
+  }
+
   function press(event: KeyboardEvent): void {
     event.stopPropagation()
     const order = enabled()
@@ -157,6 +163,7 @@ function PopupList(props: PopupProps) {
       class={`${styles.popup} ${props.class ?? ""}`}
       style={{ "min-width": `${props.minWidth ?? 180}px`, ...place() }}
       on:keydown={press}
+      on:focusout={leave}
       on:click={(event) => event.stopPropagation()}
       on:contextmenu={(event) => event.preventDefault()}
       onPointerEnter={() => props.onEnter?.()}
