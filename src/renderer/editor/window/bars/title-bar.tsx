@@ -37,10 +37,12 @@ export function TitleBar() {
   const name = () => currentProject()?.info()?.name ?? "Pelmor"
   return (
     <header ref={bar} class={styles.bar}>
-      <span class={styles.mark} data-tip="Pelmor">
-        <Mark />
-      </span>
-      <MenuBar folded={isFolded()} menus={menus} />
+      <div class={styles.left}>
+        <span class={styles.mark} data-tip="Pelmor">
+          <Mark />
+        </span>
+        <MenuBar folded={isFolded()} menus={menus} />
+      </div>
       <button type="button" class={styles.search} aria-label="Search commands" onClick={() => run("view.search")}>
         <Icon name="search" size={14} />
         <span>{name()}</span>
