@@ -7,6 +7,8 @@ export interface Tab<Id extends string> {
   label: string
   icon?: IconName
   tip?: string
+  /** The shortcut that leads there. */
+  keys?: string
 }
 
 interface TabsProps<Id extends string> {
@@ -39,6 +41,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
             aria-selected={tab.id === props.chosen}
             tabIndex={tab.id === props.chosen ? 0 : -1}
             data-tip={tab.tip}
+            data-keys={tab.keys}
             onClick={() => props.onChoose(tab.id)}
           >
             <Show when={tab.icon}>{(icon) => <Icon name={icon()} size={14} />}</Show>

@@ -1,9 +1,10 @@
-import { For } from "solid-js"
+import { Show } from "solid-js"
 import { commandOf, isEnabled, run } from "../../commands/command"
 import { keysOf } from "../../commands/keys/bindings"
-import { layout, layoutChanged } from "../../layout/layout-memory"
+import { layout } from "../../layout/layout-memory"
 import { LAYOUTS } from "../../layout/layouts"
 import { exportShown } from "../../layout/shell"
+import { Tabs } from "../../ui/buttons/tabs"
 import { Icon } from "../../ui/icon"
 import type { MenuEntry } from "../../ui/menu/entries"
 import { MenuButton } from "../../ui/menu/menu-button"
@@ -13,21 +14,22 @@ import styles from "./layout-tabs.module.css"
 /** Below this the strip is one button, so that the menus and the search keep their room. */
 const STRIP_FROM_PX = 1240
 
+const EXPORT = "file.export"
+
+/** What the window can be arranged for, by the commands that do it. */
+const TABS = [
+  ...LAYOUTS.map(({ id, title }) => ({ id: `layout.${id}`, label: title, tip: `${title} layout` })),
+  { id: EXPORT, label: "Export", tip: "Export the open scene" },
+]
+
 /** The arrangements of the window's panels, one of them in use. */
 export function LayoutTabs() {
-  const commandFor = (id: string) => `layout.${id}`
+  const tabs = TABS.map((tab) => ({ ...tab, keys: keysOf(tab.id) }))
   const isFolded = () => windowWidth() < STRIP_FROM_PX
-  const isChosen = (id: string) => id === layout() && !exportShown()
-  const chosen = () => (exportShown() ? "Export" : LAYOUTS.find(({ id }) => id === layout())?.title)
+  const chosen = () => (exportShown() ? EXPORT : `layout.${layout()}`)
 
   const menu = (): MenuEntry[] => [
-    ...LAYOUTS.map(({ id, title }) => ({
-      label: title,
-      hint: keysOf(commandFor(id)),
-      checked: isChosen(id),
-      run: () => run(commandFor(id)),
-    })),
-    { label: "Export", checked: exportShown(), run: () => run("file.export") },
+    ...tabs.map(({ id, label, keys }) => ({ label, hint: keys, checked: id === chosen(), run: () => run(id) })),
     { separator: true },
     {
       label: "Reset to Saved Layout",
@@ -39,35 +41,11 @@ export function LayoutTabs() {
 
   return (
     <div class={styles.layouts}>
-      <div role="tablist" aria-label="Layouts" hidden={isFolded()}>
-        <For each={LAYOUTS}>
-          {({ id, title }) => (
-            <button
-              type="button"
-              role="tab"
-              aria-selected={isChosen(id)}
-              data-changed={layoutChanged(id) ? "" : undefined}
-              data-tip={`${title} layout`}
-              data-keys={keysOf(commandFor(id))}
-              onClick={() => run(commandFor(id))}
-            >
-              {title}
-            </button>
-          )}
-        </For>
-        <hr />
-        <button
-          type="button"
-          role="tab"
-          aria-selected={exportShown()}
-          data-tip="Export the open scene"
-          onClick={() => run("file.export")}
-        >
-          Export
-        </button>
-      </div>
+      <Show when={!isFolded()}>
+        <Tabs label="Layouts" tabs={tabs} chosen={chosen()} onChoose={run} />
+      </Show>
       <MenuButton class={styles.menu} title={isFolded() ? "Layouts" : "Layout menu"} items={menu}>
-        {isFolded() && <span>{chosen()}</span>}
+        {isFolded() && <span>{tabs.find(({ id }) => id === chosen())?.label}</span>}
         <Icon name={isFolded() ? "chevronDown" : "more"} size={14} />
       </MenuButton>
     </div>
