@@ -18,6 +18,9 @@ interface TabsProps<Id extends string> {
   onChoose: (id: Id) => void
 }
 
+/** In a narrow place longer names give way first, and these stay whole. */
+const SHORT_NAME = 8
+
 /** Pages of one place, one of them shown. The arrow keys go from one to the next. */
 export function Tabs<Id extends string>(props: TabsProps<Id>) {
   function press(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
@@ -40,6 +43,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
             role="tab"
             aria-selected={tab.id === props.chosen}
             tabIndex={tab.id === props.chosen ? 0 : -1}
+            style={{ "flex-shrink": tab.label.length > SHORT_NAME ? 1 : 0 }}
             data-tip={tab.tip}
             data-keys={tab.keys}
             onClick={() => props.onChoose(tab.id)}
