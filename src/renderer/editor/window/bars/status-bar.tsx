@@ -47,6 +47,7 @@ function ProjectStatus(props: { project: EditorProject }) {
       <button
         type="button"
         class={styles.problems}
+        aria-label={project.compileError() ? "The source has a mistake" : "The source compiles"}
         data-wrong={project.compileError() ? "" : undefined}
         data-tip={project.compileError() ?? "The source compiles"}
         onClick={() => showPanel("left", "files")}
