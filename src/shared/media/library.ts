@@ -1,3 +1,4 @@
+import { type Failure, invalidInput } from "../failure"
 import type { AssetKind, AssetProbe } from "./assets"
 
 // A library of media as it is listed: its files, how they are sorted, and what people noted of them.
@@ -60,6 +61,10 @@ export type BinRequest =
   | { kind: "delete"; id: string }
   | { kind: "move-bin"; id: string; parent?: string }
   | { kind: "move-assets"; paths: string[]; bin?: string }
+
+export function notListed(path: string): Failure {
+  return invalidInput(`${path} is not in the asset library`)
+}
 
 /** Why a file of a shared library stays as it is: these projects use it. */
 export function inUseSentence(address: string, users: readonly string[], change: "renamed" | "deleted"): string {

@@ -4,7 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { kindOf } from "../../../shared/media/assets"
-import type { Asset, AssetRights, BinRequest, Library } from "../../../shared/media/library"
+import { type Asset, type AssetRights, type BinRequest, type Library, notListed } from "../../../shared/media/library"
 import type { EditResult, SetEdit } from "../../../shared/source/edits"
 import { makeFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
@@ -17,7 +17,7 @@ import type { AssetRecords } from "../sources"
 import { LinkWatch } from "./links/link-watch"
 import { isTaken, linkUnderFreeNames } from "./links/place-link"
 import { relinkEntry } from "./links/relink-entry"
-import { applyBinOp } from "./manifest/bins"
+import { changeBins } from "./manifest/bins"
 import {
   type LibraryStep,
   renameRecords,
@@ -26,7 +26,7 @@ import {
   sortLabel,
   sortStep,
 } from "./manifest/library-step"
-import { type Manifest, notListed, withRecord } from "./manifest/manifest"
+import { type Manifest, withRecord } from "./manifest/manifest"
 import {
   CHANGED_WITHIN_MS,
   changeManifest,
@@ -96,7 +96,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
   async changeBins(project: string, request: BinRequest): Promise<string | undefined> {
     const id = request.kind === "create" ? newRecordId() : undefined
     const op = request.kind === "create" ? { ...request, id: id! } : request
-    await this.sortLibrary(project, sortLabel(request.kind), (manifest) => applyBinOp(manifest, op))
+    await this.sortLibrary(project, sortLabel(request.kind), (manifest) => changeBins(manifest, op))
     return id
   }
 

@@ -49,3 +49,17 @@ test("several files of all libraries follow one another as one step", async () =
     ],
   })
 })
+
+test("a file that nobody has looked into yet goes in at its size and length all the same", async () => {
+  const fresh = { id: "new.mp4", path: "new.mp4", source: "/new.mp4", kind: "video" }
+  opened.asked["project:assets"]!.mockResolvedValue({ folders: [], bins: [], assets: [fresh] })
+  await opened.project.library.load()
+  const probe = { duration: 2, width: 720, height: 720, tracks: [] }
+  opened.asked["media:probe"] = vi.fn(async () => probe)
+  await addAssets(opened.project, ["new.mp4", "new.mp4"], 0)
+  const square = { src: "new.mp4", x: 280, width: 720, height: 720 }
+  expect(written().edits).toEqual([
+    ["video", { ...square, start: 0 }],
+    ["video", { ...square, start: 2 }],
+  ])
+})

@@ -2,7 +2,8 @@
 
 import { frameSize } from "../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../runtime/scene/node"
-import { type AssetKind, STILL_SECONDS } from "../../../shared/media/assets"
+import { type AssetKind, assetProbe, STILL_SECONDS } from "../../../shared/media/assets"
+import type { Asset } from "../../../shared/media/library"
 import { srcFileName } from "../../../shared/media/src-name"
 import { round } from "../../../shared/numbers"
 import type { InsertEdit } from "../../../shared/source/edits"
@@ -29,21 +30,19 @@ export async function addAsset(
   { at, scene = project.scene(), time = project.time() }: AssetPlace = {},
 ): Promise<void> {
   if (!hasSource(scene)) return
-  await add(
-    project,
-    [insertAsset(project, path, kind, scene, frameOrCut(project, time), at)],
-    `Add ${srcFileName(path)}`,
-  )
+  const start = frameOrCut(project, time)
+  const file = await withFacts(project, project.knownAsset(path) ?? { path, kind })
+  await add(project, [insertFile(file, scene, start, at)], `Add ${srcFileName(path)}`)
 }
 
 /** Adds several files, one behind the other, as one step. Files that no library knows are left out. */
 export async function addAssets(project: EditorProject, paths: readonly string[], time: number): Promise<void> {
   const scene = project.scene()
   if (!hasSource(scene)) return
+  const start = frameOrCut(project, time)
   const known = paths.flatMap((path) => project.knownAsset(path) ?? [])
-  const inserts = inARow(known, frameOrCut(project, time)).map(({ file: { path, kind }, start }) =>
-    insertAsset(project, path, kind, scene, start),
-  )
+  const files = await Promise.all(known.map((asset) => withFacts(project, asset)))
+  const inserts = inARow(files, start).map(({ file, start }) => insertFile(file, scene, start))
   if (inserts.length > 0) await add(project, inserts, `Add ${inserts.length} files`)
 }
 
@@ -58,11 +57,18 @@ async function add(project: EditorProject, inserts: readonly InsertEdit[], label
   if (result) project.setSelection(landed(result))
 }
 
+type File = Pick<Asset, "path" | "kind" | "probed" | "offline">
+
+/** Where a file goes depends on its size and length, and of one that was just imported they may still be unknown. */
+async function withFacts({ id, main }: EditorProject, file: File): Promise<File> {
+  if (file.probed || file.offline) return file
+  const result = await main.invoke("media:probe", id, file.path).catch(() => undefined)
+  return result ? { ...file, probed: assetProbe(file.kind, result) } : file
+}
+
 /** The edit that puts a file into a scene. */
-export function insertAsset(
-  { knownAsset }: Pick<EditorProject, "knownAsset">,
-  path: string,
-  kind: AssetKind,
+function insertFile(
+  { path, kind, probed }: File,
   scene: SceneNode & { source: string },
   start: number,
   at?: AssetPlace["at"],
@@ -76,7 +82,7 @@ export function insertAsset(
     props: {
       src: path,
       ...time,
-      ...(isPicture(tag) && boxProps(placeMedia(frameSize(scene), kind, knownAsset(path)?.probed, at))),
+      ...(isPicture(tag) && boxProps(placeMedia(frameSize(scene), kind, probed, at))),
     },
     source: pendingAddress(),
   }

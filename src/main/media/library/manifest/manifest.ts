@@ -2,6 +2,7 @@ import { setImmediate } from "node:timers/promises"
 import { dump, loadAll } from "js-yaml"
 import { invalidInput } from "../../../../shared/failure"
 import { isRecord } from "../../../../shared/is-record"
+import { notListed } from "../../../../shared/media/library"
 
 // `assets.yml` keeps what only people and the app know of a project's media. People edit it too: keys that the app
 // doesn't know stay. A manifest is never changed in place, so what is still the same object needs no new text.
@@ -51,10 +52,6 @@ export function withRecord(manifest: Manifest, path: string, change: (record: As
   const record = records.get(path)
   if (!record) throw notListed(path)
   return { ...manifest, assets: [...records.set(path, change(record)).values()] }
-}
-
-export function notListed(path: string) {
-  return invalidInput(`${path} is not in the asset library`)
 }
 
 function isAssetRecord(value: unknown): value is AssetRecord {

@@ -49,6 +49,8 @@ interface Kept {
   /** The list as it was last read or written. */
   text?: string
   manifest?: Manifest
+  /** Since when there is more to learn of files. */
+  learningSinceMs?: number
   departed: Departed
 }
 
@@ -59,17 +61,26 @@ const kept = new Map<string, Kept>()
  * what else they are. Others may read and change the library meanwhile.
  */
 export async function readLibrary(dir: string, patienceMs = Number.POSITIVE_INFINITY): Promise<LibraryRead> {
-  const read = await sharedTurn(dir, "once all is known")
-  if (!read.pending) return read
+  // While thousands of files are looked at, waiting for a moment each time tells nothing more.
+  const { learningSinceMs = Number.POSITIVE_INFINITY } = keptOf(dir)
+  const isLong = performance.now() - learningSinceMs > patienceMs
+  const read = await sharedTurn(dir, isLong ? "what is known" : "once all is known")
+  if (!read.pending || isLong) return read
   await within(patienceMs, read.pending.ids)
   await within(Math.min(patienceMs, PROBES_WITHIN_MS), read.pending.more)
   return sharedTurn(dir, "what is known")
 }
 
-/** Changes the manifest once it reflects the disk. Gives the text before and after. */
+/** Changes the manifest. Gives the text before and after. */
 export async function changeManifest(dir: string, change: ManifestChange): Promise<ManifestWritten> {
+  const rewrite = () => manifestTurn(dir, () => rewriteManifest(dir, change))
+  try {
+    if (keptOf(dir).manifest) return await rewrite()
+  } catch {
+    // It may be about files that are new on disk.
+  }
   await readLibrary(dir, CHANGED_WITHIN_MS)
-  return manifestTurn(dir, () => rewriteManifest(dir, change))
+  return rewrite()
 }
 
 /** Writes a change of the manifest, in its turn. It is made again on what somebody else saved meanwhile. */
@@ -116,12 +127,14 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
     const { facts, ids, probes } = learnFacts(files, recordsOf(manifest), stored)
     const disk = { ...places, files: facts }
     const { gone } = withoutFile(manifest, disk)
-    const { departed } = keptOf(dir)
+    const known = keptOf(dir)
+    const { departed } = known
     const { heritage, comparing } = heritageOf(dir, facts, manifest, gone, departed)
     const { manifest: next, library } = reconcile(manifest, disk, heritage, assets)
     const more = [...probes, ...comparing]
     const isAllKnown = ids.length + more.length === 0
     const pending = isAllKnown ? undefined : { ids: Promise.all(ids), more: Promise.all(more) }
+    known.learningSinceMs = isAllKnown ? undefined : (known.learningSinceMs ?? performance.now())
     const answer = { library, targets, pending }
     if ("broken" in read) return { ...answer, library: { ...library, broken: read.broken } }
 

@@ -9,14 +9,12 @@ import { attempt } from "../../ui/toast"
 export async function newBin(project: EditorProject): Promise<void> {
   showPanel("left", "assets")
   await attempt(async () => {
-    const request: BinRequest = { kind: "create", parent: project.library.bin() }
-    const id = await project.main.invoke("project:bins", project.id, request)
+    const id = await project.library.changeBins({ kind: "create", parent: project.library.bin() })
     if (id) project.library.setRenaming(`bin:${id}`)
   })
 }
 
-const change = ({ id, main }: EditorProject, request: BinRequest) =>
-  attempt(() => main.invoke("project:bins", id, request))
+const change = ({ library }: EditorProject, request: BinRequest) => attempt(() => library.changeBins(request))
 
 export const moveAssets = (project: EditorProject, paths: readonly string[], bin: string | undefined) =>
   change(project, { kind: "move-assets", paths: [...paths], bin })

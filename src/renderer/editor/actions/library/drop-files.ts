@@ -14,16 +14,9 @@ export async function droppedPaths({ dataTransfer }: DragEvent): Promise<string[
 
 /** Links files into the project's library, and puts them into the film where they were let go. */
 export async function addFiles(project: EditorProject, files: readonly string[], place: AssetPlace): Promise<void> {
-  const { id, main, library, knownAsset } = project
   const time = place.time ?? project.time()
   const linked = await importFiles(project, files)
-  // How large a picture is decides where it goes.
-  const unread = linked.filter((path) => !knownAsset(path)?.probed)
-  if (unread.length > 0) {
-    await Promise.all(unread.map((path) => main.invoke("media:probe", id, path).catch(() => undefined)))
-    await library.load()
-  }
-  const [first, ...others] = linked.flatMap((path) => knownAsset(path) ?? [])
+  const [first, ...others] = linked.flatMap((path) => project.knownAsset(path) ?? [])
   if (others.length > 0) await addAssets(project, linked, time)
   else if (first) await addAsset(project, first.path, first.kind, { ...place, time })
 }

@@ -83,3 +83,28 @@ test("Delete means files from a pick in the panel until clips are touched", () =
   project.library.pickBin(null)
   expect(project.libraryFocused()).toBe(false)
 })
+
+test("files are in their new bin at once, whatever is listed meanwhile, and back in the old one if that fails", async () => {
+  const { library } = project
+  const inBin = () => library.assets().flatMap(({ path, bin }) => (bin ? `${path}: ${bin}` : []))
+  let answer = (_: Promise<void>) => {}
+  opened.asked["project:bins"] = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)))
+
+  const done = library.changeBins({ kind: "move-assets", paths: ["b.mp4"], bin: "day" })
+  expect(inBin()).toEqual(["b.mp4: day"])
+  await list(listing([]))
+  expect(inBin()).toEqual(["b.mp4: day"])
+  const after = listing([])
+  after.assets[1]!.bin = "day"
+  opened.asked["project:assets"]!.mockResolvedValueOnce(after)
+  answer(Promise.resolve())
+  await done
+  await settled()
+  expect(inBin()).toEqual(["b.mp4: day"])
+
+  const refused = library.changeBins({ kind: "delete", id: "day" })
+  expect([library.bins(), inBin()]).toEqual([[], []])
+  answer(Promise.reject(new Error("assets.yml has a mistake")))
+  await expect(refused).rejects.toThrow("mistake")
+  expect([library.bins().length, inBin()]).toEqual([1, ["b.mp4: day"]])
+})

@@ -1,6 +1,7 @@
 import { type Accessor, batch, createMemo, createSelector, createSignal } from "solid-js"
 import type { Answered } from "../../../../main/ipc/channels"
-import type { Asset, Bin, Library } from "../../../../shared/media/library"
+import type { Asset, Bin, BinRequest, Library } from "../../../../shared/media/library"
+import { applyBinOp, type BinOp } from "../../../../shared/media/sort-bins"
 import type { ProjectScope } from "../../layout/shell"
 import { errText, notify } from "../../ui/toast"
 import type { Main } from "../main"
@@ -22,6 +23,8 @@ export interface LibraryView {
   owner: Accessor<LibraryOwner | null>
   /** Lists it again. */
   load(): Promise<void>
+  /** Changes how it is sorted, which shows at once. Gives the id of a new bin. */
+  changeBins(request: BinRequest): Promise<string | undefined>
 
   /** The selected files by their library paths, in the order in which they were picked. */
   sel: Accessor<readonly string[]>
@@ -56,7 +59,9 @@ const NO_ASSETS: readonly Asset[] = []
 const NO_BINS: readonly Bin[] = []
 
 export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
-  const [data, setData] = createSignal<Library | null>(null)
+  const [listed, setListed] = createSignal<Library | null>(null)
+  /** What has been asked for since the last listing. */
+  const [underway, setUnderway] = createSignal<readonly BinOp[]>([])
   const [owner, setOwner] = createSignal<LibraryOwner | null>(null)
   const [sel, setSel] = createSignal<readonly string[]>([])
   const [pickedBin, setPickedBin] = createSignal<string | null>(null)
@@ -70,6 +75,7 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
   let hasEnded = false
   let expectedUntil = 0
 
+  const data = createMemo(() => listed() && underway().reduce(resorted, listed()!))
   const assets = () => data()?.assets ?? NO_ASSETS
   const bins = () => data()?.bins ?? NO_BINS
   const byPath = createMemo(() => new Map(assets().map((asset) => [asset.path, asset])))
@@ -109,10 +115,26 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
     return next
   }
 
+  async function changeBins(request: BinRequest): Promise<string | undefined> {
+    const asked = request.kind === "create" ? undefined : request
+    if (asked) setUnderway([...underway(), asked])
+    const end = (op: BinOp | undefined) => setUnderway(underway().filter((each) => each !== op))
+    try {
+      const made = await main.invoke("project:bins", id, request)
+      const done = request.kind === "create" && made ? { ...request, id: made } : asked
+      if (done !== asked) setUnderway([...underway(), done!])
+      void load().then(() => end(done))
+      return made
+    } catch (error) {
+      end(asked)
+      throw error
+    }
+  }
+
   function receive(listing: Library, owner: LibraryOwner | null): void {
-    const before = data()
+    const before = listed()
     const now = steadyListing(before, listing)
-    setData(now)
+    setListed(now)
     setOwner(owner)
     if (scope === "project" && before) tellNews(before, now)
 
@@ -120,7 +142,7 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
     const stands = (path: string) => byPath().has(path)
     if (!sel().every(stands)) setSel(sel().filter(stands))
     if (now.broken) return
-    const isBin = (id: string) => now.bins.some((bin) => bin.id === id)
+    const isBin = (id: string) => bins().some((bin) => bin.id === id)
     if (bin() && !isBin(bin()!)) setBin(undefined)
     if (pickedBin() && !isBin(pickedBin()!)) setPickedBin(null)
   }
@@ -138,6 +160,7 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
     asset: (path: string) => byPath().get(path),
     owner,
     load,
+    changeBins,
     /** Whoever waits for a listing hears no more of it. */
     end(): void {
       hasEnded = true
@@ -186,5 +209,15 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
     expectBack(): void {
       expectedUntil = Date.now() + FOUND_WITHIN_MS
     },
+  }
+}
+
+/** A library as it will be listed after a change; as it is where the change can't be made. */
+function resorted(library: Library, op: BinOp): Library {
+  try {
+    const { bins, assets } = applyBinOp(library, op)
+    return { ...library, bins: [...bins], assets: [...assets] }
+  } catch {
+    return library
   }
 }

@@ -1,4 +1,4 @@
-import { For, Show } from "solid-js"
+import { createSignal, For, Show } from "solid-js"
 import type { Asset, Bin } from "../../../../../shared/media/library"
 import { rename } from "../../../actions/library/rename"
 import { dragAssets } from "../../../elements/asset-drag"
@@ -114,12 +114,17 @@ function BinCard(props: RowProps & { bin: Bin }) {
 function Name(props: { panel: LibraryPanel; row: ListRow; name: string }) {
   const { project, view } = props.panel
   const key = rowKey(props.row)
+  // It shows at once, however long the renaming takes.
+  const [typed, setTyped] = createSignal("")
+  const end = async (name: string | undefined) => {
+    if (name === undefined) return view.setRenaming(null)
+    setTyped(name.trim())
+    await rename(project, view, key, name)
+    setTyped("")
+  }
   return (
-    <Show when={view.renaming() === key} fallback={<ShortName name={props.name} />}>
-      <NameEdit
-        name={props.name}
-        onEnd={(typed) => (typed === undefined ? view.setRenaming(null) : rename(project, view, key, typed))}
-      />
+    <Show when={view.renaming() === key} fallback={<ShortName name={typed() || props.name} />}>
+      <NameEdit name={props.name} onEnd={end} />
     </Show>
   )
 }
