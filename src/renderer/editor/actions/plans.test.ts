@@ -25,7 +25,7 @@ test.each<[AlignMode, number[]]>([
   const box = (x: number, w: number) => ({ x, y: 0, w, h: 10, scale: 2 })
   const boxes = [box(0, 20), box(40, 40), box(140, 60)]
   const scene = { x: 0, y: 0, w: 400, h: 400 }
-  expect(alignOffsets(boxes, scene, mode).map(({ dx }) => dx)).toEqual(expected)
+  expect(alignOffsets(boxes, scene, mode).map(({ x }) => x)).toEqual(expected)
 })
 
 test.each([
@@ -42,7 +42,7 @@ test.each([
 
 test("one box is lined up with its scene", () => {
   const [offset] = alignOffsets([{ x: 20, y: 20, w: 20, h: 20, scale: 2 }], { x: 0, y: 0, w: 200, h: 100 }, "vcenter")
-  expect(offset).toEqual({ dx: 0, dy: 10 })
+  expect(offset).toEqual({ x: 0, y: 10 })
 })
 
 test("elements that are grouped take their captions along", async () => {

@@ -1,20 +1,16 @@
 // Elements are lined up with each other, or one with its scene.
 
+import type { Point } from "../../../../runtime/draw/matrix"
 import { counted } from "../../elements/counted"
 import type { EditorProject } from "../../project/editor-project"
 import type { DrawnBounds } from "../../project/view/canvas-api"
 import { notify } from "../../ui/toast"
-import { movedBy } from "./nudge"
+import { moveInPicture } from "./move-in-picture"
 import { selectedElements, unlocked } from "./selected"
 
 export type AlignMode = "left" | "hcenter" | "right" | "top" | "vcenter" | "bottom" | "hdist" | "vdist"
 
 export type Box = Omit<DrawnBounds, "scale">
-
-export interface Offset {
-  dx: number
-  dy: number
-}
 
 export const isDistribution = (mode: AlignMode) => mode === "hdist" || mode === "vdist"
 
@@ -41,12 +37,12 @@ export async function align(project: EditorProject, mode: AlignMode): Promise<vo
     around,
     mode,
   )
-  const edits = drawn.flatMap(({ node }, i) => movedBy(project, node, offsets[i]!))
-  await project.edit(edits, undefined, `Align ${counted(drawn.length, "element")}`)
+  const ways = new Map(drawn.map(({ node }, i) => [node, offsets[i]!]))
+  await moveInPicture(project, ways, `Align ${counted(drawn.length, "element")}`)
 }
 
 /** How far each box moves, in pixels of the scene. One box is lined up with `scene`, several with what holds them all. */
-export function alignOffsets(boxes: readonly DrawnBounds[], scene: Box, mode: AlignMode): Offset[] {
+export function alignOffsets(boxes: readonly DrawnBounds[], scene: Box, mode: AlignMode): Point[] {
   const around = boxes.length > 1 ? boxAround(boxes) : scene
   const isAcross = ["left", "hcenter", "right", "hdist"].includes(mode)
   const [at, size] = isAcross ? (["x", "w"] as const) : (["y", "h"] as const)
@@ -55,7 +51,7 @@ export function alignOffsets(boxes: readonly DrawnBounds[], scene: Box, mode: Al
     : boxes.map((box) => around[at] + (around[size] - box[size]) * SHARE[mode]!)
   return boxes.map((box, i) => {
     const by = (starts[i]! - box[at]) / box.scale
-    return isAcross ? { dx: by, dy: 0 } : { dx: 0, dy: by }
+    return isAcross ? { x: by, y: 0 } : { x: 0, y: by }
   })
 }
 

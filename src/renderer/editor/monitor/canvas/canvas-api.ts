@@ -1,6 +1,7 @@
-import { untrack } from "solid-js"
 import type { Rect } from "../../../../runtime/draw/box"
+import { inverse, mapWay } from "../../../../runtime/draw/matrix"
 import type { CanvasApi } from "../../project/view/canvas-api"
+import { Holders } from "../gestures/holders"
 import type { Typing } from "../typing/typing"
 import { union } from "./drawn"
 import type { ProgramMonitor } from "./program-monitor"
@@ -9,11 +10,13 @@ const SELECTION_PAD = 160
 
 /** What the rest of the editor may ask of the picture. */
 export function createCanvasApi(
-  { project, view, drawn, groundOf }: ProgramMonitor,
+  monitor: ProgramMonitor,
   typing: Typing,
   picture: HTMLCanvasElement,
   density: () => number,
 ): CanvasApi {
+  const { project, view, drawn, groundOf } = monitor
+
   /** From pixels of the monitor to the stage. */
   function onStage(rect: Rect): Rect {
     const { scale, x, y } = view.camera()
@@ -38,12 +41,20 @@ export function createCanvasApi(
     bounds(source) {
       const node = project.node(source)
       const rect = node && drawn().bounds(node)
-      const ground = node && untrack(() => groundOf(node))
-      if (!rect || !ground) return undefined
+      if (!rect) return undefined
       const k = density()
-      const scale = Math.hypot(ground[0], ground[1]) * k
-      return { x: rect.x * k, y: rect.y * k, w: rect.width * k, h: rect.height * k, scale }
+      return { x: rect.x * k, y: rect.y * k, w: rect.width * k, h: rect.height * k, scale: view.camera().scale * k }
     },
     frame: () => picture,
+    wayIn(node, way) {
+      const ground = groundOf(node)
+      const inward = ground && inverse(ground)
+      const { scale } = view.camera()
+      return inward ? mapWay(inward, { x: way.x * scale, y: way.y * scale }) : way
+    },
+    steadied(gesture, nodes) {
+      const holders = new Holders(monitor, nodes)
+      return (edits) => holders.show(gesture, edits)
+    },
   }
 }

@@ -107,3 +107,14 @@ test("a drag of what has keyframes moves it under the pointer, and makes a key a
   await monitor.written(/<keyframe(?=[^>]* time=\{2\})(?=[^>]* value=\{620\})/)
   expect(Math.abs((await monitor.middle("box")).x - to.x)).toBeLessThan(1)
 })
+
+test("a way through the picture is known in groups that are turned and scaled", async () => {
+  await monitor.show(NESTED)
+  const way = await monitor.page.evaluate(() => {
+    const project = __pelmorEditor.project()!
+    return project.canvas()!.wayIn(project.node("index.tsx:box")!, { x: 30, y: 0 })
+  })
+  const turn = ((30 - 75) * Math.PI) / 180
+  expect(way.x).toBeCloseTo((30 * Math.cos(turn)) / SCALE)
+  expect(way.y).toBeCloseTo((-30 * Math.sin(turn)) / SCALE)
+})
