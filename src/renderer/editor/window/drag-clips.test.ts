@@ -1,8 +1,6 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { readFile } from "node:fs/promises"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
-import { ffmpeg } from "../../../main/media/ffmpeg"
 import { startTestEditor, type TestEditor } from "./test-editor"
 
 /** Each clip lasts three seconds, and its file goes on at both ends. */
@@ -28,18 +26,11 @@ let file: string
 
 beforeAll(async () => {
   editor = await startTestEditor()
-  const folder = join(editor.home, "film")
-  file = join(folder, "index.tsx")
-  await mkdir(join(folder, "assets"), { recursive: true })
-  await writeFile(join(folder, "package.json"), `{ "name": "film", "main": "index.tsx" }`)
-  await writeFile(file, FILM)
-  const picture = ["-f", "lavfi", "-i", "testsrc2=s=64x36:r=25:d=9", "-pix_fmt", "yuv420p"]
-  await ffmpeg([...picture, join(folder, "assets/cam.mp4")])
-  await ffmpeg(["-f", "lavfi", "-i", "sine=d=12", join(folder, "assets/song.wav")])
-  await editor.projects.open(folder)
-  page = await editor.open()
+  ;({ page, file } = await editor.openFilm(FILM, {
+    "cam.mp4": ["-f", "lavfi", "-i", "testsrc2=s=64x36:r=25:d=9", "-pix_fmt", "yuv420p"],
+    "song.wav": ["-f", "lavfi", "-i", "sine=d=12"],
+  }))
   await page.setViewport({ width: 1600, height: 1100 })
-  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
   await page.waitForSelector('[data-tip^="song.wav  0.00-12.00s"] canvas')
 })
 afterAll(() => editor.close())

@@ -1,9 +1,7 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { readFile } from "node:fs/promises"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
-import { ffmpeg } from "../../../main/media/ffmpeg"
-import { startTestEditor, type TestEditor } from "./test-editor"
+import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 const CLIPS = `
 <video id="a" src="cam.mp4" end={2} />
@@ -24,8 +22,6 @@ let source: string
 
 beforeAll(async () => {
   editor = await startTestEditor()
-  const folder = join(editor.home, "film")
-  file = join(folder, "index.tsx")
   const lines = CLIPS.split("\n").map((line) => `      ${line}\n`)
   source = `export default () => (
   <stage id="stage">
@@ -34,15 +30,11 @@ ${lines.join("")}    </scene>
   </stage>
 )
 `
-  await mkdir(join(folder, "assets"), { recursive: true })
-  await writeFile(join(folder, "package.json"), `{ "name": "film", "main": "index.tsx" }`)
-  await writeFile(file, source)
   const picture = ["-f", "lavfi", "-i", "testsrc2=s=64x36:r=25:d=10", "-f", "lavfi", "-i", "sine=d=10"]
-  await ffmpeg([...picture, "-pix_fmt", "yuv420p", "-shortest", join(folder, "assets/cam.mp4")])
-  await ffmpeg(["-f", "lavfi", "-i", "sine=d=20", join(folder, "assets/tone.wav")])
-  await editor.projects.open(folder)
-  page = await editor.open()
-  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
+  ;({ page, file } = await editor.openFilm(source, {
+    "cam.mp4": [...picture, "-pix_fmt", "yuv420p", "-shortest"],
+    "tone.wav": ["-f", "lavfi", "-i", "sine=d=20"],
+  }))
   await page.waitForFunction(() =>
     __pelmorEditor
       .project()
@@ -52,13 +44,7 @@ ${lines.join("")}    </scene>
 })
 afterAll(() => editor.close())
 
-const press = async (keys: string) => {
-  const held = keys.split("+")
-  const last = held.pop()!
-  for (const key of held) await page.keyboard.down(key as "Control")
-  await page.keyboard.press(last as "z")
-  for (const key of held) await page.keyboard.up(key as "Control")
-}
+const press = (keys: string) => pressKeys(page, keys)
 
 const read = () => readFile(file, "utf8")
 

@@ -4,7 +4,7 @@ import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { ffmpeg } from "../../../main/media/ffmpeg"
 import { Sources } from "../../../main/media/sources"
-import { startTestEditor, type TestEditor } from "./test-editor"
+import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 declare global {
   /** The media elements that began to play. */
@@ -41,13 +41,7 @@ const color = () =>
     return `#${[...pixel.subarray(0, 3)].map((part) => part.toString(16).padStart(2, "0")).join("")}`
   })
 const shows = (expected: string) => vi.waitFor(async () => expect(await color()).toBe(expected))
-const press = async (keys: string) => {
-  const held = keys.split("+")
-  const last = held.pop()!
-  for (const key of held) await page.keyboard.down(key as "Control")
-  await page.keyboard.press(last as "z")
-  for (const key of held) await page.keyboard.up(key as "Control")
-}
+const press = (keys: string) => pressKeys(page, keys)
 
 test("a new project follows its source, plays, and takes edits back", async () => {
   await (await page.waitForSelector("::-p-text(Start an edit)"))!.click()

@@ -1,5 +1,4 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { readFile } from "node:fs/promises"
 import type { MouseClickOptions, Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import type { InsertEdit } from "../../../shared/source/edits"
@@ -23,13 +22,7 @@ let file: string
 
 beforeAll(async () => {
   editor = await startTestEditor()
-  const folder = join(editor.home, "film")
-  file = join(folder, "index.tsx")
-  await mkdir(folder, { recursive: true })
-  await writeFile(join(folder, "package.json"), `{ "name": "film", "main": "index.tsx" }`)
-  await writeFile(file, FILM)
-  const { id } = await editor.projects.open(folder)
-  page = await editor.open(id)
+  ;({ page, file } = await editor.openFilm(FILM))
   await page.setViewport({ width: 1440, height: 1000 })
 })
 afterAll(() => editor?.close())

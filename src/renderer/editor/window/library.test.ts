@@ -1,5 +1,5 @@
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { mkdir, readdir, readFile } from "node:fs/promises"
+import { dirname, join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { ffmpeg } from "../../../main/media/ffmpeg"
@@ -12,21 +12,16 @@ let card: string
 
 beforeAll(async () => {
   editor = await startTestEditor()
-  film = join(editor.home, "film")
   card = join(editor.home, "card")
-  await Promise.all([film, card].map((folder) => mkdir(folder)))
-  await writeFile(join(film, "package.json"), `{ "name": "film", "main": "index.tsx" }`)
+  await mkdir(card)
   const scene = `<scene id="main" width={1280} height={720} fps={25}><text id="title" end={3}>Sea</text></scene>`
-  await writeFile(
-    join(film, "index.tsx"),
-    `export default () => (\n  <stage id="stage">\n    ${scene}\n  </stage>\n)\n`,
-  )
   const take = ["-f", "lavfi", "-i", "testsrc2=s=64x36:r=25:d=2", "-pix_fmt", "yuv420p"]
   await ffmpeg([...take, join(card, "撮影 1.mp4")])
   await ffmpeg([...take, join(card, "撮影 2.mp4")])
   await ffmpeg(["-f", "lavfi", "-i", "testsrc2=s=64x36", "-frames:v", "1", join(card, "logo.png")])
-  const { id } = await editor.projects.open(film)
-  page = await editor.open(id)
+  const opened = await editor.openFilm(`export default () => (\n  <stage id="stage">\n    ${scene}\n  </stage>\n)\n`)
+  page = opened.page
+  film = dirname(opened.file)
   await page.locator('nav [aria-label="Project"]').click()
 })
 afterAll(() => editor.close())

@@ -1,8 +1,8 @@
 import { join } from "node:path"
-import type { KeyInput, Page } from "puppeteer-core"
+import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { makeSampleFilm } from "../../test-view/sample-film"
-import { startTestEditor, type TestEditor } from "./test-editor"
+import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 /** What people can take hold of, as a screen reader knows it. */
 const CONTROLS = new Set(
@@ -41,11 +41,6 @@ async function nameless(): Promise<string[]> {
     })
 }
 
-const press = async (...keys: KeyInput[]) => {
-  for (const key of keys) await page.keyboard.down(key)
-  for (const key of keys.toReversed()) await page.keyboard.up(key)
-}
-
 test("a screen reader finds a name for every control of each layout, panel, page and dialog", async () => {
   const lacking: Record<string, string[]> = {}
   const look = async (place: string) => {
@@ -63,13 +58,13 @@ test("a screen reader finds a name for every control of each layout, panel, page
       await look(await button.evaluate((button) => button.getAttribute("aria-label") ?? button.textContent!))
     }
   }
-  await press("Control", "k")
+  await pressKeys(page, "Control+k")
   await look("search")
-  await press("Escape")
-  await press("Control", "Alt", "k")
+  await pressKeys(page, "Escape")
+  await pressKeys(page, "Control+Alt+k")
   await look("shortcuts")
-  await press("Escape")
-  await press("Control", "Alt", "n")
+  await pressKeys(page, "Escape")
+  await pressKeys(page, "Control+Alt+n")
   await look("new project")
   expect(lacking).toEqual({})
 })

@@ -1,8 +1,6 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { readFile } from "node:fs/promises"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
-import { ffmpeg } from "../../../main/media/ffmpeg"
 import { VECTOR_EXTENT } from "../panels/scopes/counting"
 import { scopePlaces } from "../panels/scopes/draw-scopes"
 import { colorTargets } from "../panels/scopes/targets"
@@ -29,18 +27,10 @@ let file: string
 
 beforeAll(async () => {
   editor = await startTestEditor()
-  const folder = join(editor.home, "film")
-  file = join(folder, "index.tsx")
-  await mkdir(join(folder, "assets"), { recursive: true })
-  await writeFile(join(folder, "package.json"), `{ "name": "film", "main": "index.tsx" }`)
-  await writeFile(file, FILM)
   const side = `${10 ** (-23 / 20)}*sin(2*PI*1000*t)`
   const tone = ["-f", "lavfi", "-i", `aevalsrc=exprs=${side}|${side}:s=48000:d=60`, "-c:a", "pcm_f32le"]
-  await ffmpeg([...tone, join(folder, "assets/tone.wav")])
-  await editor.projects.open(folder)
-  page = await editor.open()
+  ;({ page, file } = await editor.openFilm(FILM, { "tone.wav": tone }))
   await page.setViewport({ width: 1440, height: 900 })
-  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
   await page.waitForFunction(() => __pelmorEditor.project()?.audioLanes()[0]?.clips.length === 2)
 })
 afterAll(() => editor.close())

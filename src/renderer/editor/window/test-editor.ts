@@ -1,11 +1,12 @@
-import { cp, mkdtemp, rm } from "node:fs/promises"
+import { cp, mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join, resolve } from "node:path"
 import { fileURLToPath } from "node:url"
-import type { Page } from "puppeteer-core"
+import type { KeyInput, Page } from "puppeteer-core"
 import { App } from "../../../main/app"
 import type { AppEvents } from "../../../main/ipc/channels"
 import { installIpc } from "../../../main/ipc/install-ipc"
+import { ffmpeg } from "../../../main/media/ffmpeg"
 import type { Projects } from "../../../main/projects/projects"
 import { installSandboxProtocol } from "../../../main/windows/sandbox"
 import { createShell } from "../../../shell/index"
@@ -19,6 +20,8 @@ export interface TestEditor {
   projects: Projects
   /** Opens a window of the editor, as it was built last, on a project if one is given. */
   open(project?: string): Promise<Page>
+  /** Makes a project of one source file, and opens a window on it. `media` are files of its library, as ffmpeg makes them. */
+  openFilm(source: string, media?: Record<string, readonly string[]>): Promise<{ page: Page; file: string }>
   close(): Promise<void>
 }
 
@@ -50,20 +53,33 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
   app.installProtocol()
   installSandboxProtocol(schemes, dist)
   installIpc(app)
+
+  async function open(project?: string): Promise<Page> {
+    const { page, line } = await browser.open()
+    app.lines.push(line)
+    if (!project) return page
+    line.send("app:show-project", [project])
+    await page.waitForFunction(
+      (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
+      {},
+      project,
+    )
+    return page
+  }
+
   return {
     home,
     projects: app.projects,
-    async open(project) {
-      const { page, line } = await browser.open()
-      app.lines.push(line)
-      if (!project) return page
-      line.send("app:show-project", [project])
-      await page.waitForFunction(
-        (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
-        {},
-        project,
-      )
-      return page
+    open,
+    async openFilm(source, media = {}) {
+      const folder = join(home, "film")
+      const file = join(folder, "index.tsx")
+      await mkdir(join(folder, "assets"), { recursive: true })
+      await writeFile(join(folder, "package.json"), `{ "name": "film", "main": "index.tsx" }`)
+      await writeFile(file, source)
+      for (const [name, how] of Object.entries(media)) await ffmpeg([...how, join(folder, "assets", name)])
+      const { id } = await app.projects.open(folder)
+      return { page: await open(id), file }
     },
     async close() {
       await app.shutdown()
@@ -71,6 +87,17 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
       // A project's first version may still be on its way.
       await rm(home, { recursive: true, force: true, maxRetries: 10 })
     },
+  }
+}
+
+/** Presses keys one after another: "Enter", "Control+Shift+z". */
+export async function pressKeys(page: Page, ...presses: string[]): Promise<void> {
+  for (const keys of presses) {
+    const held = keys.split("+") as KeyInput[]
+    const last = held.pop()!
+    for (const key of held) await page.keyboard.down(key)
+    await page.keyboard.press(last)
+    for (const key of held.reverse()) await page.keyboard.up(key)
   }
 }
 
