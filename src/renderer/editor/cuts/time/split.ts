@@ -52,7 +52,8 @@ export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
   const isMedia = MEDIA_TAGS.has(node.tag)
   const pieces = piecesOf(span, cuts)
   const first = cuts[0]!
-  const edits = firstHalf(clip, { end: round(first.headEnd ?? first.at), sourceOut: undefined }, pieces.length > 0)
+  const times = { end: round(first.headEnd ?? first.at), ...("sourceOut" in node.props && { sourceOut: undefined }) }
+  const edits = firstHalf(clip, times, pieces.length > 0)
   const copies: Copy[] = []
   for (const piece of pieces) {
     const isLast = piece === pieces.at(-1)

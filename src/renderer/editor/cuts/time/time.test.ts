@@ -136,6 +136,15 @@ test("a razor cuts what is seen at the playhead, each clip but once", async () =
   ])
 })
 
+test("a clip that shares its looks with others can be cut", async () => {
+  const film = await TestFilm.open('<video id="a" src="a.mp4" end={4} {...{ width: 640 }} />', 25)
+  await film.write(planAddEdit(film.ctx(), 1, film.ctx().clips))
+  expect(await film.lines()).toEqual([
+    '<video id="a" src="a.mp4" end={1} {...{ width: 640 }} />',
+    '<video id="new1" src="a.mp4" end={4} {...{ width: 640 }} start={1} sourceIn={1} />',
+  ])
+})
+
 test("a cut leaves the end of a clip as it was written", async () => {
   const film = await TestFilm.open('<text id="title" end={9}>Title</text>', 29.97)
   await film.write(planAddEdit(film.ctx(), 90 / film.ctx().fps, film.ctx().clips))
