@@ -4,6 +4,7 @@ import { mediaUrl } from "../../../host/media-url"
 import { NameEdit } from "../../ui/fields/name-edit"
 import { Icon } from "../../ui/icon"
 import { PathText } from "../../ui/lists/path-text"
+import { walkRows } from "../../ui/lists/walk-rows"
 import type { MenuEntry } from "../../ui/menu/entries"
 import { MenuButton } from "../../ui/menu/menu-button"
 import { PlanBadges } from "../plan/chips"
@@ -40,15 +41,6 @@ export function ProjectItem(props: ProjectItemProps) {
   const open = () => props.project.available && !props.isRenaming && props.onOpen()
   let button!: HTMLButtonElement
 
-  function press(event: KeyboardEvent): void {
-    const row = button.parentElement!
-    const next = { ArrowDown: row.nextElementSibling, ArrowUp: row.previousElementSibling }[event.key]
-    if (next === undefined) return
-    event.preventDefault()
-    next?.scrollIntoView({ block: "nearest" })
-    next?.querySelector("button")?.focus({ preventScroll: true })
-  }
-
   return (
     // biome-ignore lint/a11y/useSemanticElements: the list draws only the rows in view.
     <div
@@ -69,7 +61,8 @@ export function ProjectItem(props: ProjectItemProps) {
         type="button"
         class={styles.choice}
         aria-label={spoken()}
-        on:keydown={press}
+        data-row=""
+        on:keydown={(event) => walkRows(event, button.closest("[role=list]")!)}
         onClick={({ detail }) => detail === 0 && open()}
       />
       <span class={styles.poster}>

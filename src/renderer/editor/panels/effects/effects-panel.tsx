@@ -4,6 +4,7 @@ import { dragEffect, endEffectDrag } from "../../elements/effect-drag"
 import type { EditorProject } from "../../project/editor-project"
 import { TextBox } from "../../ui/fields/text-box"
 import { Icon } from "../../ui/icon"
+import { walkRows } from "../../ui/lists/walk-rows"
 import { Empty } from "../../ui/notices/empty"
 import { createStored } from "../../ui/stored"
 import { notify } from "../../ui/toast"
@@ -29,14 +30,10 @@ export function EffectsPanel(props: { project: EditorProject }) {
 
   /** The arrow keys go from row to row, out of the search field and back. */
   function press(event: KeyboardEvent): void {
-    const by = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-    if (!by) return
-    const all = [...list.querySelectorAll<HTMLElement>("[data-row]")]
-    const at = all.indexOf(event.target as HTMLElement)
-    const field = event.currentTarget as HTMLElement
+    if (walkRows(event, list) || event.key !== "ArrowUp") return
     event.preventDefault()
     event.stopPropagation()
-    ;(all[at + by] ?? (at + by < 0 ? field.querySelector("input") : undefined))?.focus()
+    ;(event.currentTarget as HTMLElement).querySelector("input")!.focus()
   }
 
   return (
