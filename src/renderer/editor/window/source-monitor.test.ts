@@ -66,15 +66,11 @@ const caughtUp = () => page.evaluate(() => __pelmorEditor.project()!.caughtUp())
 const goTo = (time: number) => page.evaluate((time) => __pelmorEditor.project()!.setTime(time), time)
 const time = () => page.evaluate(() => __pelmorEditor.project()!.time())
 
+/** Whoever knows the keys goes on at once, before the file has been found. */
 async function open(name: string): Promise<void> {
   await press("Control+k")
   await page.keyboard.type(name)
   await press("Enter")
-  await page.waitForSelector(`[aria-label="Source"] ::-p-text(${name})`)
-  await page.waitForFunction(() => {
-    const bar = document.querySelector('[aria-label="Source playhead"]')
-    return Number(bar?.getAttribute("aria-valuemax")) > 0
-  })
 }
 
 const written = async (expected: readonly unknown[]) => vi.waitFor(async () => expect(await clips()).toEqual(expected))

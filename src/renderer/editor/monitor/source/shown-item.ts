@@ -4,6 +4,7 @@ import { frameSize } from "../../../../runtime/scene/frame-size"
 import { footageFps } from "../../../../runtime/timing/frame-rate"
 import { exactRate } from "../../../../shared/frame-rate"
 import { STILL_SECONDS } from "../../../../shared/media/assets"
+import type { ResolvedInfo } from "../../../../shared/media/resolved-media"
 import { snapToFrame } from "../../../../shared/time"
 import type { SourceFile } from "../../../host/media/sources"
 import { mediaUrl } from "../../../host/media-url"
@@ -31,6 +32,8 @@ export interface ShownItem {
   snap(time: number): number
   /** Of its picture, in pixels; none while unknown, and for sounds. */
   size: Accessor<Size>
+  /** A file's sound goes into the film with it. One that isn't known yet may have some. */
+  hasAudio(): boolean
   /** Says that it can't be shown. */
   fail(reason?: string): void
 }
@@ -65,11 +68,21 @@ export function createShownItem(project: EditorProject) {
     return finding
   }
 
+  /** What its library knows counts until the file is found: whoever opens a clip by keys marks it at once. */
+  const facts = createMemo((): Partial<ResolvedInfo> => {
+    const shown = item()
+    if (!shown || shown.kind === "scene") return {}
+    const found = file()
+    if (found) return found.info
+    const { probed } = project.knownAsset(shown.path) ?? {}
+    return probed ? { ...probed, hasAudio: probed.hasAudio === true } : {}
+  })
+
   const fps = createMemo(() => {
     project.timing()
     const scene = project.scene()
-    const { info } = file() ?? {}
-    const own = info && item()?.kind === "video" ? footageFps(info.fps, info.nominalFps) : undefined
+    const { fps, nominalFps } = facts()
+    const own = item()?.kind === "video" ? footageFps(fps, nominalFps) : undefined
     return own && scene && project.sceneRateOf(scene).from === "default" ? exactRate(own).value : project.fps()
   })
 
@@ -89,7 +102,7 @@ export function createShownItem(project: EditorProject) {
     duration: createMemo(() => {
       const kind = item()?.kind
       if (kind === "image") return STILL_SECONDS
-      if (kind !== "scene") return file()?.info.duration ?? 0
+      if (kind !== "scene") return facts().duration ?? 0
       project.timing()
       const shown = scene()
       return (shown && project.spans()?.sceneDuration.get(shown)) ?? 0
@@ -101,12 +114,13 @@ export function createShownItem(project: EditorProject) {
           project.follow(shown)
           return frameSize(shown)
         }
-        const { width = 0, height = 0 } = file()?.info ?? {}
+        const { width = 0, height = 0 } = facts()
         return item()?.kind === "audio" ? NO_SIZE : { width, height }
       },
       NO_SIZE,
       { equals: (a, b) => a.width === b.width && a.height === b.height },
     ),
+    hasAudio: () => item()?.kind !== "image" && facts().hasAudio !== false,
     /** Takes another item in its place. */
     take(next: SourceItem | null): void {
       batch(() => {

@@ -25,7 +25,7 @@ export interface SourcePlayback {
   /** Playback repeats the marked part. */
   loop: Accessor<boolean>
   setLoop(isLooping: boolean): void
-  /** What shows the item while the panel stands. Without one nothing plays. */
+  /** What shows the item while the panel stands. Until it is there, playback waits for it. */
   player: Accessor<Player | null>
   setPlayer(player: Player | null): void
   /** Moves with every change worth a redraw. */
@@ -46,6 +46,8 @@ export function createSourcePlayback(
   const [loop, setLoop] = createSignal(false)
   const [player, setPlayer] = createSignal<Player | null>(null)
   const [tick, bump] = createSignal<void>(undefined, { equals: false })
+  /** The speed that was asked for before there was a player. */
+  let awaited: number | undefined
   let frame = 0
   let steppedAt = 0
 
@@ -57,6 +59,7 @@ export function createSourcePlayback(
 
   function play(speed = 1): void {
     const shown = player()
+    awaited = shown ? undefined : speed
     if (!shown || playing() || duration() === 0) return
     // One monitor plays at a time.
     project.pause()
@@ -75,6 +78,7 @@ export function createSourcePlayback(
   }
 
   function pause(): void {
+    awaited = undefined
     if (!playing()) return
     cancelAnimationFrame(frame)
     batch(() => {
@@ -120,7 +124,7 @@ export function createSourcePlayback(
     rate,
     play,
     pause,
-    toggle: () => (playing() ? pause() : play()),
+    toggle: () => (playing() || awaited !== undefined ? pause() : play()),
     shuttle(direction: 1 | -1): void {
       const next = shuttleRate(playing() ? rate() : 0, direction)
       if (playing() && rate() * direction > 0) {
@@ -133,7 +137,10 @@ export function createSourcePlayback(
     loop,
     setLoop: (isLooping: boolean) => void setLoop(isLooping),
     player,
-    setPlayer: (next: Player | null) => void setPlayer(next),
+    setPlayer(next: Player | null): void {
+      setPlayer(next)
+      if (next && awaited !== undefined) play(awaited)
+    },
     tick,
     bump: () => void bump(),
   }

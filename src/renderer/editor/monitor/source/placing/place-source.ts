@@ -54,14 +54,13 @@ export async function placeSource(project: EditorProject, placing: Placing): Pro
   }
   // Whoever goes on to the next clip at once has marked this one.
   const marks = source.marks()
-  await source.found()
+  if (source.duration() === 0) await source.found()
   if (source.item()?.key !== item.key) return
-  const hasAudio = item.kind !== "image" && source.file()?.info.hasAudio !== false
   const marked: Marked = {
     item,
     range: markedRange(marks, source.duration()),
     size: source.size(),
-    hasAudio,
+    hasAudio: source.hasAudio(),
     fps: source.fps(),
   }
   await inTurn((project) => place(project, marked, placing))(project)
