@@ -95,6 +95,9 @@ export const near = (a: number, b: number) => Math.abs(a - b) < NEAR
 /** Whether two stretches share more than a touch. */
 export const meets = (a: Range, b: Range) => a.start < b.end - NEAR && a.end > b.start + NEAR
 
+/** Whether the clip has sound, be it muted. */
+export const isHeard = ({ lanes }: Timed) => lanes.some((lane) => lane.startsWith("A"))
+
 export const lengthOf = ({ start, end }: Range) => end - start
 
 export const edgeTime = (clip: Range, edge: Edge) => (edge === "in" ? clip.start : clip.end)

@@ -28,7 +28,7 @@ const cutClipOf = ({ joins, source }: Timed) => (joins && source ? partAddress(s
 
 export const isOn = ({ lanes }: Timed, on: ReadonlySet<string>) => lanes.some((lane) => on.has(lane))
 
-const isSynced = ({ lanes }: Timed, { synced }: Ctx) => lanes.some((lane) => synced(lane))
+export const isSynced = ({ lanes }: Timed, { synced }: Ctx) => lanes.some((lane) => synced(lane))
 
 /** What moves, and by how much. Below 0 that closes time: `closed`, or else what lies before `from`. */
 interface Ripple {
@@ -146,17 +146,4 @@ export function clearClip(draft: Draft, cuts: Cut[], clip: Timed, range: Range, 
   } else if (hasHead) draft.tail(clip, range.start)
   else if (hasTail) draft.at(clip, range.end, range.end - by)
   else draft.remove(clip)
-}
-
-/**
- * Captions in sync lose the time that closes. One element usually holds those of a whole scene, so holding its lane would
- * keep its words from staying with the picture.
- */
-export function clearCaptions(draft: Draft, cuts: Cut[], ctx: Ctx, closed: Range, { own, done }: Reach): void {
-  for (const clip of ctx.clips) {
-    if (clip.tag !== "captions" || clip.locked || clip.fixed || clip.follows || done.has(clip)) continue
-    if (isOn(clip, own) || !isSynced(clip, ctx) || !meets(clip, closed)) continue
-    clearClip(draft, cuts, clip, closed, lengthOf(closed))
-    done.add(clip)
-  }
 }

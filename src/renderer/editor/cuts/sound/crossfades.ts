@@ -1,7 +1,7 @@
 // One crossfade for each cut between sounds that is picked, and a fade for each end that touches no other.
 
 import { acrossCut } from "../clips/neighbours"
-import { type Ctx, type Edge, speedOf, type Timed } from "../clips/timed"
+import { type Ctx, type Edge, isHeard, speedOf, type Timed } from "../clips/timed"
 import { PART_HINT, type Plan, refuse } from "../plan/plan"
 import { cutNearest } from "../trim/edit-points"
 import { type Fade, type FadeOf, type FadePhase, planFade } from "./fades"
@@ -10,8 +10,6 @@ export interface ClipEnd {
   clip: Timed
   edge: Edge
 }
-
-export const isHeard = ({ lanes }: Timed) => lanes.some((lane) => lane.startsWith("A"))
 
 /** The ends of the selected sounds, else those at the cut that is nearest to the playhead. */
 export function endsToFade(ctx: Ctx, selected: readonly Timed[], playhead: number): ClipEnd[] {

@@ -3,7 +3,8 @@
 import { type Ctx, lengthOf, NEAR, type Range } from "../clips/timed"
 import { Draft } from "../plan/draft"
 import { type Cut, type CutPlan, LOCK_HINT, type Plan, refuse } from "../plan/plan"
-import { clearCaptions, closeSpans, heldNote, type Reach, rippleFrom } from "../plan/ripple"
+import { closeSpans, heldNote, type Reach, rippleFrom } from "../plan/ripple"
+import { closeCaptions } from "../plan/ripple-captions"
 import { total } from "./ripple-delete"
 import { merged, without } from "./spans"
 
@@ -25,7 +26,7 @@ export function planCloseGap(ctx: Ctx, lane: string, gap: Range, isLocked: boole
   const draft = new Draft(ctx.fps)
   const cuts: Cut[] = []
   const reach: Reach = { own: new Set([lane]), done: new Set(), held: new Set() }
-  clearCaptions(draft, cuts, ctx, gap, reach)
+  closeCaptions(draft, cuts, ctx, gap, reach)
   const refusal = rippleFrom(draft, ctx, { from: gap.end, by: -lengthOf(gap) }, reach)
   if (refusal) return refuse(refusal)
   return { ...draft.plan(lengthOf(gap), { note: heldNote(reach) }), cuts }

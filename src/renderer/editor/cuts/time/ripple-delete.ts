@@ -3,7 +3,8 @@
 import { type Ctx, lengthOf, type Range, type Timed } from "../clips/timed"
 import { Draft } from "../plan/draft"
 import { blocked, type Cut, type CutPlan, LOCK_HINT, refuse } from "../plan/plan"
-import { clearCaptions, closeSpans, heldNote, isOn, type Reach, reachOf } from "../plan/ripple"
+import { closeSpans, heldNote, isOn, type Reach, reachOf } from "../plan/ripple"
+import { closeCaptions } from "../plan/ripple-captions"
 import { merged, without } from "./spans"
 
 export function planRippleDelete(ctx: Ctx, chosen: readonly Timed[]): CutPlan {
@@ -21,7 +22,7 @@ export function planRippleDelete(ctx: Ctx, chosen: readonly Timed[]): CutPlan {
   const draft = new Draft(ctx.fps)
   for (const clip of clips) draft.remove(clip)
   const cuts: Cut[] = []
-  if (spans.length === 1) clearCaptions(draft, cuts, ctx, spans[0]!, reach)
+  if (spans.length === 1) closeCaptions(draft, cuts, ctx, spans[0]!, reach)
   const refusal = closeSpans(draft, ctx, spans, reach)
   if (refusal) return refuse(refusal)
   return { ...draft.plan(total(spans), { note: heldNote(reach) }), cuts }

@@ -91,6 +91,19 @@ test.each<[string, Act, Record<string, string>]>([
   expect(after).toEqual(before.map((line) => changed[idOf(line)] ?? line))
 })
 
+/** Captions with their first words, in frames. */
+test.each<[string, Act, Record<string, number[]>]>([
+  ["a cut that closes", edge(planRipple, "a", "out", -0.4), { words: [0, 40, 0], new1: [40, 190, 50] }],
+  ["a cut that opens", edge(planRipple, "a", "out", 0.4), { words: [0, 50, 0], new1: [60, 210, 50] }],
+  ["a head that shows more", edge(planRipple, "b", "in", -0.4), { words: [0, 50, 0], new1: [60, 210, 50] }],
+  ["a title that gets shorter over them", edge(planRipple, "title", "out", -0.4), { words: [0, 200, 0] }],
+])("captions stay with what is said at %s", async (_name, act, captions) => {
+  const film = await TestFilm.open(`${FILM}\n<captions id="words" src="words.srt" end={8} />`, 25)
+  await film.write(act(film))
+  const shown = Object.entries(film.frames()).filter(([id]) => id === "words" || id.startsWith("new"))
+  expect(Object.fromEntries(shown)).toEqual(captions)
+})
+
 test.each([24, 25, 29.97, 60])("at %s frames a second every cut lands on a frame", async (fps) => {
   const second = 1 / exactRate(fps).value
   const at = (frame: number) => Math.round(frame * second * 1000) / 1000

@@ -4,7 +4,8 @@ import { neighbours } from "../clips/neighbours"
 import { type Ctx, type Edge, headRoom, lengthOf, limited, near, type Timed, tailRoom } from "../clips/timed"
 import { Draft } from "../plan/draft"
 import { blocked, type Cut, nothing, type Plan, refuse } from "../plan/plan"
-import { clearCaptions, heldNote, reachOf, rippleFrom } from "../plan/ripple"
+import { heldNote, reachOf, rippleFrom } from "../plan/ripple"
+import { closeCaptions, openCaptions } from "../plan/ripple-captions"
 
 /** The edge goes as far as the media, the clip beside it and a frame that is left of the clip let it. */
 export function planTrim(ctx: Ctx, clip: Timed, edge: Edge, delta: number): Plan {
@@ -47,7 +48,8 @@ export function planRipple(ctx: Ctx, clip: Timed, edge: Edge, delta: number): Pl
       : { from: end, by, closed: { start: end + by, end } }
   const cuts: Cut[] = []
   const reach = reachOf([clip], ctx)
-  if (ripple.by < 0) clearCaptions(draft, cuts, ctx, ripple.closed, reach)
+  if (ripple.by < 0) closeCaptions(draft, cuts, ctx, ripple.closed, reach)
+  else openCaptions(draft, cuts, ctx, edge === "in" ? start : end, ripple.by, reach)
   const refusal = rippleFrom(draft, ctx, ripple, reach)
   return refusal ? refuse(refusal) : draft.plan(by, { cuts, note: heldNote(reach) })
 }

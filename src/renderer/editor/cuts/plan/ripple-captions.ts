@@ -1,0 +1,42 @@
+// Captions have to stay with what is said. One element usually holds those of a whole scene, so it is cut where time
+// closes or opens: holding its lane would leave its words behind.
+
+import { type Ctx, isHeard, lengthOf, meets, NEAR, near, type Range } from "../clips/timed"
+import type { Draft } from "./draft"
+import type { Cut } from "./plan"
+import { clearClip, isOn, isSynced, type Reach } from "./ripple"
+
+/** Captions in sync lose the time that closes. */
+export function closeCaptions(draft: Draft, cuts: Cut[], ctx: Ctx, closed: Range, reach: Reach): void {
+  if (isSaidElsewhere(ctx, closed, reach)) return
+  for (const clip of captionsInSync(ctx, reach)) {
+    if (!meets(clip, closed)) continue
+    clearClip(draft, cuts, clip, closed, lengthOf(closed))
+    reach.done.add(clip)
+  }
+}
+
+/** Captions in sync go on so many seconds later from that time on. */
+export function openCaptions(draft: Draft, cuts: Cut[], ctx: Ctx, at: number, by: number, reach: Reach): void {
+  const opened = { start: at, end: at }
+  if (isSaidElsewhere(ctx, opened, reach)) return
+  for (const clip of captionsInSync(ctx, reach)) {
+    if (near(clip.start, at)) draft.shift(new Map([[clip, by]]), ctx.clips)
+    else if (meets(clip, opened)) clearClip(draft, cuts, clip, opened, -by)
+    else continue
+    reach.done.add(clip)
+  }
+}
+
+function captionsInSync(ctx: Ctx, { own, done }: Reach) {
+  return ctx.clips.filter((clip) => {
+    const isFree = !clip.locked && !clip.fixed && !clip.follows && !done.has(clip)
+    return clip.tag === "captions" && isFree && !isOn(clip, own) && isSynced(clip, ctx)
+  })
+}
+
+/** A title can come and go while what is said under it stays where it is. */
+function isSaidElsewhere({ clips }: Ctx, range: Range, { own, done }: Reach): boolean {
+  const edited = done.size > 0 ? [...done] : clips.filter((clip) => isOn(clip, own) && clip.start >= range.end - NEAR)
+  return !edited.some(isHeard) && clips.some((clip) => isHeard(clip) && !isOn(clip, own) && meets(clip, range))
+}
