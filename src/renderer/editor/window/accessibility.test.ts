@@ -41,11 +41,43 @@ async function nameless(): Promise<string[]> {
     })
 }
 
-test("a screen reader finds a name for every control of each layout, panel, page and dialog", async () => {
+/** Words on a plain ground that stand out less than 4.5 to 1. Greyed out ones and pictures made of letters may. */
+const faint = () =>
+  page.evaluate(() => {
+    /** Red, green, blue and opacity. */
+    const colorOf = (text: string) => [...text.matchAll(/[\d.]+/g)].map(Number).concat(1).slice(0, 4)
+    const over = (color: number[], ground: number[]) =>
+      color.map((part, i) => part * color[3]! + ground[i]! * (1 - color[3]!))
+    const light = (color: number[]) => {
+      const [red, green, blue] = color.map((part) => (part / 255) ** 2.2)
+      return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue! + 0.05
+    }
+    function groundOf(element: Element | null): number[] | undefined {
+      if (!element) return [0, 0, 0, 1]
+      const { backgroundColor, backgroundImage } = getComputedStyle(element)
+      if (backgroundImage !== "none") return undefined
+      // The marks of a ruler carry words, but don't lie behind them.
+      const own = element.clientWidth > 1 ? colorOf(backgroundColor) : [0, 0, 0, 0]
+      const behind = own[3] === 1 ? own : groundOf(element.parentElement)
+      return behind && over(own, behind)
+    }
+    const isSeen = { visibilityProperty: true, opacityProperty: true }
+    return [...document.querySelectorAll("body *:not(svg *)")].flatMap((element) => {
+      const words = [...element.childNodes].filter(({ nodeType }) => nodeType === Node.TEXT_NODE)
+      const text = words.map(({ textContent }) => textContent!.trim()).join("")
+      if (!text || !element.checkVisibility(isSeen)) return []
+      const ground = groundOf(element)
+      if (!ground || element.closest(":disabled, [aria-disabled=true], [aria-hidden=true]")) return []
+      const lights = [light(over(colorOf(getComputedStyle(element).color), ground)), light(ground)]
+      return Math.max(...lights) / Math.min(...lights) < 4.5 ? [`"${text}" is too faint`] : []
+    })
+  })
+
+test("every control of each layout, panel, page and dialog has a name for a screen reader, and words to be read", async () => {
   const lacking: Record<string, string[]> = {}
   const look = async (place: string) => {
     await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn))))
-    const found = await nameless()
+    const found = [...(await nameless()), ...(await faint())]
     if (found.length > 0) lacking[place] = found
   }
   await page.evaluate(() => __pelmorEditor.project()!.setSelection(["index.tsx:dusk"]))
