@@ -56,7 +56,8 @@ export interface Library {
 
 /** One change of how a library is sorted. Without a parent or a bin, the root is meant. */
 export type BinRequest =
-  | { kind: "create"; name?: string; parent?: string }
+  // Whoever shows the bin before it is made names its id.
+  | { kind: "create"; id?: string; name?: string; parent?: string }
   | { kind: "rename"; id: string; name: string }
   | { kind: "delete"; id: string }
   | { kind: "move-bin"; id: string; parent?: string }

@@ -28,6 +28,7 @@ export function applyBinOp<File extends { readonly path: string; readonly bin?: 
   switch (op.kind) {
     case "create": {
       const { id, parent } = op
+      if (bins.some((bin) => bin.id === id)) return { bins, assets }
       if (parent !== undefined) needBin(parent)
       const siblings = bins.filter((bin) => bin.parent === parent).map(({ name }) => name)
       const bin = placed({ id, name: freeName(op.name?.trim() || NEW_BIN, siblings) }, parent)

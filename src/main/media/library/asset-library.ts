@@ -94,7 +94,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
 
   /** Gives the id of a new bin. */
   async changeBins(project: string, request: BinRequest): Promise<string | undefined> {
-    const id = request.kind === "create" ? newRecordId() : undefined
+    const id = request.kind === "create" ? (request.id ?? newRecordId()) : undefined
     const op = request.kind === "create" ? { ...request, id: id! } : request
     await this.sortLibrary(project, sortLabel(request.kind), (manifest) => changeBins(manifest, op))
     return id

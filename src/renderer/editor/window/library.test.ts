@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile } from "node:fs/promises"
+import { appendFile, mkdir, readdir, readFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
@@ -68,6 +68,34 @@ test("footage is dropped in, put into the film, renamed while it plays, and all 
   await vi.waitFor(async () => expect(await names()).toEqual(["撮影 1.mp4", "撮影 2.mp4"]))
   expect(await source()).toBe(before)
   expect(await readdir(join(film, "assets/footage"))).toEqual(["撮影 1.mp4", "撮影 2.mp4"])
+})
+
+test("a new bin takes the name that is typed right away, also in the middle of a search", async () => {
+  await page.locator('[aria-label="Search the project"]').fill("撮影")
+  await page.locator('[aria-label="New Bin"]').click()
+  await page.waitForSelector("[data-row] input:focus")
+  await page.keyboard.type("Kü")
+  await page.evaluate(() => __pelmorEditor.project()!.library.load())
+  await page.keyboard.type("ste")
+  await page.keyboard.press("Enter")
+  await vi.waitFor(async () => expect(await names()).toEqual(["Küste", "撮影 1.mp4", "撮影 2.mp4"]))
+  await vi.waitFor(async () => expect(await readFile(join(film, "assets.yml"), "utf8")).toContain("name: Küste"))
+  await page.evaluate(() => __pelmorEditor.project()!.undo())
+  await page.evaluate(() => __pelmorEditor.project()!.undo())
+  await vi.waitFor(async () => expect(await names()).toEqual(["撮影 1.mp4", "撮影 2.mp4"]))
+})
+
+test("a name that is being typed stays whole while the file itself is saved anew", async () => {
+  const idOf = () => page.evaluate(() => __pelmorEditor.project()!.library.asset("footage/撮影 1.mp4")?.id)
+  const before = await idOf()
+  await choose("撮影 1.mp4", "Rename")
+  await page.waitForSelector("[data-row] input:focus")
+  await page.keyboard.type("in")
+  await appendFile(join(card, "撮影 1.mp4"), "more")
+  await vi.waitFor(async () => expect(await idOf()).not.toBe(before), 10_000)
+  await page.keyboard.type("tro")
+  await page.keyboard.press("Enter")
+  await vi.waitFor(async () => expect(await names()).toEqual(["intro.mp4", "撮影 2.mp4"]))
 })
 
 test.each(["Picture", "Timeline"])("files of the computer can be dropped on the film itself: %s", async (place) => {

@@ -1,6 +1,7 @@
 // How the project's library is sorted.
 
-import type { BinRequest } from "../../../../shared/media/library"
+import type { BinOp } from "../../../../shared/media/sort-bins"
+import { newId } from "../../../../shared/source/element-id"
 import { showPanel } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { attempt } from "../../ui/toast"
@@ -8,13 +9,13 @@ import { attempt } from "../../ui/toast"
 /** Makes a bin in the one in view, and starts naming it. */
 export async function newBin(project: EditorProject): Promise<void> {
   showPanel("left", "assets")
-  await attempt(async () => {
-    const id = await project.library.changeBins({ kind: "create", parent: project.library.bin() })
-    if (id) project.library.setRenaming(`bin:${id}`)
-  })
+  const id = newId() + newId()
+  const made = change(project, { kind: "create", id, parent: project.library.bin() })
+  project.library.setRenaming(`bin:${id}`)
+  await made
 }
 
-const change = ({ library }: EditorProject, request: BinRequest) => attempt(() => library.changeBins(request))
+const change = ({ library }: EditorProject, op: BinOp) => attempt(() => library.changeBins(op))
 
 export const moveAssets = (project: EditorProject, paths: readonly string[], bin: string | undefined) =>
   change(project, { kind: "move-assets", paths: [...paths], bin })

@@ -33,6 +33,7 @@ import styles from "./library-panel.module.css"
 import { bodyMenu, revealLibrary } from "./menus"
 import { binPath } from "./order/bin-tree"
 import { nextSort, type SortKey, writeSort } from "./order/sort-assets"
+import { rowKey } from "./order/steady-rows"
 
 /** The files that a project is made with: its own, and those that it shares. */
 export function LibraryPanel(props: { project: EditorProject }) {
@@ -176,17 +177,13 @@ function Files(props: { panel: Panel }) {
   const tileH = () => Math.round((iconSize() * 9) / 16)
   let scrollTo = (_: number) => {}
 
+  const show = (key: string | null | undefined) => {
+    const at = key ? rows().findIndex((row) => rowKey(row) === key) : -1
+    if (at >= 0) scrollTo(at)
+  }
   // What is at work stays in view while the others come and go.
-  createEffect(
-    on(
-      [panel.query, panel.kind],
-      () => {
-        const at = rows().findIndex(({ asset }) => asset?.path === view.sel().at(-1))
-        if (at >= 0) scrollTo(at)
-      },
-      { defer: true },
-    ),
-  )
+  createEffect(on([panel.query, panel.kind], () => show(view.sel().at(-1)), { defer: true }))
+  createEffect(() => show(view.renaming()))
 
   return (
     <div

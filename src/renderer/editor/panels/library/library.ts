@@ -1,4 +1,4 @@
-import { createMemo, createSignal } from "solid-js"
+import { createEffect, createMemo, createSignal } from "solid-js"
 import type { AssetKind } from "../../../../shared/media/assets"
 import type { Asset } from "../../../../shared/media/library"
 import { addAsset } from "../../actions/add-assets"
@@ -35,8 +35,15 @@ export function createLibraryPanel(project: EditorProject, view: LibraryView) {
     const now: ListRow[] = isSearching()
       ? searchAssets(bins, assets, { bin, query: query(), kind: kind() }, sort()).map((asset) => ({ asset, depth: 0 }))
       : listRows(bins, assets, bin, open, sort())
-    return steadyRows(before, now)
+    return steadyRows(before, now, view.renaming())
   }, [])
+
+  // A search finds no bins, and a new one wants its name.
+  createEffect(() => {
+    if (!view.renaming()?.startsWith("bin:")) return
+    setQuery("")
+    setKind("all")
+  })
 
   return {
     project,

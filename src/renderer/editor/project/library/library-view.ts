@@ -1,6 +1,6 @@
 import { type Accessor, batch, createMemo, createSelector, createSignal } from "solid-js"
 import type { Answered } from "../../../../main/ipc/channels"
-import type { Asset, Bin, BinRequest, Library } from "../../../../shared/media/library"
+import type { Asset, Bin, Library } from "../../../../shared/media/library"
 import { applyBinOp, type BinOp } from "../../../../shared/media/sort-bins"
 import type { ProjectScope } from "../../layout/shell"
 import { errText, notify } from "../../ui/toast"
@@ -23,8 +23,8 @@ export interface LibraryView {
   owner: Accessor<LibraryOwner | null>
   /** Lists it again. */
   load(): Promise<void>
-  /** Changes how it is sorted, which shows at once. Gives the id of a new bin. */
-  changeBins(request: BinRequest): Promise<string | undefined>
+  /** Changes how it is sorted, which shows at once. */
+  changeBins(op: BinOp): Promise<void>
 
   /** The selected files by their library paths, in the order in which they were picked. */
   sel: Accessor<readonly string[]>
@@ -75,7 +75,10 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
   let hasEnded = false
   let expectedUntil = 0
 
-  const data = createMemo(() => listed() && underway().reduce(resorted, listed()!))
+  const data = createMemo((before: Library | null) => {
+    const now = listed()
+    return now && steadyListing(before, underway().reduce(resorted, now))
+  }, null)
   const assets = () => data()?.assets ?? NO_ASSETS
   const bins = () => data()?.bins ?? NO_BINS
   const byPath = createMemo(() => new Map(assets().map((asset) => [asset.path, asset])))
@@ -115,25 +118,21 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
     return next
   }
 
-  async function changeBins(request: BinRequest): Promise<string | undefined> {
-    const asked = request.kind === "create" ? undefined : request
-    if (asked) setUnderway([...underway(), asked])
-    const end = (op: BinOp | undefined) => setUnderway(underway().filter((each) => each !== op))
+  async function changeBins(op: BinOp): Promise<void> {
+    const end = () => setUnderway(underway().filter((each) => each !== op))
+    setUnderway([...underway(), op])
     try {
-      const made = await main.invoke("project:bins", id, request)
-      const done = request.kind === "create" && made ? { ...request, id: made } : asked
-      if (done !== asked) setUnderway([...underway(), done!])
-      void load().then(() => end(done))
-      return made
+      await main.invoke("project:bins", id, op)
+      void load().then(end)
     } catch (error) {
-      end(asked)
+      end()
       throw error
     }
   }
 
   function receive(listing: Library, owner: LibraryOwner | null): void {
     const before = listed()
-    const now = steadyListing(before, listing)
+    const now = steadyListing(data(), listing)
     setListed(now)
     setOwner(owner)
     if (scope === "project" && before) tellNews(before, now)

@@ -14,6 +14,6 @@ export function steady<Item>(before: readonly Item[], now: readonly Item[], keyO
   const known = new Map(before.map((item) => [keyOf(item), item]))
   return now.map((item) => {
     const old = known.get(keyOf(item))
-    return old !== undefined && JSON.stringify(old) === JSON.stringify(item) ? old : item
+    return old !== undefined && old !== item && JSON.stringify(old) === JSON.stringify(item) ? old : item
   })
 }
