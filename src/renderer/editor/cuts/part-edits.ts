@@ -12,9 +12,9 @@ import {
   type SceneNode,
   timeOf,
 } from "../../../runtime/scene/node"
-import { followTarget } from "../../../runtime/timing/follow"
 import { round } from "../../../shared/numbers"
 import type { Address, Edit, Props, RemoveEdit, SetEdit } from "../../../shared/source/edits"
+import { captionsOf } from "./clips/captions-of"
 import { LOOP_HINT, PART_HINT } from "./plan/plan"
 
 /** Cuts a part in two. Only the editor knows it; times are in seconds of the file. */
@@ -232,7 +232,7 @@ function withFollowers(edits: Edit[], nodeAt: NodeLookup): Edit[] {
   const redirected = new Set(edits.flatMap((edit) => (edit.kind === "set" && edit.props?.follow ? edit.source : [])))
   const followers = [...removed].flatMap((source) => {
     const clip = nodeAt(source)
-    return clip?.parent?.childrenOf("captions").filter((captions) => followTarget(captions) === clip) ?? []
+    return clip ? captionsOf(clip) : []
   })
   const left = followers.flatMap(({ source }) =>
     source && !removed.has(source) && !redirected.has(source) ? source : [],

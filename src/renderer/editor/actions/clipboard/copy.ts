@@ -1,4 +1,5 @@
 import type { RemoveEdit } from "../../../../shared/source/edits"
+import { captionsOf } from "../../cuts/clips/captions-of"
 import { clipboard } from "../../elements/clipboard"
 import { countedClips } from "../../elements/counted"
 import { inPaintOrder } from "../../lanes/landing/paint-order"
@@ -13,7 +14,9 @@ export async function copy(project: EditorProject): Promise<void> {
 }
 
 export async function cut(project: EditorProject): Promise<void> {
-  const taken = await take(project, unlocked(project, selectedElements(project)))
+  const nodes = unlocked(project, selectedElements(project))
+  // They go with their clip, and come back with it.
+  const taken = await take(project, [...new Set([...nodes, ...nodes.flatMap(captionsOf)])])
   if (!taken) return
   project.select(null)
   const edits = taken.map(({ node }): RemoveEdit => ({ kind: "remove", source: node.source! }))

@@ -1,5 +1,6 @@
 // Takes a marked range out of the scene, into the clipboard.
 
+import { captionsOf } from "../../cuts/clips/captions-of"
 import type { Ctx, Range } from "../../cuts/clips/timed"
 import { pieceItem, rangePieces } from "../../cuts/paste/pieces"
 import { planExtract, planLift } from "../../cuts/time/lift"
@@ -9,6 +10,7 @@ import { type ClipboardItem, clipboard } from "../../elements/clipboard"
 import type { EditorProject } from "../../project/editor-project"
 import type { TimelineView } from "../../project/view/timeline-link"
 import { notify } from "../../ui/toast"
+import { clipboardItem } from "../clipboard/copies"
 import { selectedClips } from "../selection/selected"
 import { sourceTexts } from "../source-text"
 import { writeCuts } from "../write-cuts"
@@ -72,8 +74,11 @@ async function itemsIn(
 ): Promise<ClipboardItem[]> {
   const pieces = new Map(rangePieces(ctx, range, lanes).map((piece) => [piece.clip.source, piece]))
   const nodes = [...pieces.keys()].flatMap((source) => project.node(source!) ?? [])
-  const copied = await sourceTexts(project, nodes)
-  return copied.map(({ node, jsx }) => pieceItem(pieces.get(node.source)!, jsx))
+  const copied = await sourceTexts(project, [...nodes, ...nodes.flatMap(captionsOf)])
+  return copied.map((each) => {
+    const piece = pieces.get(each.node.source)
+    return piece ? pieceItem(piece, each.jsx) : clipboardItem(each, project.sceneSpan(each.node))
+  })
 }
 
 function keep(items: ClipboardItem[]): void {

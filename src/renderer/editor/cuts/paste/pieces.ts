@@ -17,7 +17,7 @@ export interface Piece {
 export function rangePieces({ clips }: Ctx, range: Range, lanes: ReadonlySet<string>): Piece[] {
   return clips.flatMap((clip): Piece[] => {
     const span = { start: Math.max(clip.start, range.start), end: Math.min(clip.end, range.end) }
-    const isTaken = !clip.locked && !clip.fixed && clip.source !== undefined && isOn(clip, lanes)
+    const isTaken = !clip.locked && !clip.fixed && !clip.follows && clip.source !== undefined && isOn(clip, lanes)
     return isTaken && lengthOf(span) > NEAR ? [{ clip, span, trim: trimTo(clip, span) }] : []
   })
 }

@@ -9,6 +9,7 @@ import { newId } from "../../../../shared/source/element-id"
 import { writtenTime } from "../../../../shared/time"
 import { fileOf, idOf, pendingAddress } from "../../elements/element-ids"
 import { keyOf, type LaneHints, type Tracks } from "../../lanes/tracks"
+import { captionsOf } from "../clips/captions-of"
 import { near } from "../clips/timed"
 
 export interface UnlinkOptions {
@@ -111,15 +112,12 @@ const isSameList = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSO
 export function planMerge(clip: SceneNode, sound: SceneNode): Edit[] {
   const [video, audio] = [wholeClip(clip), wholeClip(sound)]
   const { muted, volume, pan } = audio.props
-  const captions = (audio.parent?.childrenOf("captions") ?? []).filter(({ source, props }) => {
-    return source !== undefined && (props.follow === audio.id || props.follow === audio.source)
-  })
   return [
     // What a muted video held of its own was not heard.
     ...soundChildren(video).map((source): Edit => ({ kind: "remove", source })),
     ...soundChildren(audio).map((source): Edit => ({ kind: "move", source, parent: video.source! })),
     setProps(video, { muted, volume, pan }),
-    ...captions.map((each) => setProps(each, { follow: idOf(video.source!) })),
+    ...captionsOf(audio).map((each) => setProps(each, { follow: idOf(video.source!) })),
     { kind: "remove", source: audio.source! },
   ]
 }

@@ -1,10 +1,10 @@
 // Turns a plan's cuts into edits. Copies need the source text of their elements, which the caller asks for first.
 
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
-import { followTarget } from "../../../../runtime/timing/follow"
 import type { Span } from "../../../../runtime/timing/spans"
 import { round } from "../../../../shared/numbers"
 import type { Address } from "../../../../shared/source/edits"
+import { captionsOf } from "../clips/captions-of"
 import { NEAR, near, sourceAt, type Timed } from "../clips/timed"
 import type { EditorEdit } from "../part-edits"
 import type { Cut } from "../plan/plan"
@@ -28,7 +28,7 @@ export interface CutSources {
 /** The elements that the cuts copy, with the captions that follow them. */
 export function elementsToCopy(cuts: readonly Cut[], nodeAt: CutSources["node"]): SceneNode[] {
   const elements = cuts.flatMap((cut) => elementOf(cut, nodeAt) ?? [])
-  return [...new Set(elements.flatMap((element) => [element, ...followersOf(element)]))]
+  return [...new Set(elements.flatMap((element) => [element, ...captionsOf(element)]))]
 }
 
 export function cutEdits(cuts: readonly Cut[], sources: CutSources): CutEdits {
@@ -81,12 +81,7 @@ const opensBefore = (clip: Timed, at: number, to: number) => clip.joins?.in && n
 function splitClip(element: SceneNode, { span, text }: CutSources): SplitClip | undefined {
   const own = span(element)
   const jsx = element.source && text(element.source)
-  const captions = followersOf(element).map(({ source }) => ({ source: source!, jsx: text(source!) ?? "" }))
+  const captions = captionsOf(element).map(({ source }) => ({ source: source!, jsx: text(source!) ?? "" }))
   if (!own || !jsx || captions.some((each) => !each.jsx)) return undefined
   return { node: element, jsx, span: own, captions }
-}
-
-function followersOf(clip: SceneNode): SceneNode[] {
-  const captions = clip.parent?.childrenOf("captions") ?? []
-  return captions.filter((each) => each.source && each.props.follow != null && followTarget(each) === clip)
 }

@@ -1,0 +1,25 @@
+import { expect, test, vi } from "vitest"
+import { node } from "../../../../runtime/scene/test-tree"
+import { clipboard } from "../../elements/clipboard"
+import { scene, settled, testProject } from "../../project/test-project"
+import { cut } from "./copy"
+
+vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
+vi.stubGlobal("navigator", { clipboard: { writeText: async () => {} } })
+
+test("a clip that is cut takes the captions along that follow it", async () => {
+  const { project, asked } = testProject(() => {
+    const clips = ["talk", "other"].map((id) => node("video", { __source: `index.tsx:${id}`, src: "a.mp4", end: 4 }))
+    const words = clips.map(({ id }) => node("captions", { __source: `index.tsx:words-${id}`, follow: id }))
+    return scene({}, ...clips, ...words)
+  })
+  asked["project:serialize"] = vi.fn(async (_id, sources) => sources.map((source: string) => ({ source, jsx: source })))
+  await project.load()
+  await settled()
+  project.select("index.tsx:talk")
+  await cut(project)
+  const taken = ["index.tsx:talk", "index.tsx:words-talk"]
+  expect(clipboard.items.map(({ jsx }) => jsx)).toEqual(taken)
+  const [, edits] = asked["project:apply-edits"]!.mock.lastCall!
+  expect(edits).toEqual(taken.map((source) => ({ kind: "remove", source })))
+})
