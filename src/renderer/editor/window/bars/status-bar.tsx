@@ -56,7 +56,9 @@ function ProjectStatus(props: { project: EditorProject }) {
         {project.compileError() ? 1 : 0}
       </button>
       <Hint project={project} />
-      <Show when={lastStep()}>{(step) => <span>{`${LAST_STEP[step().kind]}: ${step().label}`}</span>}</Show>
+      <Show when={lastStep()}>
+        {(step) => <span class={styles.step}>{`${LAST_STEP[step().kind]}: ${step().label}`}</span>}
+      </Show>
       <Show when={size()}>
         <span>{size()}</span>
         <span>{fpsLabel(project.fps())} fps</span>
