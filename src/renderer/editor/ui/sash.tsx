@@ -22,10 +22,12 @@ export function Sash(props: {
   const sign = () => (props.isBehind ? -1 : 1)
   const resize = (size: number) => props.onResize(Math.round(Math.max(props.min, Math.min(props.max, size))))
 
-  function drag(press: PointerEvent): void {
+  function drag(press: PointerEvent & { currentTarget: Element }): void {
     if (press.button !== 0) return
-    // Nor does it take the focus: the arrow keys go on stepping through the film.
+    // It doesn't take the focus: the arrow keys go on stepping through the film.
     press.preventDefault()
+    // The pointer keeps its shape also where it is ahead of the edge.
+    press.currentTarget.setPointerCapture(press.pointerId)
     const start = props.size
     const place = ({ clientX, clientY }: PointerEvent) => (props.axis === "x" ? clientX : clientY)
     track(
