@@ -41,6 +41,11 @@ export function track(
   addEventListener("pointercancel", cancel ? stop : drop, { signal })
 }
 
+/** Whatever the pointer passes on the way, it keeps its shape, and nothing else lights up. */
+export function keepPointer({ currentTarget, pointerId }: PointerEvent & { currentTarget: Element }): void {
+  currentTarget.setPointerCapture(pointerId)
+}
+
 /** Moves within this distance are still a click. */
 const SLACK_PX = 3
 

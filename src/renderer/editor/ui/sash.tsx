@@ -1,4 +1,4 @@
-import { track } from "./pointer-drag"
+import { keepPointer, track } from "./pointer-drag"
 import styles from "./sash.module.css"
 
 const KEY_STEP_PX = 10
@@ -26,8 +26,7 @@ export function Sash(props: {
     if (press.button !== 0) return
     // It doesn't take the focus: the arrow keys go on stepping through the film.
     press.preventDefault()
-    // The pointer keeps its shape also where it is ahead of the edge.
-    press.currentTarget.setPointerCapture(press.pointerId)
+    keepPointer(press)
     const start = props.size
     const place = ({ clientX, clientY }: PointerEvent) => (props.axis === "x" ? clientX : clientY)
     track(

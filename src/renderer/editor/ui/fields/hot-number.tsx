@@ -1,6 +1,6 @@
 import { createSignal, onMount, Show } from "solid-js"
 import { clamp, round } from "../../../../shared/numbers"
-import { dragOrClick } from "../pointer-drag"
+import { dragOrClick, keepPointer } from "../pointer-drag"
 import styles from "./hot-number.module.css"
 import { typedNumber } from "./number"
 import { setOnce, type ValueGesture } from "./value-gesture"
@@ -32,9 +32,10 @@ export function HotNumber(props: HotNumberProps) {
   const text = () => props.text ?? number() + (props.unit ?? "")
   const within = (value: number) => clamp(value, props.min ?? -Infinity, props.max ?? Infinity)
 
-  function drag(press: PointerEvent): void {
+  function drag(press: PointerEvent & { currentTarget: Element }): void {
     if (press.button !== 0 || props.refusal) return
     press.preventDefault()
+    keepPointer(press)
     const from = props.value
     let last = from
     const begin = () => {

@@ -1,5 +1,5 @@
 import { createContext, useContext } from "solid-js"
-import { track } from "../pointer-drag"
+import { keepPointer, track } from "../pointer-drag"
 import { Field } from "./field"
 import { type KeyCtl, KeyToggle } from "./key-toggle"
 import { clampNumber, countable, numberText, scrubbed } from "./number"
@@ -37,10 +37,11 @@ export function NumberField(props: NumberFieldProps) {
   const gestures = useContext(FieldGestures)
   const step = () => props.step ?? 1
 
-  function scrub(press: PointerEvent): void {
+  function scrub(press: PointerEvent & { currentTarget: Element }): void {
     const start = countable(props.value)
     if (press.button !== 0 || start === undefined || props.disabled) return
     press.preventDefault()
+    keepPointer(press)
     let last: number | undefined
     track(
       ({ clientX, shiftKey }) => {
