@@ -4,7 +4,16 @@
 import { round } from "../../../../shared/numbers"
 import type { Address, Props } from "../../../../shared/source/edits"
 import { FPS } from "../../../../shared/time"
-import { lengthOf, type SequenceTimes, sourceAt, speedOf, type Timed, writtenStart, writtenTime } from "../clips/timed"
+import {
+  lengthOf,
+  near,
+  type SequenceTimes,
+  sourceAt,
+  speedOf,
+  type Timed,
+  writtenStart,
+  writtenTime,
+} from "../clips/timed"
 import type { Plan, TimeEdit } from "./plan"
 
 export class Draft {
@@ -38,10 +47,12 @@ export class Draft {
     const exact = sourceAt(clip, time)
     // A synced clip lies between frames: starting a bit early plays the same moment, starting late leaves a gap.
     const sourceIn = clip.placed ? Math.floor(exact * this.fps + 1e-3) / this.fps : exact
+    // What stays as it is keeps its words: it can be an expression.
+    const statesEnd = clip.hasEnd ? !near(to, time) : !clip.slips
     this.set(clip.source, {
-      ...(!clip.placed && { start: writtenStart(clip, to) }),
+      ...(!clip.placed && !near(to, clip.start) && { start: writtenStart(clip, to) }),
       ...(clip.slips && { sourceIn: round(sourceIn) }),
-      ...((clip.hasEnd || !clip.slips) && { end: writtenTime(clip, end) }),
+      ...(statesEnd && { end: writtenTime(clip, end) }),
     })
     const moved = (time - clip.start) * speedOf(clip)
     const keys = clip.keys?.map((key) => ({ ...key, time: round(key.time - moved) }))

@@ -91,6 +91,20 @@ test.each<[string, Act, Record<string, string>]>([
   expect(after).toEqual(before.map((line) => changed[idOf(line)] ?? line))
 })
 
+test("a trim leaves the times as they are written that it doesn't change", async () => {
+  const film = await TestFilm.open(
+    `<video id="a" src="a.mp4" end={2 + 2} />
+     <video id="b" src="a.mp4" start={"00:05"} end={8} />`,
+    25,
+  )
+  await film.write(planRipple(film.ctx(), film.clip("b"), "in", 1))
+  await film.write(planTrim(film.ctx(), film.clip("a"), "in", 1))
+  expect(await film.lines()).toEqual([
+    '<video id="a" src="a.mp4" end={2 + 2} start={1} sourceIn={1} />',
+    '<video id="b" src="a.mp4" start={"00:05"} end={7} sourceIn={1} />',
+  ])
+})
+
 /** Captions with their first words, in frames. */
 test.each<[string, Act, Record<string, number[]>]>([
   ["a cut that closes", edge(planRipple, "a", "out", -0.4), { words: [0, 40, 0], new1: [40, 190, 50] }],
