@@ -138,7 +138,7 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
     const answer = { library, targets, pending }
     if ("broken" in read) return { ...answer, library: { ...library, broken: read.broken } }
 
-    const isNothingNew = next === read.manifest || (text === null && facts.size === 0)
+    const isNothingNew = (next === read.manifest && !isBlank(text)) || (text === null && facts.size === 0)
     const records = recordsOf(manifest)
     const isListed = gone.length + heritage.size === 0 && files.every(({ path }) => records.has(path))
     // What is learnt of files bit by bit is written once, at the end.
@@ -163,11 +163,14 @@ async function readManifest(dir: string): Promise<{ text: string | null; manifes
   const known = keptOf(dir)
   const text = await readWhole(join(dir, "assets.yml"), known.text)
   if (text !== known.text || !known.manifest) {
-    known.manifest = parseManifest(text ?? "")
+    // A program that saves on a full disk leaves an empty file: what was in it is written anew.
+    if (!isBlank(text) || !known.manifest) known.manifest = parseManifest(text ?? "")
     known.text = text ?? undefined
   }
   return { text, manifest: known.manifest }
 }
+
+const isBlank = (text: string | null) => text?.trim() === ""
 
 /** Many programs save in place: for a moment the file is empty, or ends early. So a text that is new has to stand still. */
 async function readWhole(path: string, known: string | undefined): Promise<string | null> {
