@@ -83,15 +83,20 @@ interface Place {
 
 export async function walkAssets(dir: string): Promise<Walk> {
   const at = join(dir, "assets")
-  const isThere = await lstat(at).catch((error: NodeJS.ErrnoException) => error.code !== "ENOENT")
-  if (!isThere) return NOTHING
+  const entry = await lstat(at).catch((error: NodeJS.ErrnoException) => error)
+  if (entry instanceof Error && entry.code === "ENOENT") return NOTHING
+  const isLink = !(entry instanceof Error) && entry.isSymbolicLink()
+  const targets = isLink ? [resolve(dir, await readlink(at))] : []
   const real = await realpath(at).catch(() => undefined)
-  if (real === undefined) return { ...NOTHING, offline: [""] }
-  const ground = { project: dir, root: real, store: await realpath(storeDir(dir)).catch(() => storeDir(dir)) }
   const names = await readdir(at).catch(() => undefined)
-  if (!names) return { ...NOTHING, offline: [""] }
-  return walkNames({ path: "", at, real, depth: 0, within: [real] }, names, ground)
+  if (!real || !names || (isLink && isLeftBehind(names))) return { ...NOTHING, offline: [""], targets }
+  const ground = { project: dir, root: real, store: await realpath(storeDir(dir)).catch(() => storeDir(dir)) }
+  const walk = await walkNames({ path: "", at, real, depth: 0, within: [real] }, names, ground)
+  return { ...walk, targets: [...targets, ...walk.targets] }
 }
+
+/** A drive that isn't plugged in may leave the empty folder where it was. */
+const isLeftBehind = (names: readonly string[]) => names.length === 0
 
 const NOTHING: Walk = { files: [], folders: [], offline: [], targets: [], deadLinks: [] }
 
@@ -117,11 +122,12 @@ async function look(folder: Place, name: string, ground: Ground): Promise<Walk> 
 
   const target = resolve(folder.real, await readlink(at).catch(() => ""))
   const real = await realpath(at).catch(() => undefined)
-  const found = real && (await stat(real).catch(() => undefined))
+  const found = await stat(at).catch(() => undefined)
   const isKept = isBelow(ground.store, real ?? target)
   const targets = isKept ? [] : [target]
   if (!found && (await repairLink(ground.project, at))) return look(folder, name, ground)
-  if (!found) return { ...NOTHING, offline: [path], targets, deadLinks: [{ path, target }] }
+  const isLeft = found?.isDirectory() && isLeftBehind(await readdir(at).catch(() => [""]))
+  if (!real || !found || isLeft) return { ...NOTHING, offline: [path], targets, deadLinks: [{ path, target }] }
   const origin = isKept ? { source: place.real, keptId: idOfStoreName(real) ?? undefined } : { source: real }
   const walk = await lookAt({ ...place, real }, found, origin, ground)
   return { ...walk, targets: [...targets, ...walk.targets] }
