@@ -102,6 +102,20 @@ test("a list with a mistake in it is left as it is, and what people add to it st
   }
 })
 
+test("what people enter by hand stays as they wrote it, and an emptied list is written anew", async () => {
+  await on.write(asset("a.srt"), "a")
+  const byHand =
+    "assets:\n- { path: a.srt, bin: 1, log: { Scene: 010, Tape Name: 2.10 } }\nbins:\n- { id: 1, name: 2024 }\n"
+  await writeFile(join(film.dir, "assets.yml"), byHand)
+  await on.assets.setAssetLog(film.id, "a.srt", "Client", "Ada")
+  const { bins } = await on.assets.assets(film.id)
+  const noted = { bin: "1", log: { Scene: "010", "Tape Name": "2.10", Client: "Ada" } }
+  expect([bins, await listed()]).toMatchObject([[{ id: "1", name: "2024" }], { "a.srt": noted }])
+  await writeFile(join(film.dir, "assets.yml"), "")
+  expect(await listed()).toMatchObject({ "a.srt": noted })
+  expect(await manifest()).toContain("Tape Name: '2.10'")
+})
+
 test("sorting is undone step by step, and leaves what was sorted since", async () => {
   await on.write(asset("a.srt"), "a")
   await on.write(asset("b.srt"), "b")
@@ -171,6 +185,7 @@ test("linked media that goes away keeps all that is known of it, and is found ag
   const [a, b] = [await on.write(on.outside("a.mp3"), "a"), await on.write(on.outside("b.mp3"), "b")]
   const links = await Promise.all([[a], [a], [a, b]].map((files) => on.assets.linkAssets(film.id, files)))
   expect(links).toEqual([["a.mp3"], ["a 2.mp3"], ["a 3.mp3", "b.mp3"]])
+  expect(await on.assets.linkAssets(film.id, [asset("b.mp3")])).toEqual(["b.mp3"])
   const failures = await on.assets.removeAssets(film.id, ["a 2.mp3", "../a.mp3", "a 3.mp3"])
   expect(failures).toEqual(["Refusing to remove ../a.mp3: it really lives outside the project"])
   expect([on.trashed, await readFile(a, "utf8")]).toEqual([[], "a"])
@@ -231,6 +246,26 @@ test("a linked folder that was renamed is found again by one of its files", asyn
     "footage/card/day 1/a.mp3": expect.objectContaining({ source: target, log: { Scene: "1" } }),
     "footage/card/day 1/b.mp3": expect.objectContaining({ kind: "audio" }),
   })
+})
+
+test("a drive that leaves its empty folder behind takes nothing along", async () => {
+  await on.write(on.outside("a.mp3"), "a")
+  await on.assets.linkAssets(film.id, [on.outside("")])
+  await on.assets.setAssetLog(film.id, "card/a.mp3", "Scene", "1")
+  await rename(on.outside(""), on.outside("../away"))
+  await mkdir(on.outside(""))
+  expect(await listed()).toMatchObject({ "card/a.mp3": { offline: true, log: { Scene: "1" } } })
+  expect(await manifest()).toContain("Scene: '1'")
+})
+
+test("a linked folder goes once all of its files are removed, and they stay where they lie", async () => {
+  for (const name of ["a.mp3", "b.mp3"]) await on.write(on.outside(name), name)
+  await on.assets.linkAssets(film.id, [on.outside("")], "footage")
+  const [why] = await on.assets.removeAssets(film.id, ["footage/card/a.mp3"])
+  expect(why).toContain("it really lives outside the project. Select all files of footage/card")
+  expect(await on.assets.removeAssets(film.id, ["footage/card/a.mp3", "footage/card/b.mp3"])).toEqual([])
+  expect([await listed(), on.trashed]).toEqual([{}, []])
+  expect(await readFile(on.outside("a.mp3"), "utf8")).toBe("a.mp3")
 })
 
 test("a library whose drive is away is listed from what is on record, which stays as it is", async () => {

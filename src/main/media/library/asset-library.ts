@@ -15,6 +15,7 @@ import { newRecordId } from "../../projects/record-id"
 import { probe } from "../probe"
 import type { AssetRecords } from "../sources"
 import { LinkWatch } from "./links/link-watch"
+import { linkedFolderOf, wholeFolders } from "./links/linked-folder"
 import { isTaken, linkUnderFreeNames } from "./links/place-link"
 import { relinkEntry } from "./links/relink-entry"
 import { changeBins } from "./manifest/bins"
@@ -35,7 +36,7 @@ import {
   type ManifestWritten,
   readLibrary,
 } from "./manifest/read-library"
-import { entryOf, entryTurn, moveAssets, renamedPath } from "./move-asset"
+import { entryOf, entryTurn, moveAssets, pathInLibrary, renamedPath } from "./move-asset"
 
 /** Whoever looks at the library sees something at once, and the rest of thousands of new files bit by bit. */
 const LISTED_WITHIN_MS = 1000
@@ -167,9 +168,14 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
     const link = async () => {
       const into = holder ? await entryOf(dir, holder, `${holder} would be outside the project`) : join(dir, "assets")
       await makeFolder(into)
+      // What lies in the library already needs no link to itself.
+      const own = await Promise.all(targets.map((target) => pathInLibrary(dir, target)))
       try {
-        const names = await linkUnderFreeNames(into, targets)
-        return names.map((name) => (holder ? `${holder}/${name}` : name))
+        const names = await linkUnderFreeNames(
+          into,
+          targets.filter((_, i) => own[i] === undefined),
+        )
+        return own.map((path) => path ?? (holder ? `${holder}/${names.shift()}` : names.shift()!))
       } finally {
         this.#changed(id)
       }
@@ -214,7 +220,9 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
     const failures: string[] = []
     const remove = async (path: string): Promise<string[]> => {
       try {
-        const entry = await entryOf(dir, path, `Refusing to remove ${path}: it really lives outside the project`)
+        const folder = await linkedFolderOf(dir, path)
+        const way = folder ? `. Select all files of ${folder}, which is linked, to remove them together` : ""
+        const entry = await entryOf(dir, path, `Refusing to remove ${path}: it really lives outside the project${way}`)
         const isLink = (await lstat(entry)).isSymbolicLink()
         await (isLink ? rm(entry) : this.trash(entry))
         return [path]
@@ -223,9 +231,10 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
         return []
       }
     }
+    const { assets } = await this.assets(project, CHANGED_WITHIN_MS)
     await entryTurn(dir, async () => {
       const removed: string[] = []
-      for (const path of paths) removed.push(...(await remove(path)))
+      for (const path of await wholeFolders(dir, paths, assets)) removed.push(...(await remove(path)))
       // A list with a mistake in it doesn't keep files from going.
       await dismiss(dir, removed).catch(() => {})
     })

@@ -1,8 +1,8 @@
-import { rename } from "node:fs/promises"
-import { dirname, extname, join, resolve } from "node:path"
+import { realpath, rename } from "node:fs/promises"
+import { basename, dirname, extname, join, relative, resolve, sep } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { kindOf } from "../../../shared/media/assets"
-import { insideRoot, makeFolder, sameFile } from "../../files/paths"
+import { insideRoot, isBelow, makeFolder, sameFile } from "../../files/paths"
 import { serial } from "../../files/serial"
 import { repairLinks } from "../../versions/footage/relink"
 import { isTaken } from "./links/place-link"
@@ -27,6 +27,13 @@ export async function entryOf(dir: string, path: string, refusal: string): Promi
   const entry = resolve(assets, path)
   if (entry === assets || !(await insideRoot(assets, entry))) throw invalidInput(refusal)
   return entry
+}
+
+/** The library path of an entry that is given by its full path; nothing for one that lies elsewhere. */
+export async function pathInLibrary(dir: string, entry: string): Promise<string | undefined> {
+  const [assets, folder] = await Promise.all([join(dir, "assets"), dirname(entry)].map((path) => realpath(path)))
+  const path = relative(assets!, join(folder!, basename(entry)))
+  return path !== "" && isBelow(assets!, join(assets!, path)) ? path.split(sep).join("/") : undefined
 }
 
 /** The library path that a name asks for. */

@@ -30,7 +30,8 @@ export async function removeAssets({ id, main, library }: EditorProject, paths: 
   await attempt(async () => {
     const failures = await main.invoke("project:remove-assets", id, [...paths])
     await library.load()
-    if (failures.length > 0) notify(failures.join("\n"), "error")
+    const [first, ...others] = failures
+    if (first) notify(others.length === 0 ? first : `${first}. ${others.length} more of the files stay too.`, "error")
   })
 }
 
