@@ -20,8 +20,9 @@ export function diskRefusal(message: string, path = /'([^']+)'/.exec(message)?.[
 
 /** The error as whoever asked shall hear of it. */
 export function toldPlainly(error: unknown): unknown {
-  const { message, path } = error as NodeJS.ErrnoException
-  const sentence = error instanceof Error && diskRefusal(message, path)
+  // A copy fails where it goes to, not where it comes from.
+  const { message, path, dest = path } = error as NodeJS.ErrnoException & { dest?: string }
+  const sentence = error instanceof Error && diskRefusal(message, dest)
   return sentence ? new Failure("failed", sentence) : error
 }
 
