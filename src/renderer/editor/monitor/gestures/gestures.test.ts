@@ -118,3 +118,17 @@ test("a way through the picture is known in groups that are turned and scaled", 
   expect(way.x).toBeCloseTo((30 * Math.cos(turn)) / SCALE)
   expect(way.y).toBeCloseTo((-30 * Math.sin(turn)) / SCALE)
 })
+
+test("a click and a quick drag move a group, and don't go into it", async () => {
+  await monitor.show(
+    `<group id="names"><rect id="card" x={300} y={300} width={400} height={200} fill="#c04040" /></group>`,
+  )
+  const { x, y } = await monitor.middle("card")
+  const { mouse } = monitor.page
+  await mouse.click(x, y)
+  await mouse.down({ clickCount: 2 })
+  await mouse.move(x + 60, y + 40, { steps: 4 })
+  await mouse.up({ clickCount: 2 })
+  await monitor.written(/id="names" x=/)
+  expect(await monitor.selected()).toEqual(["names"])
+})

@@ -16,7 +16,8 @@ test.each([
   ["just outside of a frame's corner", box("scene", 200, 100), [312, 212], undefined],
   ["words without a width have no grip at the top", box("text", 200, 100), [201, 97], undefined],
   ["a group", box("group", 200, 100), [300, 200], undefined],
-  ["inside of something small, which moves", box("rect", 200, 200, 0.1), [101, 101], undefined],
+  ["inside of something small, which moves", box("rect", 200, 200, 0.1), [106, 110], undefined],
+  ["the edge of something small", box("rect", 200, 200, 0.1), [100, 110], "l"],
   ["outside of something small", box("rect", 200, 200, 0.1), [97, 97], "tl"],
 ] as const)("what a press takes hold of: %s", (_name, held, [x, y], handle) => {
   expect(pickHandle(held, { x, y })).toBe(handle)

@@ -35,17 +35,18 @@ export function handleAt({ matrix, width, height }: DrawnBox, handle: Handle): P
 }
 
 const GRIP_PX = 6
-/** Inside of something smaller the grips would leave nothing to take hold of. */
-const ROOMY_PX = 4 * GRIP_PX
+/** How far the grips reach into the box: they leave half of something small to take hold of. */
+const gripInside = (box: DrawnBox) => Math.min(GRIP_PX, shortestSide(box) / 4)
 const TURN_PX = 20
 
 /** The handle under the pointer, or "turn" just outside of a corner. */
 export function pickHandle(box: DrawnBox, pointer: Point): Handle | "turn" | undefined {
   const isInside = contains(box, pointer)
-  const handles = isInside && shortestSide(box) < ROOMY_PX ? [] : handlesFor(box)
+  const reach = isInside ? gripInside(box) : GRIP_PX
+  const handles = handlesFor(box)
   const isNear = (handle: Handle) => {
     const { x, y } = handleAt(box, handle)
-    return Math.abs(x - pointer.x) <= GRIP_PX && Math.abs(y - pointer.y) <= GRIP_PX
+    return Math.abs(x - pointer.x) <= reach && Math.abs(y - pointer.y) <= reach
   }
   const gripped = handles.find(isNear)
   if (gripped || handles.length === 0 || box.node.tag === "scene" || isInside) return gripped

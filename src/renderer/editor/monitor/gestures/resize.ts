@@ -1,13 +1,18 @@
+import { boxOf } from "../../../../runtime/draw/box"
+import { newCanvas } from "../../../../runtime/draw/drawing"
 import { inverse, mapPoint, STILL, times } from "../../../../runtime/draw/matrix"
 import { numberOr } from "../../../../runtime/prop-numbers"
+import type { Props, SceneNode } from "../../../../runtime/scene/node"
+import { layoutElement } from "../../../../runtime/text/element"
 import { shownPlace } from "../../actions/selection/shown-place"
+import type { EditorProject } from "../../project/editor-project"
 import type { DrawnBox } from "../canvas/drawn"
 import type { ProgramMonitor } from "../canvas/program-monitor"
 import { changeEdits, written } from "./changes"
 import type { Drag } from "./drag"
 import type { Handle } from "./handles"
 import { Holders } from "./holders"
-import { type Held, keepsShape, resized } from "./resizing"
+import { type Held, type HeldWords, keepsShape, resized } from "./resizing"
 import { snapLines, snapPoint } from "./snapping"
 
 /** Pulls one handle of an element's box, or of the scene's frame. */
@@ -19,7 +24,7 @@ export function startResize(monitor: ProgramMonitor, box: DrawnBox, handle: Hand
   const props = project.liveProps(node)
   const start = shownPlace(project, node)
   const fontSize = numberOr(props.fontSize, 16)
-  const text = node.tag === "text" ? { fontSize, isBoxed: typeof props.width === "number" } : undefined
+  const text = node.tag === "text" ? heldWords(project, node, fontSize) : undefined
   const held: Held = { ...start, width, height, own: times(toParent, matrix), text }
   // Captions stand elsewhere as soon as a part of their box is written, so all of it is.
   const before = node.tag === "captions" ? {} : { ...start, width, height, fontSize }
@@ -36,6 +41,23 @@ export function startResize(monitor: ProgramMonitor, box: DrawnBox, handle: Hand
     },
     drop: (hasMoved) => (hasMoved ? void gesture.commit("Resize") : gesture.cancel()),
     cancel: gesture.cancel,
+  }
+}
+
+function heldWords(project: EditorProject, node: SceneNode, fontSize: number): HeldWords {
+  const [props, local, ctx] = [project.liveProps(node), project.localTime(node), newCanvas(1, 1)]
+  const boxWith = (next: Props) => {
+    const changed = { ...props, ...next }
+    return boxOf(node, changed, layoutElement(ctx, node, changed, local))
+  }
+  const before = boxWith({})
+  return {
+    fontSize,
+    isBoxed: typeof props.width === "number",
+    growth(next) {
+      const { width, height } = boxWith({ ...next })
+      return [width / before.width, height / before.height]
+    },
   }
 }
 

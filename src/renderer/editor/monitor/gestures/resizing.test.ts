@@ -3,12 +3,15 @@ import type { Matrix } from "../../../../runtime/draw/box"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { node } from "../../../../runtime/scene/test-tree"
 import type { Handle } from "./handles"
-import { type Held, keepsShape, type Pull, resized } from "./resizing"
+import { type Held, type HeldWords, keepsShape, type Pull, resized } from "./resizing"
 import { turned } from "./rotate"
 
 const PLAIN: Matrix = [1, 0, 0, 1, 0, 0]
 const box: Held = { x: 50, y: 60, width: 100, height: 40, own: PLAIN }
-const words: Held = { ...box, text: { fontSize: 20, isBoxed: false } }
+/** Half as long again, they take half as many lines. */
+const growth: HeldWords["growth"] = ({ fontSize = 20, width = 5 * fontSize }) => [width / 100, width < 150 ? fontSize / 20 : 0.5] // biome-ignore format: short
+const words: Held = { ...box, text: { fontSize: 20, isBoxed: false, growth } }
+const upright: Held = { ...words, own: [0, 1, -1, 0, 0, 0] }
 const pull = (handle: Handle, more: Partial<Pull> = {}): Pull => ({
   handle,
   isCentred: false,
@@ -39,6 +42,7 @@ test.each<[string, Held, Pull, [number, number], object]>([
   ["words by a corner", words, pull("br", { isProportional: true }), [153, 60], { x: 50, y: 60, fontSize: 31 }],
   ["words by a side", words, pull("r"), [153.4, 60], { x: 50, y: 60, width: 153 }],
   ["words at the top", words, pull("t"), [0, 12], { x: 50, y: 72 }],
+  ["turned words that take fewer lines then", upright, pull("r"), [160, 0], { x: 30, y: 100, width: 160 }],
 ])("pulled %s", (_name, held, pulled, [x, y], expected) => {
   expect(resized(held, pulled, { x, y })).toEqual(expected)
 })

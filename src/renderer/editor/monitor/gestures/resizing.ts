@@ -11,8 +11,20 @@ export interface Held extends Point {
   height: number
   /** How it turns and scales its own box, about the middle. */
   own: Matrix
-  /** Of words. Without `isBoxed` they take the room that they need. */
-  text?: { fontSize: number; isBoxed: boolean }
+  text?: HeldWords
+}
+
+export interface HeldWords {
+  fontSize: number
+  /** Lines break at its width. Other words take the room that they need. */
+  isBoxed: boolean
+  /** How much longer each side of the box becomes with another size or width: lines can break elsewhere then. */
+  growth(next: WordSize): readonly [across: number, down: number]
+}
+
+interface WordSize {
+  fontSize?: number
+  width?: number
 }
 
 export interface Pull {
@@ -51,13 +63,15 @@ export function resized(held: Held, pull: Pull, at: Point): Resized {
   }
   if (hx === 0.5) return placed(held, [across, down])
   if (hy === 0.5) {
-    const side = whole(width, across, hx)
-    return { ...placed(held, [side, down]), width: lengthOf(side) }
+    const next = { width: lengthOf(whole(width, across, hx)) }
+    const [kx, ky] = text.growth(next)
+    // Lines come and go at the bottom.
+    return { ...placed(held, [grown(width, kx, hx, pull.isCentred), grown(height, ky, 1, false)]), ...next }
   }
   const fontSize = Math.max(1, Math.round((text.fontSize * (across.to - across.from)) / width))
-  const factor = fontSize / text.fontSize
-  const spans = [grown(width, factor, hx, pull.isCentred), grown(height, factor, hy, pull.isCentred)] as const
-  return { ...placed(held, spans), fontSize, ...(text.isBoxed && { width: lengthOf(spans[0]) }) }
+  const next = { fontSize, ...(text.isBoxed && { width: Math.round((width * fontSize) / text.fontSize) }) }
+  const [kx, ky] = text.growth(next)
+  return { ...placed(held, [grown(width, kx, hx, pull.isCentred), grown(height, ky, hy, pull.isCentred)]), ...next }
 }
 
 /** The part of a side that the new box covers, in the pixels of the old one. */
