@@ -45,6 +45,12 @@ test.each<[string, string, (ctx: Ctx) => Plan, Record<string, number[]>]>([
     },
   ],
   [
+    "a cut of two lanes ripples no further than the shorter clip lets it",
+    FILM + ABOVE,
+    move(-1.8, point("a", "out", "ripple"), point("u", "out", "ripple")),
+    { a: [0, 11, 0], b: [11, 86, 25], t: [86, 111], u: [10, 11], v: [36, 61] },
+  ],
+  [
     "captions lose the time of every cut",
     FILM + WORDS,
     move(-1, point("a", "out", "ripple"), point("b", "out", "ripple")),

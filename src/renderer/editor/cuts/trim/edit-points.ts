@@ -28,40 +28,60 @@ export function planPoint(ctx: Ctx, clip: Timed, edge: Edge, kind: PointKind, de
   return edge === "out" ? planRoll(ctx, clip, other, delta) : planRoll(ctx, other, clip, delta)
 }
 
+type By = { delta: number } | { to: number }
+
 /**
- * Moves all points by some seconds, or to a time. Points at one time on several lanes are planned on the same scene: they
- * are one cut to whoever picked them. Any other point is planned on what those before it leave.
+ * Moves all points by some seconds, or to a time. Those that end or start clips at one time on several lanes are planned
+ * on the same scene: they are one cut to whoever picked them. The others are planned on what those before them leave.
  */
-export function planPoints(ctx: Ctx, points: readonly EditPoint[], by: { delta: number } | { to: number }): CutPlan {
+export function planPoints(ctx: Ctx, points: readonly EditPoint[], by: By): CutPlan {
   const plans: Plan[] = []
   let scene = ctx
-  let together: { clip: Timed; time: number; plan: Plan }[] = []
-  for (const { source, edge, kind, time } of inTimeOrder(ctx, points)) {
-    const picked = clipAt(scene, source)
-    if (!picked) continue
-    if (together.some((other) => !near(other.time, time) || sharesLane(other.clip, picked))) {
-      const before = together.map(({ plan }) => plan)
-      scene = afterPlans(scene, before)
-      together = []
-    }
-    const clip = clipAt(scene, source)
-    if (!clip) continue
-    const plan = planPoint(scene, clip, edge, kind, "to" in by ? by.to - edgeTime(clip, edge) : by.delta)
-    if (plan.error) return refuse(plan.error)
-    together.push({ clip, time, plan })
-    plans.push(plan)
+  for (const cut of cutsOf(ctx, points)) {
+    const planned = planCut(scene, cut, by)
+    const refused = planned.find(({ error }) => error !== undefined)
+    if (refused) return refuse(refused.error!)
+    scene = afterPlans(scene, planned)
+    plans.push(...planned)
   }
   return joined(plans)
 }
 
+/** What ripples on several lanes moves everything behind it, so it goes only as far as all of it can. */
+function planCut(scene: Ctx, points: readonly EditPoint[], by: By): Plan[] {
+  const picked = points.flatMap(({ source, ...point }) => {
+    const clip = clipAt(scene, source)
+    return clip ? { ...point, clip } : []
+  })
+  const plan = (rippled?: number) =>
+    picked.map(({ clip, edge, kind }) => {
+      const delta = "to" in by ? by.to - edgeTime(clip, edge) : by.delta
+      return planPoint(scene, clip, edge, kind, kind === "ripple" ? (rippled ?? delta) : delta)
+    })
+  const planned = plan()
+  const ripples = planned.filter((_, i) => picked[i]!.kind === "ripple").map(({ delta }) => delta)
+  const least = ripples.toSorted((a, b) => Math.abs(a) - Math.abs(b))[0]
+  return ripples.every((delta) => delta === least) ? planned : plan(least)
+}
+
 const clipAt = ({ clips }: Ctx, source: Address) => clips.find((clip) => clip.source === source)
 
-function inTimeOrder(ctx: Ctx, points: readonly EditPoint[]): (EditPoint & { time: number })[] {
+/** The points in the order of time, those of one cut together. */
+function cutsOf(ctx: Ctx, points: readonly EditPoint[]): EditPoint[][] {
   const timed = points.flatMap((point) => {
     const clip = clipAt(ctx, point.source)
-    return clip ? { ...point, time: edgeTime(clip, point.edge) } : []
+    return clip ? { point, clip, time: edgeTime(clip, point.edge) } : []
   })
-  return timed.sort((a, b) => (near(a.time, b.time) ? 0 : a.time - b.time))
+  timed.sort((a, b) => (near(a.time, b.time) ? 0 : a.time - b.time))
+  const cuts: (typeof timed)[] = []
+  for (const next of timed) {
+    const isSameCut = ({ point, clip, time }: typeof next) =>
+      near(time, next.time) && point.edge === next.point.edge && !sharesLane(clip, next.clip)
+    const last = cuts.at(-1)
+    if (last?.every(isSameCut)) last.push(next)
+    else cuts.push([next])
+  }
+  return cuts.map((cut) => cut.map(({ point }) => point))
 }
 
 /** The cut nearest to a time on each targeted lane. */
