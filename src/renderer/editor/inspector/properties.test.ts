@@ -8,8 +8,9 @@ import { COMPOSITION_TAGS } from "../../../shared/source/tags"
 import { planPenKey } from "../lanes/keyframes/key-edits"
 import { scene, testDisplay, testProject } from "../project/test-project"
 import { MORE_SECTION, SECTIONS } from "./element/sections"
-import { setEdits } from "./properties"
-import type { Prop } from "./props/prop"
+import { createProperties, setEdits } from "./properties"
+import { EFFECT_AMOUNT, FILL } from "./props/element-props"
+import { type Prop, stepOf } from "./props/prop"
 
 let dir: string
 beforeAll(async () => {
@@ -60,3 +61,17 @@ test.each(fields)(
     project.dispose()
   },
 )
+
+test("a colour that isn't there is animated from nothing, and goes on being a colour", async () => {
+  const rect = node("rect", { __source: "index.tsx:a" })
+  const { project, asked } = testProject(() => scene({}, rect))
+  await project.load()
+  createProperties(project).toggleKey(rect, FILL)
+  expect(asked["project:apply-edits"]!.mock.lastCall![1]).toMatchObject([
+    { tag: "keyframeTrack", props: { property: "fill" } },
+    { tag: "keyframe", props: { value: "transparent" } },
+  ])
+  const step = (type: string) => stepOf(EFFECT_AMOUNT, node("effect", { type }), project)
+  expect([step("blur"), step("contrast")]).toEqual([1, 0.05])
+  project.dispose()
+})

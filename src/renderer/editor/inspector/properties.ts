@@ -111,7 +111,8 @@ const keyState = (project: EditorProject, node: SceneNode, name: string) =>
 function toggleKey(project: EditorProject, node: SceneNode, prop: Prop): void {
   const param = keysIn(node, prop)
   const at = atPlayhead(project, node)
-  const now = valueIn(project.liveProps(node), prop) ?? usualOf(prop, node, project) ?? 0
+  const none = prop.control === "color" ? "transparent" : 0
+  const now = valueIn(project.liveProps(node), prop) ?? usualOf(prop, node, project) ?? none
   if (param.track) {
     const plan = planKeyAt(param, at, now)
     if (plan) void project.edit(plan.edits, undefined, plan.label)

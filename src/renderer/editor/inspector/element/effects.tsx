@@ -2,7 +2,7 @@ import { For } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { EFFECT_NAMES, effectDefault, effectName } from "../../elements/effects/effect-types"
 import { useProperties } from "../properties"
-import { effectAmount, SHADOW_LOOK, STROKE_LOOK } from "../props/element-props"
+import { EFFECT_AMOUNT, SHADOW_LOOK, STROKE_LOOK } from "../props/element-props"
 import { Section } from "../section"
 import { AddButton, type Offer } from "./add-button"
 import { ChildItem } from "./child-item"
@@ -28,9 +28,7 @@ export function Effects(props: { node: SceneNode }) {
   return (
     <Section title="Effects" actions={<AddButton title="Add effect" parent={props.node} offers={OFFERS} />}>
       <For each={children("effect")}>
-        {(effect) => (
-          <ChildItem node={effect} name={effectName(own(effect).type)} fields={[effectAmount(effect.props.type)]} />
-        )}
+        {(effect) => <ChildItem node={effect} name={effectName(own(effect).type)} fields={[EFFECT_AMOUNT]} />}
       </For>
       <For each={children("stroke")}>{(stroke) => <ChildItem node={stroke} name="Stroke" fields={STROKE_LOOK} />}</For>
       <For each={children("shadow")}>

@@ -235,7 +235,7 @@ export const SECTIONS: readonly SectionDef[] = [
     rows: () => [typeOf(ANIMATION_NAMES), has.PHASE, ...has.ANIMATION_TIMES, has.HIDDEN],
   },
 
-  { title: "Effect", tags: tags("effect"), rows: () => [typeOf(EFFECT_NAMES), has.effectAmount("blur"), has.HIDDEN] },
+  { title: "Effect", tags: tags("effect"), rows: () => [typeOf(EFFECT_NAMES), has.EFFECT_AMOUNT, has.HIDDEN] },
   { title: "Stroke", tags: tags("stroke"), rows: () => [...has.STROKE_LOOK, ...has.STROKE_LINE, has.HIDDEN] },
   { title: "Shadow", tags: tags("shadow"), rows: () => [...has.SHADOW_LOOK, view("shadowAngle"), has.HIDDEN] },
   { title: "Mask", tags: tags("mask"), rows: () => [has.SRC, has.SOURCE_IN, ...has.MASK_LOOK, has.HIDDEN] },

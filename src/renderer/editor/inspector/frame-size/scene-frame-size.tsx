@@ -6,15 +6,19 @@ import { FrameSizeDialog } from "./frame-size-dialog"
 /** The dialog for the scene on show, while it is asked for. Stands once in the project's page. */
 export function SceneFrameSize(props: { project: EditorProject }) {
   return (
-    <Show when={frameSizeOpen() && props.project.scene()} keyed>
-      {(scene) => (
-        <FrameSizeDialog
-          width={scene.props.width}
-          height={scene.props.height}
-          onApply={(size) => void props.project.setProps(scene, { ...size })}
-          onClose={closeFrameSize}
-        />
-      )}
+    // By address: a build that an agent brings meanwhile leaves the dialog as it is.
+    <Show when={frameSizeOpen() && props.project.scene()?.source} keyed>
+      {(source) => {
+        const scene = () => props.project.node(source)!
+        return (
+          <FrameSizeDialog
+            width={scene().props.width}
+            height={scene().props.height}
+            onApply={(size) => void props.project.setProps(scene(), { ...size })}
+            onClose={closeFrameSize}
+          />
+        )
+      }}
     </Show>
   )
 }

@@ -114,7 +114,6 @@ const ofPreset =
 
 export const TEXT_COLOR = alsoCalled("fill", color("color", "Color", { usual: "#ffffff", placeholder: "" }))
 /** One preset takes the opposite of what is behind its words. */
-/** One preset takes the opposite of what is behind its words. */
 export const CAPTION_COLOR = alsoCalled(
   "color",
   color("fill", "Color", { usual: ({ props }) => (presetName(props) === "stark" ? undefined : "#ffffff") }),
@@ -162,8 +161,9 @@ const seconds = (name: string, label: string, usual: number): Prop =>
   time(name, label, { usual, step: 0.05, min: 0, unit: "s" })
 
 /** A pixel or a degree is a step; of a share it would be everything. */
-export const effectAmount = (type: unknown) =>
-  animated("value", "Amount", { step: type === "blur" || type === "hueRotate" ? 1 : 0.05 })
+export const EFFECT_AMOUNT = animated("value", "Amount", {
+  step: ({ props: { type } }) => (type === "blur" || type === "hueRotate" ? 1 : 0.05),
+})
 export const STROKE_LOOK = [
   atColor("#000000"),
   animated("width", "Width", { usual: 1, ...atLeast0 }),

@@ -15,7 +15,7 @@ import type { SelectOption } from "../../ui/menu/select"
 import { notify } from "../../ui/toast"
 import { useProperties, valueIn } from "../properties"
 import { Wide } from "../section"
-import { type Prop, usualOf } from "./prop"
+import { type Prop, stepOf, usualOf } from "./prop"
 import { useShownElement } from "./shown-element"
 
 /** One prop of the element around it, in the control that its table names. */
@@ -120,13 +120,13 @@ const CONTROLS: Record<Prop["control"], (field: FieldState) => JSX.Element> = {
   data: ({ prop, value, set }) => <DataField prop={prop} value={value()} onChange={set} />,
 }
 
-function plainNumber({ prop, project, value, placeholder, keys, set }: FieldState) {
+function plainNumber({ prop, project, node, value, placeholder, keys, set }: FieldState) {
   return (
     <NumberField
       label={prop.label}
       value={value()}
       onChange={set}
-      step={prop.step ?? (prop.control === "time" ? 1 / project.fps() : 1)}
+      step={stepOf(prop, node(), project)}
       min={prop.min}
       max={prop.max}
       unit={prop.unit}

@@ -21,7 +21,8 @@ export interface Prop {
   placeholder?: string
   min?: number
   max?: number
-  step?: number
+  /** What an arrow key or a dragged pixel adds. */
+  step?: number | ((node: SceneNode) => number)
   unit?: string
   options?: readonly SelectOption[]
   /** Where the picture takes it from, if not from the prop alone. */
@@ -68,6 +69,11 @@ export function alsoCalled(other: string, prop: Prop): Prop {
     read: (props) => props[prop.name] ?? props[other],
     write: (value, props) => ({ [prop.name]: value, ...(value == null && props[other] != null && { [other]: value }) }),
   }
+}
+
+export function stepOf({ step, control }: Prop, node: SceneNode, project: EditorProject): number {
+  if (step === undefined) return control === "time" ? 1 / project.fps() : 1
+  return typeof step === "function" ? step(node) : step
 }
 
 /** What counts for an element where the source says nothing. */

@@ -11,7 +11,7 @@ import { LoopNote } from "../element/loop-note"
 import { TextFonts } from "../element/text-fonts"
 import { setEdits, useProperties, valueIn } from "../properties"
 import { FONT_SIZE, HEIGHT, HIDDEN, OPACITY, ROTATION, WIDTH, X, Y } from "../props/element-props"
-import { type Prop, time } from "../props/prop"
+import { type Prop, stepOf, time } from "../props/prop"
 import { Buttons, Section } from "../section"
 
 const START = time("start", "Start")
@@ -37,7 +37,7 @@ export function SeveralPanel(props: { nodes: readonly SceneNode[] }) {
         label={prop.label}
         value={shared().value}
         placeholder={shared().isMixed ? "Mixed" : (prop.placeholder ?? textOf(prop.usual))}
-        step={prop.step ?? (prop.control === "time" ? 1 / project.fps() : 1)}
+        step={stepOf(prop, props.nodes[0]!, project)}
         min={prop.min}
         max={prop.max}
         unit={prop.unit}
