@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { effectRows } from "./effect-tree"
+import { depthOf, effectRows, nameOf } from "./effect-tree"
 
 test.each<[string, string[], string[]]>([
   ["", [], ["Color Presets", "Audio Effects", "Video Effects", "Video Transitions", "Animations"]],
@@ -25,5 +25,5 @@ test.each<[string, string[], string[]]>([
   ],
 ])("%j with %j open", (query, open, shown) => {
   const rows = effectRows(query, new Set(open))
-  expect(rows.map((row) => " ".repeat(row.depth) + ("entry" in row ? row.entry.name : row.name))).toEqual(shown)
+  expect(rows.map((row) => " ".repeat(depthOf(row)) + nameOf(row))).toEqual(shown)
 })

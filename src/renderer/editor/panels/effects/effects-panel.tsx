@@ -1,6 +1,7 @@
 import { createMemo, createSignal, For, Show } from "solid-js"
 import { applyToSelection } from "../../actions/effects/apply-effect"
 import { dragEffect, endEffectDrag } from "../../elements/effect-drag"
+import type { EffectEntry } from "../../elements/effects/catalog"
 import type { EditorProject } from "../../project/editor-project"
 import { TextBox } from "../../ui/fields/text-box"
 import { Icon } from "../../ui/icon"
@@ -8,7 +9,7 @@ import { walkRows } from "../../ui/lists/walk-rows"
 import { Empty } from "../../ui/notices/empty"
 import { createStored } from "../../ui/stored"
 import { notify } from "../../ui/toast"
-import { type EntryRow, effectRows, type FolderRow } from "./effect-tree"
+import { depthOf, type EffectRow, effectRows, nameOf } from "./effect-tree"
 import styles from "./effects-panel.module.css"
 
 const isPaths = (value: unknown): value is readonly string[] =>
@@ -20,12 +21,14 @@ const [openFolders, setOpenFolders] = createStored<readonly string[]>("pelmor:ef
 export function EffectsPanel(props: { project: EditorProject }) {
   const [query, setQuery] = createSignal("")
   const rows = createMemo(() => effectRows(query(), new Set(openFolders())))
+  const isSearching = () => query().trim() !== ""
+  const isOpen = (folder: string) => isSearching() || openFolders().includes(folder)
   let list!: HTMLDivElement
 
-  function turn({ folder, isOpen }: FolderRow): void {
-    if (query().trim()) return
+  function turn(folder: string): void {
+    if (isSearching()) return
     const others = openFolders().filter((path) => path !== folder)
-    setOpenFolders(isOpen ? others : [...others, folder])
+    setOpenFolders(isOpen(folder) ? others : [...others, folder])
   }
 
   /** The arrow keys go from row to row, out of the search field and back. */
@@ -49,36 +52,39 @@ export function EffectsPanel(props: { project: EditorProject }) {
       </div>
       <div ref={list} class={styles.list}>
         <For each={rows()} fallback={<Empty>No effect matches.</Empty>}>
-          {(row) => ("entry" in row ? <Entry row={row} project={props.project} /> : <Folder row={row} turn={turn} />)}
+          {(row) =>
+            typeof row === "string" ? (
+              <Folder path={row} isOpen={isOpen(row)} turn={() => turn(row)} />
+            ) : (
+              <Entry entry={row} project={props.project} />
+            )
+          }
         </For>
       </div>
     </div>
   )
 }
 
-const indent = (depth: number) => ({ "padding-left": `${8 + 14 * depth}px` })
+const indent = (row: EffectRow, more = 0) => ({ "padding-left": `${8 + 14 * (depthOf(row) + more)}px` })
 
-function Folder(props: { row: FolderRow; turn: (row: FolderRow) => void }) {
-  const { row } = props
+function Folder(props: { path: string; isOpen: boolean; turn: () => void }) {
   return (
     <button
       type="button"
       data-row=""
       class={styles.row}
-      style={indent(row.depth)}
-      aria-expanded={row.isOpen}
-      on:click={() => props.turn(row)}
+      style={indent(props.path)}
+      aria-expanded={props.isOpen}
+      on:click={() => props.turn()}
     >
-      <Icon name={row.isOpen ? "chevronDown" : "chevronRight"} size={12} />
+      <Icon name={props.isOpen ? "chevronDown" : "chevronRight"} size={12} />
       <Icon name="folder" size={14} />
-      <span>{row.name}</span>
+      <span>{nameOf(props.path)}</span>
     </button>
   )
 }
 
-function Entry(props: { row: EntryRow; project: EditorProject }) {
-  const { project } = props
-  const { entry, depth } = props.row
+function Entry({ entry, project }: { entry: EffectEntry; project: EditorProject }) {
   const apply = () => void applyToSelection(project, entry)
   return (
     // biome-ignore lint/a11y/useSemanticElements: a browser lets no button be dragged.
@@ -87,7 +93,7 @@ function Entry(props: { row: EntryRow; project: EditorProject }) {
       tabIndex={0}
       data-row=""
       class={styles.row}
-      style={indent(depth + 1)}
+      style={indent(entry, 1)}
       data-tip="Drag onto a clip, or double-click to apply to the selection"
       draggable="true"
       on:dragstart={({ dataTransfer }) => dragEffect(dataTransfer!, entry)}

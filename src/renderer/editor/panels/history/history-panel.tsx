@@ -1,31 +1,34 @@
-import { For, Show } from "solid-js"
+import { createEffect, Index, on, Show } from "solid-js"
 import type { EditorProject } from "../../project/editor-project"
 import { Icon } from "../../ui/icon"
 import styles from "./history-panel.module.css"
 import { stepsOf } from "./steps"
 
 /** What was done to the project, and the way back to each state. */
-export function HistoryPanel(props: { project: Pick<EditorProject, "undoState" | "jump"> }) {
+export function HistoryPanel({ project }: { project: Pick<EditorProject, "undoState" | "jump"> }) {
+  let list!: HTMLOListElement
+  createEffect(on(project.undoState, () => list.querySelector("[aria-current]")?.scrollIntoView({ block: "nearest" })))
   return (
-    <ol class={styles.steps}>
-      <For each={stepsOf(props.project.undoState())}>
-        {({ label, icon, by }) => (
+    <ol ref={list} class={styles.steps}>
+      {/* By place: a step that was pressed keeps the focus as the project moves there. */}
+      <Index each={stepsOf(project.undoState())}>
+        {(step) => (
           <li>
             <button
               type="button"
               class={styles.step}
-              aria-current={by === 0 ? "step" : undefined}
-              data-undone={by > 0 ? "" : undefined}
-              onClick={() => props.project.jump(by)}
+              aria-current={step().by === 0 ? "step" : undefined}
+              data-undone={step().by > 0 ? "" : undefined}
+              onClick={() => project.jump(step().by)}
             >
               <span>
-                <Show when={icon}>{(icon) => <Icon name={icon()} size={14} />}</Show>
+                <Show when={step().icon}>{(icon) => <Icon name={icon()} size={14} />}</Show>
               </span>
-              {label}
+              {step().label}
             </button>
           </li>
         )}
-      </For>
+      </Index>
     </ol>
   )
 }
