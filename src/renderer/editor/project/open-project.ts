@@ -2,6 +2,7 @@ import { createSignal } from "solid-js"
 import { bridge } from "../../host/bridge"
 import { BrowserMedia } from "../../host/media/browser-media"
 import { Mount } from "../../host/mount"
+import { attempt } from "../ui/toast"
 import { createEditorProject, type EditorProject } from "./editor-project"
 import type { OpenMount } from "./picture/build"
 
@@ -10,8 +11,10 @@ export type Route = { name: "projects" } | { name: "project"; id: string } | { n
 
 export const [route, setRoute] = createSignal<Route>({ name: "projects" })
 
+const [project, setProject] = createSignal<EditorProject | null>(null)
+
 /** The one project that the window has open; it stays so while another page is shown. */
-export const [project, setProject] = createSignal<EditorProject | null>(null)
+export { project }
 
 // For developer tools and tests of the whole window.
 Object.assign(globalThis, { __pelmorEditor: { project } })
@@ -36,5 +39,6 @@ export async function openProject(id: string): Promise<void> {
   const next = createEditorProject(id, bridge, openMount)
   setProject(next)
   setRoute({ name: "project", id })
-  await next.load()
+  const isOpen = await attempt(next.load, "Could not open the project")
+  if (!isOpen && project() === next) closeProject()
 }
