@@ -1,6 +1,6 @@
 import { createSignal } from "solid-js"
 
-export interface Toast {
+interface Toast {
   text: string
   kind: "info" | "error"
 }

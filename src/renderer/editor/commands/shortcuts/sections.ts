@@ -3,12 +3,12 @@ import { type Binding, listedBindings } from "../keys/bindings"
 import { formatKeys, IS_MAC } from "../keys/labels"
 import { MENUS } from "../menus"
 
-export interface ShortcutRow {
+interface ShortcutRow {
   title: string
   keys: string[]
 }
 
-export interface ShortcutSection {
+interface ShortcutSection {
   title: string
   rows: ShortcutRow[]
 }

@@ -19,7 +19,7 @@ export interface Gesture {
   cancel(): void
 }
 
-export interface GestureParts {
+interface GestureParts {
   picture: ReturnType<typeof createPicture>
   /** What all gestures show now. */
   shown: Set<ShownEdits>

@@ -41,7 +41,7 @@ export interface SourceEdits extends History {
   caughtUp(): Promise<void>
 }
 
-export interface SourceEditsParts {
+interface SourceEditsParts {
   id: string
   main: Main
   picture: ReturnType<typeof createPicture>

@@ -20,7 +20,7 @@ export interface ProjectBuild extends CompileInfo {
 /** Makes a mount that starts with these values of `@inspect` constants and tells of every change. */
 export type OpenMount = (inspect: Record<string, unknown>, onChange: () => void) => PreviewMount
 
-export interface BuildParts {
+interface BuildParts {
   id: string
   main: Main
   openMount: OpenMount

@@ -14,7 +14,7 @@ import { createStandBy } from "./stand-by"
 /** This close to where playback would end, it starts over. */
 const NEAR_END = 1 / 30
 
-export interface PlaybackParts {
+interface PlaybackParts {
   playhead: ReturnType<typeof createPlayhead>
   picture: Picture
   view: ViewState

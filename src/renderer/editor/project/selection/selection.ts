@@ -2,7 +2,7 @@ import { type Accessor, createMemo, createSelector, createSignal } from "solid-j
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Picture } from "../picture/picture"
 
-export interface SelectOptions {
+interface SelectOptions {
   /** Adds the element, or makes it the primary one. */
   extend?: boolean
   /** Adds the element, or takes it out. */

@@ -18,8 +18,10 @@ export interface OpenQuestion extends Question {
   answer: (yes: boolean) => void
 }
 
+const [question, setQuestion] = createSignal<OpenQuestion | null>(null)
+
 /** The one that is open. */
-export const [question, setQuestion] = createSignal<OpenQuestion | null>(null)
+export { question }
 
 /** Asks the person; true for the action. Of two questions at once the older one is answered no. */
 export function ask(asked: Question): Promise<boolean> {

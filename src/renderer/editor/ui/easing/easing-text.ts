@@ -5,7 +5,7 @@ export type EaseMode = "hold" | "ease" | "spring"
 /** Two handles, as x1, y1, x2, y2. */
 export type Bezier = readonly [number, number, number, number]
 
-export interface ParsedEasing {
+interface ParsedEasing {
   mode: EaseMode
   bezier: Bezier
   steps: number

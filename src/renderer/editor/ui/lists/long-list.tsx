@@ -4,6 +4,9 @@ import styles from "./long-list.module.css"
 /** Rows above and below those in view, so that a turn of the wheel never shows an empty one. */
 const SPARE_PX = 200
 
+/** Items give way by so much where one more then fits beside them. */
+const LEAST_WIDTH = 0.9
+
 interface LongListProps<Item> {
   rows: readonly Item[]
   /** All rows are equally high. */
@@ -43,7 +46,10 @@ export function LongList<Item>(props: LongListProps<Item>) {
     })
   })
 
-  const columns = createMemo(() => (props.itemPx ? Math.max(1, Math.floor(room().width / props.itemPx)) : 1))
+  const columns = createMemo(() => {
+    const leastPx = LEAST_WIDTH * (props.itemPx ?? Number.POSITIVE_INFINITY)
+    return Math.max(1, Math.floor(room().width / leastPx))
+  })
   const first = createMemo(() => Math.max(0, Math.floor((top() - SPARE_PX) / props.rowPx)))
   const end = createMemo(() => Math.ceil((top() + room().height + SPARE_PX) / props.rowPx))
   const shown = createMemo(() => props.rows.slice(first() * columns(), end() * columns()))
@@ -69,7 +75,7 @@ export function LongList<Item>(props: LongListProps<Item>) {
           class={props.itemPx ? styles.grid : undefined}
           style={{
             transform: `translateY(${first() * props.rowPx}px)`,
-            "grid-template-columns": props.itemPx && `repeat(${columns()}, min(100%, ${props.itemPx}px))`,
+            "grid-template-columns": props.itemPx && `repeat(${columns()}, minmax(0, ${props.itemPx}px))`,
             "grid-auto-rows": `${props.rowPx}px`,
           }}
         >

@@ -1,4 +1,4 @@
-export interface PickedRows {
+interface PickedRows {
   /** The keys of the rows, in the order in which they were picked. */
   picked: string[]
   /** The row that a range counts from. */

@@ -6,7 +6,7 @@ import styles from "./menu-bar.module.css"
 import { MenuButton } from "./menu-button"
 import { Popup } from "./popup"
 
-export interface BarMenu {
+interface BarMenu {
   name: string
   /** Asked each time it opens. */
   entries: () => MenuEntry[]

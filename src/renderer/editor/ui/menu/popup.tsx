@@ -9,7 +9,7 @@ import styles from "./popup.module.css"
 /** How long the pointer rests on a row before its submenu opens, or before another row's submenu closes. */
 const SUBMENU_DELAY = 150
 
-export interface PopupProps extends PopupPlace {
+interface PopupProps extends PopupPlace {
   items: MenuEntry[]
   minWidth?: number
   class?: string

@@ -3,7 +3,7 @@ import type { MeterReading } from "../../../host/sound/meters/reading"
 import { previewMix } from "../../../host/sound/preview-mix"
 import { Ballistics } from "./ballistics"
 
-export interface MeterView {
+interface MeterView {
   /** What it listens to: `MASTER`, or the id of a lane. */
   point: Accessor<string>
   /** Whether what is heard there counts now. */

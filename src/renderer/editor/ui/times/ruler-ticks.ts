@@ -20,7 +20,7 @@ export function rulerSteps(framePx: number, base: number): [tick: number, label:
   return [label, label]
 }
 
-export interface Tick {
+interface Tick {
   frame: number
   isLabelled: boolean
 }

@@ -25,7 +25,7 @@ export function modifiersAfter(event: ModifierEvent, isMac = IS_MAC): Modifiers 
 }
 
 /** What the window is doing beside editing. */
-export type HintPlace = "editor" | "export" | "text"
+type HintPlace = "editor" | "export" | "text"
 
 interface Situation {
   tool: string
