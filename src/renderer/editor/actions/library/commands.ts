@@ -13,10 +13,10 @@ import { clearSelected } from "./remove-files"
 
 export const FILE_COMMANDS = projectCommands([
   { id: "file.import", title: "Import Media...", menu: "File", group: 1, run: (project) => pickFiles(project) },
-  { id: "file.credits", title: "Copy Credits", menu: "File", group: 1, run: copyCredits },
 ])
 
 export const LIBRARY_COMMANDS = projectCommands([
+  { id: "file.credits", title: "Copy Credits", menu: "File", group: 2, run: copyCredits },
   {
     id: "media.relink",
     title: "Relink Media...",
