@@ -34,7 +34,11 @@ export function TitleBar() {
     name: menu,
     entries: () => menuEntries(menu),
   }))
-  const name = () => currentProject()?.info()?.name ?? "Pelmor"
+  const name = () => currentProject()?.info()?.name
+  // The system's own bars show it.
+  createEffect(() => {
+    document.title = name() ? `${name()} - Pelmor` : "Pelmor"
+  })
   return (
     <header ref={bar} class={styles.bar}>
       <div class={styles.left}>
@@ -45,7 +49,7 @@ export function TitleBar() {
       </div>
       <button type="button" class={styles.search} aria-label="Search commands" onClick={() => run("view.search")}>
         <Icon name="search" size={14} />
-        <span>{name()}</span>
+        <span>{name() ?? "Pelmor"}</span>
         <kbd>{keysOf("view.search")}</kbd>
       </button>
       <div ref={right} class={styles.right}>
