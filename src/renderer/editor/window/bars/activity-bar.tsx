@@ -54,7 +54,7 @@ function Entry(props: { icon: IconName; label: string; keys?: string; isPressed:
       data-keys={props.keys}
       onClick={() => props.open()}
     >
-      <Icon name={props.icon} size={20} />
+      <Icon name={props.icon} size={21} />
     </button>
   )
 }
