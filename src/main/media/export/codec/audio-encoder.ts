@@ -18,7 +18,8 @@ function triedAac(): Promise<boolean> {
   )
 }
 
-const LIBRARIES = { opus: "libopus", mp3: "libmp3lame" }
+/** Opus would take half as much again for some sounds, and half for others. */
+const LIBRARIES = { opus: ["libopus", "-vbr", "constrained"], mp3: ["libmp3lame"] }
 
 export async function audioEncoderArgs(
   codec: AudioCodec,
@@ -29,6 +30,6 @@ export async function audioEncoderArgs(
   // Opus has no 44.1 kHz; players hear no difference.
   const rate = ["-ar", String(codec === "opus" ? 48_000 : sampleRate)]
   if (codec === "pcm") return ["-c:a", `pcm_s${bitDepth}le`, ...rate]
-  const name = codec === "aac" ? await aacEncoder() : LIBRARIES[codec]
-  return ["-c:a", name, "-b:a", String(bitrate), ...rate]
+  const encoder = codec === "aac" ? [await aacEncoder()] : LIBRARIES[codec]
+  return ["-c:a", ...encoder, "-b:a", String(bitrate), ...rate]
 }

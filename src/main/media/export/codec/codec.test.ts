@@ -1,10 +1,11 @@
-import { writeFile } from "node:fs/promises"
+import { stat, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import type { RateControl } from "../../../../shared/export/settings"
 import { testFolder } from "../../test-media"
 import { TestWorker } from "../test-worker"
-import { type SystemCodec, systemEncoders } from "./system-encoders"
+import { audioEncoderArgs } from "./audio-encoder"
+import { libraryEncoder, type SystemCodec, systemEncoders } from "./system-encoders"
 
 const folder = testFolder()
 
@@ -25,6 +26,24 @@ test.each<[NodeJS.Platform, SystemCodec, RateControl, string]>([
 ])("the last resort on %s for %s at %s", (platform, codec, rate, told) => {
   const { name, args } = systemEncoders(codec, platform).at(-1)!
   expect([name, ...args({ bitrate: 8e6, gop: 60, alpha: false, format: "mp4", rate })].join(" ")).toBe(told)
+})
+
+/** Movement and noise: as much as an encoder can be given to do. */
+const WILD = "testsrc2=s=640x360:r=30,noise=alls=40:allf=t,format=yuv420p"
+const written = ({ name, args }: ReturnType<typeof libraryEncoder>) => [
+  ...["-c:v", name],
+  ...args({ bitrate: 2e6, gop: 60, alpha: false, format: "mp4" }),
+]
+
+test.each([
+  ["a short film in H.264", "avc.mp4", WILD, () => written(libraryEncoder("avc")), 2e6],
+  ["a short film in HEVC", "hevc.mp4", WILD, () => written(libraryEncoder("hevc")), 2e6],
+  ["a tone in Opus", "tone.ogg", "aevalsrc=sin(880*t):s=48000", () => audioEncoderArgs("opus", 192_000, 48_000), 192e3],
+])("%s has the size that its bitrate says", async (_what, name, source, encoder, bitrate) => {
+  const path = await folder.make(name, "-f", "lavfi", "-i", source, ...(await encoder()), "-t", "4")
+  const { size } = await stat(path)
+  expect((size * 8) / 4 / bitrate).toBeGreaterThan(0.85)
+  expect((size * 8) / 4 / bitrate).toBeLessThan(1.2)
 })
 
 test.each([

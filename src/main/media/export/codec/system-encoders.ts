@@ -82,23 +82,24 @@ const vaapi: Maker = {
   levels: [20, 24, 28, 32],
 }
 
+/** Left to itself it comes back to the average slowly: a few seconds of a moving camera get up to twice as large. */
 const x264: Maker = {
   name: () => "libx264",
   lead: "-preset faster",
   pixels: "yuv420p",
-  vbr: "-b:v B",
+  vbr: "-b:v B -maxrate 1.5B -bufsize 1.5B -x264-params ratetol=0.1",
   cbr: "-b:v B -maxrate B -bufsize 2B -nal-hrd cbr",
   quality: "-crf Q",
   levels: [16, 20, 24, 28],
 }
 
-/** Told to be quiet: it writes its own notes between ffmpeg's errors. */
+/** As above, by a limit over four seconds. Told to be quiet: it writes its own notes between ffmpeg's errors. */
 const x265: Maker = {
   name: () => "libx265",
   lead: "-preset fast",
   ownProfile: true,
   pixels: "yuv420p",
-  vbr: "-b:v B -x265-params log-level=error",
+  vbr: "-b:v B -maxrate B -bufsize 4B -x265-params log-level=error",
   cbr: "-b:v B -maxrate B -bufsize 2B -x265-params log-level=error:strict-cbr=1",
   quality: "-crf Q -x265-params log-level=error",
   levels: [18, 22, 26, 30],

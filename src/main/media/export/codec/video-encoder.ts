@@ -55,6 +55,7 @@ export function rateArgs({ vbr, cbr = vbr, quality, levels }: RateArguments, set
     B: bitrate,
     "1.5B": 1.5 * bitrate,
     "2B": 2 * bitrate,
+    "4B": 4 * bitrate,
     Q: levels[QUALITIES.indexOf(level)] ?? levels[0],
   }
   return words({ vbr, cbr, quality }[rate]).map((word) => (word in values ? String(Math.round(values[word]!)) : word))
