@@ -41,6 +41,7 @@ test.each<[name: string, settings: ExportConfig | null, facts: Partial<SceneFact
     {
       video: "1920x1080 · 29.97 fps · ProRes · ProRes 422 HQ",
       audio: "48000 Hz · Stereo · PCM (uncompressed) · 24-bit",
+      size: "Up to about 278 MB",
     },
   ],
   [

@@ -53,7 +53,7 @@ export function summary(settings: ExportConfig | null | undefined, scene: SceneF
     audio: hasAudio ? audioRow(filled) : noAudio(scene),
     range: `${scene.workArea ? "Work area" : "Entire scene"} · ${clock(scene.duration)}`,
     bytes,
-    ...sizeRow(hasVideo ? video.rateControl : undefined, bytes),
+    ...sizeRow(filled, hasVideo, bytes),
     empty: hasVideo || hasAudio ? null : whyEmpty(scene),
   }
 }
@@ -90,19 +90,25 @@ function noAudio({ hasAudio, offline = [] }: SceneFacts): string {
   return offline.length > 0 ? `None: ${offlineSentence([...offline])}` : "None (the scene is silent)"
 }
 
-function sizeRow(rateControl: string | undefined, bytes: number): Pick<Summary, "size" | "sizeNote"> {
-  if (rateControl === "quality") {
+/** What encodes a file decides how much of its bitrate is spent. */
+function sizeRow({ video, audio }: Normalized, hasVideo: boolean, bytes: number): Pick<Summary, "size" | "sizeNote"> {
+  if (hasVideo && video.rateControl === "quality") {
     return {
       size: "Depends on the footage",
       sizeNote: "A quality level spends what each picture needs, so the size is only known once it is written.",
     }
   }
-  if (rateControl !== "vbr") return { size: `About ${byteText(bytes)}`, sizeNote: "From the bitrates." }
-  return {
-    size: `Up to about ${byteText(bytes)}`,
-    sizeNote:
-      "The encoder aims at the bitrate as an average and spends less on simple pictures, so the file is often smaller. Choose Constant bitrate to hold it.",
+  const upTo = (sizeNote: string) => ({ size: `Up to about ${byteText(bytes)}`, sizeNote })
+  if (hasVideo && video.codec === "prores") {
+    return upTo("ProRes spends less on simple pictures, so the file is often smaller.")
   }
+  if (hasVideo && video.rateControl === "vbr") {
+    return upTo(
+      "The encoder aims at the bitrate as an average and spends less on simple pictures, so the file is often smaller. Choose Constant bitrate to hold it.",
+    )
+  }
+  if (!hasVideo && audio.codec === "aac") return upTo("AAC spends less on simple sounds, so the file is often smaller.")
+  return { size: `About ${byteText(bytes)}`, sizeNote: "From the bitrates." }
 }
 
 function whyEmpty({ hasAudio, offline = [] }: SceneFacts): string {
