@@ -13,7 +13,7 @@ const FILM = `export default () => (
     <scene id="main" width={1280} height={720} fps={25}>
 ${BARS.map(({ color, name }, i) => {
   const fill = color.map((channel) => (channel ? "bf" : "00")).join("")
-  return `      <rect id="${name}" x={${i * 200}} width={200} height={720} fill="#${fill}" />\n`
+  return `      <rect id="${name}" x={${i * 200}} width={200} height={720} end={55} fill="#${fill}" />\n`
 }).join("")}      <audio id="tone" src="tone.wav" end={50} />
       <audio id="more" src="tone.wav" start={50} end={60} volume={-6} />
     </scene>
@@ -35,7 +35,7 @@ beforeAll(async () => {
 })
 afterAll(() => editor.close())
 
-test("colour bars light up in their boxes of the vectorscope", async () => {
+test("colour bars light up in their boxes of the vectorscope, and go dark when the playhead leaves them", async () => {
   await (await page.waitForSelector(`nav [aria-label="Scopes"]`))!.click()
   const scopes = (await page.waitForSelector(`canvas[aria-label^="Waveform and vectorscope"]`))!
   const { width, height } = (await scopes.boundingBox())!
@@ -53,6 +53,8 @@ test("colour bars light up in their boxes of the vectorscope", async () => {
       )
     }, spots)
   await vi.waitFor(async () => expect(Math.min(...(await light()))).toBeGreaterThan(100))
+  await page.evaluate(() => __pelmorEditor.project()!.setTime(57))
+  await vi.waitFor(async () => expect(Math.max(...(await light()))).toBeLessThan(50))
 })
 
 test("the meters read a tone as loud as it is, and nothing once it stops", async () => {

@@ -37,7 +37,12 @@ export function Canvas(props: { project: EditorProject }) {
     const [width, height] = [room().width, room().height].map((side) => Math.max(1, Math.round(side * density())))
     const options = { camera: view.camera(), density: density(), typed: typing.typed() }
     const frame = { width: width!, height: height!, media: project.mount()?.media, isPlaying: project.playing() }
-    steady.draw(frame, (ctx, media) => monitor.setDrawn(drawPicture(ctx, project, media, options)))
+    let drawn = monitor.drawn()
+    steady.draw(frame, (ctx, media) => {
+      drawn = drawPicture(ctx, project, media, options)
+    })
+    // Only now: the scopes look at the canvas as soon as they hear of it.
+    monitor.setDrawn(drawn)
     drawOverlay(sharpContext(chrome, room().width, room().height), monitor, colors, typing.writing()?.source)
   }
   /** However much changed, a frame is drawn once for each that the display shows. */
