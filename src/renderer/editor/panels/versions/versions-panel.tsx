@@ -118,7 +118,7 @@ function VersionRow(props: { version: Version; isCurrent: boolean } & Versions) 
           <span data-tip={label}>
             <Icon name={icon} size={14} />
           </span>
-          <b>{version.title}</b>
+          <b data-tip={version.title}>{version.title}</b>
           <small>
             {version.author} · <time dateTime={new Date(version.at).toISOString()}>{ago(version.at)}</time>
             {props.isCurrent && " · current"}
