@@ -52,19 +52,20 @@ export function createShownItem(project: EditorProject) {
     return project.node(shown.scene)
   })
 
-  async function find(): Promise<void> {
+  async function find(isOpening: boolean): Promise<void> {
     const asked = item()
     if (!asked || asked.kind === "scene") return
     const isCurrent = () => item()?.key === asked.key
     const media = await project.main.invoke("media:resolve", project.id, asked.path).catch(() => undefined)
     if (!isCurrent()) return
     const url = media && !media.offline && mediaUrl(media.abs, media.stamp)
-    if (!url) fail()
-    else if (url !== file()?.url) setFile({ ...media, url })
+    if (url && url !== file()?.url) setFile({ ...media, url })
+    // Of one that goes offline later, the library tells.
+    if (!url && isOpening) fail()
   }
 
-  function findFile(): Promise<void> {
-    finding = find()
+  function findFile(isOpening = false): Promise<void> {
+    finding = find(isOpening)
     return finding
   }
 
@@ -94,7 +95,7 @@ export function createShownItem(project: EditorProject) {
   return {
     item,
     file,
-    findFile,
+    findFile: () => findFile(),
     found: () => finding,
     fps,
     snap: (at: number) => snapToFrame(at, fps()),
@@ -127,7 +128,7 @@ export function createShownItem(project: EditorProject) {
         setFile(undefined)
         setItem(next)
       })
-      void findFile()
+      void findFile(true)
     },
   }
 }
