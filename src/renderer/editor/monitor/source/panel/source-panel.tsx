@@ -14,7 +14,7 @@ import styles from "./source-panel.module.css"
 import { SourcePicture } from "./source-picture"
 
 /** What acts for the monitor that was at work, wherever it stands. */
-const ACTS_FOR_IT = 'header, dialog, [role="menu"], [role="menubar"], [role="listbox"]'
+const ACTS_FOR_IT = 'header:has([role="menubar"]), dialog, [role="menu"], [role="menubar"], [role="listbox"]'
 
 /** The Source monitor, beside Program. */
 export function SourcePanel(props: { project: EditorProject; width: number }) {
