@@ -73,6 +73,8 @@ export function failureSentence(error = ""): string {
   const text = plainError(error)
   if (!text) return "The export failed without a reason. Try again, and check the app log if it fails again."
   if (text === INTERRUPTED) return `${CUT_OFF}.`
+  // What a disk refuses is told whole, with what to do about it.
+  if (/^The disk\b/.test(text)) return text
   return (
     diskFailure(text) ??
     ffmpegFailure(text) ??

@@ -59,7 +59,7 @@ test.each([
   ["ffmpeg: /System/.x.mov.partial: Operation not permitted", /^Pelmor may not write to \/System\./],
   ["ffmpeg: Error opening output C:\\Win\\.x.mp4.partial: Permission denied", /write to C:\\Win\./],
   ["ffmpeg: av_interleaved_write_frame(): No space left on device", /^The disk is full/],
-  ["The disk of /films is full. Make room on it and try again.", /^The export failed: The disk of \/films is full\./],
+  ["The disk of /films is full. Make room on it and try again.", /^The disk of \/films is full\./],
   ["Error: Scene is gone", "The export failed: Scene is gone."],
 ])("a failure is a sentence (%#)", (error, expected) => {
   expect(failureSentence(error)).toMatch(expected)
