@@ -7,9 +7,8 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { videoEncoder } from "../src/main/media/export/codec/choose-encoder"
 import { encoderArgs, framePixels } from "../src/main/media/export/encoder-args"
-import { paint, planOf, TestWorker } from "../src/main/media/export/test-worker"
+import { inForm, paint, planOf, TestWorker } from "../src/main/media/export/test-worker"
 import { ffmpegPath } from "../src/main/media/ffmpeg"
-import { PlanarFrames } from "../src/shared/export/planar"
 import { normalizeExport } from "../src/shared/export/settings"
 import { bestRates } from "./measure"
 
@@ -32,19 +31,12 @@ const folder = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
 const raw = join(folder, "frames.raw")
 // The first export of a run finds out which encoder works.
 const encoder = await videoEncoder("avc")
-await writeFile(raw, Buffer.concat(frames.map(asEncoded)))
+// ffmpeg gets the very frames that the worker sends.
+await writeFile(raw, Buffer.concat(frames.map((frame) => inForm(framePixels(plan, encoder), frame, plan))))
 
 async function exported(): Promise<void> {
   const worker = new TestWorker()
   await worker.export(join(folder, "exported.mp4"), { ...plan, picture: (frame) => frames[frame % DRAWN]! }).finished
-}
-
-/** ffmpeg gets the very frames that the worker sends. */
-function asEncoded(rgba: Uint8Array): Uint8Array {
-  if (framePixels(plan, encoder) === "rgba") return rgba
-  const planar = new PlanarFrames(WIDTH, HEIGHT)
-  planar.pixels.set(rgba)
-  return planar.planar()
 }
 
 async function ffmpegAlone(): Promise<void> {

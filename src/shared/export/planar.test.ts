@@ -11,7 +11,7 @@ test.each([
 ])("a frame of %d x %d keeps its brightness, and the mean colour of every four pixels", (width, height) => {
   const frames = new PlanarFrames(width, height)
   const pixels = frames.pixels.map((_, i) => (i % 4 === 3 ? 255 : (i * 2_654_435_761) >>> 24))
-  const light = ([r = 0, g = 0, b = 0]: Iterable<number>) => 0.2126 * r + 0.7152 * g + 0.0722 * b
+  const light = ([b = 0, g = 0, r = 0]: Iterable<number>) => 0.2126 * r + 0.7152 * g + 0.0722 * b
   const at = (x: number, y: number) => pixels.subarray(4 * (y * width + x))
   const expected: number[][] = [[], [], []]
   for (let y = 0; y < height; y++) {
@@ -20,8 +20,8 @@ test.each([
       if (x % 2 || y % 2) continue
       const four = [at(x, y), at(x + 1, y), at(x, y + 1), at(x + 1, y + 1)]
       const mean = [0, 1, 2].map((channel) => four.reduce((sum, pixel) => sum + pixel[channel]!, 0) / 4)
-      expected[1]!.push(128 + ((mean[2]! - light(mean)) * 224) / 255 / 1.8556)
-      expected[2]!.push(128 + ((mean[0]! - light(mean)) * 224) / 255 / 1.5748)
+      expected[1]!.push(128 + ((mean[0]! - light(mean)) * 224) / 255 / 1.8556)
+      expected[2]!.push(128 + ((mean[2]! - light(mean)) * 224) / 255 / 1.5748)
     }
   }
   // The second frame lands in the memory of the first.

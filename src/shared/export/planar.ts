@@ -16,7 +16,7 @@ const MARGIN = 64
 
 /** Turns frames of one size, both sides even, from opaque pixels into planes. */
 export class PlanarFrames {
-  /** Where the frame's red, green, blue and opacity go. */
+  /** Where the frame's pixels go: blue, green, red and opacity, as browsers hold what they draw. */
   readonly pixels: Uint8Array<ArrayBuffer>
   readonly #pass: OpenPass<Pass>
   readonly #planes: readonly { at: number; bytes: number }[]

@@ -1,5 +1,6 @@
-;; Turns opaque pixels into the planes of video: high-definition colours in the range of television. It works on eight
-;; pixels of two rows at once. After a change run `node scripts/assemble.mjs`, which writes `planar-pass.ts` anew.
+;; Turns opaque pixels, each blue, green, red and opacity, into the planes of video: high-definition colours in the range
+;; of television. It works on eight pixels of two rows at once. After a change run `node scripts/assemble.mjs`, which
+;; writes `planar-pass.ts` anew.
 (module
   (import "" "memory" (memory 1))
 
@@ -9,16 +10,16 @@
       (i32x4.shr_s
         (i32x4.add
           (call $sums
-            (i32x4.dot_i16x8_s (local.get $a) (v128.const i16x8 5983 20127 2032 0 5983 20127 2032 0))
-            (i32x4.dot_i16x8_s (local.get $b) (v128.const i16x8 5983 20127 2032 0 5983 20127 2032 0)))
+            (i32x4.dot_i16x8_s (local.get $a) (v128.const i16x8 2032 20127 5983 0 2032 20127 5983 0))
+            (i32x4.dot_i16x8_s (local.get $b) (v128.const i16x8 2032 20127 5983 0 2032 20127 5983 0)))
           ;; Black is 16, and half a step rounds.
           (v128.const i32x4 540672 540672 540672 540672))
         (i32.const 15))
       (i32x4.shr_s
         (i32x4.add
           (call $sums
-            (i32x4.dot_i16x8_s (local.get $c) (v128.const i16x8 5983 20127 2032 0 5983 20127 2032 0))
-            (i32x4.dot_i16x8_s (local.get $d) (v128.const i16x8 5983 20127 2032 0 5983 20127 2032 0)))
+            (i32x4.dot_i16x8_s (local.get $c) (v128.const i16x8 2032 20127 5983 0 2032 20127 5983 0))
+            (i32x4.dot_i16x8_s (local.get $d) (v128.const i16x8 2032 20127 5983 0 2032 20127 5983 0)))
           (v128.const i32x4 540672 540672 540672 540672))
         (i32.const 15))))
 
@@ -70,15 +71,15 @@
             (i32x4.shr_s
               (i32x4.add
                 (call $sums
-                  (i32x4.dot_i16x8_s (local.get $a) (v128.const i16x8 -3298 -11094 14392 0 -3298 -11094 14392 0))
-                  (i32x4.dot_i16x8_s (local.get $c) (v128.const i16x8 -3298 -11094 14392 0 -3298 -11094 14392 0)))
+                  (i32x4.dot_i16x8_s (local.get $a) (v128.const i16x8 14392 -11094 -3298 0 14392 -11094 -3298 0))
+                  (i32x4.dot_i16x8_s (local.get $c) (v128.const i16x8 14392 -11094 -3298 0 14392 -11094 -3298 0)))
                 (v128.const i32x4 16842752 16842752 16842752 16842752))
               (i32.const 17))
             (i32x4.shr_s
               (i32x4.add
                 (call $sums
-                  (i32x4.dot_i16x8_s (local.get $a) (v128.const i16x8 14392 -13073 -1319 0 14392 -13073 -1319 0))
-                  (i32x4.dot_i16x8_s (local.get $c) (v128.const i16x8 14392 -13073 -1319 0 14392 -13073 -1319 0)))
+                  (i32x4.dot_i16x8_s (local.get $a) (v128.const i16x8 -1319 -13073 14392 0 -1319 -13073 14392 0))
+                  (i32x4.dot_i16x8_s (local.get $c) (v128.const i16x8 -1319 -13073 14392 0 -1319 -13073 14392 0)))
                 (v128.const i32x4 16842752 16842752 16842752 16842752))
               (i32.const 17))))
         (local.set $colours (i8x16.narrow_i16x8_u (local.get $colours) (local.get $colours)))

@@ -59,10 +59,15 @@ export class TestWorker {
   }
 }
 
-function inForm(pixels: PixelFormat | undefined, rgba: Uint8Array, { width, height }: ExportPlan): Uint8Array {
+/** A picture as it reaches the encoder. */
+export function inForm(pixels: PixelFormat | undefined, rgba: Uint8Array, { width, height }: ExportPlan): Uint8Array {
   if (pixels !== "yuv420p") return rgba
   const frames = new PlanarFrames(width, height)
-  frames.pixels.set(rgba)
+  // Browsers hand over blue first.
+  const bgra = new Uint32Array(rgba.slice().buffer).map(
+    (p) => (p & 0xff00ff00) | ((p & 0xff) << 16) | ((p >>> 16) & 0xff),
+  )
+  frames.pixels.set(new Uint8Array(bgra.buffer))
   return frames.planar()
 }
 

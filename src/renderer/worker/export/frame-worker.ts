@@ -26,7 +26,7 @@ async function read({ frame, format, spare }: DrawnFrame): Promise<Uint8Array<Ar
   try {
     if (format === "yuv420p") {
       planar ??= new PlanarFrames(width, height)
-      await frame.copyTo(planar.pixels, { format: "RGBA" })
+      await frame.copyTo(planar.pixels, { format: "BGRA" })
       return planar.planar(spare)
     }
     const pixels = spare ?? new Uint8Array(width * height * 4)

@@ -1,9 +1,9 @@
 import { type OpenPass, openPass, PAGE_BYTES } from "../../../../shared/pixel-pass"
 import { PASS } from "./decoded-pixels-pass"
-import type { Pixels } from "./pixels"
+import type { Pixels, Room } from "./pixels"
 
 interface Pass {
-  row(...numbers: number[]): void
+  rows(...numbers: number[]): void
 }
 
 /** The shares of red and blue in brightness, by the name of the colours. */
@@ -24,26 +24,33 @@ const MARGIN = 64
 export class DecodedPixels {
   readonly #pass: OpenPass<Pass> = openPass<Pass>(PASS, PAGE_BYTES)
 
-  /** The frame, or half as wide and high the mean of every four pixels. Good until the next call. */
-  async read(frame: VideoFrame, isHalf: boolean): Promise<Pixels> {
+  /** The frame, or half as wide and high the mean of every four pixels. */
+  async read(frame: VideoFrame, isHalf: boolean, room: Room): Promise<Pixels> {
     if (frame.format !== "I420") throw new Error(`The browser decodes it to ${frame.format}.`)
-    const { memory, row } = this.#pass
+    const { memory, rows } = this.#pass
     const { width: across, height: down } = frame.visibleRect!
     const [width, height] = isHalf ? [across >> 1, down >> 1] : [across, down]
     const planes = frame.allocationSize()
-    const pixels = Math.ceil((planes + MARGIN) / 16) * 16
-    const missing = pixels + 4 * width * height + MARGIN - memory.buffer.byteLength
+    const first = Math.ceil((planes + MARGIN) / 16) * 16
+    const second = first + 4 * width + MARGIN
+    const missing = second + 4 * width + MARGIN - memory.buffer.byteLength
     if (missing > 0) memory.grow(Math.ceil(missing / PAGE_BYTES))
     const layout = await frame.copyTo(new Uint8Array(memory.buffer, 0, planes))
     const [light, blue, red] = layout as [PlaneLayout, PlaneLayout, PlaneLayout]
     const factors = factorsOf(frame.colorSpace)
-    for (let y = 0; y < height; y++) {
-      const above = light.offset + (isHalf ? 2 * y : y) * light.stride
-      const colours = isHalf ? y : y >> 1
+    const data = room(width * height)
+    const [upper, lower] = [new Int32Array(memory.buffer, first, width), new Int32Array(memory.buffer, second, width)]
+    for (let y = 0; y + Number(isHalf) < down; y += 2) {
+      const above = light.offset + y * light.stride
+      const below = y + 1 < down ? above + light.stride : above
+      const colours = y >> 1
       const [blues, reds] = [blue.offset + colours * blue.stride, red.offset + colours * red.stride]
-      row(above, above + light.stride, blues, reds, pixels + 4 * y * width, width, Number(isHalf), ...factors)
+      rows(above, below, blues, reds, first, second, width, Number(isHalf), ...factors)
+      // Copied while the processor has them at hand: all rows at once would take as long again.
+      data.set(upper, (isHalf ? colours : y) * width)
+      if (!isHalf && below !== above) data.set(lower, (y + 1) * width)
     }
-    return { width, height, data: new Int32Array(memory.buffer, pixels, width * height) }
+    return { width, height, data }
   }
 }
 

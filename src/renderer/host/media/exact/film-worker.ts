@@ -51,28 +51,21 @@ const decoded = new DecodedPixels()
 const between: Pixels["data"][] = []
 
 async function pixelsOf(frame: VideoFrame, halvings: number, spare?: Pixels["data"]): Promise<Pixels> {
-  const steps = [
-    ...Array<Step>(Math.max(0, halvings - 1)).fill(halved),
-    film.turns === 0 ? copied : (pixels: Pixels, room: Room) => turned(pixels, film.turns, room),
-  ]
-  let pixels = await decoded.read(frame, halvings > 0)
-  for (const [i, step] of steps.entries()) {
-    // The last step's memory leaves with the answer.
-    const isLast = i === steps.length - 1
-    pixels = step(pixels, (size) => {
-      const known = isLast ? spare : between[i]
+  const steps = Array<Step>(Math.max(0, halvings - 1)).fill(halved)
+  if (film.turns !== 0) steps.push((pixels, room) => turned(pixels, film.turns, room))
+  const roomOf =
+    (step: number): Room =>
+    (size) => {
+      // The last step's memory leaves with the answer.
+      const isLast = step === steps.length
+      const known = isLast ? spare : between[step]
       const data = known?.length === size ? known : new Int32Array(size)
-      if (!isLast) between[i] = data
+      if (!isLast) between[step] = data
       return data
-    })
-  }
+    }
+  let pixels = await decoded.read(frame, halvings > 0, roomOf(0))
+  for (const [i, step] of steps.entries()) pixels = step(pixels, roomOf(i + 1))
   return pixels
 }
 
 type Step = (pixels: Pixels, room: Room) => Pixels
-
-function copied({ width, height, data }: Pixels, room: Room): Pixels {
-  const copy = room(data.length)
-  copy.set(data)
-  return { width, height, data: copy }
-}
