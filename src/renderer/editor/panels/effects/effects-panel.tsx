@@ -96,7 +96,11 @@ function Entry({ entry, project }: { entry: EffectEntry; project: EditorProject 
       style={indent(entry, 1)}
       data-tip="Drag onto a clip, or double-click to apply to the selection"
       draggable="true"
-      on:dragstart={({ dataTransfer }) => dragEffect(dataTransfer!, entry)}
+      on:dragstart={({ dataTransfer, currentTarget }) => {
+        dragEffect(dataTransfer!, entry)
+        // The whole row would hide the clip that it is dragged onto.
+        dataTransfer!.setDragImage(currentTarget.lastElementChild!, -12, 0)
+      }}
       on:dragend={() => {
         const refusal = endEffectDrag()
         if (refusal) notify(refusal, "error")
