@@ -114,10 +114,12 @@ export function VideoSettings(props: VideoSettingsProps) {
 }
 
 function Profile(props: VideoSettingsProps) {
+  const profile = () => props.filled.video.profile!
   return (
     <Choice
       label="Profile"
-      value={props.filled.video.profile!}
+      value={profile()}
+      note={profile() === "4444" ? "Keeps what is see-through." : "What is see-through turns black."}
       options={named(PRORES_PROFILES, PRORES_LABELS)}
       onChange={(profile) => props.onChange({ profile })}
     />
