@@ -3,6 +3,7 @@ import { type Span, sequenceDuration } from "../../../../runtime/timing/spans"
 import { snapToFrame } from "../../../../shared/time"
 import { lockedOwners } from "../../lanes/state/locks"
 import { type Clip, keyOf, type Tracks, type TracksView } from "../../lanes/tracks"
+import { innerClips } from "./inner-clips"
 import { innerTimes } from "./inner-times"
 import type { SequenceTimes, Timed } from "./timed"
 
@@ -45,7 +46,9 @@ function timed(
 ): Timed {
   const { source, tag, props } = node
   const media = reader.media(node)
-  const slips = SLIPS.has(tag) || (tag === "image" && media?.frames !== undefined)
+  const slips = isSlipping(node, reader)
+  const inner =
+    tag === "group" ? innerClips(node, { span: reader.span, slips: (clip) => isSlipping(clip, reader) }) : []
   const scale = (span.end - span.start) / Math.max(end - start, 1e-9) || 1
   const ownerKey = keys.get(owner) ?? keyOf(owner)
   const isPlaced = props.syncTo != null
@@ -69,6 +72,7 @@ function timed(
     hasEnd: "end" in props,
     hasSourceOut: "sourceOut" in props,
     keys: slips ? undefined : innerTimes(node),
+    inner: inner?.length ? inner : undefined,
     parent: owner === node ? undefined : sequenceTimes(owner, ownerKey, reader),
     joins: node instanceof CutPart ? joinsOf(node) : undefined,
   }
@@ -76,6 +80,9 @@ function timed(
 
 /** Elements whose `sourceIn` picks what plays. So it does for a sequence of images. */
 const SLIPS: ReadonlySet<string> = new Set(["video", "audio", "lottie", "captions"])
+
+const isSlipping = (node: SceneNode, { media }: TimedReader) =>
+  SLIPS.has(node.tag) || (node.tag === "image" && media(node)?.frames !== undefined)
 
 /**
  * Where a clip is seen to start and end. Files and synced clips end and start between frames, and the clips beside them

@@ -3,6 +3,7 @@
 
 import { round } from "../../../../shared/numbers"
 import type { Address } from "../../../../shared/source/edits"
+import type { InnerClip } from "./inner-clips"
 
 /** Times closer than this are the same. */
 export const NEAR = 0.001
@@ -48,6 +49,8 @@ export interface Timed extends Range {
   hasSourceOut: boolean
   /** The times in the clip that count from its head. Those in a clip that slips go with its file. */
   keys?: readonly Key[]
+  /** The clips in a group, where they can be trimmed with it. */
+  inner?: readonly InnerClip[]
   /** The `<sequence>` that the clip plays in. */
   parent?: SequenceTimes
   /** The clip is a part of a cut clip, and another part touches it there. */

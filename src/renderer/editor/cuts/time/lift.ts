@@ -54,9 +54,9 @@ export function planInsertTime(ctx: Ctx, time: number, seconds: number, lanes: R
   return refusal ? refuse(refusal) : { ...draft.plan(length), cuts }
 }
 
-/** A group starts with its first clip, so it can't begin in the middle. */
-function groupHint({ tag, start, end }: Timed, range: Range): string | undefined {
+/** What a group can't start with is not cut in its middle either. */
+function groupHint({ tag, inner, start, end }: Timed, range: Range): string | undefined {
   const keepsTail = end > range.end + NEAR && start < range.end - NEAR
-  if (tag !== "group" || !keepsTail) return undefined
-  return "A group cannot be cut, since the clips in it keep their own times. Ungroup it first."
+  if (tag !== "group" || inner || !keepsTail) return undefined
+  return "A group with a cut clip or a loop in it cannot be cut. Ungroup it first."
 }

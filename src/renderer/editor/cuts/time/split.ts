@@ -6,6 +6,7 @@ import { splitSourceIn } from "../../../../runtime/timing/sync"
 import { round } from "../../../../shared/numbers"
 import type { Address, InsertEdit, Props } from "../../../../shared/source/edits"
 import { fileOf, idOf, pendingAddress, reId } from "../../elements/element-ids"
+import { type InnerClip, skippedInside } from "../clips/inner-clips"
 import { innerTimes } from "../clips/inner-times"
 import { NEAR } from "../clips/timed"
 import type { TimeEdit } from "../plan/plan"
@@ -17,6 +18,8 @@ export interface SplitClip {
   jsx: string
   /** Its time on its parent's clock. */
   span: Span
+  /** The clips in a group. */
+  inner?: readonly InnerClip[]
   /** The captions that follow it. Nothing would follow the copy, so they are copied too. */
   captions?: readonly { source: Address; jsx: string }[]
 }
@@ -59,9 +62,11 @@ export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
     const isLast = piece === pieces.at(-1)
     const lead = (piece.at - span.start) * (span.rate || 1)
     // A copy that ends where its element does says so in the same words.
-    const statesEnd = isLast && "end" in node.props ? piece.to !== piece.at : !isLast || !isMedia || span.defaulted
+    const endsAnyway = isMedia ? !span.defaulted : clip.inner !== undefined
+    const statesEnd = isLast && "end" in node.props ? piece.to !== piece.at : !isLast || !endsAnyway
     const props: Props = {
-      start: round(piece.to),
+      // A group shows from its first clip on.
+      start: round(piece.to - (clip.inner ? span.start - span.origin : 0)),
       ...(statesEnd && { end: round(piece.end) }),
       ...(!isLast && { sourceOut: undefined, transition: undefined }),
       ...(isMedia && { sourceIn: splitSourceIn(node, span.sourceIn + lead) }),
@@ -70,9 +75,16 @@ export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
     copies.push(copy)
     edits.push(...copy.edits)
     if (isMedia) continue
-    for (const { source, prop, time } of innerTimes(node)) {
+    const last = "end" in node.props ? (span.end - span.origin) * (span.rate || 1) : Infinity
+    const inside = skippedInside(clip.inner ?? [], lead, last)
+    const times = innerTimes(node).map(({ source, prop, time }) => [source, { [prop]: round(time - lead) }] as const)
+    for (const [source, props] of [...times, ...inside.props]) {
       const own = copy.addressOf(source)
-      if (own) edits.push({ kind: "set", source: own, props: { [prop]: round(time - lead) } })
+      if (own) edits.push({ kind: "set", source: own, props })
+    }
+    for (const source of [...inside.removed, ...inside.entrances]) {
+      const own = copy.addressOf(source)
+      if (own) edits.push({ kind: "remove", source: own })
     }
   }
   return { edits, copies: copies.map(({ pending, source }) => ({ pending, source })) }

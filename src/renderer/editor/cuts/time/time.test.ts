@@ -2,6 +2,7 @@ import { expect, test } from "vitest"
 import type { Ctx } from "../clips/timed"
 import type { Plan } from "../plan/plan"
 import { TestFilm } from "../test-film"
+import { planTrim } from "../trim/trim"
 import { clipsToCut, planAddEdit } from "./add-edit"
 import { gapAt, planCloseGap, planCloseGaps } from "./gaps"
 import { planExtract, planInsertTime, planLift } from "./lift"
@@ -106,12 +107,73 @@ test.each<[string, string, (ctx: Ctx) => Plan, string, string?]>([
   expect(planned.note ?? "").toContain(note)
 })
 
+const NAMES = `
+  <rect id="under" end={9} />
+  <group id="names" start={2} end={8}>
+  <rect id="bar" />
+  <text id="early" end={1}>Early</text>
+  <text id="title" start={1} end={5}>
+  <animation id="in" type="fade" />
+  <keyframeTrack id="track" property="x">
+  <keyframe id="key" time={2} value={1} />
+  </keyframeTrack>
+  </text>
+  <sequence id="films" start={1}>
+  <video id="film" src="a.mp4" end={1} />
+  <video id="more" src="a.mp4" start={1} end={4} />
+  </sequence>
+  <text id="late" start={4}>Late</text>
+  </group>`
+
+test("what is in a group goes on as it did behind a cut", async () => {
+  const film = await TestFilm.open(NAMES, 25)
+  const before = await film.lines()
+  await film.write(planExtract(film.ctx(), range(4, 5.4), V1))
+  const lines = await film.lines()
+  expect(film.frames()).toMatchObject({ names: [50, 100], new2: [100, 165] })
+  expect(lines.slice(2, -12)).toEqual([before[1]!.replace("8", "4"), ...before.slice(2)])
+  expect(lines.slice(-12)).toEqual([
+    '<group id="new2" start={4} end={6.6}>',
+    '<rect id="new3" />',
+    '<text id="new4" end={1.6}>',
+    '<keyframeTrack id="new5" property="x">',
+    '<keyframe id="new6" time={-0.4} value={1} />',
+    "</keyframeTrack>",
+    "</text>",
+    '<sequence id="new7">',
+    '<video id="new8" src="a.mp4" end={1.6} sourceIn={1.4} />',
+    "</sequence>",
+    '<text id="new9" start={0.6}>Late</text>',
+    "</group>",
+  ])
+})
+
+test("a group that starts later or earlier keeps its other clips where they were", async () => {
+  const film = await TestFilm.open(NAMES, 25)
+  const lastly = async () => (await film.lines()).filter((line) => /"(names|title|late|bar)"/.test(line))
+  const before = await lastly()
+  await film.write(planTrim(film.ctx(), film.clip("names"), "in", -1))
+  expect(await lastly()).toEqual([
+    '<group id="names" start={1} end={8}>',
+    '<rect id="bar" />',
+    '<text id="title" start={2} end={6}>',
+    '<text id="late" start={5}>Late</text>',
+  ])
+  await film.write(planTrim(film.ctx(), film.clip("names"), "in", 1))
+  expect(await lastly()).toEqual(before)
+})
+
 const LOOP = `{[1, 2].map((n) => <rect id="each" start={n} end={n + 1} />)}`
 
 test.each<[string, string, (ctx: Ctx) => Plan, RegExp]>([
   ["locked clips", PICTURES, remove("b"), /locked track/],
   ["a range without clips", PICTURES, (ctx) => planLift(ctx, range(7, 8), V1), /no clip on an unlocked track/],
-  ["a group", '<group id="g"><rect end={4} /></group>', (ctx) => planLift(ctx, range(1, 2), V1), /Ungroup it first/],
+  [
+    "a cut clip in a group",
+    `<group id="g">${CUT}</group>`,
+    (ctx) => planLift(ctx, range(2, 3), V1),
+    /Ungroup it first/,
+  ],
   ["what a loop renders", LOOP, (ctx) => planInsertTime(ctx, 0.5, 1, V1), /comes from a loop|loop's clips/],
   ["a loop on another track", PICTURES + LOOP, (ctx) => planInsertTime(ctx, 0, 1, V1), /It is on V\d: without/],
   ["a scene without gaps", "<rect end={4} />", planCloseGaps, /no gaps to close/],
