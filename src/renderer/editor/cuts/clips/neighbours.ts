@@ -29,9 +29,11 @@ export function sharesLane(a: Timed, b: Timed): boolean {
   return false
 }
 
-/** The clip on the other side of the cut at that edge. */
+/** The clip on the other side of the cut at that edge. Captions that follow another clip are cut with that one. */
 export function acrossCut(clips: readonly Timed[], clip: Timed, edge: Edge): Timed | undefined {
-  return clips.find((other) => other !== clip && touches(clip, other, edge) && sharesLane(clip, other))
+  return clips.find(
+    (other) => other !== clip && !other.follows && touches(clip, other, edge) && sharesLane(clip, other),
+  )
 }
 
 /** The same among clips of one lane, which is all they need to tell. */

@@ -41,13 +41,15 @@ export const SYNC_HINT =
   "syncTo decides where this clip sits, so it cannot slide or change speed. Clear the sync in the Inspector first."
 export const LOOP_HINT = "A loop's clips cannot be retimed. Use unroll to turn the loop into plain elements first."
 export const PART_HINT = "A part of a cut clip is not an element of its own. Select the clip in Layers to do that."
+const FOLLOW_HINT = "These captions have their times from the clip that they follow. Change that clip instead."
 
 export const refuse = (error: string): CutPlan => ({ edits: [], delta: 0, cuts: [], error })
 
 export const nothing = (): Plan => ({ edits: [], delta: 0 })
 
-/** Why these clips can't be edited, if they can't. */
+/** Why these clips can't have other times, if they can't. */
 export function blocked(...clips: readonly Timed[]): string | undefined {
   if (clips.some(({ locked }) => locked)) return LOCK_HINT
-  return clips.some(({ fixed }) => fixed) ? LOOP_HINT : undefined
+  if (clips.some(({ fixed }) => fixed)) return LOOP_HINT
+  return clips.some(({ follows }) => follows) ? FOLLOW_HINT : undefined
 }

@@ -1,17 +1,17 @@
 // Captions have to stay with what is said. One element usually holds those of a whole scene, so it is cut where time
 // closes or opens: holding its lane would leave its words behind.
 
-import { type Ctx, isHeard, lengthOf, meets, NEAR, near, type Range } from "../clips/timed"
+import { type Ctx, isHeard, lengthOf, meets, NEAR, near, type Range, type Timed } from "../clips/timed"
 import type { Draft } from "./draft"
 import type { Cut } from "./plan"
 import { clearClip, isOn, isSynced, type Reach } from "./ripple"
 
-/** Captions in sync lose the time that closes. */
+/** Captions in sync lose the time that closes, or stay with what is said elsewhere. */
 export function closeCaptions(draft: Draft, cuts: Cut[], ctx: Ctx, closed: Range, reach: Reach): void {
-  if (isSaidElsewhere(ctx, closed, reach)) return
+  const isStaying = isSaidElsewhere(ctx, closed, reach)
   for (const clip of captionsInSync(ctx, reach)) {
-    if (!meets(clip, closed)) continue
-    clearClip(draft, cuts, clip, closed, lengthOf(closed))
+    if (!isStaying && !meets(clip, closed)) continue
+    if (!isStaying) clearClip(draft, cuts, clip, closed, lengthOf(closed))
     reach.done.add(clip)
   }
 }
@@ -19,16 +19,16 @@ export function closeCaptions(draft: Draft, cuts: Cut[], ctx: Ctx, closed: Range
 /** Captions in sync go on so many seconds later from that time on. */
 export function openCaptions(draft: Draft, cuts: Cut[], ctx: Ctx, at: number, by: number, reach: Reach): void {
   const opened = { start: at, end: at }
-  if (isSaidElsewhere(ctx, opened, reach)) return
+  const isWhole = isSaidElsewhere(ctx, opened, reach)
   for (const clip of captionsInSync(ctx, reach)) {
     if (near(clip.start, at)) draft.shift(new Map([[clip, by]]), ctx.clips)
-    else if (meets(clip, opened)) clearClip(draft, cuts, clip, opened, -by)
+    else if (meets(clip, opened) && !isWhole) clearClip(draft, cuts, clip, opened, -by)
     else continue
     reach.done.add(clip)
   }
 }
 
-function captionsInSync(ctx: Ctx, { own, done }: Reach) {
+function captionsInSync(ctx: Ctx, { own, done }: Reach): Timed[] {
   return ctx.clips.filter((clip) => {
     const isFree = !clip.locked && !clip.fixed && !clip.follows && !done.has(clip)
     return clip.tag === "captions" && isFree && !isOn(clip, own) && isSynced(clip, ctx)

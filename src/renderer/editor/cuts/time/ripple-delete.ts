@@ -2,7 +2,7 @@
 
 import { type Ctx, lengthOf, type Range, type Timed } from "../clips/timed"
 import { Draft } from "../plan/draft"
-import { blocked, type Cut, type CutPlan, LOCK_HINT, refuse } from "../plan/plan"
+import { type Cut, type CutPlan, LOCK_HINT, LOOP_HINT, refuse } from "../plan/plan"
 import { closeSpans, heldNote, isOn, type Reach, reachOf } from "../plan/ripple"
 import { closeCaptions } from "../plan/ripple-captions"
 import { merged, without } from "./spans"
@@ -10,8 +10,7 @@ import { merged, without } from "./spans"
 export function planRippleDelete(ctx: Ctx, chosen: readonly Timed[]): CutPlan {
   const clips = chosen.filter(({ locked }) => !locked)
   if (clips.length === 0) return refuse(LOCK_HINT)
-  const hint = blocked(...clips)
-  if (hint) return refuse(hint)
+  if (clips.some(({ fixed }) => fixed)) return refuse(LOOP_HINT)
   const reach = reachOf(clips, ctx)
   const spans = closingSpans(ctx, clips, reach)
   if (spans.length === 0) {

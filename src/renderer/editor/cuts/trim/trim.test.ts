@@ -105,6 +105,16 @@ test("a trim leaves the times as they are written that it doesn't change", async
   ])
 })
 
+test("captions that follow a clip are trimmed with it alone", async () => {
+  const film = await TestFilm.open(`${FILM}\n<captions id="said" src="b.srt" follow="b" />`, 25)
+  for (const plan of [planTrim, planRipple]) {
+    expect(plan(film.ctx(), film.clip("said"), "out", -1)).toMatchObject({
+      edits: [],
+      error: expect.stringMatching(/Change that clip/),
+    })
+  }
+})
+
 /** Captions with their first words, in frames. */
 test.each<[string, Act, Record<string, number[]>]>([
   ["a cut that closes", edge(planRipple, "a", "out", -0.4), { words: [0, 40, 0], new1: [40, 190, 50] }],
