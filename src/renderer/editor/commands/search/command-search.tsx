@@ -1,24 +1,40 @@
-import { createEffect, createMemo, createResource, createSignal, For, onCleanup, onMount, Show } from "solid-js"
+import {
+  createEffect,
+  createMemo,
+  createResource,
+  createSelector,
+  createSignal,
+  onCleanup,
+  onMount,
+  Show,
+  untrack,
+} from "solid-js"
 import { Portal } from "solid-js/web"
 import { bridge } from "../../../host/bridge"
 import { setSearchOpen } from "../../layout/shell"
 import { Icon } from "../../ui/icon"
+import { LongList } from "../../ui/lists/long-list"
 import styles from "./command-search.module.css"
 import { type Entry, entriesOf, listedProjects, matching } from "./entries"
+
+const ROW_PX = 28
 
 /** Every command and project, one keystroke and a word away; `more` tells what else can be done. */
 export function CommandSearch(props: { more: () => readonly Entry[] }) {
   const [projects] = createResource(() => listedProjects(bridge))
   const [query, setQuery] = createSignal("")
   const [chosen, setChosen] = createSignal(0)
-  const entries = createMemo(() => [...entriesOf(projects.latest ?? []), ...props.more()])
-  const found = createMemo(() => matching(entries(), query()))
+  const entries = createMemo(() => {
+    const listed = projects.latest ?? []
+    // What can be done changes as the film plays on, but no row may go from under the pointer.
+    return untrack(() => entriesOf(listed))
+  })
+  const found = createMemo(() => matching([...entries(), ...props.more()], query()))
+  const isChosen = createSelector(() => found()[chosen()])
   const close = () => setSearchOpen(false)
   let dialog!: HTMLDialogElement
-  let list!: HTMLDivElement
   onMount(() => dialog.showModal())
   onCleanup(() => dialog.close())
-  createEffect(() => list.children[chosen()]?.scrollIntoView({ block: "nearest" }))
 
   function pick(entry: Entry | undefined): void {
     if (!entry) return
@@ -57,7 +73,7 @@ export function CommandSearch(props: { more: () => readonly Entry[] }) {
               role="combobox"
               aria-expanded="true"
               aria-controls="found-commands"
-              aria-activedescendant={found().length > 0 ? `found-${chosen()}` : undefined}
+              aria-activedescendant={found().length > 0 ? "found-command" : undefined}
               aria-label="Search commands and projects"
               placeholder="Search commands and projects"
               spellcheck={false}
@@ -69,15 +85,27 @@ export function CommandSearch(props: { more: () => readonly Entry[] }) {
               }}
             />
           </label>
-          <div ref={list} id="found-commands" role="listbox" aria-label="Commands and projects">
-            <For each={found()}>
-              {(entry, i) => (
+          <div
+            class={styles.found}
+            style={{ height: `${found().length * ROW_PX + 8}px` }}
+            hidden={found().length === 0}
+          >
+            <LongList
+              ref={(scrollTo) => createEffect(() => scrollTo(chosen()))}
+              id="found-commands"
+              role="listbox"
+              label="Commands and projects"
+              rows={found()}
+              rowPx={ROW_PX}
+            >
+              {(entry) => (
                 <div
-                  id={`found-${i()}`}
+                  id={isChosen(entry) ? "found-command" : undefined}
                   role="option"
+                  style={{ height: `${ROW_PX}px` }}
                   tabIndex={-1}
-                  aria-selected={i() === chosen()}
-                  onPointerMove={() => setChosen(i())}
+                  aria-selected={isChosen(entry)}
+                  onPointerMove={() => setChosen(found().indexOf(entry))}
                   on:click={() => pick(entry)}
                 >
                   <Icon name={entry.icon} size={14} />
@@ -87,7 +115,7 @@ export function CommandSearch(props: { more: () => readonly Entry[] }) {
                   </Show>
                 </div>
               )}
-            </For>
+            </LongList>
           </div>
           <Show when={found().length === 0}>
             <p>Nothing matches "{query()}".</p>

@@ -14,6 +14,7 @@ interface LongListProps<Item> {
   /** The width of an item, where as many as fit stand side by side. */
   itemPx?: number
   label: string
+  id?: string
   role?: "list" | "tree" | "listbox"
   class?: string
   /** Given for rows that keys reach: the Tab key leads to the list, and the arrow keys into it. */
@@ -58,6 +59,7 @@ export function LongList<Item>(props: LongListProps<Item>) {
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: every role that it takes has a name.
     <div
       ref={list}
+      id={props.id}
       class={`${styles.list} ${props.class ?? ""}`}
       role={props.role ?? "list"}
       aria-label={props.label}
