@@ -24,7 +24,7 @@ export function reachOf(clips: readonly Timed[], ctx: Ctx): Reach {
 }
 
 /** The address of the cut clip that the clip is a part of. */
-const cutClipOf = ({ joins, source }: Timed) => (joins && source ? partAddress(source)?.clip : undefined)
+export const cutClipOf = ({ joins, source }: Timed) => (joins && source ? partAddress(source)?.clip : undefined)
 
 export const isOn = ({ lanes }: Timed, on: ReadonlySet<string>) => lanes.some((lane) => on.has(lane))
 

@@ -1,6 +1,6 @@
 // Turns a plan's cuts into edits. Copies need the source text of their elements, which the caller asks for first.
 
-import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
+import { CutPart, isCut, type SceneNode } from "../../../../runtime/scene/node"
 import type { Span } from "../../../../runtime/timing/spans"
 import { round } from "../../../../shared/numbers"
 import type { Address } from "../../../../shared/source/edits"
@@ -8,7 +8,7 @@ import { captionsOf } from "../clips/captions-of"
 import { NEAR, near, sourceAt, type Timed } from "../clips/timed"
 import type { EditorEdit } from "../part-edits"
 import type { Cut } from "../plan/plan"
-import { planSplit, planSplitAtPart, type Split, type SplitClip } from "./split"
+import { planSplit, planSplitCut, type Split, type SplitClip } from "./split"
 
 export interface CutEdits {
   edits: EditorEdit[]
@@ -47,7 +47,7 @@ export function cutEdits(cuts: readonly Cut[], sources: CutSources): CutEdits {
     }
     const copied = element && splitClip(element, sources)
     if (!copied) return { edits: [], copies: [], error: CANNOT_READ }
-    const { edits, copies } = splitOf({ ...copied, inner: clip.inner }, ofClip, sources)
+    const { edits, copies } = splitOf({ ...copied, inner: clip.inner }, ofClip)
     made.edits.push(...edits)
     made.copies.push(...copies.map((copy) => ({ ...copy, of: clip.source! })))
   }
@@ -58,22 +58,23 @@ const CANNOT_OPEN =
   "A cut clip plays its ranges back to back, so time cannot open inside it. Insert at a join between ranges, or on another track."
 const CANNOT_READ = "A clip that this cuts is gone from the source. Try again once the project has reloaded."
 
-function splitOf(copied: SplitClip, cuts: readonly Cut[], { node }: CutSources): Split {
+function splitOf(copied: SplitClip, cuts: readonly Cut[]): Split {
   const { clip } = cuts[0]!
   const parentTime = (time: number) => (time - clip.origin) * clip.scale
-  const part = node(clip.source!)
-  if (part instanceof CutPart) return planSplitAtPart(copied, part.index, parentTime(cuts[0]!.to))
   const onParent = cuts.map(({ at, to, headEnd = at }) => {
     return { at: parentTime(at), to: parentTime(to), headEnd: parentTime(headEnd) }
   })
-  return planSplit(copied, ...onParent)
+  return isCut(copied.node) ? planSplitCut(copied, onParent[0]!) : planSplit(copied, ...onParent)
 }
 
-/** The element that a cut copies. A part is no element; its clip is one, and becomes two where time opens before the part. */
-function elementOf({ clip, at, to }: Cut, nodeAt: CutSources["node"]): SceneNode | undefined {
+/**
+ * The element that a cut copies. A part is no element; its clip is one, and becomes two where time opens before the part,
+ * or stays open where something of it goes.
+ */
+function elementOf({ clip, at, to, headEnd = to }: Cut, nodeAt: CutSources["node"]): SceneNode | undefined {
   const node = clip.source === undefined ? undefined : nodeAt(clip.source)
   if (!(node instanceof CutPart)) return node
-  return opensBefore(clip, at, to) ? node.cut : undefined
+  return opensBefore(clip, at, to) || to > headEnd + NEAR ? node.cut : undefined
 }
 
 const opensBefore = (clip: Timed, at: number, to: number) => clip.joins?.in && near(at, clip.start) && to > at + NEAR

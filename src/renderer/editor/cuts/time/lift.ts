@@ -4,7 +4,7 @@ import { snapToFrame } from "../../../../shared/time"
 import { type Ctx, lengthOf, meets, NEAR, near, type Range, type Timed } from "../clips/timed"
 import { Draft } from "../plan/draft"
 import { type Cut, type CutPlan, LOOP_HINT, refuse } from "../plan/plan"
-import { clearClip, isOn, type Reach, rippleFrom } from "../plan/ripple"
+import { clearClip, cutClipOf, isOn, type Reach, rippleFrom } from "../plan/ripple"
 
 /** Leaves a gap. */
 export function planLift(ctx: Ctx, range: Range, lanes: ReadonlySet<string>): CutPlan {
@@ -25,12 +25,25 @@ function planRange(ctx: Ctx, range: Range, lanes: ReadonlySet<string>, closing: 
     if (!isOn(clip, lanes) && !(closing > 0 && clip.lanes.some((lane) => ctx.synced(lane)))) continue
     const hint = clip.fixed ? LOOP_HINT : groupHint(clip, range)
     if (hint) return refuse(hint)
-    clearClip(draft, cuts, clip, range, closing)
+    const parts = closing > 0 ? [] : partsAround(ctx, clip, range)
+    if (parts.length === 0) clearClip(draft, cuts, clip, range, closing)
+    else if (!parts.some((part) => reach.done.has(part))) {
+      cuts.push({ clip, at: range.end, to: range.end, headEnd: range.start })
+    }
     reach.done.add(clip)
   }
   if (reach.done.size === 0) return refuse("Nothing to remove: no clip on an unlocked track is in this range.")
   const refusal = closing > 0 ? rippleFrom(draft, ctx, { from: range.end, by: -closing }, reach) : undefined
   return refusal ? refuse(refusal) : { ...draft.plan(closing), cuts }
+}
+
+/** All parts of a cut clip that goes on behind the range: they play back to back, and would close it. */
+function partsAround({ clips }: Ctx, clip: Timed, range: Range): Timed[] {
+  const cut = cutClipOf(clip)
+  const parts = cut === undefined ? [] : clips.filter((other) => cutClipOf(other) === cut)
+  const isAround =
+    parts.some(({ start }) => start < range.start - NEAR) && parts.some(({ end }) => end > range.end + NEAR)
+  return isAround ? parts : []
 }
 
 /** Opens time on the lanes, and on those in sync, so that something new has room. */

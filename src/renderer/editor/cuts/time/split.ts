@@ -1,6 +1,7 @@
 // How a clip becomes two: the element ends at the cut, and a copy of it goes on from there.
 
-import type { SceneNode } from "../../../../runtime/scene/node"
+import { keepRanges } from "../../../../runtime/scene/keep"
+import { cutWindows, frameRateOf, playbackRate, type SceneNode } from "../../../../runtime/scene/node"
 import type { Span } from "../../../../runtime/timing/spans"
 import { splitSourceIn } from "../../../../runtime/timing/sync"
 import { round } from "../../../../shared/numbers"
@@ -90,18 +91,28 @@ export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
   return { edits, copies: copies.map(({ pending, source }) => ({ pending, source })) }
 }
 
-/** A cut clip becomes two where one of its parts begins, and the second plays the ranges from there on at `to`. */
-export function planSplitAtPart(clip: SplitClip, index: number, to: number): Split {
-  const keep = clip.node.props.keep as [number, number][]
+/** A cut clip becomes two: its ranges end at the first time, and what plays from the second on begins the copy. */
+export function planSplitCut(clip: SplitClip, { at, to = at, headEnd = at }: SplitAt): Split {
   const address = clip.node.source!
   const copy = copied(clip, { start: round(to) }, { after: address, isLast: true })
   const edits: TimeEdit[] = [
     ...firstHalf(clip, {}, true),
-    { kind: "keep", source: address, keep: keep.slice(0, index) },
+    { kind: "keep", source: address, keep: keptWithin(clip.node, 0, headEnd) },
     ...copy.edits,
-    { kind: "keep", source: copy.pending, keep: keep.slice(index) },
+    { kind: "keep", source: copy.pending, keep: keptWithin(clip.node, at, Infinity) },
   ]
   return { edits, copies: [{ pending: copy.pending, source: copy.source }] }
+}
+
+/** The ranges of a cut clip that play between two times of its parent's clock. Whole ones stay as they are written. */
+function keptWithin(clip: SceneNode, from: number, to: number): [number, number][] {
+  const { ranges } = keepRanges(clip.props.keep, frameRateOf(clip))
+  return cutWindows(clip).flatMap(({ start, end, sourceIn }, i): [number, number][] => {
+    if (end <= from + NEAR || start >= to - NEAR) return []
+    const sourceAt = (time: number) => round(sourceIn + (time - start) * playbackRate(clip))
+    const [rawIn, rawOut] = ranges[i]!.raw
+    return [[start < from - NEAR ? sourceAt(from) : rawIn, end > to + NEAR ? sourceAt(to) : rawOut]]
+  })
 }
 
 /** What is left after each cut: what plays from `at` on plays from `to` to `end`. Pieces without a length are none. */

@@ -92,6 +92,14 @@ test.each<[string, string, (ctx: Ctx) => Plan, string, string?]>([
      <text id="title" start={1.8} end={3}>Title</text>`,
   ],
   [
+    "a cut clip becomes two around a lift",
+    CUT + TITLE,
+    (ctx) => planLift(ctx, range(1.4, 3.2), V1),
+    `<video id="talk" src="talk.mp4" start={1} keep={[[0, 0.4]]} />
+     <video id="new1" src="talk.mp4" start={3.2} keep={[[5.2, 7]]} />
+     <text id="title" start={2.4} end={3.6}>Title</text>`,
+  ],
+  [
     "a cut clip becomes two where time opens between its parts",
     CUT + TITLE,
     (ctx) => planInsertTime(ctx, 2, 1, V1),
