@@ -6,7 +6,7 @@ import { Inspector } from "./inspector"
 export function inspector(project: EditorProject) {
   onMount(() => project.select("index.tsx:title"))
   return (
-    <div style={{ width: "360px", display: "flex", background: "var(--panel)" }}>
+    <div style={{ width: "360px", height: "900px", display: "flex", background: "var(--panel)" }}>
       <Inspector project={project} />
     </div>
   )
