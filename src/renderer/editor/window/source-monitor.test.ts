@@ -2,8 +2,7 @@ import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
-import { ffmpeg } from "../../../main/media/ffmpeg"
-import { startTestEditor, type TestEditor } from "./test-editor"
+import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 const HEAD = `export default () => (
   <stage id="stage">
@@ -24,32 +23,20 @@ let file: string
 
 beforeAll(async () => {
   editor = await startTestEditor()
-  const folder = join(editor.home, "film")
-  file = join(folder, "index.tsx")
-  await mkdir(join(folder, "assets"), { recursive: true })
-  await writeFile(join(folder, "package.json"), `{ "name": "film", "main": "index.tsx" }`)
-  await writeFile(file, `${HEAD}\n      <text id="first" end={1}>First</text>\n${FOOT}`)
-  await writeFile(join(folder, "assets/words.srt"), "1\n00:00:02,000 --> 00:00:04,000\nHello\n")
-  const take = join(folder, "assets/take1.mp4")
-  const sound = ["-f", "lavfi", "-i", "sine=d=20"]
-  await ffmpeg(["-f", "lavfi", "-i", "testsrc2=s=64x36:r=25:d=20", ...sound, "-pix_fmt", "yuv420p", "-shortest", take])
-  for (const n of [2, 3, 4, 5]) await ffmpeg(["-i", take, "-c", "copy", join(folder, `assets/take${n}.mp4`)])
-  const project = await editor.projects.open(folder)
-  page = await editor.open(project.id)
+  const assets = join(editor.home, "film/assets")
+  await mkdir(assets, { recursive: true })
+  await writeFile(join(assets, "words.srt"), "1\n00:00:02,000 --> 00:00:04,000\nHello\n")
+  const picture = ["-f", "lavfi", "-i", "testsrc2=s=64x36:r=25:d=20"]
+  const take = [...picture, "-f", "lavfi", "-i", "sine=d=20", "-pix_fmt", "yuv420p", "-shortest"]
+  const takes = [1, 2, 3, 4, 5].map((n) => [`take${n}.mp4`, take])
+  const source = `${HEAD}\n      <text id="first" end={1}>First</text>\n${FOOT}`
+  ;({ page, file } = await editor.openFilm(source, Object.fromEntries(takes)))
   await page.setViewport({ width: 1440, height: 900 })
   await page.waitForFunction(() => __pelmorEditor.project()!.library.assets().length === 6)
 })
 afterAll(() => editor.close())
 
-const press = async (...presses: string[]) => {
-  for (const keys of presses) {
-    const held = keys.split("+")
-    const last = held.pop()!
-    for (const key of held) await page.keyboard.down(key as "Control")
-    await page.keyboard.press(last as "z")
-    for (const key of held) await page.keyboard.up(key as "Control")
-  }
-}
+const press = (...presses: string[]) => pressKeys(page, ...presses)
 
 /** The elements of the scene that is worked on, one a line. Ids that edits gave are left out. */
 async function clips(): Promise<string[]> {
@@ -108,8 +95,8 @@ test("a minute of film is cut out of five recordings with the keyboard alone, on
 })
 
 /** Shows another film, given as what stands in its scene; its last element says when it is there. */
-async function show(scene: string): Promise<void> {
-  await writeFile(file, `${HEAD}\n${scene}\n${FOOT}`)
+async function show(scene: string, above = ""): Promise<void> {
+  await writeFile(file, `${above}${HEAD}\n${scene}\n${FOOT}`)
   const last = [...scene.matchAll(/ id="(\w+)"/g)].at(-1)![1]!
   await page.waitForFunction((id) => __pelmorEditor.project()!.node(`index.tsx:${id}`), {}, last)
   await caughtUp()
@@ -139,6 +126,20 @@ test("a picture alone takes the place of a picture alone, in one step", async ()
   ])
   await vi.waitFor(async () => expect(await steps()).toEqual([...before, "Overwrite take2.mp4"]))
   await page.click('[aria-label="Source patch A1"]')
+})
+
+test("what is put over a cut clip leaves the rest of that where it is", async () => {
+  await show('<video id="c" src="take1.mp4" keep={kept} width={1280} height={720} />', "const kept = [[0, 2], [5, 9]]\n")
+  await open("take2.mp4")
+  await press("Home", "i", "Shift+ArrowRight", "ArrowLeft", "o")
+  await goTo(1)
+  await press(".")
+  await written([
+    '<video id="c" src="take1.mp4" keep={kept} width={1280} height={720} />',
+    '<video src="take1.mp4" keep={[[5, 9]]} width={1280} height={720} start={2} />',
+    '<video src="take2.mp4" start={1} end={2} width={1280} height={720} />',
+  ])
+  expect(await readFile(file, "utf8")).toContain("const kept = [[0, 1]]")
 })
 
 test("an edit that the source refuses leaves nothing behind", async () => {
