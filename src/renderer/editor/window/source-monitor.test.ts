@@ -129,7 +129,10 @@ test("a picture alone takes the place of a picture alone, in one step", async ()
 })
 
 test("what is put over a cut clip leaves the rest of that where it is", async () => {
-  await show('<video id="c" src="take1.mp4" keep={kept} width={1280} height={720} />', "const kept = [[0, 2], [5, 9]]\n")
+  await show(
+    '<video id="c" src="take1.mp4" keep={kept} width={1280} height={720} />',
+    "const kept = [[0, 2], [5, 9]]\n",
+  )
   await open("take2.mp4")
   await press("Home", "i", "Shift+ArrowRight", "ArrowLeft", "o")
   await goTo(1)

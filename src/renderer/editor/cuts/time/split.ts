@@ -94,12 +94,13 @@ export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
 /** A cut clip becomes two: its ranges end at the first time, and what plays from the second on begins the copy. */
 export function planSplitCut(clip: SplitClip, { at, to = at, headEnd = at }: SplitAt): Split {
   const address = clip.node.source!
-  const copy = copied(clip, { start: round(to) }, { after: address, isLast: true })
+  // Its own list: the clip's can have a name, which would stand for both.
+  const props = { start: round(to), keep: keptWithin(clip.node, at, Infinity) }
+  const copy = copied(clip, props, { after: address, isLast: true })
   const edits: TimeEdit[] = [
     ...firstHalf(clip, {}, true),
     { kind: "keep", source: address, keep: keptWithin(clip.node, 0, headEnd) },
     ...copy.edits,
-    { kind: "keep", source: copy.pending, keep: keptWithin(clip.node, at, Infinity) },
   ]
   return { edits, copies: [{ pending: copy.pending, source: copy.source }] }
 }
