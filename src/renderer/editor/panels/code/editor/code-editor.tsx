@@ -1,4 +1,5 @@
 import { createSignal, Match, onCleanup, onMount, Show, Switch } from "solid-js"
+import { formatKeys } from "../../../commands/keys/labels"
 import { Button } from "../../../ui/buttons/button"
 import { Empty } from "../../../ui/notices/empty"
 import { formatBytes } from "../file-kinds"
@@ -27,7 +28,7 @@ export function CodeEditor(props: { file: CodeFile }) {
         </span>
         <Show when={text()}>
           <Button disabled={!file.isDirty()} onClick={() => file.save()}>
-            Save (⌘S)
+            Save ({formatKeys(["s", "mod"])})
           </Button>
         </Show>
       </header>
