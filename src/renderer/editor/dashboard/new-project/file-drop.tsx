@@ -27,6 +27,8 @@ export function FileDrop(props: ParentProps<{ class: string }>) {
         if (!currentTarget.contains(relatedTarget as Node | null)) setIsOver(false)
       }}
       onDrop={drop}
+      // No drag moves the pointer: that one ended without a word, as where its program has crashed.
+      onPointerMove={() => setIsOver(false)}
     >
       {props.children}
       <Show when={isOver()}>

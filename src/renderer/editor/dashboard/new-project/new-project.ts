@@ -2,6 +2,7 @@ import { createSignal } from "solid-js"
 import { srcFileName } from "../../../../shared/media/src-name"
 import { bridge } from "../../../host/bridge"
 import { importFiles } from "../../actions/library/import-files"
+import { showPanel } from "../../layout/shell"
 import { openProject, project } from "../../project/open-project"
 import { type NewProjectDefaults, nearestRate, readDefaults } from "./formats"
 
@@ -70,5 +71,7 @@ export async function createProject(name: string, chosen: NewProjectDefaults, fi
   setNewProjectAsked(null)
   await openProject(id)
   const open = project()
-  if (open?.id === id) await importFiles(open, files)
+  if (open?.id !== id || files.length === 0) return
+  showPanel("left", "assets")
+  await importFiles(open, files)
 }
