@@ -47,8 +47,7 @@ function timed(
   const { source, tag, props } = node
   const media = reader.media(node)
   const slips = isSlipping(node, reader)
-  const inner =
-    tag === "group" ? innerClips(node, { span: reader.span, slips: (clip) => isSlipping(clip, reader) }) : []
+  const inside = { span: reader.span, slips: (clip: SceneNode) => isSlipping(clip, reader) }
   const scale = (span.end - span.start) / Math.max(end - start, 1e-9) || 1
   const ownerKey = keys.get(owner) ?? keyOf(owner)
   const isPlaced = props.syncTo != null
@@ -72,7 +71,7 @@ function timed(
     hasEnd: "end" in props,
     hasSourceOut: "sourceOut" in props,
     keys: slips ? undefined : innerTimes(node),
-    inner: inner?.length ? inner : undefined,
+    inner: tag === "group" ? () => innerClips(node, inside) : undefined,
     parent: owner === node ? undefined : sequenceTimes(owner, ownerKey, reader),
     joins: node instanceof CutPart ? joinsOf(node) : undefined,
   }

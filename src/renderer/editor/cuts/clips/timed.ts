@@ -49,8 +49,8 @@ export interface Timed extends Range {
   hasSourceOut: boolean
   /** The times in the clip that count from its head. Those in a clip that slips go with its file. */
   keys?: readonly Key[]
-  /** The clips in a group, where they can be trimmed with it. */
-  inner?: readonly InnerClip[]
+  /** Reads the clips in a group; nothing where they can't be trimmed with it. */
+  inner?(): readonly InnerClip[] | undefined
   /** The `<sequence>` that the clip plays in. */
   parent?: SequenceTimes
   /** The clip is a part of a cut clip, and another part touches it there. */

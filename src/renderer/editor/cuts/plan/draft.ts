@@ -6,7 +6,6 @@ import type { Address, Props } from "../../../../shared/source/edits"
 import { FPS } from "../../../../shared/time"
 import { skippedInside } from "../clips/inner-clips"
 import {
-  type Key,
   lengthOf,
   near,
   type SequenceTimes,
@@ -50,7 +49,8 @@ export class Draft {
     // A synced clip lies between frames: starting a bit early plays the same moment, starting late leaves a gap.
     const sourceIn = clip.placed ? Math.floor(exact * this.fps + 1e-3) / this.fps : exact
     // What stays as it is keeps its words: it can be an expression.
-    const statesEnd = clip.hasEnd ? !near(to, time) : !clip.slips && !clip.inner
+    const inner = clip.inner?.() ?? []
+    const statesEnd = clip.hasEnd ? !near(to, time) : !clip.slips && inner.length === 0
     this.set(clip.source, {
       ...(!clip.placed && !near(to, clip.start) && { start: writtenStart(clip, to) }),
       ...(clip.slips && { sourceIn: round(sourceIn) }),
@@ -58,18 +58,14 @@ export class Draft {
     })
     const moved = (time - clip.start) * speedOf(clip)
     const keys = clip.keys?.map((key) => ({ ...key, time: round(key.time - moved) }))
-    if (moved !== 0) this.#skipInside(clip, keys ?? [], moved)
+    if (moved !== 0) {
+      for (const key of keys ?? []) this.set(key.source, { [key.prop]: key.time })
+      const last = clip.hasEnd ? (clip.lead ?? 0) * clip.rate + lengthOf(clip) * speedOf(clip) : Infinity
+      const inside = skippedInside(inner, moved, last)
+      for (const [source, props] of inside.props) this.set(source, props)
+      for (const source of inside.removed) this.#removed.add(source)
+    }
     this.#become(clip, { start: to, end, sourceIn, keys })
-  }
-
-  /** What is in the clip goes on as it did. */
-  #skipInside(clip: Timed, keys: readonly Key[], by: number): void {
-    for (const key of keys) this.set(key.source, { [key.prop]: key.time })
-    if (!clip.inner) return
-    const last = clip.hasEnd ? (clip.lead ?? 0) * clip.rate + lengthOf(clip) * speedOf(clip) : Infinity
-    const { props, removed } = skippedInside(clip.inner, by, last)
-    for (const [source, changed] of props) this.set(source, changed)
-    for (const source of removed) this.#removed.add(source)
   }
 
   /** The clip ends at that time. */

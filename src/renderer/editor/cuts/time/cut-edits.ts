@@ -47,7 +47,7 @@ export function cutEdits(cuts: readonly Cut[], sources: CutSources): CutEdits {
     }
     const copied = element && splitClip(element, sources)
     if (!copied) return { edits: [], copies: [], error: CANNOT_READ }
-    const { edits, copies } = splitOf({ ...copied, inner: clip.inner }, ofClip)
+    const { edits, copies } = splitOf({ ...copied, inner: clip.inner?.() }, ofClip)
     made.edits.push(...edits)
     made.copies.push(...copies.map((copy) => ({ ...copy, of: clip.source! })))
   }

@@ -70,6 +70,6 @@ export function planInsertTime(ctx: Ctx, time: number, seconds: number, lanes: R
 /** What a group can't start with is not cut in its middle either. */
 function groupHint({ tag, inner, start, end }: Timed, range: Range): string | undefined {
   const keepsTail = end > range.end + NEAR && start < range.end - NEAR
-  if (tag !== "group" || inner || !keepsTail) return undefined
+  if (tag !== "group" || !keepsTail || inner?.()) return undefined
   return "A group with a cut clip or a loop in it cannot be cut. Ungroup it first."
 }
