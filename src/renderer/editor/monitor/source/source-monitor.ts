@@ -81,11 +81,9 @@ function createSourceMonitor(project: EditorProject): SourceMonitor {
     memory.unhidden()
   }
 
-  function open(item: SourceItem): void {
+  function bring(item: SourceItem): void {
     load(item)
     memory.opened(item)
-    show(true)
-    setFocus(true)
   }
 
   function closeAll(): void {
@@ -100,13 +98,18 @@ function createSourceMonitor(project: EditorProject): SourceMonitor {
     ...createSourceMarks(memory, shown, playback),
     range,
     recent: memory.recent,
-    open,
+    open(item) {
+      bring(item)
+      show(true)
+      setFocus(true)
+    },
     close() {
       const closed = shown.item()
       if (!closed) return
       const before = memory.recent().find(({ key }) => key !== closed.key)
       memory.closed(closed.key)
-      if (before) open(before)
+      // Whoever is at work elsewhere stays there: it also closes when an agent deletes what it shows.
+      if (before) bring(before)
       else closeAll()
     },
     closeAll,
