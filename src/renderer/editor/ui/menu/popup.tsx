@@ -148,9 +148,19 @@ function PopupList(props: PopupProps) {
       Tab: () => {},
     }
     const answer = answers[event.key]
-    if (!answer) return
-    event.preventDefault()
-    answer()
+    if (answer) {
+      event.preventDefault()
+      answer()
+    } else if (!event.ctrlKey && !event.metaKey && !event.altKey) seek(event.key)
+  }
+
+  /** A letter leads to the next row that begins with it. */
+  function seek(letter: string): void {
+    const [order, next] = [enabled(), focused() + 1]
+    const names = new Intl.Collator(undefined, { sensitivity: "base" })
+    const begins = ([i]: [number, HTMLElement]) => names.compare((items[i] as MenuRow).label[0] ?? "", letter) === 0
+    const found = [...order.slice(next), ...order.slice(0, next)].find(begins)
+    found?.[1].focus()
   }
 
   return (
