@@ -105,6 +105,7 @@ export function LabelsDialog(props: LabelsDialogProps) {
         <TextBox
           label="New label"
           placeholder="New label"
+          autofocus
           maxLength={LABEL_NAME_MAX}
           value={name()}
           onInput={({ currentTarget }) => setName(currentTarget.value)}
