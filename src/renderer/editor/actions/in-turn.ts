@@ -6,9 +6,15 @@ let last: Promise<unknown> = Promise.resolve()
 let waiting = 0
 
 /** Has an edit work on what the one before it made, however quickly their keys are pressed. */
-export const inTurn = (act: Act) => (project: EditorProject) => {
+export const inTurn = (act: Act) => (project: EditorProject) =>
+  afterLast(() => project.caughtUp().then(() => act(project)))
+
+/** Takes back the last edit that was asked for, also one that is still to come. It needs no picture of that. */
+export const undoInTurn = ({ undo }: Pick<EditorProject, "undo">, isRedo = false) => afterLast(() => undo(isRedo))
+
+function afterLast(act: () => Promise<unknown>): Promise<unknown> {
   waiting++
-  const done = last.then(() => project.caughtUp()).then(() => act(project))
+  const done = last.then(act)
   last = done.catch(() => {}).finally(() => waiting--)
   return done
 }

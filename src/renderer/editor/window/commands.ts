@@ -2,6 +2,7 @@
 
 import { bridge } from "../../host/bridge"
 import { CLIP_COMMANDS, EDIT_COMMANDS, MARKER_COMMANDS } from "../actions/commands"
+import { undoInTurn } from "../actions/in-turn"
 import { FILE_COMMANDS, LIBRARY_COMMANDS } from "../actions/library/commands"
 import { type Command, projectCommands } from "../commands/command"
 import { DASHBOARD_COMMANDS, WORKSPACE_COMMANDS } from "../dashboard/commands"
@@ -50,7 +51,7 @@ const HISTORY_COMMANDS = projectCommands([
     icon: "undo",
     menu: "Edit",
     isEnabled: ({ undoState }) => undoState().canUndo,
-    run: ({ undo }) => undo(),
+    run: (project) => undoInTurn(project),
   },
   {
     id: "edit.redo",
@@ -58,7 +59,7 @@ const HISTORY_COMMANDS = projectCommands([
     icon: "redo",
     menu: "Edit",
     isEnabled: ({ undoState }) => undoState().canRedo,
-    run: ({ undo }) => undo(true),
+    run: (project) => undoInTurn(project, true),
   },
 ])
 

@@ -1,6 +1,7 @@
 // The keys of the editor. Of two that match one press, the first one counts.
 
 import { hasEditPoints } from "../actions/commands"
+import { undoInTurn } from "../actions/in-turn"
 import { nudge } from "../actions/selection/nudge"
 import { jumpToSelection, selectChildren, selectParents } from "../actions/selection/select"
 import type { Binding } from "../commands/keys/bindings"
@@ -67,9 +68,9 @@ const everywhere: Binding[] = [
 const editor: Binding[] = [
   ...SOURCE_KEYMAP,
   // Whoever undoes an edit at once is faster than the window hears that there is something to undo.
-  { keys: ["z", "mod", "!shift"], command: "edit.undo", run: ({ undo }) => undo() },
-  { keys: ["z", "mod", "shift"], command: "edit.redo", run: ({ undo }) => undo(true) },
-  { keys: ["y", "mod"], command: "edit.redo", run: ({ undo }) => undo(true) },
+  { keys: ["z", "mod", "!shift"], command: "edit.undo", run: (project) => undoInTurn(project) },
+  { keys: ["z", "mod", "shift"], command: "edit.redo", run: (project) => undoInTurn(project, true) },
+  { keys: ["y", "mod"], command: "edit.redo", run: (project) => undoInTurn(project, true) },
   { keys: ["backspace", "alt"], command: "edit.rippleDelete" },
   { keys: ["delete", "shift"], command: "edit.rippleDelete" },
   { keys: ["backspace"], command: "edit.delete" },

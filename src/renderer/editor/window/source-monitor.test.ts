@@ -128,6 +128,18 @@ test("a picture alone takes the place of a picture alone, in one step", async ()
   await page.click('[aria-label="Source patch A1"]')
 })
 
+test("undo takes back the last edit that was asked for, however quickly the keys follow", async () => {
+  await show('<rect id="r" end={1} width={100} height={100} />')
+  const before = await steps()
+  await open("take1.mp4")
+  await press(",")
+  await open("take2.mp4")
+  await press(",", "Control+z")
+  await page.waitForFunction(() => __pelmorEditor.project()!.undoState().redoSteps.length === 1)
+  await caughtUp()
+  expect(await steps()).toEqual([...before, "Insert take1.mp4"])
+})
+
 test("what is put over a cut clip leaves the rest of that where it is", async () => {
   await show(
     '<video id="c" src="take1.mp4" keep={kept} width={1280} height={720} />',
