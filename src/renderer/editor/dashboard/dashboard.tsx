@@ -78,7 +78,7 @@ export function Dashboard() {
     openContextMenu(event, menu(project, x, y), { x, y })
   }
 
-  function rename(project: ProjectRow, name: string | undefined): void {
+  function rename(project: ProjectRow, name?: string): void {
     setRenaming(null)
     if (name !== undefined) void renameProject(project, name)
   }
@@ -119,7 +119,7 @@ export function Dashboard() {
           <FirstRun />
         </Match>
         <Match when={view() === "calendar"}>
-          <Calendar projects={kept()} onOpen={open} onMenu={openMenu} />
+          <Calendar projects={kept()} onOpen={open} onMenu={openMenu} renaming={renaming()} onRename={rename} />
         </Match>
         <Match when={shown().length === 0}>
           <Empty

@@ -3,6 +3,7 @@ import { STAGE_LABELS } from "../../../../shared/plan/plan"
 import { planDay } from "../../../../shared/plan/publish-date"
 import { Button, IconButton } from "../../ui/buttons/button"
 import { Segments } from "../../ui/buttons/segments"
+import { NameEdit } from "../../ui/fields/name-edit"
 import type { MenuEntry } from "../../ui/menu/entries"
 import { MenuButton } from "../../ui/menu/menu-button"
 import { createStored } from "../../ui/stored"
@@ -27,6 +28,10 @@ interface CalendarProps {
   projects: readonly ProjectRow[]
   onOpen: (project: ProjectRow) => void
   onMenu: (event: MouseEvent, project: ProjectRow) => void
+  /** The id of the project whose name is being typed. */
+  renaming: string | null
+  /** Hears no name when the person gave up. */
+  onRename: (project: ProjectRow, name?: string) => void
 }
 
 /** The days on which projects go out, and those that have none yet. A project is moved by dragging it to another day. */
@@ -61,12 +66,21 @@ export function Calendar(props: CalendarProps) {
     }))
 
   const item = (project: ProjectRow, isRoomy = false) => (
-    <CalendarItem
-      project={project}
-      isRoomy={isRoomy}
-      onOpen={() => props.onOpen(project)}
-      onMenu={(event) => props.onMenu(event, project)}
-    />
+    <Show
+      when={props.renaming === project.id}
+      fallback={
+        <CalendarItem
+          project={project}
+          isRoomy={isRoomy}
+          onOpen={() => props.onOpen(project)}
+          onMenu={(event) => props.onMenu(event, project)}
+        />
+      }
+    >
+      <div class={styles.renaming}>
+        <NameEdit isPlain label="Project name" name={project.name} onEnd={(name) => props.onRename(project, name)} />
+      </div>
+    </Show>
   )
 
   function Day(day: () => string) {
