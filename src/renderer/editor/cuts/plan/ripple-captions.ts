@@ -3,16 +3,27 @@
 
 import { type Ctx, isHeard, lengthOf, meets, NEAR, near, type Range, type Timed } from "../clips/timed"
 import type { Draft } from "./draft"
+import { afterPlans } from "./joined"
 import type { Cut } from "./plan"
 import { clearClip, isOn, isSynced, type Reach } from "./ripple"
 
-/** Captions in sync lose the time that closes, or stay with what is said elsewhere. */
-export function closeCaptions(draft: Draft, cuts: Cut[], ctx: Ctx, closed: Range, reach: Reach): void {
-  const isStaying = isSaidElsewhere(ctx, closed, reach)
-  for (const clip of captionsInSync(ctx, reach)) {
-    if (!isStaying && !meets(clip, closed)) continue
-    if (!isStaying) clearClip(draft, cuts, clip, closed, lengthOf(closed))
-    reach.done.add(clip)
+/** Captions in sync lose the time that closes, or stay with what is said elsewhere. The spans are in order. */
+export function closeCaptions(draft: Draft, cuts: Cut[], ctx: Ctx, spans: readonly Range[], reach: Reach): void {
+  let clips = captionsInSync(ctx, reach)
+  const isStaying = spans.some((span) => isSaidElsewhere(ctx, span, reach))
+  for (const clip of clips) reach.done.add(clip)
+  let closed = 0
+  for (const span of isStaying ? [] : spans) {
+    const by = lengthOf(span)
+    const range = { start: span.start - closed, end: span.end - closed }
+    const made: Cut[] = []
+    for (const clip of clips) {
+      if (meets(clip, range)) clearClip(draft, made, clip, range, by)
+      else if (clip.start >= range.end - NEAR) draft.shift(new Map([[clip, -by]]), ctx.clips)
+    }
+    clips = [...afterPlans({ ...ctx, clips }, [draft.plan(0, { cuts: made })]).clips]
+    cuts.push(...made)
+    closed += by
   }
 }
 

@@ -71,8 +71,8 @@ test.each([
   const clip = film.ctx().clips.find(({ tag }) => tag === "video")!
   const edits = (made: Edit[]) => film.write({ edits: [], delta: 0 }, made)
   await edits(planUnlink(film.node(clip.source!)!, "pending:sound", { id: "sound" }))
-  await edits([{ kind: "set", source: "index.tsx:words", props: { follow: "sound" } }])
   const unlinked = await film.lines()
+  expect(unlinked.at(-1)).toContain('follow="sound"')
   expect(unlinked.slice(0, 3)).toEqual([
     expect.stringContaining("muted"),
     '<keyframeTrack id="look" property="opacity" />',

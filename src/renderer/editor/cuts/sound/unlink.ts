@@ -16,8 +16,8 @@ export interface UnlinkOptions {
   /** How far one side moves away, in seconds of the parent's clock. */
   soundBy?: number
   pictureBy?: number
-  /** The id of the new `<audio>`, for who has to name it before it is there. */
-  id?: string
+  /** The id of the new `<audio>`, which has to be named before it is there. */
+  id: string
 }
 
 /** All that says what a clip plays and how it sounds. */
@@ -38,11 +38,7 @@ const SOUND_PROPS = [
 ] as const
 
 /** `sound` is the pending address of the new `<audio>`. Of a cut clip all parts unlink: they are one element. */
-export function planUnlink(
-  clip: SceneNode,
-  sound: Address,
-  { soundBy = 0, pictureBy = 0, id }: UnlinkOptions = {},
-): Edit[] {
+export function planUnlink(clip: SceneNode, sound: Address, { soundBy = 0, pictureBy = 0, id }: UnlinkOptions): Edit[] {
   const video = wholeClip(clip)
   const { props } = video
   const copied = Object.fromEntries(SOUND_PROPS.flatMap((name) => (props[name] == null ? [] : [[name, props[name]]])))
@@ -53,10 +49,12 @@ export function planUnlink(
       parent: video.parent!.source!,
       after: video.source!,
       tag: "audio",
-      props: { ...copied, ...movedBy(props, soundBy), ...(id !== undefined && { id }) },
+      props: { ...copied, ...movedBy(props, soundBy), id },
       source: sound,
     },
     ...soundChildren(video).map((source): Edit => ({ kind: "move", source, parent: sound })),
+    // They show what is said.
+    ...captionsOf(video).map((each) => setProps(each, { follow: id })),
   ]
 }
 

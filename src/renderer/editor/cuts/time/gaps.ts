@@ -26,7 +26,7 @@ export function planCloseGap(ctx: Ctx, lane: string, gap: Range, isLocked: boole
   const draft = new Draft(ctx.fps)
   const cuts: Cut[] = []
   const reach: Reach = { own: new Set([lane]), done: new Set(), held: new Set() }
-  closeCaptions(draft, cuts, ctx, gap, reach)
+  closeCaptions(draft, cuts, ctx, [gap], reach)
   const refusal = rippleFrom(draft, ctx, { from: gap.end, by: -lengthOf(gap) }, reach)
   if (refusal) return refuse(refusal)
   return { ...draft.plan(lengthOf(gap), { note: heldNote(reach) }), cuts }

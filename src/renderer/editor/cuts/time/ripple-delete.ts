@@ -21,7 +21,7 @@ export function planRippleDelete(ctx: Ctx, chosen: readonly Timed[]): CutPlan {
   const draft = new Draft(ctx.fps)
   for (const clip of clips) draft.remove(clip)
   const cuts: Cut[] = []
-  if (spans.length === 1) closeCaptions(draft, cuts, ctx, spans[0]!, reach)
+  closeCaptions(draft, cuts, ctx, spans, reach)
   const refusal = closeSpans(draft, ctx, spans, reach)
   if (refusal) return refuse(refusal)
   return { ...draft.plan(total(spans), { note: heldNote(reach) }), cuts }

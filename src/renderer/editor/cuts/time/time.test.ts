@@ -50,6 +50,15 @@ test.each<[string, string, (ctx: Ctx) => Plan, string, string?]>([
     "A2 stayed put: a clip on it spans the edit.",
   ],
   [
+    "captions lose the time of several clips",
+    `${PICTURES}<captions id="first" src="words.srt" end={1} />
+     <captions id="words" src="words.srt" start={3} end={9} sourceIn={3} />`,
+    remove("a", "c"),
+    `<video id="b" src="b.mp4" start={0} end={2} />
+     <captions id="words" src="words.srt" start={1} end={3} sourceIn={3} />
+     <captions id="new1" src="words.srt" start={3} end={6} sourceIn={6} />`,
+  ],
+  [
     "a gap closes",
     PICTURES,
     (ctx) => planCloseGap(ctx, "V1", gapAt(ctx, "V1", 4.5)!, false),

@@ -48,7 +48,7 @@ export function planRipple(ctx: Ctx, clip: Timed, edge: Edge, delta: number): Pl
       : { from: end, by, closed: { start: end + by, end } }
   const cuts: Cut[] = []
   const reach = reachOf([clip], ctx)
-  if (ripple.by < 0) closeCaptions(draft, cuts, ctx, ripple.closed, reach)
+  if (ripple.by < 0) closeCaptions(draft, cuts, ctx, [ripple.closed], reach)
   else openCaptions(draft, cuts, ctx, edge === "in" ? start : end, ripple.by, reach)
   const refusal = rippleFrom(draft, ctx, ripple, reach)
   return refusal ? refuse(refusal) : draft.plan(by, { cuts, note: heldNote(reach) })
