@@ -2,6 +2,8 @@
 
 import { frameSize } from "../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../runtime/scene/node"
+import { footageFps } from "../../../runtime/timing/frame-rate"
+import { exactRate } from "../../../shared/frame-rate"
 import { type AssetKind, assetProbe, STILL_SECONDS } from "../../../shared/media/assets"
 import type { Asset } from "../../../shared/media/library"
 import { srcFileName } from "../../../shared/media/src-name"
@@ -42,7 +44,9 @@ export async function addAssets(project: EditorProject, paths: readonly string[]
   const start = frameOrCut(project, time)
   const known = paths.flatMap((path) => project.knownAsset(path) ?? [])
   const files = await Promise.all(known.map((asset) => withFacts(project, asset)))
-  const inserts = inARow(files, start).map(({ file, start }) => insertFile(file, scene, start))
+  const inserts = inARow(files, start, rateWith(project, scene, files)).map(({ file, start }) =>
+    insertFile(file, scene, start),
+  )
   if (inserts.length > 0) await add(project, inserts, `Add ${inserts.length} files`)
 }
 
@@ -55,6 +59,12 @@ function hasSource(scene: SceneNode | undefined): scene is SceneNode & { source:
 async function add(project: EditorProject, inserts: readonly InsertEdit[], label: string): Promise<void> {
   const result = await project.edit(inserts, undefined, label)
   if (result) project.setSelection(landed(result))
+}
+
+/** The frames a second that a scene has with these files: one without footage follows the first that it gets. */
+function rateWith(project: EditorProject, scene: SceneNode, files: readonly File[]): number {
+  const own = footageFps(files.find(({ probed }) => probed?.fps)?.probed?.fps)
+  return own && project.sceneRateOf(scene).from === "default" ? exactRate(own).value : project.fps()
 }
 
 type File = Pick<Asset, "path" | "kind" | "probed" | "offline">

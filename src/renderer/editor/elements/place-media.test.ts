@@ -17,5 +17,8 @@ test.each([
 
 test("files that come together follow one another, stills for five seconds", () => {
   const files = [{ probed: { duration: 4 } }, {}, { probed: { duration: 2 } }]
-  expect(inARow(files, 10).map(({ start }) => start)).toEqual([10, 14, 19])
+  expect(inARow(files, 10, 25).map(({ start }) => start)).toEqual([10, 14, 19])
+  // Films end between frames, and the next one starts on one all the same.
+  const ragged = [1.02, 2.002, 1.02, 1.018, 1].map((duration) => ({ probed: { duration } }))
+  expect(inARow(ragged, 1.24, 25).map(({ start }) => start)).toEqual([1.24, 2.28, 4.28, 5.32, 6.32])
 })

@@ -1,5 +1,6 @@
 import { type AssetKind, STILL_SECONDS } from "../../../shared/media/assets"
 import type { Asset } from "../../../shared/media/library"
+import { EDGE, snapToFrame } from "../../../shared/time"
 
 // Where a file comes to stand when it is dropped into a scene, and what plays it there.
 
@@ -58,15 +59,17 @@ export const boxProps = ({ x, y, width, height }: Box) => ({
   ...{ width, height },
 })
 
-/** Lines files up from a time on, each where the one before it ends. */
+/** Lines files up from a time on, each on the frame where the one before it ends. */
 export function inARow<File extends Pick<Asset, "probed">>(
   files: readonly File[],
   at: number,
+  fps: number,
 ): { file: File; start: number }[] {
   let start = at
   return files.map((file) => {
     const placed = { file, start }
-    start += file.probed?.duration || STILL_SECONDS
+    // Of a file that ends halfway between two frames, the second one counts: it lies over no part of the next one.
+    start = snapToFrame(start + (file.probed?.duration || STILL_SECONDS) + EDGE, fps)
     return placed
   })
 }

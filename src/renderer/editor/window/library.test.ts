@@ -1,4 +1,4 @@
-import { appendFile, mkdir, readdir, readFile } from "node:fs/promises"
+import { appendFile, copyFile, mkdir, readdir, readFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
@@ -104,6 +104,31 @@ test.each(["Picture", "Timeline"])("files of the computer can be dropped on the 
   const { x, y, width, height } = (await target!.boundingBox())!
   await dropFilesAt({ x: x + width / 2, y: y + height / 2 }, "logo.png")
   await vi.waitFor(async () => expect(await source()).toMatch(/<image src="images\/logo[^"]*\.png" start=/))
+  await page.evaluate(() => __pelmorEditor.project()!.undo())
+  await vi.waitFor(async () => expect(await source()).toBe(before))
+})
+
+test("takes that are dropped together follow one another on one track", async () => {
+  const before = await source()
+  const timeline = await page.waitForSelector(`section[aria-label="Timeline"]`)
+  const { x, y, width, height } = (await timeline!.boundingBox())!
+  const takes = [3, 4, 5, 6, 7, 8].map((take) => `撮影 ${take}.mp4`)
+  for (const take of takes) await copyFile(join(card, "撮影 2.mp4"), join(card, take))
+  await dropFilesAt({ x: x + width / 2, y: y + height / 2 }, ...takes)
+  const lanes = () =>
+    page.evaluate(() => {
+      const { video } = __pelmorEditor.project()!.timeline()!.tracks()
+      const clips = video.flatMap(({ clips }, lane) =>
+        clips.map(({ node, start, end }) => ({ node, start, end, lane })),
+      )
+      const takes = clips.filter(({ node, end, start }) => /[3-8].mp4/.test(`${node.props.src}`) && end - start < 3)
+      return takes.sort((a, b) => a.start - b.start).map(({ lane }) => lane)
+    })
+  await vi.waitFor(async () => {
+    const [, ...followers] = await lanes()
+    // What they were dropped on may have pushed the first one up.
+    expect([followers.length, new Set(followers).size]).toEqual([takes.length - 1, 1])
+  })
   await page.evaluate(() => __pelmorEditor.project()!.undo())
   await vi.waitFor(async () => expect(await source()).toBe(before))
 })

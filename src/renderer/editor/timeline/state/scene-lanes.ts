@@ -115,9 +115,10 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
       },
     }
     const derived = deriveTracks(shown, reader, { prev: laneMemory.hints(), placed: asked })
-    // What is heard first takes the first lane, so sounds wait until every file can be heard.
-    const { audio } = laneMemory.lanes
-    laneMemory.remember(isReading ? { ...derived.lanes, audio: audio ?? {} } : derived.lanes)
+    // What is heard first takes the first lane, so sounds wait until every file can be heard. Pictures wait, too: until
+    // their length is known, clips that follow one another seem to lie above each other.
+    const { audio = {}, video = {} } = laneMemory.lanes
+    laneMemory.remember(isReading ? { ...derived.lanes, audio, video } : derived.lanes)
     if (source && !isReading) project.keepLanes(source, derived.lanes)
     return keepClips(last, derived)
   }
