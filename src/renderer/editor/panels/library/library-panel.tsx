@@ -27,7 +27,7 @@ import { binTarget, importTarget } from "./drops"
 import { COLUMNS } from "./files/columns"
 import { KIND_LABELS } from "./files/file-texts"
 import { Card, Line } from "./files/rows"
-import { ICON_MAX, ICON_MIN, listRowH } from "./files/tile-size"
+import { ICON_MAX, ICON_MIN, listRowH, listRowWidth } from "./files/tile-size"
 import { createLibraryPanel, type LibraryPanel as Panel } from "./library"
 import styles from "./library-panel.module.css"
 import { bodyMenu, revealLibrary } from "./menus"
@@ -188,7 +188,7 @@ function Files(props: { panel: Panel }) {
   return (
     <div
       class={styles.files}
-      style={{ "--line-height": `${lineH()}px` }}
+      style={{ "--line-height": `${lineH()}px`, "--row-min": isList() ? `${listRowWidth(iconSize())}px` : undefined }}
       on:click={({ target }) => {
         if (!(target as Element).closest('[data-row], [role="toolbar"]')) view.pick([])
       }}

@@ -1,11 +1,23 @@
+import { COLUMNS } from "./columns"
+
 // The sizes that files are drawn with, in pixels, from the one that the slider sets.
 
 export const ICON_MIN = 48
 export const ICON_MAX = 400
 export const ICON_DEFAULT = 110
 
+/** The width of a name with what stands around it, and the space between columns. */
+const NAME = 210
+const GAP = 6
+
 export function listRowH(iconSize: number): number {
   return Math.max(22, Math.round(iconSize * 0.4))
+}
+
+/** However large the pictures are and however narrow the panel is, names stay readable. */
+export function listRowWidth(iconSize: number): number {
+  const columns = COLUMNS.reduce((sum, { width }) => sum + width + GAP, 0)
+  return Math.round(((listRowH(iconSize) - 4) * 16) / 9) + NAME + columns
 }
 
 /** The height that a thumbnail is fetched in: few are, so that a drag of the slider doesn't fetch one at each size. */
