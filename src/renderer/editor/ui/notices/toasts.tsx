@@ -1,13 +1,12 @@
 import { Show } from "solid-js"
 import { Portal } from "solid-js/web"
 import { Icon } from "../icon"
-import { notify, toast } from "../toast"
+import { attempt, notify, toast } from "../toast"
 import { raise, topLayer } from "../top-layer"
 import styles from "./toasts.module.css"
 
 async function copy(text: string): Promise<void> {
-  await navigator.clipboard.writeText(text)
-  notify("Copied")
+  if (await attempt(() => navigator.clipboard.writeText(text))) notify("Copied")
 }
 
 /** What the editor has to say for a moment. Stands once in the page. */
