@@ -50,6 +50,7 @@ test.each<[name: string, settings: ExportConfig | null, facts: Partial<SceneFact
     { hasAudio: false },
     { video: "None", empty: expect.stringContaining("has no sound") },
   ],
+  ["a scene without clips", null, { duration: 0 }, { empty: expect.stringContaining("no length yet") }],
   ["missing sound", {}, { hasAudio: false, offline }, { audio: "None: 1 clip is offline: a.mp4" }],
   [
     "nothing at all",

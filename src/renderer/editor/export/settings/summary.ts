@@ -11,6 +11,7 @@ import {
   type ExportConfig,
   type Normalized,
   normalizeExport,
+  takesCbr,
 } from "../../../../shared/export/settings"
 import { fpsLabel } from "../../../../shared/frame-rate"
 import { clock } from "../clock"
@@ -54,7 +55,7 @@ export function summary(settings: ExportConfig | null | undefined, scene: SceneF
     range: `${scene.workArea ? "Work area" : "Entire scene"} · ${clock(scene.duration)}`,
     bytes,
     ...sizeRow(filled, hasVideo, bytes),
-    empty: hasVideo || hasAudio ? null : whyEmpty(scene),
+    empty: scene.duration > 0 && (hasVideo || hasAudio) ? null : whyEmpty(scene),
   }
 }
 
@@ -103,15 +104,17 @@ function sizeRow({ video, audio }: Normalized, hasVideo: boolean, bytes: number)
     return upTo("ProRes spends less on simple pictures, so the file is often smaller.")
   }
   if (hasVideo && video.rateControl === "vbr") {
+    const advice = takesCbr(video.codec) ? " Choose Constant bitrate to hold it." : ""
     return upTo(
-      "The encoder aims at the bitrate as an average and spends less on simple pictures, so the file is often smaller. Choose Constant bitrate to hold it.",
+      `The encoder aims at the bitrate as an average and spends less on simple pictures, so the file is often smaller.${advice}`,
     )
   }
   if (!hasVideo && audio.codec === "aac") return upTo("AAC spends less on simple sounds, so the file is often smaller.")
   return { size: `About ${byteText(bytes)}`, sizeNote: "From the bitrates." }
 }
 
-function whyEmpty({ hasAudio, offline = [] }: SceneFacts): string {
+function whyEmpty({ duration, hasAudio, offline = [] }: SceneFacts): string {
+  if (duration <= 0) return "This scene has no length yet. Add a clip to it, then export."
   if (hasAudio) return "Turn on video or audio: with both off there is nothing to export."
   if (offline.length === 0) {
     return "This scene has no sound, so an audio-only file would be empty. Choose a video format."
