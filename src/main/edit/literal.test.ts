@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import * as host from "../../runtime/host/renderer"
 import type { SceneNode } from "../../runtime/scene/node"
 import { transform } from "../compiler/source/transform"
-import { EXACT, literalText } from "./literal"
+import { attributeText, EXACT, literalText } from "./literal"
 import { elementText } from "./markup"
 import { SourceTree } from "./source/tree"
 
@@ -17,6 +17,11 @@ test.each([
   [[{ a: 1, "b-c": { d: false }, e: undefined, $: {} }], '{ a: 1, "b-c": { d: false }, $: {} }'],
 ] as const)("%j is written %s", ([value, places]: readonly [unknown, (number | typeof EXACT)?], text) => {
   expect(literalText(value, places)).toBe(text)
+})
+
+test("a share has the decimal of its percents, and a place is as near as anybody sees", () => {
+  expect(attributeText("cropLeft", 0.1234)).toBe("cropLeft={0.123}")
+  expect(attributeText("x", 12.3456)).toBe("x={12.35}")
 })
 
 test.each([

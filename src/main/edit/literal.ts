@@ -8,10 +8,15 @@ type Places = number | typeof EXACT
 
 /** Three decimals keep the frame that a time names. */
 const TIMES = ["start", "end", "sourceIn", "sourceOut", "duration", "time", "keep", "workarea"]
+/** People set them in percent, with a decimal. What a keyframe says can be one. */
+const SHARES = [
+  ...["cropLeft", "cropTop", "cropRight", "cropBottom"],
+  ...["scale", "scaleX", "scaleY", "opacity", "backgroundOpacity", "value"],
+]
 const PLACES: ReadonlyMap<string, Places> = new Map<string, Places>([
   ["uniforms", EXACT],
   ["playbackRate", 4],
-  ...TIMES.map((name) => [name, 3] as const),
+  ...[...TIMES, ...SHARES].map((name) => [name, 3] as const),
 ])
 
 /** A value as a literal; throws for one that source can't hold. */

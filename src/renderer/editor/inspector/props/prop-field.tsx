@@ -72,7 +72,7 @@ const CONTROLS: Record<Prop["control"], (field: FieldState) => JSX.Element> = {
     <NumberField
       label={prop.label}
       value={inPercent(value())}
-      onChange={(next) => set(next ? Math.round(next * 10) / 1000 : undefined)}
+      onChange={(next = 0) => set(Math.round(next * 10) / 1000 || undefined)}
       step={0.5}
       min={0}
       max={100}
