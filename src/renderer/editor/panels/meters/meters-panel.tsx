@@ -1,10 +1,11 @@
-import { createEffect, createMemo, createSignal, For, type JSX, on, onCleanup, onMount, Show } from "solid-js"
+import { createEffect, createMemo, createSignal, For, type JSX, on, Show } from "solid-js"
 import type { Rect } from "../../../../runtime/draw/box"
 import type { Loudness } from "../../../host/sound/meters/loudness"
 import type { MeterReading } from "../../../host/sound/meters/reading"
 import { MASTER, previewMix } from "../../../host/sound/preview-mix"
 import { sourceOf } from "../../monitor/source/source-monitor"
 import type { EditorProject } from "../../project/editor-project"
+import { createElementSize } from "../../ui/element-size"
 import { type Ballistics, FLOOR_DB } from "../../ui/meter/ballistics"
 import { barPitch, drawBar } from "../../ui/meter/bar"
 import { runMeter } from "../../ui/meter/run-meter"
@@ -23,12 +24,12 @@ const QUIET_MS = 300
 export function MetersPanel(props: { project: EditorProject }) {
   const { playing, rate } = heardOf(props.project)
   const isLive = () => playing() && rate() === 1
-  const [size, setSize] = createSignal({ width: 116, height: 400 })
   const { loudness, sounding, take } = createReadout(isLive)
   const status = () =>
     meterStatus({ works: previewMix.metersWork(), playing: playing(), rate: rate(), sounding: sounding() })
   const values = () => (isLive() && previewMix.metersWork() ? loudness() : undefined)
   let panel!: HTMLElement
+  const size = createElementSize(() => panel, { width: 116, height: 400 })
   let canvas!: HTMLCanvasElement
   const measure = createMeasure()
   const parts = createMemo(() => meterParts(size().width, size().height, CHANNELS, measure))
@@ -42,14 +43,6 @@ export function MetersPanel(props: { project: EditorProject }) {
 
   const redraw = runMeter({ point: () => MASTER, isLive, draw, onReading: take })
   createEffect(on(parts, redraw))
-  onMount(() => {
-    const observer = new ResizeObserver(([entry]) => {
-      const { width, height } = entry!.contentRect
-      setSize({ width, height })
-    })
-    observer.observe(panel)
-    onCleanup(() => observer.disconnect())
-  })
 
   return (
     <section

@@ -1,6 +1,7 @@
-import { createSignal, For, onCleanup, onMount } from "solid-js"
+import { createSignal, For } from "solid-js"
 import { round } from "../../../../shared/numbers"
 import { dbToPos, FADER_MAX_DB, FADER_MIN_DB, levelText, posToDb } from "../../lanes/mix/fader"
+import { createElementSize } from "../../ui/element-size"
 import { track } from "../../ui/pointer-drag"
 import styles from "./fader.module.css"
 import { type LevelControl, setLevel } from "./levels"
@@ -16,17 +17,12 @@ const SHORT_SCALE = [FADER_MAX_DB, 0, -12, -30, FADER_MIN_DB]
 /** A volume, by the height of its cap. */
 export function Fader(props: { control: LevelControl; label: string }) {
   const { control } = props
-  const [railH, setRailH] = createSignal(200)
   const [isHeld, setHeld] = createSignal(false)
+  let rail!: HTMLDivElement
+  const room = createElementSize(() => rail, { width: 0, height: 200 })
+  const railH = () => room().height
   const db = () => Math.max(FADER_MIN_DB, control.value())
   const scale = () => (railH() > TALL_H ? FADER_SCALE : SHORT_SCALE)
-  let rail!: HTMLDivElement
-
-  onMount(() => {
-    const observer = new ResizeObserver(() => setRailH(rail.clientHeight))
-    observer.observe(rail)
-    onCleanup(() => observer.disconnect())
-  })
 
   function drag(press: PointerEvent): void {
     if (press.button !== 0 || control.refusal()) return

@@ -1,5 +1,6 @@
-import { createSignal, For, onCleanup, onMount } from "solid-js"
+import { createEffect, For, on } from "solid-js"
 import type { EditorProject } from "../../project/editor-project"
+import { createElementSize } from "../../ui/element-size"
 import type { Ballistics } from "../../ui/meter/ballistics"
 import { barShare, drawBar } from "../../ui/meter/bar"
 import { runMeter } from "../../ui/meter/run-meter"
@@ -23,9 +24,10 @@ const SHORT_LEVELS = [0, -18, -36, -54]
 /** The level of a lane or of the whole mix, as the Program monitor plays it. */
 export function StripMeter(props: { project: EditorProject; point: string }) {
   const { playing, rate } = props.project
-  const [height, setHeight] = createSignal(0)
   let canvas!: HTMLCanvasElement
   let box!: HTMLDivElement
+  const room = createElementSize(() => box)
+  const height = () => room().height
 
   function draw({ level, peak }: Ballistics): void {
     const ctx = sharpContext(canvas, METER_W, height())
@@ -40,14 +42,7 @@ export function StripMeter(props: { project: EditorProject; point: string }) {
   }
 
   const redraw = runMeter({ point: () => props.point, isLive: () => playing() && rate() === 1, draw })
-  onMount(() => {
-    const observer = new ResizeObserver(() => {
-      setHeight(box.clientHeight)
-      redraw()
-    })
-    observer.observe(box)
-    onCleanup(() => observer.disconnect())
-  })
+  createEffect(on(height, redraw))
 
   return (
     <div ref={box} class={styles.meter} aria-hidden="true">

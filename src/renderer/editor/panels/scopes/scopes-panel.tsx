@@ -1,5 +1,6 @@
 import { createEffect, createSignal, on, onCleanup, onMount, Show, untrack } from "solid-js"
 import type { EditorProject } from "../../project/editor-project"
+import { createElementSize } from "../../ui/element-size"
 import { sharpContext } from "../../ui/sharp-canvas"
 import { drawScopes } from "./draw-scopes"
 import { FrameTap } from "./frame-tap"
@@ -9,9 +10,9 @@ import type { ScopeTraces } from "./traces"
 /** The light and the colours of the Program monitor's picture. */
 export function ScopesPanel(props: { project: EditorProject }) {
   const { project } = props
-  const [size, setSize] = createSignal({ width: 0, height: 0 })
   const [traces, setTraces] = createSignal<ScopeTraces>()
   let room!: HTMLDivElement
+  const size = createElementSize(() => room)
   let canvas!: HTMLCanvasElement
 
   const tap = new FrameTap((next) => {
@@ -35,13 +36,8 @@ export function ScopesPanel(props: { project: EditorProject }) {
       if (width > 0 && height > 0) drawScopes(sharpContext(canvas, width, height), width, height, shown)
     }),
   )
-  onMount(() => {
-    const observer = new ResizeObserver(() => setSize({ width: room.clientWidth, height: room.clientHeight }))
-    observer.observe(room)
-    onCleanup(() => observer.disconnect())
-    // A picture that stands still is counted, too.
-    project.bump()
-  })
+  // A picture that stands still is counted, too.
+  onMount(project.bump)
 
   return (
     <div ref={room} class={styles.scopes}>

@@ -1,6 +1,7 @@
-import { createEffect, createSignal, Match, on, onCleanup, onMount, Switch, untrack } from "solid-js"
+import { createEffect, Match, on, onCleanup, Switch, untrack } from "solid-js"
 import type { Size } from "../../../../../runtime/draw/box"
 import type { EditorProject } from "../../../project/editor-project"
+import { createElementSize } from "../../../ui/element-size"
 import { Empty } from "../../../ui/notices/empty"
 import { monitorView } from "../../view/monitor-view"
 import { drawSafeMargins } from "../../view/safe-margins"
@@ -14,17 +15,8 @@ import { Waveform } from "./waveform"
 export function SourcePicture(props: { project: EditorProject }) {
   const { project } = props
   const source = sourceOf(project)
-  const [room, setRoom] = createSignal<Size>({ width: 0, height: 0 })
   let area!: HTMLDivElement
-
-  onMount(() => {
-    const observer = new ResizeObserver(([entry]) => {
-      const { width, height } = entry!.contentRect
-      setRoom({ width, height })
-    })
-    observer.observe(area)
-    onCleanup(() => observer.disconnect())
-  })
+  const room = createElementSize(() => area)
 
   createEffect(
     on([source.item, source.file], () => {

@@ -1,8 +1,9 @@
-import { createEffect, createMemo, createSignal, onCleanup, onMount, Show } from "solid-js"
+import { createEffect, createMemo, Show } from "solid-js"
 import type { Size } from "../../../../../runtime/draw/box"
 import { clamp } from "../../../../../shared/numbers"
 import type { EditorProject } from "../../../project/editor-project"
 import { PEAKS_PER_SECOND, peakAmplitude, peaksOf } from "../../../project/media/clip-files"
+import { createElementSize } from "../../../ui/element-size"
 import { track } from "../../../ui/pointer-drag"
 import { sharpContext } from "../../../ui/sharp-canvas"
 import { hasMarks } from "../../marks/marks"
@@ -18,18 +19,9 @@ const REACH = 0.45
 export function Waveform(props: { project: EditorProject }) {
   const { project } = props
   const source = sourceOf(project)
-  const [size, setSize] = createSignal<Size>({ width: 0, height: 0 })
   let box!: HTMLDivElement
+  const size = createElementSize(() => box)
   let canvas!: HTMLCanvasElement
-
-  onMount(() => {
-    const observer = new ResizeObserver(([entry]) => {
-      const { width, height } = entry!.contentRect
-      setSize({ width, height })
-    })
-    observer.observe(box)
-    onCleanup(() => observer.disconnect())
-  })
 
   const peaks = createMemo(() => {
     const [item, file] = [source.item(), source.file()]
