@@ -89,7 +89,9 @@ function AssetCard(props: RowProps & { asset: Asset }) {
       <p>
         <i class={styles.chip} style={{ background: clipColor(assetTag(asset.kind)) }} />
         <Name panel={panel} row={row} name={assetName(asset)} />
-        <small>{shortDuration(asset.probed?.duration)}</small>
+        <Show when={shortDuration(asset.probed?.duration)}>
+          {(length) => <small class={styles.length}>{length()}</small>}
+        </Show>
       </p>
     </div>
   )
