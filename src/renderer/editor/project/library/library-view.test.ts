@@ -43,6 +43,9 @@ test("files that go away and come back are told of, unless somebody just found t
   expect(project.library.asset("b.mp4")).toBe(b)
   expect(await list(listing([]))).toBe("2 files are back online")
   expect(await list(listing(["in/a.mp4", "b.mp4"]))).toMatch(/^Media offline: 2 files were .* to find them\.$/)
+  // A mistake in the list hides them for a while.
+  expect(await list({ ...listing([], []), broken: "assets.yml has a mistake" })).toBeUndefined()
+  expect(await list(listing(["in/a.mp4", "b.mp4"]))).toBeUndefined()
   project.library.expectBack()
   expect(await list(listing([]))).toBeUndefined()
 })

@@ -70,6 +70,8 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
   const [renaming, setRenaming] = createSignal<string | null>(null)
   const [inspecting, setInspecting] = createSignal<"clip" | "asset">("clip")
   let anchor: string | null = null
+  /** The last listing that tells which files are away: a list with a mistake in it doesn't. */
+  let sound: Library | undefined
   let reading: Promise<void> | undefined
   let next: Promise<void> | undefined
   let hasEnded = false
@@ -131,11 +133,13 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
   }
 
   function receive(listing: Library, owner: LibraryOwner | null): void {
-    const before = listed()
     const now = steadyListing(data(), listing)
     setListed(now)
     setOwner(owner)
-    if (scope === "project" && before) tellNews(before, now)
+    if (!now.broken) {
+      if (scope === "project" && sound) tellNews(sound, now)
+      sound = now
+    }
 
     // Files and bins can go from under a person, by hand or by an agent.
     const stands = (path: string) => byPath().has(path)
