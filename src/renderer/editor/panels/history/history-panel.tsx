@@ -1,4 +1,4 @@
-import { createEffect, Index, on, Show } from "solid-js"
+import { createEffect, createMemo, Index, on, Show } from "solid-js"
 import type { EditorProject } from "../../project/editor-project"
 import { Icon } from "../../ui/icon"
 import styles from "./history-panel.module.css"
@@ -6,12 +6,14 @@ import { stepsOf } from "./steps"
 
 /** What was done to the project, and the way back to each state. */
 export function HistoryPanel({ project }: { project: Pick<EditorProject, "undoState" | "jump"> }) {
+  const steps = createMemo(() => stepsOf(project.undoState()))
+  const current = createMemo(() => steps().findIndex(({ by }) => by === 0))
   let list!: HTMLOListElement
-  createEffect(on(project.undoState, () => list.querySelector("[aria-current]")?.scrollIntoView({ block: "nearest" })))
+  createEffect(on(current, (at) => list.children[at]?.scrollIntoView({ block: "nearest" })))
   return (
     <ol ref={list} class={styles.steps}>
       {/* By place: a step that was pressed keeps the focus as the project moves there. */}
-      <Index each={stepsOf(project.undoState())}>
+      <Index each={steps()}>
         {(step) => (
           <li>
             <button
