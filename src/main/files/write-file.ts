@@ -76,7 +76,7 @@ export async function removeStaleTemps(folder: string): Promise<void> {
   const names = await readdir(folder).catch(() => [])
   for (const name of names) {
     const pid = name.startsWith(TEMP_PREFIX) && /\.(\d+)-\d+$/.exec(name)?.[1]
-    if (pid && !isAlive(Number(pid))) await rm(join(folder, name), { force: true }).catch(() => {})
+    if (pid && !isAlive(Number(pid))) await rm(join(folder, name), { recursive: true, force: true }).catch(() => {})
   }
 }
 

@@ -1,7 +1,8 @@
 import { constants } from "node:fs"
-import { copyFile, link, lstat, readdir, rm, stat, symlink } from "node:fs/promises"
+import { copyFile, link, lstat, readdir, rename, rm, stat, symlink } from "node:fs/promises"
 import { basename, dirname, extname, join } from "node:path"
 import pLimit from "p-limit"
+import { invalidInput } from "../../../../shared/failure"
 import { moveOver, tempPath } from "../../../files/write-file"
 
 // Footage is often too big to copy into a project, so the library holds a link to it.
@@ -76,8 +77,26 @@ async function makeLink(path: string, target: string): Promise<void> {
   try {
     await symlink(target, path, isFolder ? "junction" : "file")
   } catch (error) {
-    // Windows lets few people make links to files.
-    if (isFolder || (error as NodeJS.ErrnoException).code !== "EPERM") throw error
-    await link(target, path).catch(() => copyFile(target, path, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE))
+    // Windows lets few people make links to files, and memory cards and many outer drives know none.
+    if ((error as NodeJS.ErrnoException).code !== "EPERM") throw error
+    if (isFolder) {
+      const folder = basename(target)
+      throw invalidInput(
+        `The project's disk can't hold a link to the folder ${folder}. Import the files in it instead.`,
+      )
+    }
+    await link(target, path).catch(() => copyWhole(target, path))
+  }
+}
+
+/** A copy that is cut short never stands under the name of its file. */
+async function copyWhole(from: string, to: string): Promise<void> {
+  const copy = tempPath(to)
+  try {
+    await copyFile(from, copy, constants.COPYFILE_FICLONE)
+    if (await isTaken(to)) throw Object.assign(new Error(`${to} already exists`), { code: "EEXIST" })
+    await rename(copy, to)
+  } finally {
+    await rm(copy, { force: true })
   }
 }

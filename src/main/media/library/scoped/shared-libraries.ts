@@ -53,9 +53,13 @@ export class SharedLibraries {
   async importToLibrary(project: string, scope: LibraryScope, files: readonly string[]): Promise<string[]> {
     const { root, workspace } = libraryRoot(this.projects, scope, project)
     for (const file of files) libraryPath(scope, basename(file))
-    const names = await libraryTurn(root, () => importFiles(root, files))
-    this.projects.emit("library", scope, workspace?.id)
-    return names.map((path) => addressOf({ scope, path }))
+    try {
+      const names = await libraryTurn(root, () => importFiles(root, files))
+      return names.map((path) => addressOf({ scope, path }))
+    } finally {
+      // Where one can't be copied, those before it are there.
+      this.projects.emit("library", scope, workspace?.id)
+    }
   }
 
   /** The names of the projects that use a file: of those that read this library, in the order of the registry. */
