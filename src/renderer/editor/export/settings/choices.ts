@@ -4,7 +4,6 @@ import { videoBitrate } from "../../../../shared/export/bitrate"
 import { outputSize } from "../../../../shared/export/picture"
 import {
   type AudioCodec,
-  audioOnly,
   type ExportFormat,
   type ExportVideo,
   normalizeExport,
@@ -173,5 +172,3 @@ export function rateAdvice(fps: number, footage: { fps: number; src: string } | 
     text: `The footage (${name}) is ${fpsLabel(footage.fps)} fps, so a ${fpsLabel(fps)} fps file ${how} and drifts from the source's timing.`,
   }
 }
-
-export const isVideoFormat = (format: ExportFormat) => !audioOnly(format)
