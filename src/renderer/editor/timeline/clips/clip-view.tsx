@@ -1,4 +1,4 @@
-import { type Accessor, createMemo, createRenderEffect, Show, untrack } from "solid-js"
+import { type Accessor, createMemo, Show, untrack } from "solid-js"
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import { displayName } from "../../elements/names"
 import { type Clip, renameKey } from "../../lanes/tracks"
@@ -10,6 +10,7 @@ import type { Timeline } from "../timeline"
 import { clipFill, fxOf, lightened, mediaEnds, speedLabel } from "./clip-look"
 import styles from "./clip-view.module.css"
 import { DuplicateStripes } from "./duplicate-stripes"
+import { placeOf } from "./place"
 import { RenameField } from "./rename-field"
 
 /** Narrower clips leave these out. */
@@ -40,14 +41,7 @@ export function ClipView(props: ClipViewProps) {
   const span = createMemo(() => timeline.spanOf(clip()), undefined, {
     equals: (a, b) => a[0] === b[0] && a[1] === b[1],
   })
-  const left = () => timeline.onStrip(span()[0])
-  const width = () => Math.max(2, (span()[1] - span()[0]) * timeline.zoom())
-  /** By itself, as zooming changes nothing else of thousands of attributes. */
-  const place = ({ style }: HTMLElement) =>
-    createRenderEffect(() => {
-      style.left = `${left()}px`
-      style.width = `${width()}px`
-    })
+  const width = () => (span()[1] - span()[0]) * timeline.zoom()
   const widest = createMemo(() => WIDTHS.find((least) => width() > least) ?? 0)
   const look = createMemo(() => lookOf(timeline, clip()))
   const isSelected = () => {
@@ -69,7 +63,6 @@ export function ClipView(props: ClipViewProps) {
 
   return (
     <div
-      ref={place}
       class={styles.clip}
       data-selected={isSelected() ? "" : undefined}
       data-disabled={look().isDisabled ? "" : undefined}
@@ -78,6 +71,7 @@ export function ClipView(props: ClipViewProps) {
       data-tail={look().ends.tail && widest() >= MIN_CORNER_W && props.covered === 0 ? "" : undefined}
       data-tip={tip()}
       style={{
+        ...placeOf(timeline, ...span()),
         background: look().error ? undefined : fill(),
         "--edge": look().error ? undefined : lightened(fill(), 0.15),
       }}
@@ -97,7 +91,7 @@ export function ClipView(props: ClipViewProps) {
           class={styles.strip}
           style={{
             left: nameLeft() > 0 ? `${nameLeft()}px` : "0",
-            right: props.covered > 0 ? `${props.covered * timeline.zoom()}px` : "0",
+            right: props.covered > 0 ? `${(props.covered / (span()[1] - span()[0])) * 100}%` : "0",
           }}
         >
           <Show when={widest() >= MIN_NAME_W}>

@@ -41,6 +41,8 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip): 
   function move(event: PointerEvent): void {
     if (!hold && travel(press, event) < SLACK_PX) return
     hold ??= timeline.holdLanes()
+    // Asks the page where things are, which costs nothing as long as this step hasn't changed it.
+    away = lanes ? lanesAway(timeline, lanes, event) : 0
     const dx = event.clientX - press.clientX
     by = Math.abs(dx) < SLACK_PX ? 0 : dx / timeline.zoom()
     const snapped =
@@ -48,7 +50,6 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip): 
     timeline.setSnapLine(snapped?.line ?? null)
     by = Math.max(-first, by + (snapped?.by ?? 0))
     gesture.change(inSight(moveEdits(moving, by, project.fps()), by))
-    away = lanes ? lanesAway(timeline, lanes, event) : 0
     timeline.setGhost(lanes ? ghostOf(timeline, lanes, away) : null)
     timeline.setReadout({
       x: event.clientX,

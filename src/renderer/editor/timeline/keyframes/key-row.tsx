@@ -52,7 +52,7 @@ export function KeyRowView(props: { timeline: Timeline; row: KeyRow }) {
         <Step icon="chevronRight" title="Next keyframe" press={() => go(1)} />
       </div>
       <div class={styles.lane}>
-        <div class={styles.strip} style={{ transform: `translateX(${timeline.shift()}px)` }}>
+        <div class={styles.strip} style={timeline.strip()}>
           <div class={styles.extent} style={placeOf(timeline, ...timeline.spanOf(clip))} />
           <For each={keys()}>
             {(key) => {
@@ -68,7 +68,7 @@ export function KeyRowView(props: { timeline: Timeline; row: KeyRow }) {
                   hidden={left() === undefined}
                   data-selected={project.isSelected(key.source) ? "" : undefined}
                   data-tip={describe(property, key)}
-                  style={{ left: `${left() ?? 0}px` }}
+                  style={{ left: `${left() ?? 0}%` }}
                   on:pointerdown={(event) => dragKey(timeline, event, clip, key)}
                 />
               )

@@ -16,7 +16,7 @@ export function MarkerRow(props: { timeline: Timeline }) {
     const { from, to } = timeline.drawn()
     return markers().filter(({ time, duration }) => time + duration >= from && time <= to)
   }
-  const place = (time: number) => `${timeline.onStrip(time)}px`
+  const place = (time: number) => `${timeline.onStrip(time)}%`
 
   function press(event: PointerEvent, { time }: Marker): void {
     if (event.button !== 0) return
@@ -53,7 +53,7 @@ export function MarkerRow(props: { timeline: Timeline }) {
                 class={styles.range}
                 style={{
                   left: place(marker.time),
-                  width: `${marker.duration * timeline.zoom()}px`,
+                  width: `${marker.duration}%`,
                   background: marker.color,
                 }}
               />

@@ -1,5 +1,6 @@
 import { createEffect, createMemo, untrack } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
+import { round } from "../../../../shared/numbers"
 import type { Clip } from "../../lanes/tracks"
 import { peaksOf, pictureAt, stillOf } from "../../project/media/clip-files"
 import { volumeTrack } from "../audio/volume-line"
@@ -31,8 +32,8 @@ export function ClipMedia(props: ClipMediaProps) {
   let canvas!: HTMLCanvasElement
 
   /**
-   * All that the drawing depends on: most changes of a clip, and every new build, change none of it. While somebody
-   * zooms, what was drawn is stretched.
+   * All that the drawing depends on: moving the clip, most of its other changes, and every new build, change none of
+   * it. While somebody zooms, what was drawn is stretched.
    */
   const strip = createMemo<Strip | undefined>(
     (last) => (last && timeline.isZooming() ? last : stripOf(props)),
@@ -42,21 +43,17 @@ export function ClipMedia(props: ClipMediaProps) {
 
   createEffect(() => {
     const drawn = strip()
-    if (!drawn) return
-    const stretched = timeline.zoom() / drawn.zoom
-    canvas.style.left = `${drawn.from * stretched}px`
-    canvas.style.width = `${drawn.width * stretched}px`
-  })
-
-  createEffect(() => {
-    const drawn = strip()
     canvas.hidden = !drawn
     if (!drawn) return
     const { src, url, from, width, height, clipW, sourceIn, perPx, aspect, isStill, isSound, disabled } = drawn
     const ratio = devicePixelRatio
     canvas.width = Math.max(1, Math.round(width * ratio))
     canvas.height = Math.max(1, Math.round(height * ratio))
-    canvas.style.height = `${height}px`
+    Object.assign(canvas.style, {
+      left: `${(from / clipW) * 100}%`,
+      width: `${(width / clipW) * 100}%`,
+      height: `${height}px`,
+    })
     const context = canvas.getContext("2d")!
     context.scale(ratio, ratio)
     const file = { project: project.id, src, url }
@@ -82,7 +79,8 @@ function stripOf({ timeline, clip, start, end, bodyH, disabled }: ClipMediaProps
   const { node, side } = clip
   timeline.followClip(clip)
   const zoom = timeline.zoom()
-  const clipW = (end - start) * zoom
+  const length = round(end - start, 6)
+  const clipW = length * zoom
   const isSound = side === "audio"
   const height = Math.round(isSound ? waveformZone(bodyH) : bodyH - NAME_H - 1)
   const isShown = isSound ? clipW > MIN_WAVEFORM_W : !disabled && bodyH > THUMB_MIN_H && clipW > MIN_PICTURES_W
@@ -98,14 +96,13 @@ function stripOf({ timeline, clip, start, end, bodyH, disabled }: ClipMediaProps
   return {
     src,
     url,
-    zoom,
     from,
     width,
     height,
     clipW,
     sourceIn: span.sourceIn,
     // A clip in a container that plays faster shows more of its file in the same room.
-    perPx: ((span.rate || 1) * (span.end - span.start)) / Math.max(1e-6, end - start) / zoom,
+    perPx: round(((span.rate || 1) * (span.end - span.start)) / Math.max(1e-6, length), 6) / zoom,
     aspect: node.tag === "image" ? 1.6 : (info.width ?? 0) / (info.height ?? 0),
     isStill: node.tag === "image",
     isSound,

@@ -1,4 +1,4 @@
-import { For, Show } from "solid-js"
+import { Index, Show } from "solid-js"
 import { windowHeight, windowWidth } from "../../ui/window-size"
 import type { Timeline } from "../timeline"
 import styles from "./drag-readout.module.css"
@@ -20,7 +20,7 @@ export function DragReadout(props: { timeline: Timeline }) {
             top: `${Math.min(readout().y + 18, windowHeight() - ROOM_H)}px`,
           }}
         >
-          <For each={readout().lines}>{(line) => <div>{line}</div>}</For>
+          <Index each={readout().lines}>{(line) => <div>{line()}</div>}</Index>
           <Show when={readout().error}>
             <p>{readout().error}</p>
           </Show>

@@ -48,7 +48,7 @@ export function LaneMarks(props: { timeline: Timeline; lane: Accessor<Lane> }) {
       </Show>
       <For each={points()}>{(point) => <Brackets timeline={timeline} lane={lane()} {...point} />}</For>
       <Show when={razor() !== undefined}>
-        <div class={styles.razor} style={{ left: `${timeline.onStrip(razor()!)}px` }} />
+        <div class={styles.razor} style={{ left: `${timeline.onStrip(razor()!)}%` }} />
       </Show>
       <Show when={grabbed()} keyed>
         {(point) => <Brackets timeline={timeline} lane={lane()} {...point} isFaint />}
@@ -79,7 +79,7 @@ function Brackets(props: Point & { timeline: Timeline; lane: Lane; isFaint?: boo
           data-side={side}
           data-ripple={props.kind === "ripple" ? "" : undefined}
           data-faint={props.isFaint ? "" : undefined}
-          style={{ left: `${timeline.onStrip(time()) - (side === "out" ? BRACKET_W + BRACKET_ARM : 0)}px` }}
+          style={{ left: `calc(${timeline.onStrip(time())}% - ${side === "out" ? BRACKET_W + BRACKET_ARM : 0}px)` }}
         />
       )}
     </For>

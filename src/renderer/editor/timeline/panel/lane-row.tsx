@@ -59,7 +59,7 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
           on:dragover={(event) => dragEffectOver(timeline, event, lane())}
           on:drop={(event) => dropEffect(timeline, event, lane())}
         >
-          <div class={styles.strip} style={{ transform: `translateX(${timeline.shift()}px)` }}>
+          <div class={styles.strip} style={timeline.strip()}>
             <LaneClips timeline={timeline} lane={lane} />
             <LaneMarks timeline={timeline} lane={lane} />
           </div>

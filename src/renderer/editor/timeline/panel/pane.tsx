@@ -47,7 +47,7 @@ export function Pane(props: { timeline: Timeline; side: PaneSide }) {
       </Index>
       <Show when={isWanted()}>
         <div class={styles.newLane} style={{ height: `${NEW_LANE_H}px`, transform: `translateY(${newLane()}px)` }}>
-          <div class={styles.strip} style={{ transform: `translateX(${timeline.shift()}px)` }}>
+          <div class={styles.strip} style={timeline.strip()}>
             <GhostClips timeline={timeline} side={side} lane={lanes().length + 1} />
           </div>
         </div>

@@ -1,7 +1,8 @@
-import { createMemo, For, Index } from "solid-js"
+import { createMemo, Index } from "solid-js"
 import { clamp } from "../../../../shared/numbers"
 import { rulerTicks } from "../../ui/times/ruler-ticks"
 import { formatTime } from "../../ui/times/time-format"
+import { placeOf } from "../clips/place"
 import { clipsBetween } from "../clips/shown-clips"
 import { scrub } from "../gestures/scrub"
 import { clearWorkArea, dragWorkArea, type WorkAreaPart } from "../gestures/work-area"
@@ -25,7 +26,7 @@ export function Ruler(props: { timeline: Timeline; onMenu: (event: MouseEvent) =
   const path = createMemo(() =>
     ticks()
       .map(({ frame, isLabelled }) => {
-        const x = Math.round(timeline.onStrip(frame / project.fps())) + 0.5
+        const x = Math.round((frame / project.fps() - timeline.drawn().from) * timeline.zoom()) + 0.5
         return `M${x} ${TICK_BASE}v-${isLabelled ? TICK_MAJOR_H : TICK_MINOR_H}`
       })
       .join(""),
@@ -38,7 +39,7 @@ export function Ruler(props: { timeline: Timeline; onMenu: (event: MouseEvent) =
       if (!isLabelled || x < 0 || x > width) return []
       const own = text(time)
       const room = labelWidth(own)
-      return { text: own, left: clamp(x - room / 2, 0, Math.max(0, width - room)) }
+      return { text: own, left: Math.round(clamp(x - room / 2, 0, Math.max(0, width - room))) }
     })
   }
 
@@ -48,8 +49,8 @@ export function Ruler(props: { timeline: Timeline; onMenu: (event: MouseEvent) =
 
   return (
     <div class={styles.ruler} on:pointerdown={press} on:contextmenu={(event) => props.onMenu(event)}>
-      <div class={styles.strip} style={{ transform: `translateX(${timeline.shift()}px)` }}>
-        <svg class={styles.ticks} aria-hidden="true">
+      <div class={styles.strip} style={timeline.strip()}>
+        <svg class={styles.ticks} style={{ left: `${timeline.onStrip(timeline.drawn().from)}%` }} aria-hidden="true">
           <path d={path()} />
         </svg>
         <WorkArea timeline={timeline} text={text} />
@@ -101,7 +102,7 @@ function WorkArea(props: { timeline: Timeline; text: (time: number) => string })
       class={styles.workArea}
       data-set={isSet() ? "" : undefined}
       data-tip={tip()}
-      style={{ left: `${timeline.onStrip(project.workarea()[0])}px`, width: `${width()}px` }}
+      style={placeOf(timeline, ...project.workarea())}
       on:pointerdown={(event) => {
         if (event.button !== 0) return
         event.stopPropagation()
@@ -133,18 +134,15 @@ function RenderBar(props: { timeline: Timeline }) {
     return renderBar(playing, dropped, start, end)
   })
   return (
-    <For each={spans()}>
-      {({ start, end, state }) => (
+    <Index each={spans()}>
+      {(span) => (
         <div
           class={styles.rendered}
-          data-state={state}
-          data-tip={BAR_LEGENDS[state]}
-          style={{
-            left: `${timeline.onStrip(start)}px`,
-            width: `${Math.max(1, (end - start) * timeline.zoom())}px`,
-          }}
+          data-state={span().state}
+          data-tip={BAR_LEGENDS[span().state]}
+          style={placeOf(timeline, span().start, span().end)}
         />
       )}
-    </For>
+    </Index>
   )
 }

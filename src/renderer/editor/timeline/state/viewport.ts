@@ -27,11 +27,12 @@ export interface Viewport {
   zoomAt(x: number, zoom: number): void
 
   /**
-   * Where a time lies on the strip that holds all that is drawn of a lane. Scrolling moves the strip by `shift` as one
-   * and touches no clip.
+   * The place and the size of the strips that hold all that is drawn in time. Scrolling moves them and zooming widens
+   * them, and neither touches what lies on them.
    */
+  strip(): { width: string; transform: string }
+  /** Where a time lies on a strip, in percent. Strips are a hundred seconds wide, so a second is one percent. */
   onStrip(time: number): number
-  shift(): number
   /** How much of what begins at a time is scrolled away. Only what lies there hears of every scroll. */
   hiddenBefore(time: number): number
   /** The zoom changes from frame to frame just now. */
@@ -49,8 +50,8 @@ export interface Viewport {
 
 const FIRST_ZOOM = 60
 
-/** The browser places elements exactly up to some millions of pixels. */
-const ANCHOR_PX = 100_000
+/** The browser places elements exactly that far from the start of their strip. */
+const EXACT_PX = 200_000
 
 const STEP_PX = 256
 
@@ -120,7 +121,12 @@ export function createViewport({ duration, scene, time, playing, timelineFocus }
     (a, b) => a.from === b.from && a.to === b.to,
   )
 
-  const anchorPx = createSteady(() => Math.floor((scroll() * zoom()) / ANCHOR_PX) * ANCHOR_PX)
+  let begin = 0
+  /** The second at the start of the strips. */
+  const stripBegin = createSteady(() => {
+    if (Math.abs(scroll() - begin) * zoom() > EXACT_PX) begin = Math.floor(scroll())
+    return begin
+  })
 
   return {
     zoom,
@@ -138,8 +144,12 @@ export function createViewport({ duration, scene, time, playing, timelineFocus }
         setScroll(Math.max(0, time - x / zoom()))
       })
     },
-    onStrip: (time) => time * zoom() - anchorPx(),
-    shift: () => anchorPx() - scroll() * zoom(),
+    strip: () => ({
+      width: `${100 * zoom()}px`,
+      // Between two pixels everything on it would blur.
+      transform: `translateX(${Math.round((stripBegin() - scroll()) * zoom())}px)`,
+    }),
+    onStrip: (time) => time - stripBegin(),
     hiddenBefore: (time) =>
       time >= drawn().from + (2 * STEP_PX) / zoom() ? 0 : Math.max(0, (scroll() - time) * zoom()),
     isZooming,
