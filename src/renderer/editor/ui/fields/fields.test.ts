@@ -80,8 +80,14 @@ test("the arrow keys count from the value, ten steps with Shift", async () => {
   expect(await said()).toEqual(["size 0.5", "size 5.5", "size 5"])
 })
 
-test("the swatch shows what the canvas reads", async () => {
-  expect(await shown("Fill: swatch")).toBe("#ffffff")
+test.each([
+  ["white", "#ffffff"],
+  ["#ff000080", "#ff0000"],
+  ["rgb(0 128 0 / 50%)", "#008000"],
+  ["no colour", "#000000"],
+])("the swatch of %s is %s", async (written, swatch) => {
+  await type("Fill", written)
+  expect(await shown("Fill: swatch")).toBe(swatch)
 })
 
 test("the choice that counts anyway is not written", async () => {

@@ -1,15 +1,7 @@
-let context: CanvasRenderingContext2D | null | undefined
+import { parseColor } from "../../../../runtime/color"
 
-/** A colour as the system's picker knows it; black for what it can't show. */
+/** A colour as the system's picker knows it, which is without its alpha; black for what is none. */
 export function swatchHex(value: unknown): string {
-  if (typeof value !== "string" || value.trim() === "") return "#000000"
-  if (isHex(value)) return value
-  context ??= document.createElement("canvas").getContext("2d")
-  if (!context) return "#000000"
-  context.fillStyle = "#000000"
-  context.fillStyle = value
-  const read = String(context.fillStyle)
-  return isHex(read) ? read : "#000000"
+  const channels = parseColor(value).slice(0, 3)
+  return `#${channels.map((channel) => Math.round(channel).toString(16).padStart(2, "0")).join("")}`
 }
-
-const isHex = (text: string) => /^#[0-9a-f]{6}$/i.test(text)
