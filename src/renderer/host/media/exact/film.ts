@@ -24,13 +24,28 @@ const MOST_INDEX_BYTES = 256 << 20
 
 /** Nothing for a file that only ffmpeg can read. */
 export async function openFilm(read: ReadBytes): Promise<Film | undefined> {
-  const index = await findIndex(read)
+  const index = await findIndex(lookingAhead(read))
   try {
     return index && readIndex(index)
   } catch (error) {
     // A damaged index ends before its numbers do.
     if (error instanceof RangeError) return undefined
     throw error
+  }
+}
+
+/** Read at once: each question takes its time, however little it asks for, and most indexes are smaller. */
+const LOOK_BYTES = 64 << 10
+
+function lookingAhead(read: ReadBytes): ReadBytes {
+  let start = 0
+  let seen: Uint8Array = new Uint8Array()
+  return async (at, bytes) => {
+    if (at < start || at + bytes > start + seen.length) {
+      seen = await read(at, Math.max(bytes, LOOK_BYTES))
+      start = at
+    }
+    return seen.subarray(at - start, at - start + bytes)
   }
 }
 
