@@ -113,8 +113,8 @@ test("the picture is drawn though there is something new on every frame", async 
 })
 
 test("sound and film play on through a change of the source", async () => {
-  const tone = ["-f", "lavfi", "-i", "sine=d=60"]
-  const picture = ["-f", "lavfi", "-i", "color=red:s=64x36:d=60"]
+  const tone = ["-y", "-f", "lavfi", "-i", "sine=d=60"]
+  const picture = ["-y", "-f", "lavfi", "-i", "color=red:s=64x36:d=60"]
   await ffmpeg([...tone, join(dirname(file), "tone.wav")])
   await ffmpeg([...picture, "-pix_fmt", "yuv420p", join(dirname(file), "red.mp4")])
   const clips = `<video id="red" src="red.mp4" width={64} height={36} /><audio id="tone" src="tone.wav" /></scene>`
