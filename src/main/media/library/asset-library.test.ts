@@ -142,6 +142,24 @@ test("sorting is undone step by step, and leaves what was sorted since", async (
   )
 })
 
+test("undo takes back a person's own step, not what an agent has entered since", async () => {
+  await on.write(asset("a.srt"), "a")
+  await on.assets.setAssetLog(film.id, "a.srt", "Scene", "1")
+  const bin = await on.assets.changeBins(film.id, { kind: "create", name: "Mine" })
+  await on.assets.setAssetLog(film.id, "a.srt", "Scene", "2")
+  const text = await manifest()
+  const theirs = text
+    .replace("Scene: '2'", "Scene: '2'\n      Shot: B")
+    .replace("bins:", "bins:\n  - { id: x, name: Theirs }")
+  await writeFile(join(film.dir, "assets.yml"), theirs)
+  await undo()
+  expect(await listed()).toMatchObject({ "a.srt": { log: { Scene: "1", Shot: "B" } } })
+  await undo()
+  expect((await on.assets.assets(film.id)).bins).toEqual([{ id: "x", name: "Theirs" }])
+  await on.projects.undo(film.id, true)
+  expect((await on.assets.assets(film.id)).bins.map(({ id }) => id)).toEqual([bin, "x"])
+})
+
 test("the credits say what an export owes", async () => {
   const files = { "a.mp3": rights, "b.mp3": { license: "unknown" }, "c.mp3": { license: "CC0" } }
   for (const [path, given] of Object.entries(files)) {

@@ -1,3 +1,4 @@
+import { isRecord } from "../../../../shared/is-record"
 import type { Bin, BinRequest } from "../../../../shared/media/library"
 import { readBins } from "./bins"
 import { type AssetRecord, type Manifest, recordsOf } from "./manifest"
@@ -42,13 +43,16 @@ export function sortStep(before: Manifest, after: Manifest): SortStep | undefine
   return bins || assets.length > 0 ? { ...(bins && { bins }), assets } : undefined
 }
 
+/** Somebody may have gone on by hand since: what the step didn't change stays as it is now. */
 export function restoreSort(manifest: Manifest, { bins, assets }: SortStep, side: StepSide): Manifest {
+  const other = side === "before" ? "after" : "before"
   const records = recordsOf(manifest)
   for (const change of assets) {
     const record = records.get(change.path)
-    if (record) records.set(change.path, resorted(record, change[side]))
+    if (record) records.set(change.path, resorted(record, change[other], change[side]))
   }
-  return { ...manifest, assets: [...records.values()], ...(bins && { bins: bins[side] }) }
+  const sorted = { ...manifest, assets: [...records.values()] }
+  return bins ? { ...sorted, bins: restoredBins(readBins(manifest), bins[other], bins[side]) } : sorted
 }
 
 /** Gives the records of a renamed file or folder their new paths. */
@@ -84,8 +88,30 @@ function sortingOf({ bin, log }: Partial<AssetRecord> = {}): Sorting {
   return { ...(typeof bin === "string" && { bin }), ...(typeof log === "object" && log !== null && { log }) }
 }
 
-function resorted({ bin: _, log: __, ...record }: AssetRecord, sorting: Sorting): AssetRecord {
-  return { ...record, ...sorting } as AssetRecord
+function resorted(record: AssetRecord, from: Sorting, to: Sorting): AssetRecord {
+  const { bin: binNow, log: _, ...others } = record
+  const bin = isSame(from.bin, to.bin) ? binNow : to.bin
+  const [was, becomes, now] = [from, to, record].map(({ log }) => (isRecord(log) ? log : {}))
+  const fields = new Set([...Object.keys(becomes!), ...Object.keys(now!)])
+  const log = Array.from(fields, (field) => [
+    field,
+    isSame(was![field], becomes![field]) ? now![field] : becomes![field],
+  ]).filter(([, text]) => text !== undefined)
+  return {
+    ...others,
+    ...(bin !== undefined && { bin }),
+    ...(log.length > 0 && { log: Object.fromEntries(log) }),
+  } as AssetRecord
+}
+
+function restoredBins(now: readonly Bin[], from: readonly Bin[], to: readonly Bin[]): Bin[] {
+  const find = (bins: readonly Bin[], id: string) => bins.find((bin) => bin.id === id)
+  const since = now.filter(({ id }) => !find(from, id) && !find(to, id))
+  const restored = to.flatMap((bin) => {
+    const old = find(from, bin.id)
+    return old && isSame(old, bin) ? (find(now, bin.id) ?? []) : bin
+  })
+  return [...restored, ...since]
 }
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
