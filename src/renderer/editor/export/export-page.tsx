@@ -1,4 +1,4 @@
-import { createEffect, Match, on, onCleanup, Show, Switch } from "solid-js"
+import { createEffect, createMemo, Match, on, onCleanup, Show, Switch } from "solid-js"
 import { normalizeExport } from "../../../shared/export/settings"
 import type { EditorProject } from "../project/editor-project"
 import { Tabs } from "../ui/buttons/tabs"
@@ -30,19 +30,18 @@ const CHECK_AFTER_MS = 400
 /** From the open scene to a file: what is exported, how, and what became of it. */
 export function ExportPage(props: { project: EditorProject }) {
   const { project } = props
-  // By its id: a new build makes another node, and a field that is being edited stays.
-  const sceneId = () => project.scene()?.id
-  const form = () => {
-    const id = sceneId()
+  // By the scene's id: a new build makes another node, and a field that is being edited stays.
+  const form = createMemo(() => {
+    const id = project.scene()?.id
     return id === undefined ? undefined : exportFormOf(project, id)
-  }
+  })
   const video = () => normalizeExport(form()?.settings()).video
   let checking: ReturnType<typeof setTimeout> | undefined
 
   createEffect(
-    on(sceneId, () => {
-      void form()?.reload()
-      void form()?.checkOffline()
+    on(form, (form) => {
+      void form?.reload()
+      void form?.checkOffline()
     }),
   )
 
@@ -67,11 +66,11 @@ export function ExportPage(props: { project: EditorProject }) {
       <ExportPreview project={project} video={video()} />
       <section class={styles.settings} aria-label="Settings">
         <Tabs label="Destination" tabs={DESTINATIONS} chosen={destination()} onChoose={setDestination} />
-        <Show when={sceneId()} keyed fallback={<Empty>Open a scene to export it.</Empty>}>
-          {(id) => (
+        <Show when={form()} keyed fallback={<Empty>Open a scene to export it.</Empty>}>
+          {(form) => (
             <Switch>
               <Match when={destination() === "file"}>
-                <FileForm project={project} form={exportFormOf(project, id)} />
+                <FileForm project={project} form={form} />
               </Match>
               <Match when={destination() === "handoff"}>
                 <HandoffView project={project} scene={project.scene()!} />

@@ -92,6 +92,7 @@ export class ExportQueue {
       const path = move(job.path)
       if (path === job.path) continue
       job.path = path
+      this.emit(job)
       this.#saveSoon()
     }
   }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest"
 import type { JobView } from "../../../../shared/export/job"
 import { scene, settled, testProject } from "../../project/test-project"
-import { createExportForm } from "./export-form"
+import { createExportForm, exportFormOf } from "./export-form"
 
 const offline = [{ src: "a.mp4", name: "a.mp4", clips: ["a"], reason: "" }]
 
@@ -76,4 +76,18 @@ test("a second export beside one that runs is offered a name of its own", async 
   expect([form.clash()?.writing, form.error()]).toEqual([true, null])
   await form.start("keep")
   expect(asked["project:export"]).toHaveBeenCalledExactlyOnceWith("film", "main", free, false, false)
+})
+
+test("a film that was renamed is exported into its new folder", async () => {
+  const { project, asked, tell } = await film()
+  const form = exportFormOf(project, "main")
+  await form.reload()
+  form.setPath("/film/exports/Cut 3")
+  expect(exportFormOf(project, "main").path()).toBe("/film/exports/Cut 3.mp4")
+  Object.assign(asked, { "project:info": vi.fn(async () => ({ id: "film", name: "Dawn", dir: "/dawn" })) })
+  await tell("project:list-changed")
+  await settled()
+  const renamed = exportFormOf(project, "main")
+  await renamed.reload()
+  expect(renamed.path()).toBe("/dawn/exports/Dawn-Main.mp4")
 })

@@ -15,6 +15,7 @@ import {
 } from "../file-path"
 import { exportJobs } from "../jobs/export-jobs"
 import { isRunning, startFailure } from "../jobs/job-status"
+import { createKeptForms } from "../kept-forms"
 import { patched } from "../settings/changes"
 
 /** A file is there already, or another export writes it. */
@@ -53,15 +54,10 @@ export interface ExportForm {
   stepBack(): void
 }
 
-/** By project and scene. They last as long as the window, so that a file's name stays as it was chosen. */
-const forms = new Map<string, ExportForm>()
+const kept = createKeptForms<ExportForm>()
 
-export function exportFormOf(project: EditorProject, scene: string): ExportForm {
-  const key = `${project.id}\n${scene}`
-  const form = forms.get(key) ?? createRoot(() => createExportForm(project, scene))
-  forms.set(key, form)
-  return form
-}
+export const exportFormOf = (project: EditorProject, scene: string): ExportForm =>
+  kept(project, scene, () => createRoot(() => createExportForm(project, scene)))
 
 export function createExportForm(project: EditorProject, scene: string): ExportForm {
   const { id, main } = project

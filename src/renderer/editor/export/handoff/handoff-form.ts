@@ -4,6 +4,7 @@ import type { HandoffFormat, HandoffResult } from "../../../../shared/handoff/fo
 import type { EditorProject } from "../../project/editor-project"
 import { errText } from "../../ui/toast"
 import { defaultStem, fileName, withExtension, withoutExtension } from "../file-path"
+import { createKeptForms } from "../kept-forms"
 
 /** How a scene is handed to another program without being rendered: as captions, or as its cut. */
 export interface HandoffForm {
@@ -19,15 +20,10 @@ export interface HandoffForm {
   start(): Promise<void>
 }
 
-/** By project and scene. They last as long as the window. */
-const forms = new Map<string, HandoffForm>()
+const kept = createKeptForms<HandoffForm>()
 
-export function handoffFormOf(project: EditorProject, scene: SceneNode): HandoffForm {
-  const key = `${project.id}\n${scene.id}`
-  const form = forms.get(key) ?? createHandoffForm(project, scene)
-  forms.set(key, form)
-  return form
-}
+export const handoffFormOf = (project: EditorProject, scene: SceneNode): HandoffForm =>
+  kept(project, scene.id ?? "", () => createHandoffForm(project, scene))
 
 export function createHandoffForm({ id, main, info }: EditorProject, scene: SceneNode): HandoffForm {
   const sceneId = scene.id ?? ""
