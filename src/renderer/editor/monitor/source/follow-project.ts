@@ -1,8 +1,10 @@
 import { createEffect, on, onCleanup } from "solid-js"
+import type { Library } from "../../../../shared/media/library"
 import { parseAddress } from "../../../../shared/media/src-name"
 import { exportShown } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
+import type { MovedFiles } from "./source-item"
 import { sourceOf, sourceVisible } from "./source-monitor"
 
 /** Keeps the Source monitor in step with the project, for as long as the project's page stands. */
@@ -19,9 +21,10 @@ export function followProject(project: EditorProject): void {
     }),
   )
   createEffect(
-    on(project.library.data, (library) => {
+    on(project.library.data, (library, before) => {
       // Before its first listing a library isn't empty.
       if (!library) return
+      if (before) source.moveFiles(movedFiles(before, library))
       const isThere = (path: string) => parseAddress(path) !== null || project.library.asset(path) !== undefined
       const shown = item()
       source.keepFiles(isThere)
@@ -39,4 +42,13 @@ export function followProject(project: EditorProject): void {
     if (project.playing() || exportShown() || !sourceVisible(project)) pause()
   })
   onCleanup(pause)
+}
+
+/** The same bytes at another path are the same file, whoever moved or renamed it. */
+function movedFiles({ assets: before }: Library, { assets: now }: Library): MovedFiles {
+  const known = new Set(before.map(({ path }) => path))
+  const left = new Set(now.map(({ path }) => path))
+  const come = new Map(now.filter(({ path }) => !known.has(path)).map(({ id, path }) => [id, path]))
+  const moved = before.filter(({ id, path }) => !left.has(path) && come.has(id))
+  return new Map(moved.map(({ id, path }) => [path, come.get(id)!]))
 }

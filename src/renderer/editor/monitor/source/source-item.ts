@@ -23,10 +23,21 @@ export interface SourceSceneItem extends Named {
   scene: string
 }
 
+export const fileKey = (path: string) => `asset:${path}`
+
+/** Where files of the library went that lie elsewhere now. */
+export type MovedFiles = ReadonlyMap<string, string>
+
+/** The same item, or the same file where it lies now. */
+export function afterMove(item: SourceItem, moved: MovedFiles): SourceItem {
+  const path = item.kind === "scene" ? undefined : moved.get(item.path)
+  return path === undefined || item.kind === "scene" ? item : assetItem({ kind: item.kind, path })!
+}
+
 /** Nothing for files that neither show nor sound by themselves. */
 export function assetItem({ kind, path }: Pick<Asset, "kind" | "path">): SourceFileItem | undefined {
   if (kind !== "video" && kind !== "audio" && kind !== "image") return undefined
-  return { kind, key: `asset:${path}`, name: srcFileName(path), path }
+  return { kind, key: fileKey(path), name: srcFileName(path), path }
 }
 
 export function sceneItem({ source, id, props }: SceneNode): SourceSceneItem | undefined {

@@ -3,7 +3,7 @@
 import { isRecord } from "../../../../shared/is-record"
 import type { EditorProject } from "../../project/editor-project"
 import type { Marks } from "../marks/marks"
-import type { SourceItem } from "./source-item"
+import { afterMove, fileKey, type MovedFiles, type SourceItem } from "./source-item"
 
 export interface SourceMarks extends Marks {
   /** Seconds, in order. */
@@ -50,6 +50,17 @@ export function createSourceMemory({ mount, view, saveView, stageView }: EditorP
     closed: (key: string) => keep({ open: undefined, recent: others(key) }),
     closedAll: () => keep({ open: undefined, recent: [] }),
     keepRecent: (recent: readonly SourceItem[]) => keep({ recent }),
+    /** What was marked on files goes along with them. */
+    moved(files: MovedFiles): void {
+      const { open, recent = [], marks = {} } = kept()
+      const keys = new Map(Array.from(files, ([from, to]) => [fileKey(from), fileKey(to)]))
+      if (![...recent.map(({ key }) => key), ...Object.keys(marks)].some((key) => keys.has(key))) return
+      keep({
+        open: open && afterMove(open, files),
+        recent: recent.map((item) => afterMove(item, files)),
+        marks: Object.fromEntries(Object.entries(marks).map(([key, own]) => [keys.get(key) ?? key, own])),
+      })
+    },
     unhidden: () => kept().hidden && keep({ hidden: undefined }),
     marksOf: (key: string): SourceMarks => kept().marks?.[key] ?? {},
     /** Without `isDone` it shows, and is not kept. */

@@ -1,7 +1,9 @@
+import { createRoot } from "solid-js"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
 import { exportShown, setCover, sourceDocked } from "../../layout/shell"
 import { scene, settled, type TestProject, testDisplay, testProject } from "../../project/test-project"
+import { followProject } from "./follow-project"
 import type { Player } from "./players/player"
 import { assetItem, type SourceItem } from "./source-item"
 import { sourceActive, sourceOf } from "./source-monitor"
@@ -46,6 +48,34 @@ test("closing a clip brings the one before it, and what was marked stays with ea
   expect([source.item(), source.isOpen(), source.recent()]).toEqual([null, false, []])
   source.open(take("a"))
   expect([source.isOpen(), sourceDocked(), source.marks()]).toEqual([true, true, { in: 2 }])
+})
+
+test("a clip that is renamed stays open where it was, with what was marked on it", async () => {
+  const { project, asked } = opened
+  const list = async (...paths: string[]) => {
+    const assets = paths.map((path) => {
+      const id = path === "a.mp4" ? "a" : "film"
+      return { id, path, kind: "video", source: path, probed: { duration: 10 } }
+    })
+    asked["project:assets"] = vi.fn(async () => ({ folders: [], assets, bins: [] }))
+    await project.library.load()
+  }
+  await list("a.mp4", "take 1.mp4")
+  const end = createRoot((end) => {
+    followProject(project)
+    return end
+  })
+  const source = sourceOf(project)
+  source.open(take("take 1"))
+  await source.found()
+  source.setTime(2)
+  source.markIn()
+  await list("a.mp4", "Sunrise.mp4")
+  expect([source.item()?.name, source.time(), source.marks()]).toEqual(["Sunrise.mp4", 2, { in: 2 }])
+  expect(source.recent().map(({ name }) => name)).toEqual(["Sunrise.mp4"])
+  await list("a.mp4")
+  expect(source.item()).toBeNull()
+  end()
 })
 
 test("keys are about it while it was at work last, but never on the Export page", () => {

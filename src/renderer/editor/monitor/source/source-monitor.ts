@@ -4,7 +4,7 @@ import { exportShown, programMax, setCover, setSourceDocked, sourceDocked } from
 import type { EditorProject } from "../../project/editor-project"
 import { markedRange } from "../marks/marks"
 import { createShownItem, type ShownItem } from "./shown-item"
-import type { SourceItem } from "./source-item"
+import { afterMove, type MovedFiles, type SourceItem } from "./source-item"
 import { createSourceMarks, marksOf, type SourceMarking } from "./source-marks"
 import { createSourceMemory } from "./source-memory"
 import { createSourcePlayback, type SourcePlayback } from "./source-playback"
@@ -23,6 +23,8 @@ export interface SourceMonitor extends ShownItem, SourcePlayback, SourceMarking 
   closeAll(): void
   /** Opens what was open when the project was left. Does so once. */
   restore(): void
+  /** Files lie elsewhere now. They stay as they were left, also one that is open. */
+  moveFiles(files: MovedFiles): void
   /** Lets go of files that left the project's library. */
   keepFiles(isThere: (path: string) => boolean): void
 
@@ -120,6 +122,15 @@ function createSourceMonitor(project: EditorProject): SourceMonitor {
       if (!left || shown.item()) return
       load(left)
       setIsOpen(!hidden)
+    },
+    moveFiles(files) {
+      memory.moved(files)
+      const open = shown.item()
+      const moved = open && afterMove(open, files)
+      if (moved === open) return
+      const at = playback.time()
+      load(moved)
+      playback.setTime(at)
     },
     keepFiles(isThere) {
       const recent = memory.recent()
