@@ -44,7 +44,7 @@ export function PresetField(props: { form: ExportForm; presets: Presets }) {
   }
 
   return (
-    <Setting label="Preset" note={problem() ? undefined : note()} warning={problem()}>
+    <Setting label="Preset" note={problem() ? undefined : note()} problem={problem()}>
       <Show
         when={isNaming()}
         fallback={

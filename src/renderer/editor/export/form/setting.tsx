@@ -7,6 +7,8 @@ export function Setting(props: {
   /** One line on what the choice means. */
   note?: string
   warning?: JSX.Element
+  /** Why it was refused. */
+  problem?: string
   children: JSX.Element
 }) {
   return (
@@ -14,6 +16,13 @@ export function Setting(props: {
       <span>{props.label}</span>
       <div>{props.children}</div>
       <Show when={props.note}>{(note) => <small>{note()}</small>}</Show>
+      <Show when={props.problem}>
+        {(problem) => (
+          <small role="alert" data-problem="">
+            {problem()}
+          </small>
+        )}
+      </Show>
       <Show when={props.warning}>{(warning) => <small data-warning="">{warning()}</small>}</Show>
     </div>
   )
