@@ -21,7 +21,8 @@ export function NameEdit(props: {
 
   onMount(() =>
     setTimeout(() => {
-      field.focus()
+      // Where a name has more room than shows of it, its list would move to the side.
+      field.focus({ preventScroll: true })
       const dot = props.isPlain ? 0 : props.name.lastIndexOf(".")
       field.setSelectionRange(0, dot > 0 ? dot : props.name.length)
     }),
