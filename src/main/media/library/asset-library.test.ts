@@ -249,6 +249,10 @@ test("photos that are imported one by one are no sequence of frames, a folder of
     ...[1, 2, 3].map((n) => [`images/IMG_${n}.jpg`, "image"]),
     ["images/walk/card", "sequence"],
   ])
+  // It is found again as a folder beside other files, too.
+  await rename(on.outside(""), on.outside("../moved"))
+  await on.assets.relinkOthers(film.id, [{ path: "images/walk/card", target: on.outside("../moved") }])
+  expect((await listed())["images/walk/card"]).not.toHaveProperty("offline")
 })
 
 test("a linked folder that was renamed is found again by one of its files", async () => {

@@ -340,16 +340,15 @@ async function relinkFile(
 ): Promise<{ asset: Asset; place: string; link: string }> {
   if (!isAbsolute(target)) throw invalidInput("The file to relink to must be an absolute path")
   await entryOf(dir, path, `${path} would be outside the project`)
-  const isFile = await stat(target).then(
-    (found) => found.isFile(),
-    () => false,
-  )
-  if (!isFile) throw invalidInput(`${target} cannot be read. Pick a file that is there now.`)
+  const found = await stat(target).catch(() => undefined)
   const asset = assets.find((asset) => asset.path === path)
+  const isSequence = asset?.kind === "sequence"
+  const isItsFolder = isSequence && found?.isDirectory()
+  if (!found?.isFile() && !isItsFolder) throw invalidInput(`${target} cannot be read. Pick a file that is there now.`)
   if (!asset) throw broken ? invalidInput(broken) : notListed(path)
-  requireKind(asset, target)
+  if (!isItsFolder) requireKind(asset, target)
   // One frame stands for the folder of a sequence.
-  const place = asset.kind === "sequence" ? dirname(target) : target
+  const place = isSequence && !isItsFolder ? dirname(target) : target
   return { asset, place, link: await entryTurn(dir, () => relinkEntry(dir, path, place)) }
 }
 
