@@ -1,8 +1,9 @@
 import { setImmediate } from "node:timers/promises"
-import { dump, FAILSAFE_SCHEMA, loadAll } from "js-yaml"
+import { dump, loadAll } from "js-yaml"
 import { invalidInput } from "../../../../shared/failure"
 import { isRecord } from "../../../../shared/is-record"
 import { notListed } from "../../../../shared/media/library"
+import { withEnteredTexts } from "./entered-texts"
 
 // `assets.yml` keeps what only people and the app know of a project's media. People edit it too: keys that the app
 // doesn't know stay. A manifest is never changed in place, so what is still the same object needs no new text.
@@ -20,42 +21,7 @@ export function parseManifest(text: string): Manifest {
   if (!isRecord(manifest) || more.length > 0) {
     throw mistake("it must be one list of names and values, such as assets: and bins:")
   }
-  return withTexts(manifest, text)
-}
-
-/** What people enter by hand is text, also where it reads as a number: scene 010 is not scene 10. */
-const TEXTS = { bins: ["id", "name", "parent"], assets: ["bin", "log"] } as const
-
-function withTexts(manifest: Manifest, text: string): Manifest {
-  const entries = (of: Manifest, list: keyof typeof TEXTS) => (Array.isArray(of[list]) ? of[list] : [])
-  const isAmiss = (list: keyof typeof TEXTS) =>
-    entries(manifest, list).some((entry) => isRecord(entry) && TEXTS[list].some((key) => hasNumbers(entry[key])))
-  const lists = (["bins", "assets"] as const).filter(isAmiss)
-  if (lists.length === 0) return manifest
-
-  const [written] = loadAll(text, { schema: FAILSAFE_SCHEMA }) as [Manifest]
-  const corrected = lists.map((list) => {
-    const texts = entries(written, list)
-    const entryAsWritten = (entry: unknown, i: number) => {
-      if (!isRecord(entry)) return entry
-      const keys = TEXTS[list].filter((key) => hasNumbers(entry[key]))
-      return { ...entry, ...Object.fromEntries(keys.map((key) => [key, asWritten(entry[key], texts[i][key])])) }
-    }
-    return [list, entries(manifest, list).map(entryAsWritten)]
-  })
-  return { ...manifest, ...Object.fromEntries(corrected) }
-}
-
-function hasNumbers(value: unknown): boolean {
-  return isRecord(value)
-    ? Object.values(value).some(hasNumbers)
-    : typeof value === "number" || typeof value === "boolean"
-}
-
-function asWritten(value: unknown, written: unknown): unknown {
-  if (!isRecord(value)) return hasNumbers(value) ? written : value
-  const texts = written as Record<string, unknown>
-  return Object.fromEntries(Object.entries(value).map(([key, each]) => [key, asWritten(each, texts[key])]))
+  return withEnteredTexts(manifest, text)
 }
 
 /** Thousands of new records are written bit by bit, so that the app goes on meanwhile. */
