@@ -177,13 +177,13 @@ function Files(props: { panel: Panel }) {
   const tileH = () => Math.round((iconSize() * 9) / 16)
   let scrollTo = (_: number) => {}
 
-  const show = (key: string | null | undefined) => {
-    const at = key ? rows().findIndex((row) => rowKey(row) === key) : -1
-    if (at >= 0) scrollTo(at)
-  }
-  // What is at work stays in view while the others come and go.
-  createEffect(on([panel.query, panel.kind], () => show(view.sel().at(-1)), { defer: true }))
-  createEffect(() => show(view.renaming()))
+  const placeOf = (key: string | undefined) => rows().findIndex((row) => rowKey(row) === key)
+  // What is at work stays in view while the others come and go; else what is found shows from its start.
+  createEffect(on([panel.query, panel.kind], () => scrollTo(Math.max(0, placeOf(view.sel().at(-1)))), { defer: true }))
+  createEffect(() => {
+    const key = view.renaming()
+    if (key) scrollTo(Math.max(0, placeOf(key)))
+  })
 
   return (
     <div
