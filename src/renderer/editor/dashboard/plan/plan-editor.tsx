@@ -43,29 +43,35 @@ function Panel(props: PlanEditorProps) {
   const plan = () => props.project.plan
   const day = () => planDay(plan()?.publishAt) ?? ""
   const time = () => planTime(plan()?.publishAt) ?? ""
-  const save = (patch: Parameters<typeof savePlan>[1]) => void savePlan(props.project.id, patch)
+  const save = (patch: Parameters<typeof savePlan>[1]) => savePlan(props.project.id, patch)
 
-  let pending: (() => void) | undefined
+  /** What was set here last. The project says so only when it is read anew, and people type on meanwhile. */
+  const [chosen, setChosen] = createSignal<{ day: string; time: string }>()
+  const when = () => chosen() ?? { day: day(), time: time() }
   let pause: ReturnType<typeof setTimeout> | undefined
 
-  function savePending(): void {
-    clearTimeout(pause)
-    pending?.()
-    pending = undefined
+  function choose(next: { day?: string; time?: string }): void {
+    setChosen({ ...when(), ...next })
+    void saveWhen()
   }
 
-  function saveDay(day: string, time: string): void {
+  function type({ validity }: HTMLInputElement, next: { day?: string; time?: string }): void {
     clearTimeout(pause)
-    pending = undefined
-    save({ publishAt: day ? publishAtFrom(day, time) : null })
+    pause = undefined
+    if (validity.badInput || (next.day && !validPublishAt(next.day))) return
+    setChosen({ ...when(), ...next })
+    pause = setTimeout(saveWhen, PAUSE_MS)
   }
 
-  function type({ validity }: HTMLInputElement, day: string, time: string): void {
+  async function saveWhen(): Promise<void> {
     clearTimeout(pause)
-    const isWhole = !validity.badInput && (day === "" || validPublishAt(day))
-    pending = isWhole ? () => saveDay(day, time) : undefined
-    if (pending) pause = setTimeout(savePending, PAUSE_MS)
+    pause = undefined
+    const { day, time } = when()
+    const isSaved = await save({ publishAt: day ? publishAtFrom(day, time) : null })
+    if (!isSaved) setChosen(undefined)
   }
+
+  const savePending = () => pause !== undefined && void saveWhen()
 
   const fieldEnds = {
     onBlur: savePending,
@@ -116,7 +122,7 @@ function Panel(props: PlanEditorProps) {
         title="Stage"
         value={plan()?.stage ?? ""}
         options={[{ value: "", label: "No stage" }, ...STAGE_OPTIONS]}
-        onChange={(stage) => save({ stage: stage || null })}
+        onChange={(stage) => void save({ stage: stage || null })}
       />
       <span>Publish</span>
       <div class={styles.when}>
@@ -126,34 +132,34 @@ function Panel(props: PlanEditorProps) {
           min="1900-01-01"
           max="9999-12-31"
           value={day()}
-          onInput={({ currentTarget }) => type(currentTarget, currentTarget.value, time())}
+          onInput={({ currentTarget }) => type(currentTarget, { day: currentTarget.value })}
           {...fieldEnds}
         />
         <TextBox
           type="time"
           label="Publish time (optional)"
           data-tip="Time (optional)"
-          disabled={!day()}
+          disabled={!when().day}
           value={time()}
-          onInput={({ currentTarget }) => type(currentTarget, day(), currentTarget.value)}
+          onInput={({ currentTarget }) => type(currentTarget, { time: currentTarget.value })}
           {...fieldEnds}
         />
         <IconButton
           icon="close"
           iconSize={14}
           label="Clear the date"
-          disabled={!day()}
-          onClick={() => saveDay("", "")}
+          disabled={!when().day}
+          onClick={() => choose({ day: "", time: "" })}
         />
       </div>
       <div class={styles.soon}>
-        <Button kind="quiet" onClick={() => saveDay(today(), time())}>
+        <Button kind="quiet" onClick={() => choose({ day: today() })}>
           Today
         </Button>
-        <Button kind="quiet" onClick={() => saveDay(addDays(today(), 1), time())}>
+        <Button kind="quiet" onClick={() => choose({ day: addDays(today(), 1) })}>
           Tomorrow
         </Button>
-        <Button kind="quiet" onClick={() => saveDay(addDays(today(), 7), time())}>
+        <Button kind="quiet" onClick={() => choose({ day: addDays(today(), 7) })}>
           In a week
         </Button>
       </div>
