@@ -1,12 +1,11 @@
 import { createEffect, createSignal, on, onCleanup, untrack } from "solid-js"
 import { takeEscape } from "../../ui/escape"
+import { wheelZoom } from "../../ui/wheel-zoom"
 import { CLICK_PX, type Drag, type Pointer } from "../gestures/drag"
 import { hover, pressed, toolInHand } from "../gestures/press"
 import type { Typing } from "../typing/typing"
 import { chainOf, deeper } from "./picking"
 import type { ProgramMonitor } from "./program-monitor"
-
-const WHEEL_ZOOM = 0.01
 
 interface Running {
   drag: Drag
@@ -83,10 +82,8 @@ export function createPointing(monitor: ProgramMonitor, typing: Typing) {
   function wheel(event: WheelEvent): void {
     event.preventDefault()
     if (typing.writing() || running) return
-    const { deltaX, deltaY } = event
-    if (event.ctrlKey || event.metaKey) {
-      view.zoomAt(Math.exp(-deltaY * WHEEL_ZOOM), { x: event.offsetX, y: event.offsetY })
-    } else view.panBy(-deltaX, -deltaY)
+    if (event.ctrlKey || event.metaKey) view.zoomAt(wheelZoom(event), { x: event.offsetX, y: event.offsetY })
+    else view.panBy(-event.deltaX, -event.deltaY)
   }
 
   createEffect(

@@ -1,3 +1,4 @@
+import { wheelZoom } from "../../ui/wheel-zoom"
 import type { PaneSide } from "../state/lane-layout"
 import type { Timeline } from "../timeline"
 import { hasMod, laneX } from "./pointer"
@@ -8,7 +9,7 @@ export function turnWheel(timeline: Timeline, event: WheelEvent): void {
   timeline.holdView()
   if (hasMod(event)) {
     event.preventDefault()
-    timeline.zoomAt(Math.max(0, laneX(timeline, event)), timeline.zoom() * Math.exp(-deltaY * 0.01))
+    timeline.zoomAt(Math.max(0, laneX(timeline, event)), timeline.zoom() * wheelZoom(event))
     return
   }
   if (Math.abs(deltaX) > Math.abs(deltaY) || shiftKey) {
