@@ -33,8 +33,24 @@ export function ValueGraph(props: { panel: EffectControls; row: Row }) {
   const text = (value: number) => (value * factor()).toFixed(def().decimals ?? 1)
   const keys = () => props.row.param.keys
   const samples = createMemo(() => samplesOf(panel, props.row))
+  /** Of each curve between two keyframes: what can be pulled, and the keyframe that it hangs on. */
+  const handles = createMemo(() =>
+    keys().flatMap((key, i) => {
+      const next = keys()[i + 1]
+      const bezier = next && bezierOf(key.props.easing)
+      if (!bezier) return []
+      const [a, b] = [keyPoint(key), keyPoint(next)]
+      const [first, second] = handlesOf(a, b, bezier)
+      return [
+        { key, end: 0 as const, root: a, point: first },
+        { key, end: 1 as const, root: b, point: second },
+      ]
+    }),
+  )
   const widest = createMemo<KeyedRange>((last) => {
-    const values = keys().map((key) => keyPoint(key).value * factor())
+    // A handle far above its curve would else lie on other rows, or beyond the panel.
+    const points = [...keys().map(keyPoint), ...handles().map(({ point }) => point)]
+    const values = points.map(({ value }) => value * factor())
     return widened(last, fitRange([...samples(), ...values], def()), `${panel.shown()?.clip.source}/${props.row.key}`)
   })
   /** All points go by it, and it seldom changes. */
@@ -53,18 +69,6 @@ export function ValueGraph(props: { panel: EffectControls; row: Row }) {
     const step = laneWidth() / (samples().length - 1)
     return pathOf(samples().flatMap((value, i) => (Number.isFinite(value) ? [[i * step, yOf(value)] as const] : [])))
   }
-  const handles = () =>
-    keys().flatMap((key, i) => {
-      const next = keys()[i + 1]
-      const bezier = next && bezierOf(key.props.easing)
-      if (!bezier) return []
-      const [a, b] = [keyPoint(key), keyPoint(next)]
-      const [first, second] = handlesOf(a, b, bezier)
-      return [
-        { key, end: 0 as const, root: placeOf(a), at: placeOf(first) },
-        { key, end: 1 as const, root: placeOf(b), at: placeOf(second) },
-      ]
-    })
 
   /** Keeps the scale of now: one that grows during a drag would move the value under the pointer. */
   function plot(): Plot {
@@ -93,19 +97,23 @@ export function ValueGraph(props: { panel: EffectControls; row: Row }) {
         <path class={styles.grid} d={[1, 2, 3].map((i) => `M0 ${TOP + (HEIGHT * i) / 4}h${laneWidth()}`).join("")} />
         <path class={styles.curve} d={curve()} />
         <Index each={handles()}>
-          {(handle) => (
-            <Show when={handle().root.isShown && handle().at.isShown}>
-              <path class={styles.arm} d={`M${handle().root.x} ${handle().root.y}L${handle().at.x} ${handle().at.y}`} />
-              <g
-                class={styles.handle}
-                transform={`translate(${handle().at.x} ${handle().at.y})`}
-                on:pointerdown={(press) => dragHandle(panel, props.row, press, handle(), plot())}
-              >
-                <circle class={styles.reach} r={7} />
-                <circle r={3.5} />
-              </g>
-            </Show>
-          )}
+          {(handle) => {
+            const root = () => placeOf(handle().root)
+            const at = () => placeOf(handle().point)
+            return (
+              <Show when={root().isShown && at().isShown}>
+                <path class={styles.arm} d={`M${root().x} ${root().y}L${at().x} ${at().y}`} />
+                <g
+                  class={styles.handle}
+                  transform={`translate(${at().x} ${at().y})`}
+                  on:pointerdown={(press) => dragHandle(panel, props.row, press, handle(), plot())}
+                >
+                  <circle class={styles.reach} r={7} />
+                  <circle r={3.5} />
+                </g>
+              </Show>
+            )
+          }}
         </Index>
         <For each={keys()}>
           {(key) => {
