@@ -6,13 +6,14 @@ import { allBindings, type Binding } from "./bindings"
 import { keysMatch } from "./match"
 import { isTyping, pressesControl } from "./press-targets"
 
-/** Space that is held this long is the Hand tool; a shorter press plays. */
+/** Space that is held this long, or with the pointer pressed, is the Hand tool; a shorter press plays. */
 const HOLD_MS = 200
 
 /** Has an open project answer its keys; gives the operation that stops it. */
 export function installKeymap(project: EditorProject): () => void {
   let pressedAt: number | undefined
   let holding: ReturnType<typeof setTimeout> | undefined
+  let hasGrabbed = false
 
   function down(event: KeyboardEvent): void {
     if (isTyping(event.target) || pressesControl(event)) return
@@ -27,9 +28,15 @@ export function installKeymap(project: EditorProject): () => void {
     holding = setTimeout(() => project.setSpaceHand(true), HOLD_MS)
   }
 
+  function grab(): void {
+    if (pressedAt === undefined) return
+    hasGrabbed = true
+    project.setSpaceHand(true)
+  }
+
   function up(event: KeyboardEvent): void {
     if ((event.code !== "Space" && event.key !== " ") || pressedAt === undefined) return
-    const isTap = event.timeStamp - pressedAt < HOLD_MS && !isTyping(event.target)
+    const isTap = !hasGrabbed && event.timeStamp - pressedAt < HOLD_MS && !isTyping(event.target)
     release()
     if (isTap) run("play.toggle")
   }
@@ -37,6 +44,7 @@ export function installKeymap(project: EditorProject): () => void {
   function release(): void {
     clearTimeout(holding)
     pressedAt = undefined
+    hasGrabbed = false
     project.setSpaceHand(false)
   }
 
@@ -44,6 +52,8 @@ export function installKeymap(project: EditorProject): () => void {
   const options = { signal: listening.signal }
   addEventListener("keydown", down, options)
   addEventListener("keyup", up, options)
+  // Before what is pressed asks which tool it is.
+  addEventListener("pointerdown", grab, { ...options, capture: true })
   addEventListener("blur", release, options)
   return () => {
     listening.abort()

@@ -10,7 +10,7 @@ const { installKeymap } = await import("./keymap")
 const toggle = vi.fn()
 offerCommands([{ id: "play.toggle", title: "Play or Pause", run: toggle }])
 let isHeld: boolean
-let press: (type: "keydown" | "keyup", at: number) => void
+let press: (type: "keydown" | "keyup" | "pointerdown", at: number) => void
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -47,4 +47,12 @@ test("a short press plays also where a busy page hears of its end too late", () 
   vi.advanceTimersByTime(900)
   press("keyup", 1080)
   expect([toggle.mock.calls.length, isHeld]).toEqual([1, false])
+})
+
+test("who presses the pointer right after Space has the Hand tool at once, and nothing plays", () => {
+  press("keydown", 1000)
+  press("pointerdown", 1050)
+  expect(isHeld).toBe(true)
+  press("keyup", 1150)
+  expect([toggle.mock.calls.length, isHeld]).toEqual([0, false])
 })
