@@ -15,7 +15,7 @@ export async function replaceFile(path: string, text: string, before: string | n
   const { swapSync } = await import("fs-native-extensions")
   const temp = tempPath(path)
   try {
-    await writeFile(temp, text)
+    await writeFile(temp, text, { flush: true })
     if (before === null) return putIfFree(temp, path)
     chmodSync(temp, statSync(path).mode)
     if (readFileSync(path, "utf8") !== before) return false

@@ -5,7 +5,8 @@ import { about } from "./disk-errors"
 import { makeFolder } from "./paths"
 
 // A reader sees the whole old file or the whole new one, never half of either: all that the app writes is written
-// beside its place first and then moved there.
+// beside its place first and then moved there. It is on the disk before: a move may outlast a power cut that takes the
+// bytes, and leaves an empty file.
 
 /** Begins the names of files that are being written; whoever lists or watches a folder skips them. */
 export const TEMP_PREFIX = ".dstmp-"
@@ -26,7 +27,7 @@ export async function writeFileAtomic(path: string, data: string | Uint8Array): 
   await makeFolder(dirname(path))
   try {
     const mode = await modeOf(path)
-    await writeFile(temp, data, { mode })
+    await writeFile(temp, data, { mode, flush: true })
     if (mode !== undefined) await chmod(temp, mode)
     await moveOver(temp, path)
   } catch (error) {
