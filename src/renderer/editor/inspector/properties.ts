@@ -1,7 +1,6 @@
 import { createContext, useContext } from "solid-js"
 import { CutPart, cutParts, type Props, type SceneNode } from "../../../runtime/scene/node"
 import { round } from "../../../shared/numbers"
-import { planPenKey } from "../lanes/keyframes/key-edits"
 import { keyAt, paramOf, planKeyAt } from "../lanes/keyframes/param-edits"
 import type { EditorProject } from "../project/editor-project"
 import type { Gesture } from "../project/edits/gesture"
@@ -109,17 +108,10 @@ const keyState = (project: EditorProject, node: SceneNode, name: string) =>
   keyAt(keysIn(node, { name }), atPlayhead(project, node)) ? "key" : "track"
 
 function toggleKey(project: EditorProject, node: SceneNode, prop: Prop): void {
-  const param = keysIn(node, prop)
-  const at = atPlayhead(project, node)
   const none = prop.control === "color" ? "transparent" : 0
   const now = valueIn(project.liveProps(node), prop) ?? usualOf(prop, node, project) ?? none
-  if (param.track) {
-    const plan = planKeyAt(param, at, now)
-    if (plan) void project.edit(plan.edits, undefined, plan.label)
-  } else if (node.source) {
-    const first = planPenKey({ owner: node.source }, prop.name, { time: at.local, value: now })
-    void project.edit(first, undefined, "Add keyframe")
-  }
+  const plan = planKeyAt(keysIn(node, prop), atPlayhead(project, node), now)
+  if (plan) void project.edit(plan.edits, undefined, plan.label)
 }
 
 /** Wakes the reader when the element changes. */

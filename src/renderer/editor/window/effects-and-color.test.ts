@@ -1,7 +1,6 @@
 import { readFile } from "node:fs/promises"
 import type { MouseClickOptions, Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
-import type { InsertEdit } from "../../../shared/source/edits"
 import { startTestEditor, type TestEditor } from "./test-editor"
 
 const FILM = `export default () => (
@@ -158,18 +157,13 @@ test("a grade is seen while it is made, and keyframes are set where it has some"
   await press(named("Color grade on or off"))
   await vi.waitFor(async () => expect(await light()).toBe(0x60))
 
-  const track = { kind: "insert", parent: "index.tsx:grade", tag: "keyframeTrack", props: { property: "exposure" } }
-  const key = { kind: "insert", parent: "pending:track", tag: "keyframe", props: { time: 0, value: 1 } }
-  await page.evaluate(
-    (track, key) => __pelmorEditor.project()!.edit([{ ...track, source: "pending:track" }, key]),
-    track as InsertEdit,
-    key as InsertEdit,
-  )
-  await caughtUp()
-  await goTo(2)
   await press(named("Expand Basic Correction"))
+  await goTo(0)
+  await press(`xpath///*[.="Exposure"]/following-sibling::button`)
+  await written(/<keyframe time=\{0\} value=\{0\}/)
+  await goTo(2)
   await pull(exposure, -30, 0)
-  await written(/<keyframe time=\{2\} value=\{0\}/)
+  await written(/<keyframe time=\{2\} value=\{-1\}/)
   await caughtUp()
   await undoAll()
   expect(await source()).toBe(FILM)

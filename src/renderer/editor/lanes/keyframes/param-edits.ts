@@ -60,8 +60,12 @@ export function planStopwatch({ owner, def, track }: Param, at: At, value: unkno
   return [...remove(track), ...set(owner, { [def.prop]: isUsual ? undefined : value })]
 }
 
-/** Adds a key at the playhead of an animated parameter, or removes the one that is there. */
-export function planKeyAt({ track, keys }: Pick<Param, "track" | "keys">, at: At, value: unknown) {
+/** Adds a key at the playhead, and the track with the first one, or removes the key that is there. */
+export function planKeyAt({ owner, def, track, keys }: Param<Pick<ParamDef, "prop">>, at: At, value: unknown) {
+  if (!track && owner.source !== undefined) {
+    const edits = planPenKey({ owner: owner.source }, def.prop, { time: round(at.local), value })
+    return { edits, label: "Add keyframe" }
+  }
   const listed = keys.map((key) => ({ source: key.source, time: keyTime(key) }))
   return planKeyToggle({ ...at, track: track?.source, keys: listed, local: round(at.local), value })
 }

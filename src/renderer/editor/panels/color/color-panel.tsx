@@ -10,11 +10,13 @@ import {
   beginGrade,
   type Graded,
   type GradeTarget,
+  gradeKeyState,
   gradeProblem,
   gradeProps,
   gradeTarget,
   setGrade,
   toggleGrade,
+  toggleGradeKey,
   toggleSection,
 } from "./grade"
 import { GradeSection } from "./grade-section"
@@ -98,6 +100,10 @@ function Grade(props: { project: EditorProject; target: Graded }) {
       return { set: gesture.set, done: end(gesture.done), cancel: end(gesture.cancel) }
     },
     set: (values, label) => setGrade(project, props.target, values, label),
+    keys: (prop) => ({
+      state: gradeKeyState(project, props.target, prop),
+      toggle: () => void toggleGradeKey(project, prop),
+    }),
     plotWidth: () => Math.max(NARROWEST, width() - PADDING),
   }
   const problem = () => {

@@ -6,11 +6,13 @@ import { curvePoints, HUE_CURVES, TONE_CURVES } from "../../../../runtime/grade/
 import { GRADE_NUMBER, gradeNumber } from "../../../../runtime/grade/numbers"
 import { GRADE_SECTIONS, type GradeSectionId, isSectionOn } from "../../../../runtime/grade/sections"
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
+import { inTurn } from "../../actions/in-turn"
 import { beginValues, writeTo } from "../../actions/selection/change-clip"
 import { clipAtWork, playedSpan, playheadOn } from "../../actions/selection/clip-at-work"
 import { GRADABLE } from "../../elements/effects/fitting"
-import { paramOf } from "../../lanes/keyframes/param-edits"
+import { keyAt, paramOf, planKeyAt } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
+import type { KeyCtl } from "../../ui/fields/key-toggle"
 import { setOnce, type ValueGesture } from "../../ui/fields/value-gesture"
 
 export interface GradeTarget {
@@ -36,6 +38,25 @@ export function gradeProps(project: EditorProject, { clip, grade }: Graded): Rea
 
 export const addGrade = (project: EditorProject, { clip }: GradeTarget) =>
   writeTo(project, clip, [{ kind: "insert", parent: clip.source!, tag: "colorGrade" }], "Add Color Grade")
+
+/** Whether a prop of the grade has keyframes, and one at the playhead. */
+export function gradeKeyState(project: EditorProject, { clip, grade }: Graded, prop: string): KeyCtl["state"] {
+  const param = paramOf(grade, { prop })
+  if (!param.track) return "none"
+  return keyAt(param, playheadOn(project, clip)) ? "key" : "track"
+}
+
+/** Adds a keyframe of what a number is at the playhead, or removes the one that is there. */
+export function toggleGradeKey(project: EditorProject, prop: string) {
+  const toggle = inTurn(() => {
+    const { clip, grade } = gradeTarget(project) ?? {}
+    if (!clip || !grade) return undefined
+    const at = playheadOn(project, clip)
+    const plan = planKeyAt(paramOf(grade, { prop }), at, gradeNumber(keyframed(grade, at.local), prop))
+    return plan && writeTo(project, clip, plan.edits, plan.label)
+  })
+  return toggle(project)
+}
 
 /** Takes hold of values of the grade. What ends as it began is no change. */
 export function beginGrade(project: EditorProject, target: Graded, label: string): ValueGesture<Readonly<Props>> {

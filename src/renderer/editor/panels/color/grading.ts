@@ -1,5 +1,6 @@
 import type { Accessor } from "solid-js"
 import type { Props } from "../../../../runtime/scene/node"
+import type { KeyCtl } from "../../ui/fields/key-toggle"
 import type { ValueGesture } from "../../ui/fields/value-gesture"
 
 /** What the controls of the panel read of the grade, and their way to change it. */
@@ -9,6 +10,8 @@ export interface Grading {
   /** Takes hold of values; `label` names the step of history. */
   begin(label: string): ValueGesture<Readonly<Props>>
   set(values: Readonly<Props>, label: string): void
+  /** The keyframes of a number. */
+  keys(prop: string): KeyCtl
   /** The pixels that curves and wheels have. */
   plotWidth: Accessor<number>
 }

@@ -1,6 +1,7 @@
 import { type GradeNumber, gradeNumber } from "../../../../../runtime/grade/numbers"
 import { clamp, round } from "../../../../../shared/numbers"
 import { HotNumber } from "../../../ui/fields/hot-number"
+import { KeyToggle } from "../../../ui/fields/key-toggle"
 import { slideValue, type ValueGesture } from "../../../ui/fields/value-gesture"
 import type { Grading } from "../grading"
 import styles from "./controls.module.css"
@@ -29,7 +30,10 @@ export function GradeSlider(props: { grading: Grading; number: GradeNumber }) {
 
   return (
     <div class={styles.row}>
-      <span class={styles.label}>{label}</span>
+      <span class={styles.name}>
+        <span class={styles.label}>{label}</span>
+        <KeyToggle keyCtl={grading.keys(prop)} />
+      </span>
       <div
         class={styles.hit}
         aria-hidden="true"
