@@ -49,6 +49,22 @@ export function keepPointer({ currentTarget, pointerId }: PointerEvent & { curre
 /** Moves within this distance are still a click. */
 const SLACK_PX = 3
 
+let lastPress: MouseEvent | undefined
+
+function notePress(press: MouseEvent): void {
+  lastPress = press
+}
+
+/** A click and a quick drag count as a double click for the page. It would reset or rename what was dragged. */
+function stopFalseDoubleClick(event: MouseEvent): void {
+  if (!lastPress) return
+  const way = Math.hypot(event.clientX - lastPress.clientX, event.clientY - lastPress.clientY)
+  if (way >= SLACK_PX) event.stopImmediatePropagation()
+}
+
+globalThis.addEventListener?.("pointerdown", notePress, { capture: true })
+globalThis.addEventListener?.("dblclick", stopFalseDoubleClick, { capture: true })
+
 /** What follows the pointer once a press has become a drag. */
 export interface Drag {
   move: (event: PointerEvent) => void

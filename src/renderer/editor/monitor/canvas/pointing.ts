@@ -20,13 +20,10 @@ export function createPointing(monitor: ProgramMonitor, typing: Typing) {
   const [cursor, setCursor] = createSignal("default")
   let running: Running | undefined
   let last: Pointer | undefined
-  /** A click and a quick drag make a double click, too, as the page counts. */
-  let wasDragged = false
 
   function press(event: PointerEvent): void {
     typing.finish()
     if (running) return
-    wasDragged = false
     project.setTimelineFocus(false)
     const at = pointerOf(event)
     const drag = pressed(monitor, at, event.button)
@@ -51,7 +48,6 @@ export function createPointing(monitor: ProgramMonitor, typing: Typing) {
     if (!running) return
     const ended = running
     running = undefined
-    wasDragged = ended.hasMoved
     ended.stopListening()
     monitor.setGuides(undefined)
     monitor.setBand(undefined)
@@ -70,7 +66,6 @@ export function createPointing(monitor: ProgramMonitor, typing: Typing) {
 
   /** Goes one level deeper into a group, and at its end types in a text. */
   function open(event: MouseEvent): void {
-    if (wasDragged) return
     const leaf = toolInHand(monitor) === "move" ? monitor.drawn().at({ x: event.offsetX, y: event.offsetY }) : undefined
     if (!leaf) return
     const inner = deeper(chainOf(leaf), ({ source }) => project.isSelected(source))

@@ -7,7 +7,7 @@ import { dragEffectOver, dropEffect } from "../gestures/drop-effect"
 import { hitAt } from "../gestures/hit"
 import { hoverLane } from "../gestures/hover"
 import { pressInTurn } from "../gestures/late-press"
-import { pointerTime, travel } from "../gestures/pointer"
+import { pointerTime } from "../gestures/pointer"
 import { pressLane } from "../gestures/press-lane"
 import { laneHas } from "../heads/lane-actions"
 import { LaneHead } from "../heads/lane-head"
@@ -25,7 +25,6 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
     () => timeline.openRows(lane()),
     ({ key, track }) => `${key} ${track.uid}`,
   )
-  let lastPress: PointerEvent | undefined
   const tint = () => timeline.project.laneState(lane().id).tint
   return (
     <div class={styles.lane} style={{ height: `${timeline.laneH(lane())}px` }}>
@@ -38,14 +37,9 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
           data-tinted={tint() ? "" : undefined}
           data-edge={timeline.hover()?.lane === lane().id ? timeline.hover()?.edge : undefined}
           style={{ "--tint": tint() }}
-          on:pointerdown={(event) => {
-            lastPress = event
-            pressInTurn(timeline.project, () => pressLane(timeline, event, lane()))
-          }}
+          on:pointerdown={(event) => pressInTurn(timeline.project, () => pressLane(timeline, event, lane()))}
           on:pointermove={(event) => hoverLane(timeline, event, lane())}
           on:dblclick={(event) => {
-            // A click and a quick drag aren't one.
-            if (!lastPress || travel(lastPress, event) > 2) return
             const hit = hitAt(lane(), pointerTime(timeline, event), timeline.zoom())
             if (hit?.clip.node.source && usedTool(timeline.project) === "move")
               timeline.setRenaming(renameKey(hit.clip))
