@@ -20,3 +20,20 @@ test("a part of a cut clip is written as it was dragged, however many steps that
     { kind: "keep", source: TALK, keep: [[0, 3], [6, 8]] }, // biome-ignore format: short
   ])
 })
+
+test("a change that is shown again stays below the next one", async () => {
+  const track = node("keyframeTrack", { __source: "index.tsx:track", property: "x" })
+  const { project } = testProject(() => scene({}, node("text", { __source: "index.tsx:title", y: 0 }, track)))
+  await project.load()
+  const at = (value: number) => [
+    { kind: "set" as const, source: "index.tsx:title", props: { y: value } },
+    { kind: "insert" as const, parent: "index.tsx:track", tag: "keyframe", props: { time: 0, value } },
+  ]
+  const [first, second] = [project.begin(), project.begin()]
+  first.change(at(1))
+  second.change(at(2))
+  first.change(at(1))
+  expect(project.liveProps(project.node("index.tsx:title")!)).toMatchObject({ x: 2, y: 2 })
+  second.cancel()
+  expect(project.liveProps(project.node("index.tsx:title")!)).toMatchObject({ y: 1 })
+})

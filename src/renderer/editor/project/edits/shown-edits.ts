@@ -87,7 +87,10 @@ export class ShownEdits {
   #set(node: SceneNode, props: Props): void {
     const shown = this.#props.get(node) ?? new Map<string, Shown>()
     this.#props.set(node, shown)
-    const changed = Object.entries(props).filter(([name, value]) => node.props[name] !== value)
+    // What it shows already may lie below a later change, which stays.
+    const changed = Object.entries(props).filter(
+      ([name, value]) => value !== (shown.has(name) ? shown.get(name)!.now : node.props[name]),
+    )
     for (const [name, now] of changed) {
       shown.set(name, { before: shown.has(name) ? shown.get(name)!.before : node.props[name], now })
     }
@@ -108,6 +111,7 @@ export class ShownEdits {
       track.touch()
     }
     for (const [track, value] of next) {
+      if (this.#held.has(track) && this.#held.get(track) === value) continue
       track.held = { value }
       track.touch()
     }
