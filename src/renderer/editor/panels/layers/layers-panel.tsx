@@ -18,17 +18,15 @@ export function LayersPanel(props: { project: EditorProject }) {
   const { project } = props
   const layers = createLayers(project)
 
-  /** The arrow keys choose and fold rows. On one that was clicked they go on moving what it stands for. */
+  /** The arrow keys choose and fold rows. */
   function press(event: KeyboardEvent, list: HTMLElement): void {
     const nodeOf = ({ dataset }: HTMLElement) => layers.rows().find(({ node }) => String(node.uid) === dataset.uid)
-    const target = event.target as HTMLElement
-    if (!target.matches(":focus-visible")) return
     const next = walkRows(event, list)
     if (next) {
       layers.pick(nodeOf(next)!.node, event.shiftKey)
       return
     }
-    const row = nodeOf(target)
+    const row = nodeOf(event.target as HTMLElement)
     if (row?.isOpen === undefined || event.key !== (row.isOpen ? "ArrowLeft" : "ArrowRight")) return
     event.preventDefault()
     event.stopPropagation()
