@@ -8,6 +8,7 @@ import styles from "./color-panel.module.css"
 import {
   addGrade,
   beginGrade,
+  clipToGrade,
   type Graded,
   type GradeTarget,
   gradeKeyState,
@@ -25,7 +26,9 @@ import type { Grading } from "./grading"
 /** The colours of the clip at work. */
 export function ColorPanel(props: { project: EditorProject }) {
   const { project } = props
-  const target = createMemo(() => gradeTarget(project))
+  // Of a cut clip it is the part that plays, which is looked up with each frame and seldom another one.
+  const clip = createMemo(() => clipToGrade(project))
+  const target = createMemo(() => gradeTarget(project, clip()))
   const graded = () => {
     const now = target()
     return now?.grade && (now as Graded)

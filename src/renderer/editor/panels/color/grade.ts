@@ -24,8 +24,10 @@ export interface Graded extends GradeTarget {
   grade: SceneNode
 }
 
-export function gradeTarget(project: EditorProject): GradeTarget | undefined {
-  const clip = clipAtWork(project, ({ tag }) => GRADABLE.has(tag))
+export const clipToGrade = (project: EditorProject) => clipAtWork(project, ({ tag }) => GRADABLE.has(tag))
+
+export function gradeTarget(project: EditorProject, clip = clipToGrade(project)): GradeTarget | undefined {
+  project.content()
   if (!clip?.source || !playedSpan(project, clip)) return undefined
   return { clip, grade: clip.childrenOf("colorGrade")[0] }
 }

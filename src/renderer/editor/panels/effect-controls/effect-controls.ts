@@ -6,7 +6,7 @@ import type { At } from "../../lanes/keyframes/param-edits"
 import { effectSplit } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { LANE_MARGIN, listWidth } from "./lane/lane-widths"
-import { type ShownClip, shownClip } from "./shown-clip"
+import { clipToShow, type ShownClip, shownClip } from "./shown-clip"
 
 export interface EffectControls {
   project: EditorProject
@@ -25,7 +25,9 @@ export interface EffectControls {
 }
 
 export function createEffectControls(project: EditorProject): EffectControls {
-  const shown = createMemo(() => shownClip(project))
+  // Of a cut clip it is the part that plays, which is looked up with each frame and seldom another one.
+  const clip = createMemo(() => clipToShow(project))
+  const shown = createMemo(() => shownClip(project, clip()))
   const [width, setWidth] = createSignal(0)
   const list = createMemo(() => listWidth(effectSplit(), width()))
   /** The seconds of the clip's source at the two ends of the lane. They seldom change, and all keyframes go by them. */

@@ -22,8 +22,10 @@ export interface Row {
   param: Param
 }
 
-export function shownClip(project: EditorProject): ShownClip | undefined {
-  const clip = clipAtWork(project, () => true)
+export const clipToShow = (project: EditorProject) => clipAtWork(project, () => true)
+
+export function shownClip(project: EditorProject, clip = clipToShow(project)): ShownClip | undefined {
+  project.content()
   const span = clip && playedSpan(project, clip)
   if (!span || clip.tag === "scene") return undefined
   const sections = sectionsOf(clip)
