@@ -6,7 +6,7 @@ import { isRecord } from "../../shared/is-record"
 import type { Edit, SetEdit } from "../../shared/source/edits"
 import { readForWriting } from "../files/content"
 import { jsonText, parseJsonStrict, readJson, requireObject } from "../files/json"
-import type { FileWrite } from "../files/write-file"
+import type { FileWrite } from "../files/replace-files"
 import { splitAddress } from "./batch"
 
 export type PropValue = null | string | boolean | number | PropValue[] | { [name: string]: PropValue }

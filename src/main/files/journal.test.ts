@@ -1,8 +1,8 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
+import { mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { finishJournal, journaled } from "./journal"
+import { finishJournal, journaled, noteMoves, settleMoves } from "./journal"
 
 let project: string
 const at = (file: string) => join(project, file)
@@ -51,15 +51,44 @@ test("where a person has edited one of them since, the others are as they were b
   expect(await texts()).toEqual({ a: "title", b: "theirs", old: "note" })
 })
 
+test.each([
+  ["before its clips were told is taken back", async () => {}, { film: "old.mov", "old.mov": "" }],
+  [
+    "while its clips were told stays",
+    async () => {
+      const told = new Promise<void>((written) => {
+        void journaled(project, [{ path: at("film"), before: "old.mov", text: "new.mov" }], async () => {
+          written()
+          await new Promise(() => {})
+        })
+      })
+      await told
+    },
+    { film: "new.mov", "new.mov": "" },
+  ],
+  ["and was settled stays", () => settleMoves(project), { film: "old.mov", "new.mov": "" }],
+])("a file that was moved %s", async (_name, goOn, after) => {
+  await writeFile(at("film"), "old.mov")
+  await writeFile(at("old.mov"), "")
+  await noteMoves(project, [{ from: "old.mov", to: "new.mov" }])
+  await rename(at("old.mov"), at("new.mov"))
+  await goOn()
+  await finishJournal(project)
+  expect(await texts()).toEqual(after)
+})
+
 test("a journal that a received project brings writes nothing outside it, and one cut short does no harm", async () => {
   const outside = at("../pelmor-journal-outside")
   await journaled(project, [], async () => {})
   await endHalfWay()
   const journal = at(".pelmor/unfinished-edit.json")
-  await writeFile(journal, JSON.stringify([{ path: "../pelmor-journal-outside", before: null, text: "x" }]))
+  await writeFile(
+    journal,
+    JSON.stringify({ changes: [{ path: "../pelmor-journal-outside", before: null, text: "x" }] }),
+  )
   await finishJournal(project)
   await expect(readFile(outside)).rejects.toThrow("ENOENT")
-  await writeFile(journal, '[{"path":"a"')
+  await writeFile(journal, '{"changes":[{"path":"a"')
   await finishJournal(project)
   expect(await texts()).toEqual({ a: "", b: "", old: "note" })
   expect(await readdir(at(".pelmor"))).toEqual([])

@@ -1,15 +1,16 @@
-import { rm } from "node:fs/promises"
+import { rename, rm } from "node:fs/promises"
 import { join, relative } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { log } from "../log/log"
 import { readForWriting } from "./content"
 import { readJson } from "./json"
-import { insideRoot } from "./paths"
+import { insideRoot, isTaken } from "./paths"
 import { removeFile, replaceFile } from "./replace-file"
 import { writeFileAtomic } from "./write-file"
 
-// What moves from one file to another is in neither between the two writes. If the app is ended right there, the journal
-// of the project tells its next start what was on the way.
+// What moves from one file to another is in neither between the two writes, and a film that moved is not where its clips
+// look for it until they are told. If the app is ended right there, the journal of the project tells its next start what
+// was on the way.
 
 /** One file of a change; null stands for no file. */
 export interface FileChange {
@@ -18,19 +19,51 @@ export interface FileChange {
   text: string | null
 }
 
+/**
+ * A file or folder that has another path before the texts that name it say so; both paths are relative to the project,
+ * with forward slashes.
+ */
+export interface Move {
+  from: string
+  to: string
+}
+
+interface Journal {
+  moves: readonly Move[]
+  changes: readonly FileChange[]
+}
+
+/** What was moved in each project for texts that are still to be written. */
+const moved = new Map<string, readonly Move[]>()
+
+/** Notes what is about to move. The next start takes it back unless `journaled` or `settleMoves` came after it. */
+export async function noteMoves(project: string, moves: readonly Move[]): Promise<void> {
+  const all = [...(moved.get(project) ?? []), ...moves]
+  moved.set(project, all)
+  await write(project, { moves: all, changes: [] })
+}
+
+/** The step that moved something is done, whether or not texts went with it. */
+export async function settleMoves(project: string): Promise<void> {
+  if (moved.delete(project)) await clear(project)
+}
+
 /** Makes a change of several files that `work` puts back itself if it fails. Their paths are absolute. */
 export async function journaled<T>(
   project: string,
   changes: readonly FileChange[],
   work: () => Promise<T>,
 ): Promise<T> {
-  if (changes.length < 2) return work()
-  const held = changes.map((change) => ({ ...change, path: relative(project, change.path) }))
-  await writeFileAtomic(journalOf(project), JSON.stringify(held))
+  const moves = moved.get(project) ?? []
+  if (changes.length === 0 || changes.length + moves.length < 2) return work()
+  await write(project, { moves, changes })
   try {
-    return await work()
+    const result = await work()
+    moved.delete(project)
+    return result
   } finally {
-    await rm(journalOf(project), { force: true })
+    if (moved.has(project)) await write(project, { moves, changes: [] })
+    else await clear(project)
   }
 }
 
@@ -39,24 +72,21 @@ export async function journaled<T>(
  * the others. It comes before anybody reads or writes the project.
  */
 export async function finishJournal(project: string): Promise<void> {
-  const held = await readJson<unknown>(journalOf(project), [])
-  const changes = (Array.isArray(held) ? held.filter(isChange) : []).map((change) => ({
-    ...change,
-    path: join(project, change.path),
-  }))
-  if (changes.length > 0) await finish(project, changes)
-  await rm(journalOf(project), { force: true }).catch(() => {})
+  const { moves, changes } = await read(project)
+  if (moves.length + changes.length > 0) await finish(project, { moves, changes })
+  await clear(project).catch(() => {})
 }
 
-async function finish(project: string, changes: readonly FileChange[]): Promise<void> {
+async function finish(project: string, { moves, changes }: Journal): Promise<void> {
   try {
     const texts = await Promise.all(changes.map(({ path }) => readForWriting(path).catch(() => undefined)))
-    const isOurs = changes.every(({ before, text }, at) => texts[at] === before || texts[at] === text)
+    const isOurs = changes.length > 0 && changes.every(({ before, text }, at) => [before, text].includes(texts[at]!))
     for (const { path, before, text } of changes) {
       // A received project may bring a journal of its own.
       if (!(await insideRoot(project, path))) continue
       await (isOurs ? change(path, before, text) : change(path, text, before))
     }
+    if (!isOurs) for (const move of moves.toReversed()) await takeBack(project, move)
     log("info", `[projects] ${project}: ${isOurs ? "finished" : "took back"} an edit that the last run left half made`)
   } catch (error) {
     log("warn", `[projects] ${project}: an edit was left half made: ${(error as Error).message}`)
@@ -68,6 +98,34 @@ async function change(path: string, from: string | null, to: string | null): Pro
   if (from === to) return
   if (to === null) removeFile(path, from!)
   else await replaceFile(path, to, from)
+}
+
+async function takeBack(project: string, move: Move): Promise<void> {
+  const [from, to] = [join(project, move.from), join(project, move.to)]
+  const isOwn = (await insideRoot(project, from)) && (await insideRoot(project, to))
+  if (isOwn && (await isTaken(to)) && !(await isTaken(from))) await rename(to, from)
+}
+
+/** The project may be elsewhere by the next start, so no path is written in full. */
+async function write(project: string, { moves, changes }: Journal): Promise<void> {
+  const held = changes.map((change) => ({ ...change, path: relative(project, change.path) }))
+  await writeFileAtomic(journalOf(project), JSON.stringify({ moves, changes: held }))
+}
+
+async function read(project: string): Promise<Journal> {
+  const held = await readJson<unknown>(journalOf(project), {})
+  const { moves, changes } = isRecord(held) ? held : {}
+  const own = Array.isArray(changes) ? changes.filter(isChange) : []
+  return {
+    moves: Array.isArray(moves) ? moves.filter(isMove) : [],
+    changes: own.map((change) => ({ ...change, path: join(project, change.path) })),
+  }
+}
+
+const clear = (project: string) => rm(journalOf(project), { force: true })
+
+function isMove(value: unknown): value is Move {
+  return isRecord(value) && typeof value.from === "string" && typeof value.to === "string"
 }
 
 function isChange(value: unknown): value is FileChange {

@@ -56,6 +56,14 @@ export function exists(path: string): Promise<boolean> {
   )
 }
 
+/** Whether a name is given to something, also to a link that leads nowhere. */
+export function isTaken(path: string): Promise<boolean> {
+  return lstat(path).then(
+    () => true,
+    () => false,
+  )
+}
+
 /** Whether two paths name one entry: on a disk that ignores case, `Logo.png` and `logo.png` do. */
 export async function sameFile(a: string, b: string): Promise<boolean> {
   try {

@@ -6,7 +6,7 @@ import { join } from "node:path"
 import { promisify } from "node:util"
 import { build } from "esbuild"
 import { afterEach, beforeEach, describe, expect, test } from "vitest"
-import { removeStaleTemps, writeFileAtomic, writeFilesAtomic } from "./write-file"
+import { removeStaleTemps, writeFileAtomic } from "./write-file"
 
 let folder: string
 const at = (path: string) => join(folder, path)
@@ -67,44 +67,6 @@ describe("one file", () => {
     await writers
     expect(seen.size).toBeGreaterThan(1)
     expect(await readdir(at("shared"))).toEqual(["file"])
-  })
-})
-
-describe("several files", () => {
-  test("are as they were when one of them fails, and `expect` hears of every text before it lands", async () => {
-    await writeFile(at("old"), "old text")
-    await mkdir(at("blocked/by/a folder"), { recursive: true })
-    const heard: unknown[] = []
-    const writes = [
-      { path: at("old"), text: "new text", before: "old text" },
-      { path: at("fresh"), text: "fresh text", before: null },
-      { path: at("blocked"), text: "lost", before: "was" },
-      { path: at("never"), text: "never", before: null },
-    ]
-    const tell = (path: string, landing: string | null) => heard.push([path.slice(folder.length + 1), landing])
-    await expect(writeFilesAtomic(writes, tell)).rejects.toThrow()
-    expect(await text("old")).toBe("old text")
-    expect((await readdir(folder)).sort()).toEqual(["blocked", "old"])
-    expect(heard).toEqual([
-      ["old", "new text"],
-      ["fresh", "fresh text"],
-      ["blocked", "lost"],
-      ["blocked", "was"],
-      ["fresh", null],
-      ["old", "old text"],
-    ])
-  })
-
-  test("can be put back once they have landed", async () => {
-    await writeFile(at("old"), "old text")
-    const putBack = await writeFilesAtomic([
-      { path: at("old"), text: "new text", before: "old text" },
-      { path: at("fresh"), text: "fresh text", before: null },
-    ])
-    expect([await text("old"), await text("fresh")]).toEqual(["new text", "fresh text"])
-    await putBack()
-    expect(await text("old")).toBe("old text")
-    expect(await readdir(folder)).toEqual(["old"])
   })
 })
 

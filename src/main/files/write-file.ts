@@ -11,14 +11,6 @@ import { makeFolder } from "./paths"
 /** Begins the names of files that are being written; whoever lists or watches a folder skips them. */
 export const TEMP_PREFIX = ".dstmp-"
 
-/** One file of a write that lands whole or not at all. */
-export interface FileWrite {
-  path: string
-  text: string
-  /** What to put back if the others fail; null for a file that was not there. */
-  before: string | null
-}
-
 let written = 0
 
 /** Writes a whole file and makes its folders; the file it replaces keeps its permissions. */
@@ -39,37 +31,6 @@ export async function writeFileAtomic(path: string, data: string | Uint8Array): 
 /** A name beside a file for its next text, which nothing else takes. */
 export function tempPath(path: string): string {
   return join(dirname(path), `${TEMP_PREFIX}${basename(path)}.${process.pid}-${++written}`)
-}
-
-/**
- * Writes several files or, if one fails, none. `expect` hears of every text just before it lands, also of those that
- * are put back (null for a file that goes). Gives the operation that puts all of them back. `write` may refuse to replace
- * what is no longer the text before.
- */
-export async function writeFilesAtomic(
-  writes: readonly FileWrite[],
-  expect: (path: string, text: string | null) => void = () => {},
-  write: (path: string, text: string, before: string | null) => Promise<void> = writeFileAtomic,
-): Promise<() => Promise<void>> {
-  const done: FileWrite[] = []
-  const putBack = async () => {
-    for (const { path, text, before } of done.toReversed()) {
-      expect(path, before)
-      await (before === null ? rm(path, { force: true }) : write(path, before, text)).catch(() => {})
-    }
-  }
-  for (const file of writes) {
-    expect(file.path, file.text)
-    try {
-      await write(file.path, file.text, file.before)
-    } catch (error) {
-      expect(file.path, file.before)
-      await putBack()
-      throw error
-    }
-    done.push(file)
-  }
-  return putBack
 }
 
 /** Removes what writes of processes that have since ended left in this folder. */

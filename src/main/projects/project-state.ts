@@ -4,7 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { bundleProject, type CompileResult, compileProject, type ProjectBundle } from "../compiler/compile"
 import { changedInThread } from "../compiler/thread-calls"
 import { sha1 } from "../files/content"
-import { finishJournal } from "../files/journal"
+import { finishJournal, settleMoves } from "../files/journal"
 import { serial } from "../files/serial"
 import { type TreeWatch, watchTree } from "../files/watch-tree"
 import { removeStaleTemps } from "../files/write-file"
@@ -97,7 +97,14 @@ export class ProjectState {
 
   /** Edits and undo steps take turns, so that a step is in the history before anything can move past it. */
   historyTurn<T>(work: () => Promise<T>): Promise<T> {
-    return serial(`${this.dir}#history`, work)
+    return serial(`${this.dir}#history`, async () => {
+      await this.#whole
+      try {
+        return await work()
+      } finally {
+        await settleMoves(this.dir)
+      }
+    })
   }
 
   /** Every write of the project's source takes this turn; the edit engine and the compiler do so themselves. */

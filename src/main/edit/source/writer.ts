@@ -2,10 +2,8 @@ import { readFile } from "node:fs/promises"
 import { join, posix, relative } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { utf8 } from "../../files/content"
-import { journaled } from "../../files/journal"
 import { insideRoot } from "../../files/paths"
-import { replaceFile } from "../../files/replace-file"
-import { type FileWrite, writeFilesAtomic } from "../../files/write-file"
+import { type FileWrite, replaceFiles } from "../../files/replace-files"
 import { SourceFile, UnparseableError } from "./file"
 
 /** Somebody else changed a file between the batch's read and its write. */
@@ -113,11 +111,7 @@ export class SourceWriter {
     for (const { path, before } of writes.length > 1 ? writes : []) {
       if ((await readFile(path, "utf8").catch(() => null)) !== before) throw this.stale(path)
     }
-    await journaled(this.root, writes, () =>
-      writeFilesAtomic(writes, expect, async (path, text, before) => {
-        if (!(await replaceFile(path, text, before))) throw this.stale(path)
-      }),
-    )
+    await replaceFiles(this.root, writes, (path) => this.stale(path), expect)
     for (const { path, text, before } of writes) onWrite?.(path, text, before ?? "")
     return changed.map((file) => file.path)
   }

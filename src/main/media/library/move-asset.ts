@@ -2,10 +2,10 @@ import { realpath, rename } from "node:fs/promises"
 import { basename, dirname, extname, join, relative, resolve, sep } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { kindOf } from "../../../shared/media/assets"
-import { insideRoot, isBelow, makeFolder, sameFile } from "../../files/paths"
+import { noteMoves } from "../../files/journal"
+import { insideRoot, isBelow, isTaken, makeFolder, sameFile } from "../../files/paths"
 import { serial } from "../../files/serial"
 import { repairLinks } from "../../versions/footage/relink"
-import { isTaken } from "./links/place-link"
 import { type Renamed, renameRecords } from "./manifest/library-step"
 import {
   CHANGED_WITHIN_MS,
@@ -64,6 +64,8 @@ export async function moveAssets(
   return entryTurn(dir, () =>
     manifestTurn(dir, async () => {
       const done: Renamed[] = []
+      const noted = moves.map(({ from, to }) => ({ from: `assets/${from}`, to: `assets/${to}` }))
+      if (noted.length > 0) await noteMoves(dir, noted)
       try {
         for (const move of moves) {
           await moveEntry(dir, move)

@@ -1,8 +1,6 @@
 import { join } from "node:path"
 import { Failure } from "../../../shared/failure"
-import { journaled } from "../../files/journal"
-import { replaceFile } from "../../files/replace-file"
-import { writeFilesAtomic } from "../../files/write-file"
+import { replaceFiles } from "../../files/replace-files"
 import { readTracked } from "../../versions/tracked-files"
 import type { ProjectState } from "../project-state"
 
@@ -24,12 +22,9 @@ export function changeTexts(
     })).filter(({ before, text }) => text !== before)
     if (writes.length === 0) return
 
-    await journaled(state.dir, writes, () =>
-      writeFilesAtomic(writes, state.expectWrite, async (path, text, before) => {
-        if (await replaceFile(path, text, before)) return
-        throw new Failure("conflict", `${path} changed on disk meanwhile, so nothing was changed. Try again.`)
-      }),
-    )
+    const changed = (path: string) =>
+      new Failure("conflict", `${path} changed on disk meanwhile, so nothing was changed. Try again.`)
+    await replaceFiles(state.dir, writes, changed, state.expectWrite)
     for (const { path, text } of writes) state.markSelf(path, text)
     const changes = writes.map(({ path: file, before, text: after }) => ({ file, before, after }))
     state.history.push({ changes, label, at: Date.now() })

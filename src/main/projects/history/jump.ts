@@ -1,8 +1,6 @@
 import { basename } from "node:path"
 import { isRecord } from "../../../shared/is-record"
-import { journaled } from "../../files/journal"
-import { replaceFile } from "../../files/replace-file"
-import { writeFilesAtomic } from "../../files/write-file"
+import { replaceFiles } from "../../files/replace-files"
 import type { ProjectState } from "../project-state"
 import { readText } from "../source/known-files"
 import type { ViewState } from "../view-state"
@@ -30,24 +28,22 @@ async function writeTexts(state: ProjectState, steps: readonly UndoStep[], kind:
   const files = [...new Set(steps.flatMap(({ changes }) => changes.map(({ file }) => file)))]
   const onDisk = new Map(await Promise.all(files.map(async (file) => [file, await readText(file)] as const)))
   const end = landing(steps, kind, onDisk)
-  const refuse = (file: string): never => {
+  const changed = (file: string) => {
     state.history.clear()
-    throw new Error(`${basename(file)} changed since that edit; undo history was cleared`)
+    return new Error(`${basename(file)} changed since that edit; undo history was cleared`)
   }
-  if ("changed" in end) return refuse(end.changed)
+  if ("changed" in end) throw changed(end.changed)
   const writes = [...end.texts].map(([path, text]) => ({ path, text, before: onDisk.get(path) ?? null }))
-  const putBack = await journaled(state.dir, writes, () =>
-    writeFilesAtomic(writes, state.expectWrite, async (path, text, before) => {
-      if (!(await replaceFile(path, text, before))) refuse(path)
-    }),
-  )
-  const changes = steps.flatMap(({ library }) => (library === undefined ? [] : [library]))
+
+  const library = steps.flatMap((step) => (step.library === undefined ? [] : [step.library]))
+  const restore = async (changes: unknown[], side: "before" | "after") => {
+    if (changes.length > 0) await state.surroundings.library()?.restore(state.record.id, changes, side)
+  }
+  await restore(library, kind === "undo" ? "before" : "after")
   try {
-    if (changes.length > 0) {
-      await state.surroundings.library()?.restore(state.record.id, changes, kind === "undo" ? "before" : "after")
-    }
+    await replaceFiles(state.dir, writes, changed, state.expectWrite)
   } catch (error) {
-    await putBack()
+    await restore(library.toReversed(), kind === "undo" ? "after" : "before")
     throw error
   }
   for (const { path, text } of writes) state.markSelf(path, text)

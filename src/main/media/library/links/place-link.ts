@@ -1,8 +1,9 @@
 import { constants } from "node:fs"
-import { copyFile, link, lstat, readdir, rename, rm, stat, symlink } from "node:fs/promises"
+import { copyFile, link, readdir, rename, rm, stat, symlink } from "node:fs/promises"
 import { basename, dirname, extname, join } from "node:path"
 import pLimit from "p-limit"
 import { invalidInput } from "../../../../shared/failure"
+import { isTaken } from "../../../files/paths"
 import { moveOver, tempPath } from "../../../files/write-file"
 
 // Footage is often too big to copy into a project, so the library holds a link to it.
@@ -63,13 +64,6 @@ function* namesFor(name: string): Generator<string, never> {
   const extension = extname(name)
   const stem = basename(name, extension)
   for (let number = 2; ; number++) yield `${stem} ${number}${extension}`
-}
-
-export function isTaken(path: string): Promise<boolean> {
-  return lstat(path).then(
-    () => true,
-    () => false,
-  )
 }
 
 async function makeLink(path: string, target: string): Promise<void> {
