@@ -46,8 +46,10 @@ export function cssColor(color: unknown, alpha = 1): string {
 export function mixColors(from: string, to: string, progress: number): string {
   const a = parseColor(from)
   const b = parseColor(to)
-  const channel = (i: 0 | 1 | 2) => Math.round(a[i] + (b[i] - a[i]) * progress)
-  return `rgb(${channel(0)},${channel(1)},${channel(2)})`
+  const channel = (i: 0 | 1 | 2 | 3) => a[i] + (b[i] - a[i]) * progress
+  const mixed = [channel(0), channel(1), channel(2)].map(Math.round)
+  const alpha = clamp(channel(3), 0, 1)
+  return alpha === 1 ? `rgb(${mixed})` : `rgba(${mixed},${alpha})`
 }
 
 function parseHex(text: string): RGBA | undefined {

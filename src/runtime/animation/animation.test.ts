@@ -53,11 +53,17 @@ test("colours mix and other values hold until the next key", () => {
     "rect",
     { x: 1 },
     node("keyframeTrack", { property: "color" }, key(0, "#000000"), key(1, "#ff8000")),
+    node("keyframeTrack", { property: "fill" }, key(0, "#ff000000"), key(1, "#ff0000")),
     node("keyframeTrack", { property: "font" }, key(0, ["a"]), key(1, ["b"])),
     node("keyframeTrack", { property: "y" }),
     node("keyframeTrack", {}, key(0, 1)),
   )
-  expect(keyframed(holder, 0.5)).toEqual({ x: 1, color: "rgb(128,64,0)", font: ["a"] })
+  expect(keyframed(holder, 0.5)).toEqual({
+    x: 1,
+    color: "rgb(128,64,0)",
+    fill: "rgba(255,0,0,0.5)",
+    font: ["a"],
+  })
   expect(keyframed(holder, 1)).toMatchObject({ font: ["b"] })
   const still = node("rect", { x: 1 }, node("keyframeTrack", { property: "y" }))
   expect(keyframed(still, 0)).toBe(still.props)
