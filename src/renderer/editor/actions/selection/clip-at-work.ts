@@ -3,6 +3,7 @@
 import { CutPart, cutParts, isCut, type SceneNode } from "../../../../runtime/scene/node"
 import { holdersOf } from "../../../../runtime/timing/scene-clock"
 import { clamp } from "../../../../shared/numbers"
+import { displayName } from "../../elements/names"
 import { clipOf } from "../../elements/params/sections"
 import { keyTime } from "../../lanes/keyframes/key-edits"
 import type { At } from "../../lanes/keyframes/param-edits"
@@ -37,6 +38,13 @@ function playing(project: EditorProject, clip: SceneNode, picked: SceneNode): Sc
     return time !== undefined && time >= start && time < end
   }
   return parts.find(plays) ?? parts[0] ?? clip
+}
+
+/** What panels call it: by its scene's name and its own. */
+export function clipTitle(project: EditorProject, clip: SceneNode): string {
+  project.content()
+  const scene = project.scene()
+  return `${scene ? displayName(scene) : "Scene"} · ${displayName(clip)}`
 }
 
 /** When a clip can be seen or heard, in seconds of its scene: what holds it may end before it does. */

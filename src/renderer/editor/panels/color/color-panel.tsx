@@ -1,6 +1,6 @@
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js"
 import { GRADE_SECTIONS } from "../../../../runtime/grade/sections"
-import { displayName } from "../../elements/names"
+import { clipTitle } from "../../actions/selection/clip-at-work"
 import type { EditorProject } from "../../project/editor-project"
 import { Button } from "../../ui/buttons/button"
 import { Empty } from "../../ui/notices/empty"
@@ -15,6 +15,7 @@ import {
   gradeProblem,
   gradeProps,
   gradeTarget,
+  isGraded,
   setGrade,
   toggleGrade,
   toggleGradeKey,
@@ -31,7 +32,7 @@ export function ColorPanel(props: { project: EditorProject }) {
   const target = createMemo(() => gradeTarget(project, clip()))
   const graded = () => {
     const now = target()
-    return now?.grade && (now as Graded)
+    return isGraded(now) ? now : undefined
   }
   return (
     <Show when={target()} fallback={<Empty>(no clip selected)</Empty>}>
@@ -54,21 +55,22 @@ export function ColorPanel(props: { project: EditorProject }) {
 
 function TopBar(props: { project: EditorProject; target: GradeTarget }) {
   const { project } = props
-  const title = () => `${project.scene()?.props.name || "Scene"} · ${displayName(props.target.clip)}`
-  const isOn = () => !props.target.grade!.props.hidden
+  const title = () => clipTitle(project, props.target.clip)
   return (
     <header class={styles.bar}>
       <h3 data-tip={title()}>{title()}</h3>
-      <Show when={props.target.grade}>
-        <button
-          type="button"
-          aria-pressed={isOn()}
-          aria-label="Color grade on or off"
-          data-tip="Color grade on or off"
-          onClick={() => toggleGrade(project, props.target as Graded)}
-        >
-          fx
-        </button>
+      <Show when={isGraded(props.target) && props.target}>
+        {(graded) => (
+          <button
+            type="button"
+            aria-pressed={!graded().grade.props.hidden}
+            aria-label="Color grade on or off"
+            data-tip="Color grade on or off"
+            onClick={() => toggleGrade(project, graded())}
+          >
+            fx
+          </button>
+        )}
       </Show>
     </header>
   )

@@ -2,12 +2,12 @@ import { GRADE_SECTIONS } from "../../../../runtime/grade/sections"
 import { projectCommands } from "../../commands/command"
 import { showPanel } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
-import { addGrade, type Graded, gradeTarget, toggleGrade, toggleSection } from "./grade"
+import { addGrade, type Graded, gradeTarget, isGraded, toggleGrade, toggleSection } from "./grade"
 
 /** The clip at work, if it has a grade that the source can name. */
 function graded(project: EditorProject): Graded | undefined {
   const target = gradeTarget(project)
-  return target?.grade?.source ? (target as Graded) : undefined
+  return isGraded(target) && target.grade.source ? target : undefined
 }
 
 const onGrade = (change: (project: EditorProject, target: Graded) => unknown) => ({

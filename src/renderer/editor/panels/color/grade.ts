@@ -24,6 +24,8 @@ export interface Graded extends GradeTarget {
   grade: SceneNode
 }
 
+export const isGraded = (target: GradeTarget | undefined): target is Graded => target?.grade !== undefined
+
 export const clipToGrade = (project: EditorProject) => clipAtWork(project, ({ tag }) => GRADABLE.has(tag))
 
 export function gradeTarget(project: EditorProject, clip = clipToGrade(project)): GradeTarget | undefined {
@@ -51,11 +53,11 @@ export function gradeKeyState(project: EditorProject, { clip, grade }: Graded, p
 /** Adds a keyframe of what a number is at the playhead, or removes the one that is there. */
 export function toggleGradeKey(project: EditorProject, prop: string) {
   const toggle = inTurn(() => {
-    const { clip, grade } = gradeTarget(project) ?? {}
-    if (!clip || !grade) return undefined
-    const at = playheadOn(project, clip)
-    const plan = planKeyAt(paramOf(grade, { prop }), at, gradeNumber(keyframed(grade, at.local), prop))
-    return plan && writeTo(project, clip, plan.edits, plan.label)
+    const target = gradeTarget(project)
+    if (!isGraded(target)) return undefined
+    const value = gradeNumber(gradeProps(project, target), prop)
+    const plan = planKeyAt(paramOf(target.grade, { prop }), playheadOn(project, target.clip), value)
+    return plan && writeTo(project, target.clip, plan.edits, plan.label)
   })
   return toggle(project)
 }

@@ -1,6 +1,6 @@
 import { onCleanup, onMount, Show } from "solid-js"
+import { clipTitle } from "../../actions/selection/clip-at-work"
 import { EDITOR_AREA } from "../../commands/keys/press-targets"
-import { displayName } from "../../elements/names"
 import { setEffectSplit } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { Empty } from "../../ui/notices/empty"
@@ -36,7 +36,7 @@ export function EffectControlsPanel(props: { project: EditorProject }) {
       <Show when={panel.shown()} fallback={<Empty>(no clip selected)</Empty>}>
         {(shown) => (
           <div class={styles.clip}>
-            <h3 class={styles.title}>{`${sceneName(project)} · ${displayName(shown().clip)}`}</h3>
+            <h3 class={styles.title}>{clipTitle(project, shown().clip)}</h3>
             <div class={styles.rows}>
               <SideRows panel={panel} side="video" title="Video" />
               <SideRows panel={panel} side="audio" title="Audio" />
@@ -75,10 +75,4 @@ function Playhead(props: { panel: EffectControls; span: ShownClip["span"] }) {
       <div class={styles.playhead} style={{ transform: `translateX(${share() * laneWidth()}px)` }} />
     </Show>
   )
-}
-
-function sceneName({ scene, follow }: EditorProject): string {
-  const shown = scene()
-  if (shown) follow(shown)
-  return String(shown?.props.name || "Scene")
 }
