@@ -137,6 +137,18 @@ test("footage survives its deletion, another take in its place, other branches a
   expect([await read("assets/voice.wav"), await read("assets/music/bed.mp3")]).toEqual(["take one", "music"])
 })
 
+test("footage comes after its texts also where the app ended between them", async () => {
+  await addClip("voice.wav", "take one")
+  const { id } = (await save("One"))!
+  await rm(at("assets/voice.wav"))
+  await write(".pelmor/footage-due", id)
+  await versions.ensure(project.id)
+  expect(await read("assets/voice.wav")).toBe("take one")
+  await rm(at("assets/voice.wav"))
+  await versions.ensure(project.id)
+  expect(existsSync(at("assets/voice.wav"))).toBe(false)
+})
+
 test("a version keeps every take that it plays, however new it is and however little of it differs", async () => {
   const take = Buffer.alloc(9_000_000, "sound")
   const muted = Buffer.from(take).fill(0, 2_000_000, 2_100_000)

@@ -12,7 +12,7 @@ import { branchNamed, branchNameError, refName } from "./history/branch-name"
 import type { Repo } from "./history/repo"
 import type { SaveOptions, Version } from "./history/version"
 import { readTracked } from "./tracked-files"
-import { type VersionWritten, writeVersion } from "./write-version"
+import { bringDueFootage, type VersionWritten, writeVersion } from "./write-version"
 
 const SHOWN_MAX = 200
 
@@ -224,6 +224,7 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
           `[versions] ${dir}: the version history could not be read; it was moved to ${aside} and started again`,
         )
       }
+      if (await bringDueFootage(repo)) await this.#libraryChanged(repo, id)
       if (!(await repo.head())) await this.#record(repo, id, { title: "Version history started", kind: "start", quick })
       return work(repo, id)
     })

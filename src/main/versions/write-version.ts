@@ -1,4 +1,4 @@
-import { lstat } from "node:fs/promises"
+import { lstat, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { Failure } from "../../shared/failure"
 import { ConflictError, type Rewrite } from "../agent/rewrites"
@@ -12,6 +12,9 @@ import { storedFiles } from "./footage/store"
 import type { Texts } from "./history/objects"
 import type { Repo } from "./history/repo"
 import { mayBeCutShort, readTracked, trackable } from "./tracked-files"
+
+/** Lands with the texts of a version, and names it until its footage has come after them. */
+const FOOTAGE_DUE = ".pelmor/footage-due"
 
 export interface VersionWritten extends Relinked {
   /** The text files that were written or removed. */
@@ -36,7 +39,8 @@ export async function writeVersion(
   try {
     for (const { path, text } of rewrites) if (links.has(path)) await writeFileAtomic(join(dir, path), text!)
     const others = rewrites.filter(({ path }) => !links.has(path))
-    if (others.length > 0) await projects.rewrite(project, others)
+    const due = { path: FOOTAGE_DUE, expect: null, text: version }
+    if (others.length > 0) await projects.rewrite(project, [due, ...others])
   } catch (error) {
     for (const [path, bytes] of links) await replaceWithLink(join(dir, path), bytes)
     throw nothingChanged(
@@ -46,12 +50,24 @@ export async function writeVersion(
     )
   }
   const footage = await relink(dir, then.get("assets.yml"))
+  await rm(join(dir, FOOTAGE_DUE), { force: true })
   const written = rewrites.map(({ path }) => path)
   if (footage.relinked.length > 0 || written.some((path) => path.startsWith("assets/"))) {
     await readLibrary(dir)
     projects.emit("assets", project)
   }
   return { written, ...footage }
+}
+
+/** Brings the footage of a version that the app was writing when it ended. */
+export async function bringDueFootage(repo: Repo): Promise<boolean> {
+  const note = join(repo.dir, FOOTAGE_DUE)
+  const version = await readFile(note, "utf8").catch(() => undefined)
+  if (version === undefined) return false
+  const manifest = await repo.textOf(version, "assets.yml").catch(() => undefined)
+  const { relinked } = await relink(repo.dir, manifest)
+  await rm(note, { force: true })
+  return relinked.length > 0
 }
 
 /** What brings the texts of now back to those of then. */
