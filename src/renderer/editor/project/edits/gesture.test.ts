@@ -37,3 +37,15 @@ test("a change that is shown again stays below the next one", async () => {
   second.cancel()
   expect(project.liveProps(project.node("index.tsx:title")!)).toMatchObject({ y: 1 })
 })
+
+test("a change that was cancelled stays so, whatever its pointer still does", async () => {
+  const { project, asked } = testProject(() => scene({}, talk()))
+  await project.load()
+  const muted = [{ kind: "set" as const, source: TALK, props: { muted: true } }]
+  const drag = project.begin()
+  drag.change(muted)
+  drag.cancel()
+  drag.change(muted)
+  expect([await drag.commit(), project.node(TALK)?.props.muted]).toEqual([undefined, undefined])
+  expect(asked["project:apply-edits"]).not.toHaveBeenCalled()
+})

@@ -15,7 +15,7 @@ export interface Gesture {
   commit(label?: string, coalesce?: string): Promise<EditResult | undefined>
   /** Ends with what somebody else writes of it. Gives nothing, and puts everything back, when that is nothing. */
   endWith(written: Promise<EditResult | undefined>): Promise<EditResult | undefined>
-  /** Puts everything back. */
+  /** Puts everything back. Whoever still holds the pointer then changes nothing more. */
   cancel(): void
 }
 
@@ -31,6 +31,7 @@ export function beginGesture({ picture, build, write, shown: all }: GestureParts
   const shown = new ShownEdits(picture.mount)
   all.add(shown)
   let latest: readonly EditorEdit[] = []
+  let isCancelled = false
   // An agent may save a file meanwhile.
   const stopListening = build.onMounted(() => shown.startOver(plain(latest)))
   const stopFollowing = () => {
@@ -54,6 +55,8 @@ export function beginGesture({ picture, build, write, shown: all }: GestureParts
   }
 
   function cancel(): void {
+    isCancelled = true
+    latest = []
     stopFollowing()
     takeBack()
   }
@@ -69,6 +72,7 @@ export function beginGesture({ picture, build, write, shown: all }: GestureParts
     cancel,
     endWith,
     change(edits) {
+      if (isCancelled) return
       latest = edits
       shown.show(plain(edits))
       picture.tellChanges()
