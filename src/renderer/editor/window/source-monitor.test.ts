@@ -30,9 +30,10 @@ beforeAll(async () => {
   const take = [...picture, "-f", "lavfi", "-i", "sine=d=20", "-pix_fmt", "yuv420p", "-shortest"]
   const takes = [1, 2, 3, 4, 5].map((n) => [`take${n}.mp4`, take])
   const source = `${HEAD}\n      <text id="first" end={1}>First</text>\n${FOOT}`
-  ;({ page, file } = await editor.openFilm(source, Object.fromEntries(takes)))
+  const camera = ["-f", "lavfi", "-i", "color=red:s=64x36:d=2", "-c:v", "prores_ks"]
+  ;({ page, file } = await editor.openFilm(source, { ...Object.fromEntries(takes), "camera.mov": camera }))
   await page.setViewport({ width: 1440, height: 900 })
-  await page.waitForFunction(() => __pelmorEditor.project()!.library.assets().length === 6)
+  await page.waitForFunction(() => __pelmorEditor.project()!.library.assets().length === 7)
 })
 afterAll(() => editor.close())
 
@@ -108,6 +109,15 @@ test("the meters read what the Source monitor plays", async () => {
   await page.waitForFunction(() => /-\d/.test(document.querySelector("[data-value=momentary] dd")!.textContent!))
   await press("k")
   await page.waitForSelector('[aria-label="Audio meters"] ::-p-text(Not playing)')
+})
+
+test("a film that the browser can't play shows as soon as it is open", async () => {
+  await open("camera.mov")
+  await page.waitForFunction(() => {
+    const canvas = document.querySelector<HTMLCanvasElement>('canvas[aria-label="Source picture"]')
+    const at = [(canvas?.width ?? 0) / 2, (canvas?.height ?? 0) / 2] as const
+    return canvas && canvas.getContext("2d")!.getImageData(...at, 1, 1).data[0]! > 200
+  })
 })
 
 test("a picture alone takes the place of a picture alone, in one step", async () => {

@@ -30,6 +30,8 @@ export class LiveVideo {
   #file: SourceFile
   /** Where the browser can't show the film, its frames come from here, and the element gives the sound that it can. */
   #read: ReadFilm | undefined
+  /** The second of the film that was asked for last. */
+  #time = 0
   #outgoing: { element: HTMLVideoElement; until: number } | undefined
   /** Where it is being sought to, and where to after that. */
   #seeking: number | undefined
@@ -65,6 +67,7 @@ export class LiveVideo {
     this.#wanted = undefined
     this.#endRead()
     this.#file = file
+    this.#time = time
     this.element = this.#open(file.url, time)
   }
 
@@ -83,6 +86,7 @@ export class LiveVideo {
   /** Plays on from a second of the film, at that speed. */
   play(time: number, pace: number): void {
     const { element } = this
+    this.#time = time
     this.#read?.show(time, true)
     const speed = Math.min(16, Math.max(0.0625, pace))
     if (Math.abs(element.playbackRate - speed) > 0.001) element.playbackRate = speed
@@ -93,6 +97,7 @@ export class LiveVideo {
 
   /** Stands still on the frame at a second of the film. */
   stand(time: number): void {
+    this.#time = time
     this.#read?.show(time, false)
     if (!this.element.paused) this.element.pause()
     this.#seek(time)
@@ -143,8 +148,10 @@ export class LiveVideo {
     if (time > 0) element.currentTime = time + FRAME_MARGIN
     element.addEventListener("loadeddata", () => this.owner.onFrame())
     const readInstead = () => {
-      if (element !== this.element) return
-      this.#read ??= new ReadFilm(this.#file, this.owner.films, () => this.owner.onFrame())
+      if (element !== this.element || this.#read) return
+      this.#read = new ReadFilm(this.#file, this.owner.films, () => this.owner.onFrame())
+      // Whoever stands still asks only once.
+      this.#read.show(this.#time, this.isPlaying)
       this.owner.onFrame()
     }
     element.addEventListener("error", readInstead)
