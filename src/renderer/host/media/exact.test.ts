@@ -216,6 +216,20 @@ test("pictures, numbered pictures and masks show as they are at that time", asyn
   expect((await page.run("exactFrame", 0, halves)).map(([, green]) => green)).toEqual([0, 255])
 })
 
+test("photos of a hundred megapixels show beside each other", async () => {
+  const photo = (colour: string) =>
+    folder.make(`${colour}.png`, "-f", "lavfi", "-i", `color=${colour}:s=12000x9000`, "-frames:v", "1")
+  const [left, right] = [await photo("red"), await photo("blue")]
+  await page.run("open", [
+    ["image", { src: left, width: 32, height: 36, end: 2 }],
+    ["image", { src: right, x: 32, width: 32, height: 36, end: 2 }],
+  ])
+  const halves = [0.25, 0.75].map((x): [number, number] => [x, 0.5])
+  const [red, blue] = await page.run("exactFrame", 0, halves)
+  expect([red![0] > 200, blue![2] > 200]).toEqual([true, true])
+  await page.run("close")
+})
+
 test("a drawing that names no size of its own fits its box", async () => {
   const halves = `<path fill="red" d="M0 0h16v18H0z"/><path fill="blue" d="M16 0h16v18H16z"/>`
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 18">${halves}</svg>`

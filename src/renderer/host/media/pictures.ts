@@ -19,22 +19,22 @@ export class Pictures {
   readonly #pictures = new Map<string, Picture>()
   /** What each node shows; it goes on showing it until the next one has loaded. */
   readonly #shown = new Map<number, HTMLImageElement>()
+  /** The addresses that each node asked for last: on its way to the screen, a picture is never spare. */
+  readonly #wanted = new Map<number, readonly string[]>()
 
   constructor(private readonly onLoad: () => void) {}
 
   /** The picture to draw for a node; null until its first one has loaded. */
   show(uid: number, file: SourceFile, time?: number, frameRate?: unknown): HTMLImageElement | null {
-    const [now, ...next] = addressesAt(file, time, frameRate)
-    const { element, state } = this.#picture(now!)
+    const { element, state } = this.#ask(uid, addressesAt(file, time, frameRate))
     if (state === "ready") this.#shown.set(uid, element)
     if (state === "broken") this.#shown.delete(uid)
-    for (const address of next) this.#picture(address)
     return this.#shown.get(uid) ?? null
   }
 
   /** Waits until the node can show that picture, or never will. */
   async prepare(uid: number, file: SourceFile, time?: number, frameRate?: unknown): Promise<void> {
-    await this.#picture(addressesAt(file, time, frameRate)[0]!).loaded
+    await this.#ask(uid, addressesAt(file, time, frameRate)).loaded
     this.show(uid, file, time, frameRate)
   }
 
@@ -44,13 +44,21 @@ export class Pictures {
 
   /** Forgets what nodes show that are gone. */
   prune(isGone: (uid: number) => boolean): void {
-    for (const uid of this.#shown.keys()) if (isGone(uid)) this.#shown.delete(uid)
+    for (const nodes of [this.#shown, this.#wanted]) for (const uid of nodes.keys()) if (isGone(uid)) nodes.delete(uid)
     this.#trim()
   }
 
   close(): void {
     this.#pictures.clear()
     this.#shown.clear()
+    this.#wanted.clear()
+  }
+
+  /** Gives the first of these pictures, and has the others load. */
+  #ask(uid: number, addresses: readonly string[]): Picture {
+    this.#wanted.set(uid, addresses)
+    const [now] = addresses.map((address) => this.#picture(address))
+    return now!
   }
 
   #picture(url: string): Picture {
@@ -80,8 +88,9 @@ export class Pictures {
 
   #trim(): void {
     const shown = new Set(this.#shown.values())
+    const wanted = new Set([...this.#wanted.values()].flat())
     const spare = Array.from(this.#pictures).filter(
-      ([, { element, state }]) => state === "ready" && !shown.has(element),
+      ([url, { element, state }]) => state === "ready" && !shown.has(element) && !wanted.has(url),
     )
     let bytes = spare.reduce((sum, [, { element }]) => sum + bytesOf(element), 0)
     for (const [url, { element }] of spare) {
