@@ -1,5 +1,5 @@
 import type { Asset, Bin } from "../../../../shared/media/library"
-import { addAsset } from "../../actions/add-assets"
+import { addAsset, addAssets } from "../../actions/add-assets"
 import { deleteBin, newBin } from "../../actions/library/bins"
 import { copyIntoProject } from "../../actions/library/copy-into-project"
 import { pickFiles } from "../../actions/library/import-files"
@@ -22,7 +22,10 @@ export function assetMenu(panel: LibraryPanel, asset: Asset): MenuEntry[] {
   const copy = (text: string) => void attempt(() => navigator.clipboard.writeText(text))
   const item = offline ? undefined : assetItem(asset)
   const open = item ? [{ label: "Open in Source Monitor", run: () => sourceOf(project).open(item) }] : []
-  const insert: MenuEntry = { label: "Insert at Playhead", run: () => void addAsset(project, path, kind) }
+  const insert: MenuEntry = {
+    label: "Insert at Playhead",
+    run: () => void (isSeveral ? addAssets(project, paths, project.time()) : addAsset(project, path, kind)),
+  }
   const rename: MenuEntry = { label: "Rename", disabled: isSeveral, run: () => view.setRenaming(path) }
   const reveal: MenuEntry = { label: "Reveal in Folder", run: () => void showInFolder(panel, asset) }
 
