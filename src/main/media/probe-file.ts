@@ -44,6 +44,12 @@ export async function probeFile(path: string, size: number): Promise<ProbeResult
   }
 }
 
+/** What stands at the path can't be read as a file can. */
+export function noFile(path: string): ProbeResult {
+  const damage = { reason: "It is no file. Replace it.", until: 0 }
+  return { name: basename(path), path, size: 0, type: "other", format: null, tracks: [], damage }
+}
+
 /** What ffprobe tells of a file, or why it tells nothing. */
 async function ask(path: string, more: readonly string[]): Promise<(Probed & { remarks: string }) | string> {
   const args = ["-v", "warning", "-print_format", "json=c=1", "-show_format", "-show_streams", ...more, path]

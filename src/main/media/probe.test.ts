@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process"
 import { stat, truncate, utimes, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterEach, expect, test, vi } from "vitest"
@@ -59,6 +60,12 @@ test("a phone's clip is as large as it is shown", async () => {
   expect(Math.abs(video!.rotation!)).toBe(90)
   expect(audio).toMatchObject({ id: 1, type: "audio", codec: "aac", language: "deu", sampleRate: 44100, channels: 1 })
   expect(timecode).toMatchObject({ type: "data" })
+})
+
+test.skipIf(process.platform === "win32")("nobody waits for a pipe that is named like a film", async () => {
+  const path = join(files.path, "pipe.mp4")
+  execFileSync("mkfifo", [path])
+  expect(await probe(path)).toMatchObject({ type: "other", damage: { reason: "It is no file. Replace it." } })
 })
 
 test.each([

@@ -3,7 +3,7 @@ import { availableParallelism } from "node:os"
 import pLimit from "p-limit"
 import type { ProbeResult } from "../../shared/media/probe"
 import { canceled } from "./ffmpeg"
-import { probeFile } from "./probe-file"
+import { noFile, probeFile } from "./probe-file"
 import type { ProbeStore } from "./probe-store"
 
 const known = new Map<string, { key: string; result: Promise<ProbeResult> }>()
@@ -22,7 +22,10 @@ export function keepProbes(kept: ProbeStore | null): void {
 
 /** What a media file is. One that has not changed is read once. */
 export async function probe(path: string, signal?: AbortSignal): Promise<ProbeResult> {
-  const { size, mtimeMs } = await stat(path)
+  const found = await stat(path)
+  // Whoever reads a pipe waits for it, and a device never ends.
+  if (!found.isFile()) return noFile(path)
+  const { size, mtimeMs } = found
   const key = `${size}:${mtimeMs}:${FACTS}`
   const seen = known.get(path)
   if (seen?.key === key) return unlessAborted(seen.result, signal)
