@@ -171,8 +171,16 @@ function fileProps(panel: LibraryPanel, asset: Asset) {
     "on:click": (event: MouseEvent) => panel.click(asset, event),
     "on:dblclick": () => void panel.use(asset),
     "on:contextmenu": (event: MouseEvent) => openContextMenu(event, assetMenu(panel, asset)),
-    "on:dragstart": ({ dataTransfer }: DragEvent) => dragAssets(dataTransfer!, asset, panel.take(asset)),
+    "on:dragstart"(event: DragEvent) {
+      carryName(event)
+      dragAssets(event.dataTransfer!, asset, panel.take(asset))
+    },
   } as const
+}
+
+/** The name alone goes with the pointer: a whole line would hide where it lands. */
+function carryName({ dataTransfer, currentTarget }: DragEvent): void {
+  dataTransfer!.setDragImage((currentTarget as Element).querySelector("b")!, -12, 0)
 }
 
 function binProps(panel: LibraryPanel, bin: Bin) {
@@ -189,7 +197,10 @@ function binProps(panel: LibraryPanel, bin: Bin) {
     "on:click": () => view.pickBin(bin.id),
     "on:dblclick": () => view.enter(bin.id),
     "on:contextmenu": (event: MouseEvent) => openContextMenu(event, binMenu(panel, bin)),
-    "on:dragstart": (event: DragEvent) => dragBin(event, bin),
+    "on:dragstart"(event: DragEvent) {
+      carryName(event)
+      dragBin(event, bin)
+    },
     ...binTarget(panel, () => bin.id),
   } as const
 }
