@@ -9,11 +9,13 @@ import type { PreviewMix } from "../../sound/preview-mix"
 import { Films } from "../exact/films"
 import type { SourceFile } from "../sources"
 import { forebearsOf } from "./forebears"
-import { DRIFT_S, LiveVideo, type LiveVideoOwner, NEAR_SEEK_S, unload } from "./live-video"
+import { KeepStep } from "./keep-step"
+import { LiveVideo, type LiveVideoOwner, NEAR_SEEK_S, unload } from "./live-video"
 import { clipsAt, type ParkedClip, type PlayingClip } from "./playing-clips"
 
 interface LiveAudio {
   element: HTMLAudioElement
+  step: KeepStep
   url: string
   usedAt: number
 }
@@ -248,14 +250,15 @@ export class LiveMedia {
     silenced: Set<number>,
   ): void {
     const { node, clock, pace } = clip
-    const { element } = this.#audio(node, file, clock.local)
+    const { element, step } = this.#audio(node, file, clock.local)
     if (!isPlaying || node.props.muted) return
     silenced.delete(node.uid)
     this.#sounding.add(node.uid)
     this.#route(element, clip, levelOf(clip), laneOf)
     const speed = Math.min(16, Math.max(0.0625, pace))
     if (Math.abs(element.playbackRate - speed) > 0.001) element.playbackRate = speed
-    if (Math.abs(element.currentTime - clock.local) > DRIFT_S) element.currentTime = clock.local
+    const target = step.target(clock.local, speed)
+    if (target !== undefined) element.currentTime = target
     // At its end it would start over.
     if (element.paused && !element.ended) element.play().catch(() => {})
   }
@@ -295,7 +298,7 @@ export class LiveMedia {
     element.preload = "auto"
     element.src = url
     if (time > 0) element.currentTime = time
-    const audio = { element, url, usedAt: 0 }
+    const audio = { element, step: new KeepStep(element), url, usedAt: 0 }
     this.#use(this.#audios, uid, audio)
     return audio
   }

@@ -3,14 +3,13 @@
 import { FRAME_MARGIN } from "../../../../shared/time"
 import type { Films } from "../exact/films"
 import type { SourceFile } from "../sources"
+import { KeepStep } from "./keep-step"
 import { ReadFilm } from "./read-film"
 
 /** A video of the last build stands in for one whose frame is at most this far away. */
 export const NEAR_SEEK_S = 0.5
 /** The old picture of a replaced film stands in for the new one for so long. */
 const OUTGOING_MS = 3000
-/** An element that plays is sought only when it is this far off: each seek is seen and heard. */
-export const DRIFT_S = 0.2
 
 const spares: OffscreenCanvas[] = []
 const MOST_SPARES = 4
@@ -28,6 +27,7 @@ export class LiveVideo {
   /** When it was last drawn, on the clock of animation frames. */
   drawnAt = Number.NEGATIVE_INFINITY
   #file: SourceFile
+  #step: KeepStep
   /** Where the browser can't show the film, its frames come from here, and the element gives the sound that it can. */
   #read: ReadFilm | undefined
   /** The second of the film that was asked for last. */
@@ -44,6 +44,7 @@ export class LiveVideo {
   ) {
     this.#file = file
     this.element = this.#open(file.url)
+    this.#step = new KeepStep(this.element)
   }
 
   get isPlaying(): boolean {
@@ -69,6 +70,7 @@ export class LiveVideo {
     this.#file = file
     this.#time = time
     this.element = this.#open(file.url, time)
+    this.#step = new KeepStep(this.element)
   }
 
   /** What there is to draw now. */
@@ -90,7 +92,8 @@ export class LiveVideo {
     this.#read?.show(time, true)
     const speed = Math.min(16, Math.max(0.0625, pace))
     if (Math.abs(element.playbackRate - speed) > 0.001) element.playbackRate = speed
-    if (Math.abs(element.currentTime - time) > DRIFT_S) this.#seek(time)
+    const target = this.#step.target(time, speed)
+    if (target !== undefined) this.#seek(target)
     // At its film's end it would start over.
     if (element.paused && !element.ended) element.play().catch(() => {})
   }
