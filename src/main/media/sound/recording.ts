@@ -1,5 +1,5 @@
 import { mkdtemp, readdir, rename, rm, writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { extname, join, parse } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { makeFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
@@ -16,8 +16,9 @@ export interface Take {
 }
 
 /**
- * Stores a voice-over take, given as the editor recorded it. Such a recording states no length, so every probe of it
- * would be wrong: it becomes a plain WAV before anything refers to it.
+ * Stores a voice-over take, given as the editor recorded it. Such a recording states no length, so it becomes a plain WAV
+ * before anything refers to it. Where that fails, as on a disk that is almost full, it stays as it came: nobody can speak
+ * it again.
  */
 export async function saveRecording(projectDir: string, bytes: Uint8Array): Promise<Take> {
   const folder = join(projectDir, "assets", "voiceover")
@@ -28,25 +29,35 @@ export async function saveRecording(projectDir: string, bytes: Uint8Array): Prom
   try {
     const [recorded, take] = [join(work, "take.webm"), join(work, "take.wav")]
     await writeFile(recorded, bytes)
-    await ffmpeg(["-i", recorded, "-vn", "-ar", "48000", "-c:a", "pcm_s16le", take], {
-      signal: AbortSignal.timeout(CONVERT_WITHIN_MS),
-    })
-    const { duration } = await probe(take)
-    if (!duration) throw new Failure("failed", "the recording is empty")
-    return { lib: `voiceover/${await place(take, folder)}`, duration }
+    return await convert(recorded, take)
+      .then(() => place(take, folder))
+      .catch(async (error) => {
+        await rm(take, { force: true })
+        return place(recorded, folder).catch(() => {
+          throw error
+        })
+      })
   } finally {
     await rm(work, { recursive: true, force: true })
   }
 }
 
+async function convert(recorded: string, take: string): Promise<void> {
+  await ffmpeg(["-i", recorded, "-vn", "-ar", "48000", "-c:a", "pcm_s16le", take], {
+    signal: AbortSignal.timeout(CONVERT_WITHIN_MS),
+  })
+}
+
 /** Moves a take to the lowest free number. */
-function place(take: string, folder: string): Promise<string> {
+async function place(take: string, folder: string): Promise<Take> {
+  const { duration } = await probe(take)
+  if (!duration) throw new Failure("failed", "the recording is empty")
   return serial(`voiceover:${folder}`, async () => {
-    const taken = await readdir(folder)
+    const taken = new Set((await readdir(folder)).map((name) => parse(name).name))
     let number = 1
-    while (taken.includes(`Voice-over ${number}.wav`)) number++
-    const name = `Voice-over ${number}.wav`
+    while (taken.has(`Voice-over ${number}`)) number++
+    const name = `Voice-over ${number}${extname(take)}`
     await rename(take, join(folder, name))
-    return name
+    return { lib: `voiceover/${name}`, duration }
   })
 }

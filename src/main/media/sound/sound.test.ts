@@ -1,6 +1,6 @@
 import { mkdtemp, readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { probe } from "../probe"
 import { testFolder } from "../test-media"
 import { decodePcm, writeWav16k } from "./decode"
@@ -73,4 +73,11 @@ test("voice-over takes become numbered files, whole or not at all", async () => 
   expect(await readdir(join(project, "assets", "voiceover"))).toHaveLength(2)
   expect(await readdir(join(project, ".pelmor"))).toEqual([])
   expect((await readFile(join(project, "assets", saved[0].lib))).toString("latin1", 0, 4)).toBe("RIFF")
+
+  // Nothing can be converted without the program for it.
+  vi.stubEnv("PELMOR_FFMPEG", "/nowhere/ffmpeg")
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const kept = await saveRecording(project, take)
+  expect(kept).toEqual({ lib: "voiceover/Voice-over 3.webm", duration: expect.closeTo(0.2, 1) })
+  expect(take.equals(await readFile(join(project, "assets", kept.lib)))).toBe(true)
 })

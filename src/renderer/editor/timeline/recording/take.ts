@@ -9,6 +9,7 @@ import { freeLane } from "../../lanes/landing/free-lanes"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
 import type { Lane } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
+import { ask } from "../../ui/dialog/ask"
 import { errText, notify } from "../../ui/toast"
 
 const FORMAT = "audio/webm;codecs=opus"
@@ -121,9 +122,10 @@ async function finish({ project, lane, scene }: Target, at: number, take: Blob):
     notify("The microphone gave no sound, so nothing was added.", "error")
     return
   }
+  const stored = await store(project, take)
+  if (!stored) return
   try {
-    const bytes = new Uint8Array(await take.arrayBuffer())
-    const { lib, duration } = await project.main.invoke("project:add-recording", project.id, bytes)
+    const { lib, duration } = stored
     const start = project.snap(at)
     const span = { start: round(start), end: round(start + duration) }
     // Afterwards the take itself would be in its way.
@@ -141,6 +143,25 @@ async function finish({ project, lane, scene }: Target, at: number, take: Blob):
     project.select(audio)
   } catch (error) {
     notify(`The take was not saved: ${errText(error)}`, "error")
+  }
+}
+
+/** Nobody can speak a take again, so it is only given up when the person says so. */
+async function store(project: EditorProject, take: Blob) {
+  const bytes = new Uint8Array(await take.arrayBuffer())
+  for (;;) {
+    try {
+      return await project.main.invoke("project:add-recording", project.id, bytes)
+    } catch (error) {
+      const isGivenUp = await ask({
+        title: "The take was not saved",
+        body: errText(error),
+        confirm: "Discard Take",
+        cancel: "Try Again",
+        danger: true,
+      })
+      if (isGivenUp) return undefined
+    }
   }
 }
 
