@@ -193,3 +193,21 @@ test("quick hands: a press means what the edit before it brings, and keys edit n
   expect(await readFile(file, "utf8")).toBe(FILM)
   await isUntouched()
 })
+
+test("Track Select takes all that follows a click, and a plain click takes one of them again", async () => {
+  const selected = () =>
+    page.evaluate(() =>
+      __pelmorEditor
+        .project()!
+        .sel()
+        .map((source) => source.split(":")[1]),
+    )
+  const [x, y] = await place(7)
+  await page.keyboard.press("a")
+  await page.mouse.click(x, y)
+  expect(await selected()).toEqual(expect.arrayContaining(["c", "names", "song"]))
+  expect(await selected()).not.toContain("b")
+  await page.keyboard.press("v")
+  await page.mouse.click(x, y)
+  expect(await selected()).toEqual(["c"])
+})

@@ -13,12 +13,15 @@ import { offsetText, timeText } from "./texts"
 
 const SLACK_PX = 3
 
-/** Drags what is selected through time and onto other lanes. A press on another clip selects that one first. */
-export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip): void {
+/**
+ * Drags what is selected through time and onto other lanes. A press on another clip selects that one first. A click on one
+ * of several takes it alone, unless they were selected by this very press.
+ */
+export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, isJustSelected = false): void {
   const { project } = timeline
   const { node } = clip
   const own = ownSet(timeline, press, clip)
-  const isOfMany = project.isSelected(node.source) && project.sel().length > own.length
+  const isOfMany = !isJustSelected && project.isSelected(node.source) && project.sel().length > own.length
   if (!project.isSelected(node.source)) project.setSelection(own)
 
   const moving = movingElements(timeline, node)

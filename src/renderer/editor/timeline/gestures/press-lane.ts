@@ -85,7 +85,7 @@ function pressClip({ timeline, event, lane, hit }: Press, tool: Tool): void {
 function pressTrackSelect({ timeline, event, lane, time, hit }: Press, isForward: boolean): void {
   selectTrack(timeline, time, isForward, event.shiftKey ? lane.id : undefined)
   const grabbed = hit && timeline.project.isSelected(hit.clip.node.source) ? hit.clip : firstSelected(timeline, lane)
-  if (grabbed) moveClips(timeline, event, grabbed)
+  if (grabbed) moveClips(timeline, event, grabbed, true)
 }
 
 function firstSelected({ project, captionLanes, tracks }: Timeline, lane: Lane): Clip | undefined {
