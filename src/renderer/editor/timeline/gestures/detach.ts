@@ -1,16 +1,15 @@
 import { detach } from "../../actions/cutting/link"
 import { displayName } from "../../elements/names"
 import type { Clip, Lane } from "../../lanes/tracks"
-import { track } from "../../ui/pointer-drag"
+import { dragOrClick } from "../../ui/pointer-drag"
 import type { Timeline } from "../timeline"
-import { selectIfOther } from "./selecting"
 import { offsetText } from "./texts"
 
-/** Moves the sound of a video away from its picture, or the picture from its sound. */
+/** Moves the sound of a video away from its picture, or the picture from its sound. A click selects the clip alone. */
 export function dragApart(timeline: Timeline, press: PointerEvent, clip: Clip, lane: Lane): void {
   const { project } = timeline
-  const { start, end, side } = clip
-  selectIfOther(timeline, clip)
+  const { node, start, end, side } = clip
+  project.select(node.source)
   let by = 0
 
   function clear(): void {
@@ -18,17 +17,18 @@ export function dragApart(timeline: Timeline, press: PointerEvent, clip: Clip, l
     timeline.setReadout(null)
   }
 
-  track(
-    ({ clientX, clientY }) => {
+  const drag = {
+    move({ clientX, clientY }: PointerEvent) {
       by = Math.max(-start, project.snap((clientX - press.clientX) / timeline.zoom()))
-      const label = displayName(clip.node)
+      const label = displayName(node)
       timeline.setGhost({ side, clips: [{ lane: lane.n, start: start + by, end: end + by, label }] })
       timeline.setReadout({ x: clientX, y: clientY, lines: [offsetText(timeline, by)] })
     },
-    () => {
+    drop() {
       clear()
       if (by !== 0) void detach(project, clip, by)
     },
-    clear,
-  )
+    cancel: clear,
+  }
+  dragOrClick(press, () => drag, undefined, "x")
 }
