@@ -2,11 +2,12 @@
 
 import type { Accessor } from "solid-js"
 import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
-import { clamp, round } from "../../../../shared/numbers"
-import { planKeyLanding, planPenKey } from "../../lanes/keyframes/key-edits"
+import { clamp } from "../../../../shared/numbers"
+import { planKeyLanding } from "../../lanes/keyframes/key-edits"
 import { dbAfterDrag } from "../../lanes/mix/fader"
 import type { Clip } from "../../lanes/tracks"
 import { track } from "../../ui/pointer-drag"
+import { addKey } from "../gestures/pen"
 import { travel } from "../gestures/pointer"
 import { selectIfOther } from "../gestures/selecting"
 import type { Timeline } from "../timeline"
@@ -56,18 +57,12 @@ export function dragVolumeLine({ timeline, clip, setLevel }: SoundDrag, press: P
   )
 }
 
-/** The new key says what is heard there anyway, so that the line stays as it is. */
 export function addVolumeKey({ timeline, clip }: SoundDrag, press: PointerEvent, local: number): void {
   if (press.button !== 0) return
   press.stopPropagation()
   const { node } = clip()
   selectIfOther(timeline, clip())
-  const { project } = timeline
-  if (timeline.isLocked(node) || node.source === undefined) return
-  const time = round(project.snap(local))
-  const key = { time, value: round(volumeAt(node, time), 1) }
-  const edits = planPenKey({ owner: node.source, track: volumeTrack(node)?.source }, "volume", key)
-  void project.edit(edits, undefined, "Add keyframe")
+  if (!timeline.isLocked(node)) void addKey(timeline, node, "volume", timeline.project.snap(local))
 }
 
 export function dragVolumeKey({ timeline, clip, setLevel }: SoundDrag, press: PointerEvent, key: SceneNode): void {

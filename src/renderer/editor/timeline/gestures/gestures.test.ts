@@ -1,8 +1,14 @@
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
+import { node } from "../../../../runtime/scene/test-tree"
 import type { Lane } from "../../lanes/tracks"
+import { scene, settled, testProject } from "../../project/test-project"
+import type { Timeline } from "../timeline"
 import { toolColumns } from "../tools/tools"
 import { hitAt } from "./hit"
+import { addKey } from "./pen"
 import { snapTimes } from "./snapping"
+
+vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
 
 test.each([
   ["a time that is near snaps", [10.1], { by: -0.1, line: 10 }],
@@ -24,6 +30,20 @@ test("a press takes hold of a clip's end, also where the next clip lies over it"
   // A short clip can still be moved.
   expect(hit(20.05)).toEqual([2, undefined])
   expect(hit(12)).toEqual([-1, undefined])
+})
+
+test("a new keyframe says what shows at its own time, and there is one for a frame", async () => {
+  const keys = [node("keyframe", { time: 0, value: 0 }), node("keyframe", { time: 3, value: 1 })]
+  const track = node("keyframeTrack", { __source: "index.tsx:fade", property: "opacity" }, ...keys)
+  const { project, asked } = testProject(() => scene({}, node("rect", { __source: "index.tsx:bar", end: 9 }, track)))
+  await project.load()
+  await settled()
+  const add = (local: number) => addKey({ project } as Timeline, project.node("index.tsx:bar")!, "opacity", local)
+  await add(3.01)
+  expect(asked["project:apply-edits"]).not.toHaveBeenCalled()
+  await add(1)
+  const key = { kind: "insert", parent: "index.tsx:fade", tag: "keyframe", props: { time: 1, value: 0.333 } }
+  expect(asked["project:apply-edits"]).toHaveBeenCalledWith("film", [key], { label: "Add keyframe" })
 })
 
 test("a low timeline has its tools in several columns", () => {
