@@ -20,6 +20,7 @@ import {
   toggleKeyRows,
   toggleLane,
   toggleMute,
+  togglePatch,
 } from "./heads/lane-actions"
 import { toggleTake } from "./recording/take"
 import { type DisplaySwitch, display, toggleDisplay } from "./state/display"
@@ -169,6 +170,7 @@ export const TIMELINE_COMMANDS = projectCommands([
         sides: PLAIN,
         act: (timeline, lane) => toggleLane(timeline, lane, "target"),
       },
+      { id: "patch", title: "Toggle Source Patch", sides: PLAIN, act: togglePatch },
       {
         id: "lock",
         title: "Toggle Track Lock",

@@ -1,32 +1,33 @@
 import { Show } from "solid-js"
-import { commandOf } from "../../commands/command"
+import { commandOf, run } from "../../commands/command"
 import { CommandButton } from "../../commands/command-button"
 import { IconButton } from "../../ui/buttons/button"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { settingsMenu } from "../menus/panel-menus"
+import { display } from "../state/display"
 import type { Timeline } from "../timeline"
 import { TimeField } from "./time-field"
 import styles from "./timeline-bar.module.css"
 
-const SWITCHES: readonly (readonly [command: string, tip: string])[] = [
-  ["timeline.nest", "Insert and overwrite scenes as nests or individual clips"],
-  ["timeline.snap", "Snap in Timeline"],
-  ["timeline.linked", "Linked Selection"],
-  ["timeline.captions", "Show caption tracks"],
-  ["markers.add", "Add Marker"],
-]
-
 /** The time, and how the timeline behaves. */
 export function TimelineBar(props: { timeline: Timeline }) {
+  const hasCaptions = () => props.timeline.tracks().captions.length > 0
   return (
     <div class={styles.bar}>
       <TimeField timeline={props.timeline} />
       <div class={styles.buttons} role="toolbar" aria-label="Timeline">
-        {SWITCHES.map(([command, tip]) => (
-          <Show when={commandOf(command)}>
-            <CommandButton command={command} tip={tip} iconSize={14} />
-          </Show>
-        ))}
+        <BarButton command="timeline.nest" tip="Insert and overwrite scenes as nests or individual clips" />
+        <BarButton command="timeline.snap" tip="Snap in Timeline" />
+        <BarButton command="timeline.linked" tip="Linked Selection" />
+        <IconButton
+          icon="captions"
+          label="Show caption tracks"
+          iconSize={14}
+          pressed={hasCaptions() && display("captions")}
+          disabled={!hasCaptions()}
+          onClick={() => run("timeline.captions")}
+        />
+        <BarButton command="markers.add" tip="Add Marker" />
         <IconButton
           icon="tool"
           label="Timeline Display Settings"
@@ -37,3 +38,9 @@ export function TimelineBar(props: { timeline: Timeline }) {
     </div>
   )
 }
+
+const BarButton = (props: { command: string; tip: string }) => (
+  <Show when={commandOf(props.command)}>
+    <CommandButton command={props.command} tip={props.tip} iconSize={14} />
+  </Show>
+)
