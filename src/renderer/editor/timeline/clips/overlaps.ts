@@ -10,8 +10,6 @@ export interface Hatch {
   end: number
   /** The kind of a transition. */
   label?: string
-  /** The clip whose tail lies under the next one. */
-  under?: Clip
 }
 
 /** Seconds of the clip's tail that the next clip of its lane paints over. */
@@ -25,7 +23,7 @@ export function laneOverlaps(clips: readonly Clip[]): Hatch[] {
   return clips.flatMap((clip, i) => {
     const found: Hatch[] = []
     for (let j = i + 1; j < clips.length && clips[j]!.start < clip.end; j++) {
-      found.push({ start: clips[j]!.start, end: Math.min(clip.end, clips[j]!.end), under: clip })
+      found.push({ start: clips[j]!.start, end: Math.min(clip.end, clips[j]!.end) })
     }
     return found
   })

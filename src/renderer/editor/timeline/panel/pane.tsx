@@ -1,4 +1,5 @@
 import { Index, Show } from "solid-js"
+import { laneHeight } from "../../lanes/state/lane-heights"
 import { GhostClips } from "../clips/ghost-clips"
 import { VerticalBar } from "../ruler/vertical-bar"
 import type { PaneSide } from "../state/lane-layout"
@@ -6,19 +7,18 @@ import type { Timeline } from "../timeline"
 import { LaneRow } from "./lane-row"
 import styles from "./pane.module.css"
 
-const NEW_LANE_H = 46
-
 /** The lanes of pictures or of sounds, which scroll by themselves. */
 export function Pane(props: { timeline: Timeline; side: PaneSide }) {
   const { timeline, side } = props
   const lanes = () => timeline.tracks()[side]
   const pane = () => timeline.pane(side)
   const heights = () => lanes().map(timeline.laneH)
+  const newLaneH = () => laneHeight(side, {}, timeline.heightPreset())
   /** Where a lane would begin that there isn't yet. */
   const newLane = () => {
     const { tops, isUp } = pane()
     const last = tops.at(-1) ?? 0
-    return isUp ? last - NEW_LANE_H : last + (heights().at(-1) ?? 0)
+    return isUp ? last - newLaneH() : last + (heights().at(-1) ?? 0)
   }
   const isWanted = () => {
     const ghost = timeline.ghost()
@@ -46,7 +46,7 @@ export function Pane(props: { timeline: Timeline; side: PaneSide }) {
         )}
       </Index>
       <Show when={isWanted()}>
-        <div class={styles.newLane} style={{ height: `${NEW_LANE_H}px`, transform: `translateY(${newLane()}px)` }}>
+        <div class={styles.newLane} style={{ height: `${newLaneH()}px`, transform: `translateY(${newLane()}px)` }}>
           <div class={styles.strip} style={timeline.strip()}>
             <GhostClips timeline={timeline} side={side} lane={lanes().length + 1} />
           </div>

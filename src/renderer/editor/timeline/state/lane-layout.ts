@@ -66,8 +66,10 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
     project.shape()
     return keyRows(lane)
   }
-  const isOpen = ({ clips }: Lane) => expanded().size > 0 && clips.some(({ owner }) => isExpanded(owner))
-  const openRows = (lane: Lane) => (isOpen(lane) ? rowsOf(lane).filter(({ clip }) => isExpanded(clip.owner)) : [])
+  const openRows = (lane: Lane) =>
+    expanded().size > 0 && lane.clips.some(({ owner }) => isExpanded(owner))
+      ? rowsOf(lane).filter(({ clip }) => isExpanded(clip.owner))
+      : []
   const laneH = (lane: Lane) => clipH(lane) + openRows(lane).length * KEY_ROW_H
 
   const heightPreset = createMemo(() => {
@@ -109,7 +111,7 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
     laneH,
     keyRows: rowsOf,
     openRows,
-    isOpen,
+    isOpen: (lane) => openRows(lane).length > 0,
     laneUnder: (side, y) => laneAt(laidOut[side](), heights[side](), y),
   }
 }
