@@ -6,6 +6,7 @@ import { CommandButton } from "../../commands/command-button"
 import type { EditorProject } from "../../project/editor-project"
 import { Button } from "../../ui/buttons/button"
 import { TextBox } from "../../ui/fields/text-box"
+import { HeadActions } from "../../ui/lists/head-actions"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { Empty } from "../../ui/notices/empty"
 import { formatTime } from "../../ui/times/time-format"
@@ -18,7 +19,11 @@ export function MarkersPanel(props: { project: EditorProject }) {
   const list = createMarkerList(project)
   return (
     <div class={styles.markers}>
-      <div class={styles.bar}>
+      <HeadActions>
+        <CommandButton command="markers.add" icon="plus" iconSize={15} />
+        <CommandButton command="markers.export" icon="download" iconSize={15} tip="Export Markers as CSV..." />
+      </HeadActions>
+      <div class={styles.search}>
         <TextBox
           icon="search"
           label="Search name and notes"
@@ -26,8 +31,6 @@ export function MarkersPanel(props: { project: EditorProject }) {
           value={list.query()}
           onInput={({ currentTarget }) => list.setQuery(currentTarget.value)}
         />
-        <CommandButton command="markers.add" icon="plus" />
-        <CommandButton command="markers.export" icon="download" tip="Export Markers as CSV..." />
       </div>
       <div class={styles.colors} role="toolbar" aria-label="Colours to show">
         <For each={list.labels()}>
