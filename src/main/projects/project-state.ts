@@ -11,6 +11,7 @@ import { removeStaleTemps } from "../files/write-file"
 import { log } from "../log/log"
 import type { Emit, ProjectLibrary } from "./events"
 import { UndoHistory } from "./history/undo-history"
+import { requireFolder } from "./missing-folder"
 import type { ProjectRecord } from "./registry"
 import { Builds } from "./source/builds"
 import { changedPart, SOURCE_FILE, USER_EDIT_FILE } from "./source/file-kinds"
@@ -72,7 +73,7 @@ export class ProjectState {
     this.#whole = this.sourceTurn(() => finishJournal(this.dir))
     this.#notices = new Notices((event) => surroundings.emit(event, record.id))
     this.builds = new Builds({
-      bundle: () => this.#whole.then(() => bundleProject(this.dir, { workspace: this.#workspace })),
+      bundle: () => this.#bundle(),
       build: (bundle) => this.#build(bundle),
       catchUp: (latest) => this.#catchUp(latest),
       announce: (result) => {
@@ -243,11 +244,15 @@ export class ProjectState {
     this.userEdits.record({ file: relative(this.dir, path), before, after, source, ...(by && { by }) })
   }
 
-  async #build(ahead?: Promise<ProjectBundle>): Promise<CompileResult> {
+  async #bundle(): Promise<ProjectBundle> {
     await this.#whole
+    await requireFolder(this.record, "there is nothing to show")
+    return bundleProject(this.dir, { workspace: this.#workspace })
+  }
+
+  async #build(ahead = this.#bundle()): Promise<CompileResult> {
     const result = await compileProject(this.dir, {
       ahead,
-      workspace: this.#workspace,
       onWrite: (path, text, before) => {
         this.noteOutside(path, before)
         this.noteContent(path, text)

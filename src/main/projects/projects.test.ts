@@ -215,7 +215,7 @@ test.each([true, false])(
     await rename(project.dir, away)
     await vi.waitFor(() => expect(projects.state(project.id).isWatched).toBe(false))
     projects.watch(project.id)
-    expect((await projects.compile(project.id)).ok).toBe(false)
+    expect((await projects.compile(project.id)).error).toMatch(/^The folder of Trip is missing/)
     await expect(projects.writeText(project.id, "script.md", "Once")).rejects.toThrow("The folder of Trip is missing")
     await writeFile(join(away, "index.tsx"), SOURCE.replace("x={10}", "x={77}"))
     await rename(away, project.dir)
