@@ -105,6 +105,17 @@ test("a trim leaves the times as they are written that it doesn't change", async
   ])
 })
 
+test("the sound of a cut rolls together with its picture, also where only one of the clips is unlinked", async () => {
+  const film = await TestFilm.open(
+    `<video id="a" src="a.mp4" end={2} />
+     <video id="b" src="b.mp4" start={2} end={4} sourceIn={1} muted />
+     <audio id="talk" src="b.mp4" start={2} end={4} sourceIn={1} />`,
+    25,
+  )
+  await film.write(planRoll(film.ctx(), film.clip("a"), film.clip("talk"), -0.4))
+  expect(film.frames()).toEqual({ a: [0, 40, 0], b: [40, 100, 15], talk: [40, 100, 15] })
+})
+
 test("captions that follow a clip are trimmed with it alone", async () => {
   const film = await TestFilm.open(`${FILM}\n<captions id="said" src="b.srt" follow="b" />`, 25)
   for (const plan of [planTrim, planRipple]) {

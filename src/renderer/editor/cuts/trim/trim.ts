@@ -1,6 +1,6 @@
 // Trims of one clip's edges: alone, with everything behind it, or together with the clip across the cut.
 
-import { neighbours } from "../clips/neighbours"
+import { neighbours, sharesLane } from "../clips/neighbours"
 import { type Ctx, type Edge, headRoom, lengthOf, limited, near, type Timed, tailRoom } from "../clips/timed"
 import { Draft } from "../plan/draft"
 import { blocked, type Cut, nothing, type Plan, refuse } from "../plan/plan"
@@ -54,19 +54,27 @@ export function planRipple(ctx: Ctx, clip: Timed, edge: Edge, delta: number): Pl
   return refusal ? refuse(refusal) : draft.plan(by, { cuts, note: heldNote(reach) })
 }
 
-/** Moves the cut between two clips that touch. The rest of the scene stays. */
-export function planRoll({ fps }: Pick<Ctx, "fps">, left: Timed, right: Timed, delta: number): Plan {
-  const hint = blocked(left, right)
-  if (hint) return refuse(hint)
+/**
+ * Moves the cut between two clips that touch, and with it what meets there on their other lanes: the sound of one beside a
+ * film would else open a gap in the picture. The rest of the scene stays.
+ */
+export function planRoll({ clips, fps }: Pick<Ctx, "clips" | "fps">, left: Timed, right: Timed, delta: number): Plan {
+  const refusal = blocked(left, right)
+  if (refusal) return refuse(refusal)
   if (!near(left.end, right.start)) {
     return refuse("A roll needs two clips that touch. Use the Ripple Edit tool on a clip with a gap beside it.")
   }
-  const least = Math.max(1 / fps - lengthOf(left), -headRoom(right))
-  const most = Math.min(lengthOf(right) - 1 / fps, tailRoom(left))
+  const movable = clips.filter(({ follows }) => !follows)
+  const starting = movable.filter((clip) => near(clip.start, left.end) && sharesLane(clip, left))
+  const ending = movable.filter((clip) => near(clip.end, left.end) && starting.some((next) => sharesLane(clip, next)))
+  const hint = blocked(...ending, ...starting)
+  if (hint) return refuse(hint)
+  const least = Math.max(...ending.map((clip) => 1 / fps - lengthOf(clip)), ...starting.map((clip) => -headRoom(clip)))
+  const most = Math.min(...starting.map((clip) => lengthOf(clip) - 1 / fps), ...ending.map(tailRoom))
   const by = limited(delta, least, most, fps)
   if (by === 0) return nothing()
   const draft = new Draft(fps)
-  draft.tail(left, left.end + by)
-  draft.head(right, right.start + by)
+  for (const clip of ending) draft.tail(clip, clip.end + by)
+  for (const clip of starting) draft.head(clip, clip.start + by)
   return draft.plan(by)
 }
