@@ -1,11 +1,10 @@
-import { lstat } from "node:fs/promises"
 import { homedir } from "node:os"
 import { basename, isAbsolute, join, relative, sep } from "node:path"
 import { fileURLToPath } from "node:url"
 import { Failure, invalidInput } from "../../shared/failure"
 import type { AssetKind, AssetProbe } from "../../shared/media/assets"
 import { isWebAddress, type LibraryAddress, parseAddress } from "../../shared/media/src-name"
-import { exists } from "../files/paths"
+import { exists, isTaken } from "../files/paths"
 import { repairLink } from "../versions/footage/links"
 import { LibraryMedia } from "./library/known-media"
 import { libraryFile, OfflineSource } from "./library/library-file"
@@ -91,11 +90,7 @@ async function inProject(dir: string, src: string): Promise<string | undefined> 
       throw invalidInput(`Path leaves the project: ${src}. Pass a path inside the project, or an absolute path.`)
     }
     // A link whose file has gone is still the library's: whoever reads it says that it is offline.
-    const isThere = await lstat(file).then(
-      () => true,
-      () => false,
-    )
-    if (!isThere) continue
+    if (!(await isTaken(file))) continue
     await repairLink(dir, file)
     return file
   }

@@ -1,8 +1,8 @@
-import { lstat, realpath } from "node:fs/promises"
+import { realpath } from "node:fs/promises"
 import { dirname, isAbsolute, join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import type { LibraryScope } from "../../../shared/media/src-name"
-import { insideRoot } from "../../files/paths"
+import { insideRoot, isTaken } from "../../files/paths"
 
 // Nothing that a library's address names may lie outside the library's folder, neither by ".." nor by a link.
 
@@ -54,9 +54,5 @@ export async function libraryFile(root: string, scope: LibraryScope, path: strin
 /** The first entry that is there on the way from a file up to the root. */
 async function nearestEntry(file: string, root: string): Promise<string> {
   if (file === root) return root
-  const isThere = await lstat(file).then(
-    () => true,
-    () => false,
-  )
-  return isThere ? file : nearestEntry(dirname(file), root)
+  return (await isTaken(file)) ? file : nearestEntry(dirname(file), root)
 }
