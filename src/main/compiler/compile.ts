@@ -50,7 +50,6 @@ export async function compileProject(folder: string, options: CompileOptions = {
     warnings: [],
     ms: 0,
   }
-  const root = await realRoot(folder)
   try {
     const { code, error, stamped, ms, ...read } = await (options.ahead ?? bundleProject(folder, options))
     started = performance.now() - ms
@@ -64,6 +63,7 @@ export async function compileProject(folder: string, options: CompileOptions = {
     result.code = code
     result.ok = true
   } catch (error) {
+    const root = await realRoot(folder)
     result.error = (error as Error).message.replaceAll(root + sep, "").replaceAll(folder + sep, "")
   }
   result.ms = Math.round(performance.now() - started)

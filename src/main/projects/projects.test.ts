@@ -217,6 +217,7 @@ test.each([true, false])(
     projects.watch(project.id)
     expect((await projects.compile(project.id)).error).toMatch(/^The folder of Trip is missing/)
     await expect(projects.writeText(project.id, "script.md", "Once")).rejects.toThrow("The folder of Trip is missing")
+    await expect(setX(30)).rejects.toThrow("The folder of Trip is missing")
     await writeFile(join(away, "index.tsx"), SOURCE.replace("x={10}", "x={77}"))
     await rename(away, project.dir)
     if (isAsked) {

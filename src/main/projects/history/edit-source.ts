@@ -1,6 +1,7 @@
 import { isRecord } from "../../../shared/is-record"
 import { type Edit, type EditResult, LOCAL_STATE_ATTRS, type Props } from "../../../shared/source/edits"
 import { describeEdits } from "../../edit/describe-edits"
+import { requireFolder } from "../missing-folder"
 import type { ProjectState } from "../project-state"
 import type { ViewState } from "../view-state"
 import { ARRANGED, type PlacementChange, type TextChange } from "./undo-history"
@@ -35,6 +36,7 @@ export async function editSource(
   ])
   requireWellFormed(batch)
   const { edits, local } = splitLocalProps(batch)
+  if (edits.length > 0) await requireFolder(state.record, "nothing was changed")
   const silent = edits.every(({ kind }) => kind === "variable")
   const placements = await placementChanges(local, state, view)
 
