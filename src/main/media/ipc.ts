@@ -2,7 +2,7 @@ import { Failure } from "../../shared/failure"
 import { isWebAddress } from "../../shared/media/src-name"
 import { probe } from "./probe"
 import { mediaStamps, resolveMedia } from "./serve/resolve-media"
-import { saveRecording } from "./sound/recording"
+import { dropTake, keepTake, recoverTakes, saveRecording } from "./sound/recording"
 import type { Sources } from "./sources"
 import { syncOffset } from "./sync/sync-offset"
 import { clipPeaks, clipThumbnail } from "./timeline/clip-media"
@@ -44,6 +44,13 @@ export function mediaHandlers(sources: Sources, assetsChanged: (project: string)
       })
       assetsChanged(project)
       return take
+    },
+    "project:keep-take": (project: string, take: string, bytes: Uint8Array) => keepTake(dirOf(project), take, bytes),
+    "project:drop-take": (project: string, take: string) => dropTake(dirOf(project), take),
+    "project:recover-takes": async (project: string) => {
+      const saved = await recoverTakes(dirOf(project))
+      if (saved.length > 0) assetsChanged(project)
+      return saved
     },
   }
 }

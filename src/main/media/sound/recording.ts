@@ -1,8 +1,9 @@
-import { mkdtemp, readdir, rename, rm, writeFile } from "node:fs/promises"
-import { extname, join, parse } from "node:path"
+import { appendFile, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises"
+import { basename, dirname, extname, join, parse } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { makeFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
+import { log } from "../../log/log"
 import { ffmpeg } from "../ffmpeg"
 import { probe } from "../probe"
 
@@ -40,6 +41,42 @@ export async function saveRecording(projectDir: string, bytes: Uint8Array): Prom
   } finally {
     await rm(work, { recursive: true, force: true })
   }
+}
+
+/** While a take is recorded, what there is of it grows in here. */
+const takesIn = (projectDir: string) => join(projectDir, ".pelmor", "takes")
+
+/** Adds the next piece to a take that is being recorded. */
+export function keepTake(projectDir: string, take: string, bytes: Uint8Array): Promise<void> {
+  return inTake(projectDir, take, async (file) => {
+    await makeFolder(dirname(file))
+    await appendFile(file, bytes)
+  })
+}
+
+/** For a take that was saved, or that nobody wants. */
+export function dropTake(projectDir: string, take: string): Promise<void> {
+  return inTake(projectDir, take, (file) => rm(file, { force: true }))
+}
+
+function inTake(projectDir: string, take: string, work: (file: string) => Promise<void>): Promise<void> {
+  const file = join(takesIn(projectDir), `${basename(take)}.webm`)
+  return serial(file, () => work(file))
+}
+
+/** Saves the takes during which the app ended; gives where the library has them. */
+export async function recoverTakes(projectDir: string): Promise<string[]> {
+  const saved: string[] = []
+  for (const name of await readdir(takesIn(projectDir)).catch(() => [])) {
+    const file = join(takesIn(projectDir), name)
+    try {
+      if ((await probe(file)).duration) saved.push((await saveRecording(projectDir, await readFile(file))).lib)
+      await rm(file)
+    } catch (error) {
+      log("warn", `[recording] ${file} stays where it is: ${(error as Error).message}`)
+    }
+  }
+  return saved
 }
 
 async function convert(recorded: string, take: string): Promise<void> {

@@ -5,7 +5,7 @@ import { probe } from "../probe"
 import { testFolder } from "../test-media"
 import { decodePcm, writeWav16k } from "./decode"
 import { streamPeaks } from "./peaks"
-import { saveRecording } from "./recording"
+import { dropTake, keepTake, recoverTakes, saveRecording } from "./recording"
 
 const files = testFolder()
 const source = (graph: string) => ["-f", "lavfi", "-i", graph]
@@ -80,4 +80,16 @@ test("voice-over takes become numbered files, whole or not at all", async () => 
   const kept = await saveRecording(project, take)
   expect(kept).toEqual({ lib: "voiceover/Voice-over 3.webm", duration: expect.closeTo(0.2, 1) })
   expect(take.equals(await readFile(join(project, "assets", kept.lib)))).toBe(true)
+})
+
+test("a take is saved by the next start where the app ended while it was recorded", async () => {
+  const project = await mkdtemp(join(files.path, "project-"))
+  const take = await readFile(await files.make("long.webm", ...source("sine=d=4"), "-c:a", "libopus", "-live", "1"))
+  const half = take.length / 2
+  await Promise.all([keepTake(project, "a", take.subarray(0, half)), keepTake(project, "a", take.subarray(half, -99))])
+  await keepTake(project, "unwanted", take)
+  await dropTake(project, "unwanted")
+  expect(await recoverTakes(project)).toEqual(["voiceover/Voice-over 1.wav"])
+  expect((await probe(join(project, "assets/voiceover/Voice-over 1.wav"))).duration).toBeCloseTo(4, 0)
+  expect(await recoverTakes(project)).toEqual([])
 })

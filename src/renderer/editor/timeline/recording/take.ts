@@ -62,6 +62,16 @@ export async function toggleTake(project: EditorProject, lane: Lane): Promise<vo
   }
 }
 
+/** Tells of takes during which the app ended: they are among the project's files. */
+export async function recoverTakes({ main, id }: EditorProject): Promise<void> {
+  const saved = await main.invoke("project:recover-takes", id).catch(() => [])
+  if (saved.length === 0) return
+  notify(
+    `A voice-over was cut off when Pelmor ended. What was said is in the Project panel: ${saved.join(", ")}.`,
+    "error",
+  )
+}
+
 /** What makes speech clearer in a call takes from its sound. */
 const openMicrophone = () =>
   navigator.mediaDevices.getUserMedia({
@@ -76,8 +86,13 @@ async function record(microphone: MediaStream, target: Target): Promise<void> {
   const { project } = target
   const recorder = new MediaRecorder(microphone, { mimeType: FORMAT })
   const chunks: Blob[] = []
-  recorder.ondataavailable = ({ data }) => {
-    if (data.size > 0) chunks.push(data)
+  const name = crypto.randomUUID()
+  recorder.ondataavailable = async ({ data }) => {
+    if (data.size === 0) return
+    chunks.push(data)
+    // In case that the app ends before the take does.
+    const bytes = new Uint8Array(await data.arrayBuffer())
+    await project.main.invoke("project:keep-take", project.id, name, bytes).catch(() => {})
   }
   // What is said to a picture must not slip against it: the scene waits until the recorder listens.
   await new Promise((resolve, reject) => {
@@ -101,7 +116,9 @@ async function record(microphone: MediaStream, target: Target): Promise<void> {
   recorder.onstop = () => {
     end()
     close(microphone)
-    void finish(target, at, new Blob(chunks, { type: FORMAT }))
+    void finish(target, at, new Blob(chunks, { type: FORMAT })).finally(() =>
+      project.main.invoke("project:drop-take", project.id, name).catch(() => {}),
+    )
   }
 }
 

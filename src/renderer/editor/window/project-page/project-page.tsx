@@ -27,6 +27,7 @@ import { sourceVisible } from "../../monitor/source/source-monitor"
 import { MarkerDialog } from "../../panels/markers/marker-dialog"
 import type { EditorProject } from "../../project/editor-project"
 import { TimelinePanel } from "../../timeline/panel/timeline-panel"
+import { recoverTakes } from "../../timeline/recording/take"
 import { Sash } from "../../ui/sash"
 import { windowWidth } from "../../ui/window-size"
 import { panelView } from "../panel-views"
@@ -48,6 +49,7 @@ export function ProjectPage(props: { project: EditorProject }) {
   onCleanup(installKeymap(project))
   keepPanelsInWindow()
   followProject(project)
+  void recoverTakes(project)
   onCleanup(() => {
     project.pause()
     setCover(null)
