@@ -3,7 +3,7 @@ import { basename, join } from "node:path"
 import { writeFileAtomic } from "../../files/write-file"
 import { log } from "../../log/log"
 import { ffmpegFailure } from "../ffmpeg"
-import { grabFrame } from "../frames/grab-frame"
+import { grabFrames } from "../frames/grab-frame"
 import { pcmArgs } from "../sound/decode"
 import { streamSamples } from "../sound/samples"
 import { cacheDir, cacheKey, decodingSlot } from "./media-cache"
@@ -65,9 +65,41 @@ export async function clipThumbnail(
 }
 
 async function newThumbnail(path: string, time: number, maxHeight: number): Promise<Buffer | undefined> {
-  try {
-    return await decodingSlot(() => grabFrame(path, time, { maxHeight }))
-  } catch (error) {
-    log("warn", `[thumb] ${basename(path)} @${time}: ${(error as Error).message}`)
-  }
+  const png = await grabWithNearby(path, time, maxHeight)
+  if (Buffer.isBuffer(png)) return png
+  log("warn", `[thumb] ${basename(path)} @${time}: ${png.message}`)
+}
+
+/** Moments of a file that are read together once it is their turn. */
+interface Batch {
+  path: string
+  maxHeight: number
+  times: number[]
+  pngs: Promise<(Buffer | Error)[]>
+}
+
+const waiting = new Set<Batch>()
+
+/** Moments so near to each other are read in the time of one. */
+const NEARBY_S = 1
+
+async function grabWithNearby(path: string, time: number, maxHeight: number): Promise<Buffer | Error> {
+  const isNear = (batch: Batch) =>
+    batch.path === path &&
+    batch.maxHeight === maxHeight &&
+    batch.times.some((other) => Math.abs(other - time) <= NEARBY_S)
+  const batch = [...waiting].find(isNear) ?? newBatch(path, maxHeight)
+  const place = batch.times.push(time) - 1
+  return (await batch.pngs)[place]!
+}
+
+function newBatch(path: string, maxHeight: number): Batch {
+  const times: number[] = []
+  const pngs = decodingSlot(() => {
+    waiting.delete(batch)
+    return grabFrames(path, times, { maxHeight })
+  })
+  const batch: Batch = { path, maxHeight, times, pngs }
+  waiting.add(batch)
+  return batch
 }

@@ -44,6 +44,16 @@ test("thumbnails share a grid of half seconds, and a cut-short one is made again
   expect(readLogs({ tail: 1 })[0]?.message).toMatch(/^\[thumb\] gone\.mp4 @3: ffmpeg failed: /)
 })
 
+test("thumbnails that are asked for together come each for its own time", async () => {
+  const path = await files.numbered("long.mp4", "12", 4)
+  const times = [3, 0, 0.5, 1, 1.5, 2, 2.5]
+  const at = (time: number) => clipThumbnail(files.path, path, time, 18)
+  const together = await Promise.all(times.map(at))
+  await clearMediaCache([files.path])
+  for (const [i, time] of times.entries()) expect(await at(time)).toBe(together[i])
+  expect(new Set(together).size).toBe(times.length)
+})
+
 test("the cache of several projects is measured and cleared, and nothing else is", async () => {
   const dirs = ["one", "two", "missing"].map((name) => join(files.path, name))
   for (const [path, size] of [

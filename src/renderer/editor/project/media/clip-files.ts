@@ -27,7 +27,8 @@ const NEARBY_S = 5
 
 /** Whoever scrolls fast doesn't wait for what was passed. */
 const MOST_WAITING = 60
-const AT_ONCE = 4
+/** Those that lie together in a film are read together. */
+const AT_ONCE = 16
 /** Some 40 MB. */
 const MOST_PICTURES = 4000
 
