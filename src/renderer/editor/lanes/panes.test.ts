@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { audioPane, laneAt, panes, shownPart, videoPane } from "./panes"
+import { audioPane, laneAt, panes, scrollToLane, shownPart, videoPane } from "./panes"
 
 test.each([
   [0, 0.5, { captions: 0, video: 198, audio: 163 }],
@@ -32,4 +32,15 @@ test.each([
   ["out of sight", 310, { top: 0, height: 0 }],
 ])("a head's controls stay in the part that shows: %s", (_name, top, part) => {
   expect(shownPart(top, 60, 300)).toEqual(part)
+})
+
+test("a pane scrolls no further than it takes to show a lane", () => {
+  const heights = [60, 60, 60]
+  const shown = (layOut: typeof videoPane, scroll: number) =>
+    [1, 2, 3].map((n) => scrollToLane(layOut(heights, 100, scroll), n, 60, 100))
+  expect(shown(audioPane, 0)).toEqual([0, 20, 80])
+  expect(shown(audioPane, 80)).toEqual([0, 60, 80])
+  expect(shown(videoPane, 0)).toEqual([0, 20, 80])
+  expect(shown(videoPane, 80)).toEqual([0, 60, 80])
+  expect(scrollToLane(audioPane([60, 200], 100, 0), 2, 200, 100)).toBe(60)
 })

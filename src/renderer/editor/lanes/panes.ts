@@ -70,6 +70,14 @@ export function laneAt({ tops, isUp }: Pane, heights: readonly number[], y: numb
   return isBeyond ? tops.length + 1 : 1
 }
 
+/** Where to scroll so that a lane shows. Of one that is higher than its pane, the top matters most. */
+export function scrollToLane({ tops, scroll, isUp }: Pane, n: number, laneHeight: number, paneHeight: number): number {
+  const top = tops[n - 1]
+  if (top === undefined) return scroll
+  const down = Math.min(top, Math.max(0, top + laneHeight - paneHeight))
+  return scroll + (isUp ? -down : down)
+}
+
 /** What a pane shows of a lane: controls stay within it. Counted from the top of the lane. */
 export function shownPart(top: number, laneHeight: number, paneHeight: number): { top: number; height: number } {
   const hidden = Math.max(0, -top)

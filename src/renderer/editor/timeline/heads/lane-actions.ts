@@ -113,10 +113,11 @@ async function writeLaneProp(
 }
 
 /** Opens or closes the keyframe rows of the lane's clips. */
-export function toggleKeyRows({ project, isOpen, keyRows }: Timeline, lane: Lane): void {
+export function toggleKeyRows({ project, isOpen, keyRows, showLane }: Timeline, lane: Lane): void {
   const expanded = isOpen(lane) ? null : true
   const owners = new Set(keyRows(lane).flatMap(({ clip }) => clip.owner.source ?? []))
   for (const owner of owners) project.saveView(owner, { expanded })
+  showLane(lane.side, lane.n)
 }
 
 export function toggleHeight({ project, clipH }: Timeline, lane: Lane): void {

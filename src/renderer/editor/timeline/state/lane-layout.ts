@@ -2,9 +2,9 @@ import { type Accessor, createMemo, createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { clamp } from "../../../../shared/numbers"
 import { type KeyRow, keyRows } from "../../lanes/keyframes/key-rows"
-import { audioPane, DIVIDER_H, laneAt, type Pane, type Panes, panes, videoPane } from "../../lanes/panes"
+import { audioPane, DIVIDER_H, laneAt, type Pane, type Panes, panes, scrollToLane, videoPane } from "../../lanes/panes"
 import { type HeightPreset, heightThatFits, isHeightPreset, laneHeight } from "../../lanes/state/lane-heights"
-import type { Lane } from "../../lanes/tracks"
+import type { Lane, Side } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { createStored } from "../../ui/stored"
 import { windowHeight } from "../../ui/window-size"
@@ -34,6 +34,8 @@ export interface LaneLayout {
   setSplit(share: number | null): void
   pane(side: PaneSide): Pane
   setPaneScroll(side: PaneSide, scroll: number): void
+  /** Scrolls a lane into view, with its rows of keyframes. */
+  showLane(side: Side, n: number): void
   /** The row of its clips. */
   clipH(lane: Lane): number
   /** With its rows of keyframes. */
@@ -87,6 +89,10 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
     audio: createMemo(() => audioPane(heights.audio(), sizes().audio, scrolled.audio[0]())),
   }
 
+  function setPaneScroll(side: PaneSide, scroll: number): void {
+    scrolled[side][1](clamp(scroll, 0, laidOut[side]().max))
+  }
+
   return {
     height: createMemo(() => {
       const most = Math.max(LEAST_H, windowHeight() - MONITOR_ROOM)
@@ -106,7 +112,11 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
     },
     setSplit: (share) => void setSplit(share),
     pane: (side) => laidOut[side](),
-    setPaneScroll: (side, scroll) => void scrolled[side][1](clamp(scroll, 0, laidOut[side]().max)),
+    setPaneScroll,
+    showLane(side, n) {
+      if (side === "caption") return
+      setPaneScroll(side, scrollToLane(laidOut[side](), n, heights[side]()[n - 1] ?? 0, sizes()[side]))
+    },
     clipH,
     laneH,
     keyRows: rowsOf,
