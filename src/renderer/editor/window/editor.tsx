@@ -17,6 +17,7 @@ import { searchOpen, shortcutsOpen } from "../layout/shell"
 import { sourceEntries } from "../monitor/source/source-entries"
 import { closeProject, openProject, project, route } from "../project/open-project"
 import { listProjects } from "../project/project-info"
+import { installDropOnEntry } from "../ui/drop-on-entry"
 import { Overlays } from "../ui/overlays"
 import { ActivityBar } from "./bars/activity-bar"
 import { StatusBar } from "./bars/status-bar"
@@ -43,6 +44,7 @@ function Editor() {
   onMount(() => {
     onCleanup(installGlobalKeys())
     onCleanup(installMouseFocus())
+    onCleanup(installDropOnEntry())
   })
   createEffect(on(route, (now) => rememberRoute(now), { defer: true }))
   createEffect(

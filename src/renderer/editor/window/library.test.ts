@@ -31,11 +31,11 @@ const source = () => readFile(join(film, "index.tsx"), "utf8")
 const toast = () => page.$eval("[role=status][popover], [role=alert][popover]", (toast) => toast.textContent)
 const row = (name: string) => page.locator(`[data-row] ::-p-text(${name})`)
 
-/** Lets files of the computer go somewhere in the window. */
+/** Lets files of the computer go somewhere in the window, as soon as the pointer has come there. */
 async function dropFilesAt({ x, y }: { x: number; y: number }, ...files: string[]): Promise<void> {
   const session = await page.createCDPSession()
   const data = { items: [], files: files.map((name) => join(card, name)), dragOperationsMask: 1 }
-  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+  for (const type of ["dragEnter", "drop"] as const) {
     await session.send("Input.dispatchDragEvent", { type, x, y, data })
   }
 }
