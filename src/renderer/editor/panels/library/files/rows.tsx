@@ -104,7 +104,7 @@ function BinCard(props: RowProps & { bin: Bin }) {
       <span class={styles.folder} style={{ height: `${props.height}px` }}>
         <Icon name="folder" size={0.6 * props.height} />
       </span>
-      <p>
+      <p class={styles.binName}>
         <Name panel={panel} row={row} name={bin.name} />
         <small>{counted(panel.countIn(bin.id), "item")}</small>
       </p>
