@@ -1,9 +1,9 @@
 import { constants } from "node:fs"
-import { cp, mkdir, rm } from "node:fs/promises"
+import { cp, rename, rm } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
 import { updatePackageJson } from "../../files/package-json"
 import { serial } from "../../files/serial"
-import { TEMP_PREFIX } from "../../files/write-file"
+import { removeStaleTemps, TEMP_PREFIX, tempPath } from "../../files/write-file"
 import { freeFolder } from "../../projects/new/folder-name"
 import type { Projects } from "../../projects/projects"
 import type { ProjectRecord } from "../../projects/registry"
@@ -11,14 +11,15 @@ import type { ProjectRecord } from "../../projects/registry"
 /** What is made again in the copy, or belongs to the first project alone. */
 const LEFT_OUT = ["node_modules", "exports", ".git", join(".pelmor", "cache")]
 
-/** Copies a project beside itself, as a project of its own that nobody has opened yet. */
+/**
+ * Copies a project beside itself, as a project of its own that nobody has opened yet. It has its name once it is whole:
+ * a large one takes minutes.
+ */
 export async function duplicateProject(projects: Projects, project: string): Promise<ProjectRecord> {
   const { dir, name, workspace } = projects.get(project)
-  const copy = await serial(`create#${dirname(dir)}`, async () => {
-    const folder = await freeFolder(dirname(dir), `${basename(dir)} copy`)
-    await mkdir(folder)
-    return folder
-  })
+  const parent = dirname(dir)
+  await removeStaleTemps(parent)
+  let copy = tempPath(join(parent, "copy"))
   try {
     await cp(dir, copy, {
       recursive: true,
@@ -31,6 +32,11 @@ export async function duplicateProject(projects: Projects, project: string): Pro
     await updatePackageJson(copy, (pkg) => {
       delete pkg.projectId
       pkg.displayName = `${pkg.displayName || name} copy`
+    })
+    copy = await serial(`create#${parent}`, async () => {
+      const folder = await freeFolder(parent, `${basename(dir)} copy`)
+      await rename(copy, folder)
+      return folder
     })
     return await projects.open(copy, { touch: false, workspace })
   } catch (error) {
