@@ -10,7 +10,8 @@ const OLD = "The film as it was.\n"
 const NEW = "The film with its last edit.\n"
 
 // A copy of a disk's image is what a power cut would leave of it: what only the memory holds isn't in there.
-const canMount = process.platform === "linux" && process.getuid?.() === 0 && tries("losetup", "--find")
+const canMount =
+  process.platform === "linux" && process.getuid?.() === 0 && tries("losetup", "--find") && tries("mkfs.ext4", "-V")
 
 test.runIf(canMount)("a power cut leaves no written file empty", async () => {
   const home = await mkdtemp(join(tmpdir(), "pelmor-cut-"))
