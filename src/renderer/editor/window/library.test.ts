@@ -31,11 +31,11 @@ const source = () => readFile(join(film, "index.tsx"), "utf8")
 const toast = () => page.$eval("[role=status][popover], [role=alert][popover]", (toast) => toast.textContent)
 const row = (name: string) => page.locator(`[data-row] ::-p-text(${name})`)
 
-/** Lets files of the computer go somewhere in the window, as soon as the pointer has come there. */
+/** Lets files of the computer go somewhere in the window. */
 async function dropFilesAt({ x, y }: { x: number; y: number }, ...files: string[]): Promise<void> {
   const session = await page.createCDPSession()
   const data = { items: [], files: files.map((name) => join(card, name)), dragOperationsMask: 1 }
-  for (const type of ["dragEnter", "drop"] as const) {
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
     await session.send("Input.dispatchDragEvent", { type, x, y, data })
   }
 }
@@ -45,6 +45,16 @@ async function choose(name: string, entry: string): Promise<void> {
   await row(name).click({ button: "right" })
   await page.locator(`[role=menuitem] ::-p-text(${entry})`).click()
 }
+
+test("a place takes what is dragged onto it at once, without a further move", async () => {
+  const isTaken = await page.evaluate(() => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File([""], "take.mp4"))
+    const entry = new DragEvent("dragenter", { dataTransfer, bubbles: true, cancelable: true })
+    return !document.querySelector("canvas")!.dispatchEvent(entry)
+  })
+  expect(isTaken).toBe(true)
+})
 
 test("footage is dropped in, put into the film, renamed while it plays, and all of it undone", async () => {
   await dropFiles("撮影 1.mp4", "撮影 2.mp4")
