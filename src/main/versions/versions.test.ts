@@ -100,6 +100,17 @@ test("going back restores and removes texts, and typing that nobody saved is kep
   expect((await versions.restore(project.id, again.version.id)).written).toEqual([])
 })
 
+test("the current version can be gone back to once something has changed since", async () => {
+  const isEdited = () => versions.isEdited(project.id)
+  await write("notes.md", "Kept")
+  await save("Rough cut")
+  expect(await isEdited()).toBe(false)
+  await write("notes.md", "Daring")
+  expect(await isEdited()).toBe(true)
+  await versions.restore(project.id, await named("Rough cut"))
+  expect([await read("notes.md"), await isEdited()]).toEqual(["Kept", false])
+})
+
 test("footage survives its deletion, another take in its place, other branches and a move to another disk", async () => {
   await addClip("voice.wav", "take one")
   await addClip("music/bed.mp3", "music")

@@ -122,6 +122,11 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
     })
   }
 
+  /** Whether the project's texts have changed since its current version. */
+  isEdited(project: string): Promise<boolean> {
+    return this.#turn(project, async (repo) => repo.isEdited(await serial(repo.dir, () => readTracked(repo.dir))))
+  }
+
   /** The files that a version changed. */
   changes(project: string, version: string): Promise<string[]> {
     return this.#turn(project, async (repo) => {

@@ -6,6 +6,7 @@ const PERSON = { author: "You" }
 export function versionHandlers({ versions }: App) {
   return {
     "project:versions": (project: string) => versions.view(project),
+    "project:version-edited": (project: string) => versions.isEdited(project),
     "project:version-changes": (project: string, version: string) => versions.changes(project, version),
     "project:version-save": (project: string, title: string) =>
       versions.save(project, { title, kind: "save", ...PERSON }),

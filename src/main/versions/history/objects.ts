@@ -123,7 +123,7 @@ function damaged(what: string): () => never {
   }
 }
 
-function idOf(type: string, content: Buffer): string {
+export function idOf(type: "blob" | "tree", content: Buffer): string {
   return createHash("sha1").update(header(type, content)).update(content).digest("hex")
 }
 

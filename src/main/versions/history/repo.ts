@@ -6,7 +6,7 @@ import { exists, makeFolder } from "../../files/paths"
 import { log } from "../../log/log"
 import { TEXT_EXTENSIONS, type Tracked } from "../tracked-files"
 import { gitFiles } from "./git-files"
-import { GitObjects, type Texts, type Tree } from "./objects"
+import { GitObjects, idOf, type Texts, type Tree } from "./objects"
 import { objectIds, versionBefore } from "./past-damage"
 import { indexBytes } from "./tree-format"
 import { message, type SaveOptions, signature, type Version, versionOf } from "./version"
@@ -130,6 +130,12 @@ export class Repo {
   /** The paths that differ between two versions. */
   async changed(from: string | null, to: string | null): Promise<string[]> {
     return differing(await this.treeOf(from), await this.treeOf(to))
+  }
+
+  /** Whether texts differ from those of the current version. */
+  async isEdited({ files }: Tracked): Promise<boolean> {
+    const now = new Map(Array.from(files, ([path, text]) => [path, idOf("blob", Buffer.from(text))]))
+    return differing(await this.treeOf(await this.head()), now).length > 0
   }
 
   /** Records texts as a new version on the current branch; null when nothing changed. */

@@ -124,7 +124,7 @@ function VersionRow(props: { version: Version; isCurrent: boolean } & Versions) 
             {props.isCurrent && " · current"}
           </small>
         </button>
-        <Show when={!props.isCurrent}>
+        <Show when={!props.isCurrent || props.isEdited()}>
           <Button
             tip="Bring the project back to this version"
             disabled={props.busy()}

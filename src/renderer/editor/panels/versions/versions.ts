@@ -9,15 +9,22 @@ export type Version = VersionsView["versions"][number]
 export type Versions = ReturnType<typeof createVersions>
 
 /** The project's versions on its current branch, as the panel lists them and moves through them. */
-export function createVersions({ id, main }: Pick<EditorProject, "id" | "main">) {
+export function createVersions({ id, main, onMounted }: Pick<EditorProject, "id" | "main" | "onMounted">) {
   const [view, setView] = createSignal<VersionsView | null>(null)
+  /** Whether the project has changed since its current version, so that it can be gone back to. */
+  const [isEdited, setEdited] = createSignal(false)
   const [busy, setBusy] = createSignal(false)
   /** The version whose files show. */
   const [open, setOpen] = createSignal<string | null>(null)
   /** The files that each version changed; none while they are being read. */
   const [changes, setChanges] = createSignal<Record<string, readonly string[] | undefined>>({})
 
+  async function compare(): Promise<void> {
+    setEdited(await main.invoke("project:version-edited", id).catch(() => false))
+  }
+
   async function read(): Promise<void> {
+    void compare()
     try {
       setView(await main.invoke("project:versions", id))
     } catch (error) {
@@ -26,6 +33,7 @@ export function createVersions({ id, main }: Pick<EditorProject, "id" | "main">)
     }
   }
   void read()
+  onCleanup(onMounted(() => void compare()))
   onCleanup(main.on("project:versions-changed", (project) => project === id && void read()))
 
   /** Tells whether it worked. */
@@ -48,6 +56,7 @@ export function createVersions({ id, main }: Pick<EditorProject, "id" | "main">)
 
   return {
     view,
+    isEdited,
     busy,
     open,
     changes,
