@@ -67,7 +67,7 @@ export function ClipView(props: ClipViewProps) {
       data-selected={isSelected() ? "" : undefined}
       data-disabled={look().isDisabled ? "" : undefined}
       data-offline={look().error ? "" : undefined}
-      data-head={look().ends.head && widest() >= MIN_CORNER_W ? "" : undefined}
+      data-head={look().ends.head && widest() >= MIN_CORNER_W && nameLeft() === 0 ? "" : undefined}
       data-tail={look().ends.tail && widest() >= MIN_CORNER_W && props.covered === 0 ? "" : undefined}
       data-tip={tip()}
       style={{
