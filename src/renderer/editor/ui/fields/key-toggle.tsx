@@ -9,7 +9,10 @@ export interface KeyCtl {
   toggle: () => void
 }
 
-/** Sets or takes off a keyframe; nothing where the property can't have any. */
+/**
+ * Sets or takes off a keyframe; nothing where the property can't have any. Tab passes it by: whoever types one value after
+ * the other means the next field.
+ */
 export function KeyToggle(props: { keyCtl?: KeyCtl }) {
   return (
     <Show when={props.keyCtl}>
@@ -18,6 +21,7 @@ export function KeyToggle(props: { keyCtl?: KeyCtl }) {
         return (
           <button
             type="button"
+            tabIndex={-1}
             class={styles.key}
             data-state={key().state}
             data-tip={title()}
