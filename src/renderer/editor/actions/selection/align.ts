@@ -19,12 +19,16 @@ export async function align(project: EditorProject, mode: AlignMode): Promise<vo
   const canvas = project.canvas()
   if (!canvas) return
   const seen = selectedElements(project).filter(({ tag }) => tag !== "scene" && tag !== "audio")
-  const drawn = unlocked(project, seen).flatMap((node) => {
+  const free = unlocked(project, seen)
+  const drawn = free.flatMap((node) => {
     const box = canvas.bounds(node.source!)
     return box ? { node, box } : []
   })
   const [first] = drawn
-  if (!first) return
+  if (!first) {
+    if (free.length > 0) notify("Only what shows can be aligned. Move the playhead onto it first.")
+    return
+  }
   if (isDistribution(mode) && drawn.length < 3) {
     notify("Distribute needs three or more elements")
     return
