@@ -29,7 +29,10 @@ export function ToolStrip(props: { timeline: Timeline }) {
   }
   return (
     <div ref={strip} class={styles.strip} role="toolbar" aria-label="Tools" style={{ width: `${width()}px` }}>
-      <For each={TOOL_GROUPS}>{(group) => <GroupButton timeline={timeline} group={group} />}</For>
+      {/* They would keep a closed timeline as high as they are. */}
+      <Show when={!timeline.minimized()}>
+        <For each={TOOL_GROUPS}>{(group) => <GroupButton timeline={timeline} group={group} />}</For>
+      </Show>
     </div>
   )
 }
