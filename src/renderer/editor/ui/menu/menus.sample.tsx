@@ -41,7 +41,7 @@ export function menus() {
       <Button onClick={() => setIsAsking(true)}>Frame size</Button>
       <output>{last()}</output>
       <Show when={isAsking()}>
-        <Dialog title="Frame size" onClose={() => setIsAsking(false)}>
+        <Dialog title="Frame size" onClose={() => setIsAsking(false)} onSubmit={() => setLast("Submitted")}>
           <Select
             title="Format"
             value="square"

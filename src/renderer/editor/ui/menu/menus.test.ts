@@ -99,3 +99,12 @@ test("Escape closes a list within a dialog before the dialog, and no key reaches
   expect((await state()).focus).toBe("Frame size")
   expect(await log()).not.toBe("Escape")
 })
+
+test("in a dialog Enter chooses in an open list, and on a closed one means the dialog", async () => {
+  await page.click("::-p-text(Frame size)")
+  await page.click("dialog [aria-haspopup=listbox]")
+  await press("ArrowUp", "Enter")
+  expect([await log(), (await state()).open]).toEqual(["wide", []])
+  await press("Enter")
+  expect([await log(), (await state()).open]).toEqual(["Submitted", []])
+})

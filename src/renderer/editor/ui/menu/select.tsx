@@ -38,6 +38,13 @@ export function Select<Value extends string>(props: SelectProps<Value>) {
     }))
   }
 
+  /** In a dialog Enter means its main button, as it does in a system's own lists. Space opens this one. */
+  function submit(event: KeyboardEvent): void {
+    if (event.key !== "Enter" || isOpen() || !button.form) return
+    event.preventDefault()
+    button.form.requestSubmit()
+  }
+
   function list() {
     const { left, top, bottom, width } = button.getBoundingClientRect()
     return (
@@ -68,6 +75,7 @@ export function Select<Value extends string>(props: SelectProps<Value>) {
         data-tip={props.title}
         data-empty={chosen() ? undefined : ""}
         onClick={() => setIsOpen(!isOpen())}
+        on:keydown={submit}
       >
         <span>{shown()}</span>
         <Icon name="chevronDown" size={13} />
