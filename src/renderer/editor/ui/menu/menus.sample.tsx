@@ -48,6 +48,8 @@ export function menus() {
             options={[
               { value: "wide", label: "Wide" },
               { value: "square", label: "Square" },
+              { value: "light", label: "Extra light" },
+              { value: "bold", label: "Extra bold" },
             ]}
             onChange={setLast}
           />

@@ -100,6 +100,17 @@ test("Escape closes a list within a dialog before the dialog, and no key reaches
   expect(await log()).not.toBe("Escape")
 })
 
+test("a word that is typed leads to its row, and a letter by itself from row to row", async () => {
+  await page.click("::-p-text(Frame size)")
+  await page.click("dialog [aria-haspopup=listbox]")
+  await page.keyboard.type("extra b")
+  expect((await state()).focus).toBe("Extra bold")
+  await new Promise((resolve) => setTimeout(resolve, 800))
+  await page.keyboard.type("ee")
+  expect((await state()).focus).toBe("Extra bold")
+  await press("Escape", "Escape")
+})
+
 test("in a dialog Enter chooses in an open list, and on a closed one means the dialog", async () => {
   await page.click("::-p-text(Frame size)")
   await page.click("dialog [aria-haspopup=listbox]")

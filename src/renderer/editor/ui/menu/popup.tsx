@@ -9,6 +9,9 @@ import styles from "./popup.module.css"
 /** How long the pointer rests on a row before its submenu opens, or before another row's submenu closes. */
 const SUBMENU_DELAY = 150
 
+/** Letters that follow each other closer than that are one word. */
+const SAME_WORD_MS = 700
+
 interface PopupProps extends PopupPlace {
   items: MenuEntry[]
   minWidth?: number
@@ -55,6 +58,7 @@ function PopupList(props: PopupProps) {
   const rows = new Map<number, HTMLElement>()
   let list!: HTMLDivElement
   let waiting: ReturnType<typeof setTimeout> | undefined
+  let sought = { word: "", at: Number.NEGATIVE_INFINITY }
 
   const enabled = () => [...rows].filter(([i]) => !(items[i] as MenuRow).disabled)
   const focused = () => enabled().findIndex(([, row]) => row === document.activeElement)
@@ -147,20 +151,28 @@ function PopupList(props: PopupProps) {
       " ": () => row && !event.repeat && click(index!, row),
       Tab: () => {},
     }
-    const answer = answers[event.key]
+    const isWord = event.timeStamp - sought.at < SAME_WORD_MS
+    const answer = event.key === " " && isWord ? undefined : answers[event.key]
     if (answer) {
       event.preventDefault()
       answer()
-    } else if (!event.ctrlKey && !event.metaKey && !event.altKey) seek(event.key)
+    } else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey) {
+      event.preventDefault()
+      seek(isWord ? sought.word + event.key : event.key, event)
+    }
   }
 
-  /** A letter leads to the next row that begins with it. */
-  function seek(letter: string): void {
-    const [order, next] = [enabled(), focused() + 1]
+  /** A word leads to the row that begins with it, a letter alone to the next such row. */
+  function seek(word: string, event: KeyboardEvent): void {
+    const [order, from] = [enabled(), Math.max(0, focused() + (word.length > 1 ? 0 : 1))]
     const names = new Intl.Collator(undefined, { sensitivity: "base" })
-    const begins = ([i]: [number, HTMLElement]) => names.compare((items[i] as MenuRow).label[0] ?? "", letter) === 0
-    const found = [...order.slice(next), ...order.slice(0, next)].find(begins)
-    found?.[1].focus()
+    const begins = ([i]: [number, HTMLElement]) =>
+      names.compare((items[i] as MenuRow).label.slice(0, word.length), word) === 0
+    const found = [...order.slice(from), ...order.slice(0, from)].find(begins)
+    if (found || word.length === 1) {
+      sought = { word, at: event.timeStamp }
+      found?.[1].focus()
+    } else seek(event.key, event)
   }
 
   return (
