@@ -4,6 +4,7 @@ import { clamp, round } from "../../../../shared/numbers"
 import type { Props } from "../../../../shared/source/edits"
 import { pendingAddress } from "../../elements/element-ids"
 import type { EditorProject } from "../../project/editor-project"
+import { catchTyping } from "../../ui/fields/early-typing"
 import { notify } from "../../ui/toast"
 
 export interface Point {
@@ -25,15 +26,20 @@ export async function insertText(
   const source = pendingAddress()
   const { width, height } = frameSize(scene)
   const props = { start: round(start), end: round(start + STILL_SECONDS), ...newTextProps(width, height, at) }
-  const result = await project.edit(
-    [{ kind: "insert", parent: scene.source, tag: "text", props, text: "Text", source }],
-    undefined,
-    "Insert text",
-  )
-  const text = result?.ids[source]
-  if (!text) return
-  project.select(text)
-  if (await isShown(project, text)) project.canvas()?.editText(text)
+  const early = catchTyping()
+  try {
+    const result = await project.edit(
+      [{ kind: "insert", parent: scene.source, tag: "text", props, text: "Text", source }],
+      undefined,
+      "Insert text",
+    )
+    const text = result?.ids[source]
+    if (!text) return
+    project.select(text)
+    if (await isShown(project, text)) await project.canvas()?.editText(text, early.text)
+  } finally {
+    early.end()
+  }
 }
 
 const LONGEST_BUILD_MS = 2000

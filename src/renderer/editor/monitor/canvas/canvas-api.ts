@@ -37,7 +37,7 @@ export function createCanvasApi(
       if (!around) view.fit()
       else if (around.width > 0 && around.height > 0) view.show(onStage(around), SELECTION_PAD)
     },
-    editText: (source) => void typing.start(source),
+    editText: typing.start,
     bounds(source) {
       const node = project.node(source)
       const rect = node && drawn().bounds(node)

@@ -40,8 +40,10 @@ test("a text is placed with a click and typed at once, over its first words", as
   await take("type")
   const at = inScene(400, 300)
   await monitor.page.mouse.click(at.x, at.y)
+  // Fast hands don't wait for the text to be there.
+  await monitor.page.keyboard.type("Far ")
   await monitor.page.waitForSelector('[aria-label="Text"]')
-  await monitor.page.keyboard.type("Far away")
+  await monitor.page.keyboard.type("away")
   await monitor.page.keyboard.press("Enter")
   await monitor.page.keyboard.type("and back")
   await monitor.page.keyboard.press("Escape")

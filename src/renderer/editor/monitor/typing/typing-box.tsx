@@ -1,4 +1,4 @@
-import { createMemo, createSignal, Index, onCleanup, onMount, Show } from "solid-js"
+import { createMemo, createSignal, Index, onCleanup, onMount, Show, untrack } from "solid-js"
 import type { Rect } from "../../../../runtime/draw/box"
 import { newCanvas } from "../../../../runtime/draw/drawing"
 import { inverse, mapPoint } from "../../../../runtime/draw/matrix"
@@ -115,7 +115,7 @@ export function TypingBox(props: {
 
   onMount(() => {
     keys.focus()
-    keys.select()
+    if (typing.text() === typing.writing()?.before) keys.select()
     readRange()
     document.addEventListener("selectionchange", readRange)
     onCleanup(() => document.removeEventListener("selectionchange", readRange))
@@ -164,7 +164,7 @@ export function TypingBox(props: {
           height: `${marks().caret.height}px`,
           "font-size": `${marks().caret.height * 0.8}px`,
         }}
-        value={typing.writing()?.before ?? ""}
+        value={untrack(typing.text)}
         onInput={({ currentTarget }) => {
           typing.setText(currentTarget.value)
           readRange()

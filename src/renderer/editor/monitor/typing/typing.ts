@@ -18,8 +18,8 @@ export interface Typing {
   typed(): { node: SceneNode; text: string } | undefined
   text: Accessor<string>
   setText(text: string): void
-  /** Opens a text, and goes to where it shows if it doesn't show now. */
-  start(source: string): Promise<void>
+  /** Opens a text, and goes to where it shows if it doesn't show now. What was typed early takes the place of its words. */
+  start(source: string, typedEarly?: () => string): Promise<void>
   /** Keeps what was typed. */
   finish(): void
 }
@@ -47,7 +47,7 @@ export function createTyping({ project, drawn }: ProgramMonitor): Typing {
     }
   }
 
-  async function start(source: string): Promise<void> {
+  async function start(source: string, typedEarly?: () => string): Promise<void> {
     finish()
     const text = project.node(source)
     if (text?.tag !== "text") return
@@ -58,7 +58,7 @@ export function createTyping({ project, drawn }: ProgramMonitor): Typing {
       return
     }
     const before = node.textContent()
-    setShown({ source, text: before })
+    setShown({ source, text: typedEarly?.() || before })
     setWriting({ source, before })
     setEditingText(true)
   }

@@ -19,8 +19,8 @@ export interface CanvasApi {
   zoomTo(scale: number): void
   fit(): void
   fitSelection(): void
-  /** Starts typing in the element, in its place. */
-  editText(source: string): void
+  /** Starts typing in the element, in its place, with what was typed for it until then. */
+  editText(source: string, typedEarly?: () => string): Promise<void>
   /** Nothing for an element that was not drawn. Wakes the reader with every draw. */
   bounds(source: string): DrawnBounds | undefined
   frame(): HTMLCanvasElement | undefined
