@@ -38,6 +38,16 @@ test("a file lies where it was dropped, in its own size, and is selected", async
   expect(opened.project.sel()).toEqual(["index.tsx:new"])
 })
 
+test("captions stay on top of what is added", async () => {
+  const stacks = { caption: [{ source: "index.tsx:words" }] }
+  const lanes = { tracks: () => ({ stacks }), model: () => ({ clips: [], fps: 30 }) }
+  const held = { isHeld: () => false, holdLanes: () => ({ release() {}, async releaseWith() {} }) }
+  opened.project.setTimeline({ ...lanes, ...held } as never)
+  await addAsset(opened.project, "in/film.mp4", "video")
+  const [, [insert]] = opened.asked["project:apply-edits"]!.mock.lastCall!
+  expect(insert).toMatchObject({ tag: "video", before: "index.tsx:words" })
+})
+
 test("several files of all libraries follow one another as one step", async () => {
   await addAssets(opened.project, ["in/film.mp4", "gone.mp4", "workspace:mark.png", "in/film.mp4"], 2)
   expect(written()).toEqual({

@@ -11,6 +11,7 @@ import { round } from "../../../shared/numbers"
 import type { InsertEdit } from "../../../shared/source/edits"
 import { landed, pendingAddress } from "../elements/element-ids"
 import { assetTag, boxProps, inARow, placeMedia } from "../elements/place-media"
+import { underCaptions } from "../lanes/landing/paste-lanes"
 import type { EditorProject } from "../project/editor-project"
 import { notify } from "../ui/toast"
 import { frameOrCut } from "./cutting/frame-or-cut"
@@ -34,7 +35,7 @@ export async function addAsset(
   if (!hasSource(scene)) return
   const start = frameOrCut(project, time)
   const file = await withFacts(project, project.knownAsset(path) ?? { path, kind })
-  await add(project, [insertFile(file, scene, start, at)], `Add ${srcFileName(path)}`)
+  await add(project, [insertFile(project, file, scene, start, at)], `Add ${srcFileName(path)}`)
 }
 
 /** Adds several files, one behind the other, as one step. Files that no library knows are left out. */
@@ -45,7 +46,7 @@ export async function addAssets(project: EditorProject, paths: readonly string[]
   const known = paths.flatMap((path) => project.knownAsset(path) ?? [])
   const files = await Promise.all(known.map((asset) => withFacts(project, asset)))
   const inserts = inARow(files, start, rateWith(project, scene, files)).map(({ file, start }) =>
-    insertFile(file, scene, start),
+    insertFile(project, file, scene, start),
   )
   if (inserts.length > 0) await add(project, inserts, `Add ${inserts.length} files`)
 }
@@ -76,8 +77,9 @@ async function withFacts({ id, main }: EditorProject, file: File): Promise<File>
   return result ? { ...file, probed: assetProbe(file.kind, result) } : file
 }
 
-/** The edit that puts a file into a scene. */
+/** The edit that puts a file into a scene. A picture goes below the captions, which it would hide. */
 function insertFile(
+  project: EditorProject,
   { path, kind, probed }: File,
   scene: SceneNode & { source: string },
   start: number,
@@ -95,6 +97,7 @@ function insertFile(
       ...(isPicture(tag) && boxProps(placeMedia(frameSize(scene), kind, probed, at))),
     },
     source: pendingAddress(),
+    ...(isPicture(tag) && scene === project.scene() && underCaptions({}, project.timeline()?.tracks())),
   }
 }
 

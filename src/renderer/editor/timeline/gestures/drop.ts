@@ -3,6 +3,7 @@ import { addFiles, droppedPaths, hasFiles } from "../../actions/library/drop-fil
 import { droppedAssets, hasAssets } from "../../elements/asset-drag"
 import type { Timeline } from "../timeline"
 import { pointerTime } from "./pointer"
+import { showSelected } from "./selecting"
 import { isSnapping, type Snapped, snapTargets, snapTimes } from "./snapping"
 
 /** Where files land that are let go here. */
@@ -30,4 +31,5 @@ export async function dropAssets(timeline: Timeline, event: DragEvent): Promise<
   if (!dropped) await addFiles(project, await droppedPaths(event), { time })
   else if (dropped.paths.length > 1) await addAssets(project, dropped.paths, time)
   else await addAsset(project, dropped.path, dropped.kind, { time })
+  await showSelected(timeline)
 }

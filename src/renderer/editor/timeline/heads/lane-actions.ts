@@ -117,7 +117,7 @@ export function toggleKeyRows({ project, isOpen, keyRows, showLane }: Timeline, 
   const expanded = isOpen(lane) ? null : true
   const owners = new Set(keyRows(lane).flatMap(({ clip }) => clip.owner.source ?? []))
   for (const owner of owners) project.saveView(owner, { expanded })
-  showLane(lane.side, lane.n)
+  showLane(lane)
 }
 
 export function toggleHeight({ project, clipH }: Timeline, lane: Lane): void {

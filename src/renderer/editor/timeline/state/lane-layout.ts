@@ -4,7 +4,7 @@ import { clamp } from "../../../../shared/numbers"
 import { type KeyRow, keyRows } from "../../lanes/keyframes/key-rows"
 import { audioPane, DIVIDER_H, laneAt, type Pane, type Panes, panes, scrollToLane, videoPane } from "../../lanes/panes"
 import { type HeightPreset, heightThatFits, isHeightPreset, laneHeight } from "../../lanes/state/lane-heights"
-import type { Lane, Side } from "../../lanes/tracks"
+import type { Lane } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { createStored } from "../../ui/stored"
 import { windowHeight } from "../../ui/window-size"
@@ -35,7 +35,7 @@ export interface LaneLayout {
   pane(side: PaneSide): Pane
   setPaneScroll(side: PaneSide, scroll: number): void
   /** Scrolls a lane into view, with its rows of keyframes. */
-  showLane(side: Side, n: number): void
+  showLane(lane: Lane): void
   /** The row of its clips. */
   clipH(lane: Lane): number
   /** With its rows of keyframes. */
@@ -113,7 +113,7 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
     setSplit: (share) => void setSplit(share),
     pane: (side) => laidOut[side](),
     setPaneScroll,
-    showLane(side, n) {
+    showLane({ side, n }) {
       if (side === "caption") return
       setPaneScroll(side, scrollToLane(laidOut[side](), n, heights[side]()[n - 1] ?? 0, sizes()[side]))
     },
