@@ -40,9 +40,8 @@ test("a file lies where it was dropped, in its own size, and is selected", async
 
 test("captions stay on top of what is added", async () => {
   const stacks = { caption: [{ source: "index.tsx:words" }] }
-  const lanes = { tracks: () => ({ stacks }), model: () => ({ clips: [], fps: 30 }) }
-  const held = { isHeld: () => false, holdLanes: () => ({ release() {}, async releaseWith() {} }) }
-  opened.project.setTimeline({ ...lanes, ...held } as never)
+  const lanes = { tracks: () => ({ stacks }), model: () => ({ clips: [] }), isHeld: () => true, holdView() {} }
+  opened.project.setTimeline(lanes as never)
   await addAsset(opened.project, "in/film.mp4", "video")
   const [, [insert]] = opened.asked["project:apply-edits"]!.mock.lastCall!
   expect(insert).toMatchObject({ tag: "video", before: "index.tsx:words" })
