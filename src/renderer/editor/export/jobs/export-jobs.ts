@@ -54,6 +54,10 @@ export function createExportJobs(main: Main): ExportJobs {
   })
   main.on("jobs:removed", drop)
   void read()
+  // The app ends with its window, and what it is exporting with it: so the browser asks.
+  globalThis.addEventListener?.("beforeunload", (event) => {
+    if (list.some(isRunning)) event.preventDefault()
+  })
 
   function drop(ids: readonly string[]): void {
     setList((now) => now.filter(({ jobId }) => !ids.includes(jobId)))
