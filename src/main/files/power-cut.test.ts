@@ -10,10 +10,10 @@ const OLD = "The film as it was.\n"
 const NEW = "The film with its last edit.\n"
 
 // A copy of a disk's image is what a power cut would leave of it: what only the memory holds isn't in there.
-const canMount =
+const hasDisks =
   process.platform === "linux" && process.getuid?.() === 0 && tries("losetup", "--find") && tries("mkfs.ext4", "-V")
 
-test.runIf(canMount)("a power cut leaves no written file empty", async () => {
+test.runIf(hasDisks)("a power cut leaves no written file empty", async ({ skip }) => {
   const home = await mkdtemp(join(tmpdir(), "pelmor-cut-"))
   onTestFinished(() => rm(home, { recursive: true }))
   const disk = async (name: string) => {
@@ -25,7 +25,11 @@ test.runIf(canMount)("a power cut leaves no written file empty", async () => {
   await writeFile(before.image, "")
   await truncate(before.image, 16 * 1024 * 1024)
   execFileSync("mkfs.ext4", ["-q", "-F", before.image])
-  before.mount()
+  try {
+    before.mount()
+  } catch {
+    skip("Nobody may mount a disk here.")
+  }
   const at = (name: string) => join(before.folder, name)
   const after = await disk("after")
   try {
