@@ -67,6 +67,26 @@ test("elements that are grouped take their captions along", async () => {
   ])
 })
 
+test("a group begins where what it holds does, and ungrouping puts all back", async () => {
+  const film = await TestFilm.open(
+    '<rect id="a" x={300} y={40} />\n<text id="t" x={200}>T</text>\n<audio id="s" />',
+    25,
+  )
+  const before = await film.lines()
+  const edits = planGroup(nodes(film, "a", "t", "s"), "pending:g", { x: 200, y: 0 })
+  if ("error" in edits) throw new Error(edits.error)
+  await write(film, edits)
+  expect(await film.lines()).toEqual([
+    '<group name="Group" x={200} id="new1">',
+    '<rect id="a" x={100} y={40} />',
+    '<text id="t" x={0}>T</text>',
+    '<audio id="s" />',
+    "</group>",
+  ])
+  await write(film, planUngroup(nodes(film, "a")[0]!.parent!))
+  expect(await film.lines()).toEqual(before)
+})
+
 test("what is ungrouped stays where and when it was", async () => {
   const film = await TestFilm.open(
     `<group id="g" x={100} start={1} end={5} playbackRate={2} opacity={0.5}>

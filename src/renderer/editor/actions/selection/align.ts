@@ -75,7 +75,7 @@ function distributed(boxes: readonly Box[], around: Box, at: "x" | "y", size: "w
   return boxes.map((box) => starts.get(box)!)
 }
 
-function boxAround(boxes: readonly Box[]): Box {
+export function boxAround(boxes: readonly Box[]): Box {
   const x = Math.min(...boxes.map((box) => box.x))
   const y = Math.min(...boxes.map((box) => box.y))
   return {

@@ -1,5 +1,6 @@
 // Groups hold elements that move and fade together, on a clock of their own.
 
+import type { Point } from "../../../../runtime/draw/matrix"
 import { isCut, type Props, playbackRate, type SceneNode } from "../../../../runtime/scene/node"
 import { followTarget } from "../../../../runtime/timing/follow"
 import { round } from "../../../../shared/numbers"
@@ -11,6 +12,7 @@ import { counted } from "../../elements/counted"
 import { landed, pendingAddress } from "../../elements/element-ids"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
+import { boxAround } from "./align"
 import { selectedElements, unlocked } from "./selected"
 
 export async function group(project: EditorProject): Promise<void> {
@@ -19,7 +21,7 @@ export async function group(project: EditorProject): Promise<void> {
     selectedElements(project).filter(({ tag }) => tag !== "scene"),
   )
   if (nodes.length === 0) return
-  const edits = planGroup(nodes, pendingAddress())
+  const edits = planGroup(nodes, pendingAddress(), cornerOf(project, nodes))
   if ("error" in edits) {
     notify(edits.error, "error")
     return
@@ -48,8 +50,28 @@ export async function ungroup(project: EditorProject): Promise<void> {
   if (isPoorer) notify("Ungrouped: the group's rotation, scale, opacity and effects were not carried over")
 }
 
-/** Puts the elements into one group, or says why that can't be. */
-export function planGroup(nodes: readonly SceneNode[], group: Address): Edit[] | { error: string } {
+/** The top left corner of what they draw, in their scene; nothing for elements that have no place of their own. */
+function cornerOf(project: EditorProject, nodes: readonly SceneNode[]): Point | undefined {
+  const [canvas, scene] = [project.canvas(), project.scene()]
+  const frame = scene?.source && canvas?.bounds(scene.source)
+  if (!frame || nodes.some(({ tag, parent }) => parent !== scene || !PLACED_TAGS.has(tag))) return undefined
+  const boxes = nodes.flatMap(({ source }) => (source && canvas?.bounds(source)) || [])
+  if (boxes.length === 0) return undefined
+  const { x, y } = boxAround(boxes)
+  return { x: Math.round((x - frame.x) / frame.scale), y: Math.round((y - frame.y) / frame.scale) }
+}
+
+const PLACED_TAGS = new Set(["rect", "video", "image", "lottie", "text", "html", "surface", "group", "audio"])
+
+/**
+ * Puts the elements into one group, or says why that can't be. A group turns and grows about the middle of what it
+ * holds as if that began at its own place, so the group begins at their `corner`.
+ */
+export function planGroup(
+  nodes: readonly SceneNode[],
+  group: Address,
+  corner: Point = { x: 0, y: 0 },
+): Edit[] | { error: string } {
   const [first] = nodes
   if (!first || nodes.some(({ parent, file }) => parent !== first.parent || file !== first.file)) {
     return { error: "Group: select elements of one parent" }
@@ -65,7 +87,12 @@ export function planGroup(nodes: readonly SceneNode[], group: Address): Edit[] |
     }
   }
   const sources = [...grouped].flatMap(({ source }) => source ?? [])
-  return [{ kind: "wrap", sources, tag: "group", props: { name: "Group" }, source: group }]
+  const place = { ...(corner.x !== 0 && { x: corner.x }), ...(corner.y !== 0 && { y: corner.y }) }
+  const back = { x: -corner.x, y: -corner.y }
+  return [
+    ...[...grouped].flatMap((child) => shifted(child, back)),
+    { kind: "wrap", sources, tag: "group", props: { name: "Group", ...place }, source: group },
+  ]
 }
 
 /** Takes the group away; what was in it stays where and when it was. */
@@ -81,13 +108,19 @@ export function losesLook({ props, children }: SceneNode): boolean {
 }
 
 function inParent(child: SceneNode, group: SceneNode): Edit[] {
+  const { x, y } = group.props
+  return shifted(child, { x: Number(x ?? 0), y: Number(y ?? 0) }, timesInParent(child, group))
+}
+
+/** Moves an element with all its keyframes, and sets other props with that. */
+function shifted(child: SceneNode, way: Point, others: Props = {}): Edit[] {
   const { source, keyed } = child
   if (source === undefined) return []
-  const props: Props = { ...timesInParent(child, group) }
+  const props: Props = { ...others }
   const keys: Edit[] = []
   for (const axis of ["x", "y"] as const) {
-    const by = Number(group.props[axis] ?? 0)
-    if (!by) continue
+    const by = way[axis]
+    if (!by || child.tag === "audio") continue
     props[axis] = round(Number(child.props[axis] ?? 0) + by)
     for (const track of child.childrenOf("keyframeTrack").filter((each) => each.props.property === axis)) {
       for (const key of track.childrenOf("keyframe")) {
