@@ -11,10 +11,10 @@ import { round } from "../../../shared/numbers"
 import type { InsertEdit } from "../../../shared/source/edits"
 import { landed, pendingAddress } from "../elements/element-ids"
 import { assetTag, boxProps, inARow, placeMedia } from "../elements/place-media"
-import { underCaptions } from "../lanes/landing/paste-lanes"
 import type { EditorProject } from "../project/editor-project"
 import { notify } from "../ui/toast"
 import { frameOrCut } from "./cutting/frame-or-cut"
+import { topSpot } from "./top-spot"
 
 export interface AssetPlace {
   /** Where it was dropped on the picture, in pixels of the scene. */
@@ -77,7 +77,7 @@ async function withFacts({ id, main }: EditorProject, file: File): Promise<File>
   return result ? { ...file, probed: assetProbe(file.kind, result) } : file
 }
 
-/** The edit that puts a file into a scene. A picture goes below the captions, which it would hide. */
+/** The edit that puts a file into a scene. */
 function insertFile(
   project: EditorProject,
   { path, kind, probed }: File,
@@ -97,7 +97,7 @@ function insertFile(
       ...(isPicture(tag) && boxProps(placeMedia(frameSize(scene), kind, probed, at))),
     },
     source: pendingAddress(),
-    ...(isPicture(tag) && scene === project.scene() && underCaptions({}, project.timeline()?.tracks())),
+    ...(isPicture(tag) && scene === project.scene() && topSpot(project)),
   }
 }
 

@@ -6,6 +6,7 @@ import { pendingAddress } from "../../elements/element-ids"
 import type { EditorProject } from "../../project/editor-project"
 import { catchTyping } from "../../ui/fields/early-typing"
 import { notify } from "../../ui/toast"
+import { topSpot } from "../top-spot"
 
 export interface Point {
   x: number
@@ -29,7 +30,7 @@ export async function insertText(
   const early = catchTyping()
   try {
     const result = await project.edit(
-      [{ kind: "insert", parent: scene.source, tag: "text", props, text: "Text", source }],
+      [{ kind: "insert", parent: scene.source, ...topSpot(project), tag: "text", props, text: "Text", source }],
       undefined,
       "Insert text",
     )

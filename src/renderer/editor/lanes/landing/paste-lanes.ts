@@ -73,8 +73,8 @@ function unlockedLane(sounds: readonly LaneRoom[], view: TracksView, span: Span)
 }
 
 /** A clip that meets nothing would go last, and paint over the captions. */
-export function underCaptions(spot: Spot, tracks: Tracks | undefined): Spot {
+export function underCaptions(spot: Spot, { stacks }: Tracks): Spot {
   if (spot.before !== undefined || spot.after !== undefined) return spot
-  const lowest = tracks?.stacks.caption.find(({ source }) => source !== undefined)
+  const lowest = stacks.caption.find(({ source }) => source !== undefined)
   return lowest ? { before: lowest.source } : spot
 }

@@ -6,6 +6,8 @@ import { frameSize } from "../../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { STILL_SECONDS } from "../../../../shared/media/assets"
 import { round } from "../../../../shared/numbers"
+import type { Placement } from "../../../../shared/source/edits"
+import { topSpot } from "../../actions/top-spot"
 import { pendingAddress } from "../../elements/element-ids"
 import { notify } from "../../ui/toast"
 import { contains } from "../canvas/drawn"
@@ -57,7 +59,7 @@ export function startRect(monitor: ProgramMonitor, press: Point): Drag | undefin
       end: round(start + STILL_SECONDS),
     }
     project.setTool("move")
-    void insert(monitor, parent, "rect", props, "Draw rect")
+    void insert(monitor, { parent, ...topSpot(project) }, "rect", props, "Draw rect")
   })
 }
 
@@ -74,7 +76,7 @@ export function startScene(monitor: ProgramMonitor, press: Point): Drag {
     const scenes = world.scenes()
     const props = { name: `Scene ${scenes.length + 1}`, ...newFrame(scenes.at(-1), place, size), fill: "black" }
     project.setTool("move")
-    const made = await insert(monitor, parent, "scene", props, "Draw scene")
+    const made = await insert(monitor, { parent }, "scene", props, "Draw scene")
     if (made) project.setSceneId(made.slice(made.lastIndexOf(":") + 1))
   })
 }
@@ -91,13 +93,13 @@ const FULL_HD = { width: 1920, height: 1080 }
 /** Adds an element and selects it; gives its address. */
 async function insert(
   { project }: ProgramMonitor,
-  parent: string,
+  place: Placement,
   tag: string,
   props: object,
   label: string,
 ): Promise<string | undefined> {
   const source = pendingAddress()
-  const result = await project.edit([{ kind: "insert", parent, tag, props: { ...props }, source }], undefined, label)
+  const result = await project.edit([{ kind: "insert", ...place, tag, props: { ...props }, source }], undefined, label)
   const made = result?.ids[source]
   if (made) project.setSelection([made])
   return made

@@ -4,6 +4,7 @@ import { isCut, type SceneNode } from "../../../../runtime/scene/node"
 import { STILL_SECONDS } from "../../../../shared/media/assets"
 import { round } from "../../../../shared/numbers"
 import type { Props } from "../../../../shared/source/edits"
+import { topSpot } from "../../actions/top-spot"
 import { pendingAddress } from "../../elements/element-ids"
 import { layerChildren } from "../../elements/names"
 import { sceneItem } from "../../monitor/source/source-item"
@@ -131,7 +132,8 @@ async function addLayer(project: EditorProject, tag: "rect" | "captions"): Promi
   const start = project.snap(project.time())
   const source = pendingAddress()
   const props = { ...NEW_LAYERS[tag], start: round(start), end: round(start + STILL_SECONDS) }
-  const result = await project.edit([{ kind: "insert", parent, tag, props, source }], undefined, `Add ${tag}`)
+  const spot = tag === "captions" ? {} : topSpot(project)
+  const result = await project.edit([{ kind: "insert", parent, ...spot, tag, props, source }], undefined, `Add ${tag}`)
   const added = result?.ids[source]
   if (added) project.select(added)
 }

@@ -12,7 +12,7 @@ import { pan, zoomAtPointer } from "./pan"
 import { penKey } from "./pen"
 import { hasMod, pointerTime } from "./pointer"
 import { razorTime } from "./razor"
-import { takesAlone } from "./selecting"
+import { showSelected, takesAlone } from "./selecting"
 import { dragBody } from "./slip-slide"
 import { selectTrack } from "./track-select"
 import { dragEdge } from "./trim"
@@ -29,9 +29,10 @@ interface Press {
 const PRESSES: Partial<Record<Tool, (press: Press) => void>> = {
   hand: ({ timeline, event }) => pan(timeline, event),
   zoom: ({ timeline, event }) => zoomAtPointer(timeline, event),
-  type({ timeline: { project }, time }) {
+  type({ timeline, time }) {
+    const { project } = timeline
     project.setTool("move")
-    void insertText(project, { time: project.snap(time) })
+    void insertText(project, { time: project.snap(time) }).then(() => showSelected(timeline))
   },
   pen({ timeline, time, hit, ...press }) {
     if (hit) void penKey(timeline, hit.clip, time)
