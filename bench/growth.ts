@@ -3,12 +3,9 @@
 // comes first.
 import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { join, resolve } from "node:path"
-import { App } from "../src/main/app"
-import { installIpc } from "../src/main/ipc/install-ipc"
+import { join } from "node:path"
 import { ffmpeg } from "../src/main/media/ffmpeg"
-import { installSandboxProtocol } from "../src/main/windows/sandbox"
-import { createShell } from "../src/shell"
+import { startHiddenApp } from "./hidden-app"
 import { timed } from "./measure"
 
 const ROUNDS = 5
@@ -19,18 +16,7 @@ const print = console.log
 console.log = console.warn = () => {}
 
 const folder = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
-// What a person keeps in their home folder stays as it is.
-process.env.HOME = folder
-const dist = resolve("dist")
-const userData = join(folder, "profile")
-const files = { indexFile: join(dist, "renderer/index.html"), bridgeFile: join(dist, "preload.js") }
-const shell = createShell({ profile: userData, ...files, args: [] })
-const app = new App(shell, { version: "0", userData, dist, args: ["--hidden"] })
-await shell.start()
-await app.projects.load()
-app.installProtocol()
-installSandboxProtocol(shell.schemes, dist)
-installIpc(app)
+const { app, stop } = await startHiddenApp(folder)
 
 const film = join(folder, "a.mp4")
 await ffmpeg(["-f", "lavfi", "-i", "testsrc2=s=320x180:r=30:d=4", "-pix_fmt", "yuv420p", film])
@@ -64,8 +50,7 @@ for (const clips of SIZES) {
   )
 }
 
-await app.shutdown()
-await shell.stop()
+await stop()
 await rm(folder, { recursive: true, force: true })
 
 async function best(measure: (round: number) => Promise<number>): Promise<number> {

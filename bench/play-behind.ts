@@ -1,15 +1,12 @@
 // Frames drawn while a film plays in the editor, alone and with an export behind it, in turns: the best round of each
 // counts. `node bench/run.mjs play-behind`, on the built app.
 import { writeFile } from "node:fs/promises"
-import { join, resolve } from "node:path"
+import { join } from "node:path"
 import type { Page } from "puppeteer-core"
-import { App } from "../src/main/app"
 import { cancelExport, exportScene } from "../src/main/export-scene"
-import { installIpc } from "../src/main/ipc/install-ipc"
-import { installSandboxProtocol } from "../src/main/windows/sandbox"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
 import { makeSampleFilm } from "../src/renderer/test-view/sample-film"
-import { createShell } from "../src/shell"
+import { startHiddenApp } from "./hidden-app"
 
 const SECONDS = 5
 const ROUNDS = 3
@@ -37,7 +34,9 @@ const { id } = await editor.projects.open(film)
 const page = await editor.open(id)
 await page.setViewport({ width: 1440, height: 900 })
 
-const exporter = await startExporter()
+// The app once more, with a hidden window of its own that draws exports.
+const { app: exporter, stop } = await startHiddenApp(editor.home)
+await exporter.projects.open(film)
 const [alone, behind]: [number[], number[]] = [[], []]
 for (let round = 0; round < ROUNDS; round++) {
   alone.push(await play(page))
@@ -49,7 +48,7 @@ for (let round = 0; round < ROUNDS; round++) {
 }
 const [most, left] = [Math.max(...alone), Math.max(...behind)]
 print(`${most.toFixed(1)} frames/s drawn while playing, ${left.toFixed(1)} with an export behind it`)
-await exporter.shutdown()
+await stop()
 await editor.close()
 process.exit()
 
@@ -68,20 +67,4 @@ function play(page: Page): Promise<number> {
     project.pause()
     return drawn.size / seconds
   }, SECONDS)
-}
-
-/** The same app once more in this process, with a hidden window of its own that draws exports. */
-async function startExporter(): Promise<App> {
-  const dist = resolve("dist")
-  const userData = join(editor.home, "exporter")
-  const files = { indexFile: join(dist, "renderer/index.html"), bridgeFile: join(dist, "preload.js") }
-  const shell = createShell({ profile: userData, ...files, args: [] })
-  const app = new App(shell, { version: "0", userData, dist, args: ["--hidden"] })
-  await shell.start()
-  await app.projects.load()
-  app.installProtocol()
-  installSandboxProtocol(shell.schemes, dist)
-  installIpc(app)
-  await app.projects.open(film)
-  return app
 }

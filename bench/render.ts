@@ -6,17 +6,14 @@ import { once } from "node:events"
 import { createWriteStream } from "node:fs"
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { join, resolve } from "node:path"
-import { App } from "../src/main/app"
+import { join } from "node:path"
 import { exportScene } from "../src/main/export-scene"
-import { installIpc } from "../src/main/ipc/install-ipc"
 import { videoEncoder } from "../src/main/media/export/codec/choose-encoder"
 import { encoderArgs } from "../src/main/media/export/encoder-args"
 import { ffmpeg, ffmpegPath } from "../src/main/media/ffmpeg"
-import { installSandboxProtocol } from "../src/main/windows/sandbox"
 import type { ExportPlan } from "../src/shared/export/plan"
 import { normalizeExport } from "../src/shared/export/settings"
-import { createShell } from "../src/shell"
+import { startHiddenApp } from "./hidden-app"
 import { bestRates } from "./measure"
 
 const SECONDS = 6
@@ -56,18 +53,7 @@ const print = console.log
 console.log = console.warn = () => {}
 
 const folder = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
-// What a person keeps in their home folder stays as it is.
-process.env.HOME = folder
-const dist = resolve("dist")
-const userData = join(folder, "profile")
-const files = { indexFile: join(dist, "renderer/index.html"), bridgeFile: join(dist, "preload.js") }
-const shell = createShell({ profile: userData, ...files, args: [] })
-const app = new App(shell, { version: "0", userData, dist, args: ["--hidden"] })
-await shell.start()
-await app.projects.load()
-app.installProtocol()
-installSandboxProtocol(shell.schemes, dist)
-installIpc(app)
+const { app, stop } = await startHiddenApp(folder)
 
 // `node bench/run.mjs render graded` writes one of them only.
 const wanted = process.argv.slice(3)
@@ -91,8 +77,7 @@ for (const [name, scene] of Object.entries(SCENES)) {
   await rm(dir, { recursive: true })
 }
 
-await app.shutdown()
-await shell.stop()
+await stop()
 await rm(folder, { recursive: true, force: true })
 
 async function makeProject(name: string, { height, elements }: Scene) {

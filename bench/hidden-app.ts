@@ -1,0 +1,27 @@
+import { join, resolve } from "node:path"
+import { App } from "../src/main/app"
+import { installIpc } from "../src/main/ipc/install-ipc"
+import { installSandboxProtocol } from "../src/main/windows/sandbox"
+import { createShell } from "../src/shell"
+
+/** The built app without a window, in this process. `home` stands in for the person's own folder, which stays as it is. */
+export async function startHiddenApp(home: string): Promise<{ app: App; stop(): Promise<void> }> {
+  process.env.HOME = home
+  const dist = resolve("dist")
+  const userData = join(home, "hidden-app")
+  const files = { indexFile: join(dist, "renderer/index.html"), bridgeFile: join(dist, "preload.js") }
+  const shell = createShell({ profile: userData, ...files, args: [] })
+  const app = new App(shell, { version: "0", userData, dist, args: ["--hidden"] })
+  await shell.start()
+  await app.projects.load()
+  app.installProtocol()
+  installSandboxProtocol(shell.schemes, dist)
+  installIpc(app)
+  return {
+    app,
+    async stop() {
+      await app.shutdown()
+      await shell.stop()
+    },
+  }
+}
