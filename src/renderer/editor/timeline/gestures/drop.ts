@@ -27,6 +27,8 @@ export async function dropAssets(timeline: Timeline, event: DragEvent): Promise<
   if (!dropped && !hasFiles(event)) return
   event.preventDefault()
   const { project } = timeline
+  // Whoever drops something here goes on here.
+  project.setTimelineFocus(true)
   const { time } = landing(timeline, event)
   if (!dropped) await addFiles(project, await droppedPaths(event), { time })
   else if (dropped.paths.length > 1) await addAssets(project, dropped.paths, time)
