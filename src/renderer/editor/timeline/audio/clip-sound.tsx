@@ -10,6 +10,7 @@ import { hasMod, laneX } from "../gestures/pointer"
 import { laneHas } from "../heads/lane-actions"
 import type { Timeline } from "../timeline"
 import { usedTool } from "../tools/used-tool"
+import { mediaSpeed } from "../view/media-speed"
 import styles from "./clip-sound.module.css"
 import { type DrawnFade, dragFade } from "./drag-fade"
 import { addVolumeKey, dragVolumeKey, dragVolumeLine, removeVolumeKey, type SoundDrag } from "./drag-volume"
@@ -65,8 +66,7 @@ export function ClipSound(props: ClipSoundProps) {
     followLevel(timeline, node)
     const zoom = timeline.zoom()
     const span = untrack(() => project.spans()?.get(node))
-    // Seconds of the file for each second of the scene.
-    const speed = span ? ((span.rate || 1) * (span.end - span.start)) / Math.max(1e-9, length) : 1
+    const speed = span ? mediaSpeed(span, length) : 1
     const fades = gainFades(node, { rate: speed, duration: length })
     return {
       node,

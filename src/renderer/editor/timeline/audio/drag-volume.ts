@@ -11,6 +11,7 @@ import { addKey } from "../gestures/pen"
 import { travel } from "../gestures/pointer"
 import { selectIfOther } from "../gestures/selecting"
 import type { Timeline } from "../timeline"
+import { mediaSpeed } from "../view/media-speed"
 import { heldVolumes, volumeAt, volumeEdits, volumeTrack } from "./volume-line"
 
 export interface SoundDrag {
@@ -73,8 +74,8 @@ export function dragVolumeKey({ timeline, clip, setLevel }: SoundDrag, press: Po
   project.select(key.source)
   const span = project.spans()?.get(node)
   if (timeline.isLocked(node) || !span) return
-  const [first, last] = [span.sourceIn, span.sourceIn + (span.end - span.start) * (span.rate || 1)]
-  const perPx = (last - first) / Math.max(1e-9, end - start) / timeline.zoom()
+  const speed = mediaSpeed(span, end - start)
+  const [first, last] = [span.sourceIn, span.sourceIn + (end - start) * speed]
   const before = { time: timeOf(key, "time") ?? 0, db: Number(key.props.value ?? 0) }
   const gesture = project.begin()
   const hold = timeline.holdLanes()
@@ -87,7 +88,7 @@ export function dragVolumeKey({ timeline, clip, setLevel }: SoundDrag, press: Po
     (event) => {
       hasMoved ||= travel(press, event) >= SLACK_PX
       if (!hasMoved) return
-      const moved = before.time + (event.clientX - press.clientX) * perPx
+      const moved = before.time + ((event.clientX - press.clientX) / timeline.zoom()) * speed
       const time = clamp(project.snap(moved), first, last)
       const value = dbAfterDrag(before.db, event.clientY - press.clientY, event.shiftKey)
       setLevel(value)

@@ -3,6 +3,7 @@ import { planKeyLanding } from "../../lanes/keyframes/key-edits"
 import type { Clip } from "../../lanes/tracks"
 import { track } from "../../ui/pointer-drag"
 import type { Timeline } from "../timeline"
+import { mediaSpeed } from "../view/media-speed"
 
 const SLACK_PX = 3
 
@@ -15,7 +16,7 @@ export function dragKey(timeline: Timeline, press: PointerEvent, { node }: Clip,
   const span = project.spans()?.get(node)
   const scene = project.sceneSpan(node)
   if (press.shiftKey || !span || !scene || timeline.isLocked(node)) return
-  const speed = ((span.rate || 1) * (span.end - span.start)) / Math.max(1e-9, scene[1] - scene[0])
+  const speed = mediaSpeed(span, scene[1] - scene[0])
   const before = timeOf(key, "time") ?? 0
   const gesture = project.begin()
   const hold = timeline.holdLanes()

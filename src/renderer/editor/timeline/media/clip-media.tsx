@@ -6,6 +6,7 @@ import { peaksOf, pictureAt, stillOf } from "../../project/media/clip-files"
 import { volumeTrack } from "../audio/volume-line"
 import { waveformZone } from "../audio/waveform"
 import type { Timeline } from "../timeline"
+import { mediaSpeed } from "../view/media-speed"
 import { NAME_H, THUMB_MIN_H } from "../view/sizes"
 import styles from "./clip-media.module.css"
 import { drawPictures, drawWaveform } from "./draw-media"
@@ -101,8 +102,7 @@ function stripOf({ timeline, clip, start, end, bodyH, disabled }: ClipMediaProps
     height,
     clipW,
     sourceIn: span.sourceIn,
-    // A clip in a container that plays faster shows more of its file in the same room.
-    perPx: round(((span.rate || 1) * (span.end - span.start)) / Math.max(1e-6, length), 6) / zoom,
+    perPx: round(mediaSpeed(span, length), 6) / zoom,
     aspect: node.tag === "image" ? 1.6 : (info.width ?? 0) / (info.height ?? 0),
     isStill: node.tag === "image",
     isSound,

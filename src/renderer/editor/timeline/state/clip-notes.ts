@@ -5,6 +5,7 @@ import { DUPLICATE_COLORS } from "../../lanes/colors"
 import type { Clip } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { type Duplicates, duplicateFrames, type MediaClip } from "../view/duplicate-frames"
+import { mediaSpeed } from "../view/media-speed"
 import type { SceneLanes } from "./scene-lanes"
 
 /** What clips have to say of each other. */
@@ -26,8 +27,7 @@ export function createClipNotes(project: EditorProject, { tracks, model }: Scene
     const span = untrack(() => project.spans()?.get(node))
     const { src } = node.props
     if (node.tag !== "video" || typeof src !== "string" || !span) return undefined
-    const rate = ((span.rate || 1) * (span.end - span.start)) / Math.max(1e-9, end - start)
-    return { key: node, src, start, end, sourceIn: span.sourceIn, rate }
+    return { key: node, src, start, end, sourceIn: span.sourceIn, rate: mediaSpeed(span, end - start) }
   }
 
   const late = createMemo(() => {
