@@ -1,11 +1,12 @@
 import { createReadStream } from "node:fs"
 import { realpath, stat } from "node:fs/promises"
-import { isAbsolute, normalize } from "node:path"
+import { extname, isAbsolute, normalize } from "node:path"
 import { Readable } from "node:stream"
 import type { SchemeAnswer, SchemeRequest, Schemes } from "../../../shell/shell"
 import { insideRoot } from "../../files/paths"
 import { ffmpeg } from "../ffmpeg"
 import { servedTypeOf } from "../media-types"
+import { probe } from "../probe"
 
 // The app's windows load media as `pelmor-media://file/<path>`, the path encoded as one part. Project code can name any
 // path there, so what is no media is only served from the folders that are the app's own.
@@ -87,8 +88,12 @@ function pathOf(address: string): string | undefined {
 async function mayServe(path: string, access: MediaAccess): Promise<boolean> {
   if (servedTypeOf(path)) return true
   const inside = await Promise.all(access.roots().map((root) => insideRoot(root, path)))
-  return inside.includes(true)
+  return inside.includes(true) || isLottie(path)
 }
+
+/** Of a Lottie file the name says nothing: it ends as settings and keys do. */
+const isLottie = async (path: string) =>
+  extname(path).toLowerCase() === ".json" && (await probe(path).catch(() => undefined))?.type === "lottie"
 
 /** Both ends included; "bytes=-5" are the last five. Nothing for a request of the whole file. */
 function readRange(header = "", size: number): { start: number; end: number } | undefined {

@@ -26,9 +26,15 @@ async function get(address: string, headers: Record<string, string> = {}) {
 const getFile = (path: string, headers?: Record<string, string>) =>
   get(`pelmor-media://file/${encodeURIComponent(inFiles(path))}?v=1-2`, headers)
 
+const LOTTIE = '{"v":"5.7.0","fr":30,"ip":0,"op":60,"w":100,"h":50,"assets":[],"layers":[]}'
+
 beforeAll(async () => {
   for (const name of ["id_rsa", "take.mov", "font.woff2", "Häuser & Co/50% #1?.mp4"]) await write(`elsewhere/${name}`)
   for (const name of ["model.onnx", "assets/clip.mp4"]) await write(`project/${name}`)
+  await write("elsewhere/secrets.json", '{"key":"0123456789"}')
+  await write("elsewhere/logo.json", LOTTIE)
+  await symlink(inFiles("elsewhere/logo.json"), inFiles("project/logo.json"))
+  await symlink(inFiles("elsewhere/secrets.json"), inFiles("project/secrets.json"))
   await symlink(inFiles("elsewhere/id_rsa"), inFiles("elsewhere/innocent.mp4"))
   await symlink(inFiles("elsewhere/id_rsa"), inFiles("project/notes.txt"))
   await symlink(inFiles("elsewhere/take.mov"), inFiles("project/linked.mov"))
@@ -49,8 +55,10 @@ test.each([
   ["project/assets/../../elsewhere/id_rsa", 403],
   ["project/missing.mp4", 404],
   ["project/folder.mp4", 404],
-])("%s is answered with %i", async (path, status) => {
-  const text = { 200: "0123456789", 403: "Forbidden", 404: "Not found" }[status]
+  ["project/logo.json", 200, LOTTIE],
+  ["project/secrets.json", 403],
+])("%s is answered with %i", async (path, status, content = "0123456789") => {
+  const text = { 200: content, 403: "Forbidden", 404: "Not found" }[status]
   expect(await getFile(path)).toMatchObject({ status, text })
 })
 
