@@ -83,40 +83,28 @@ export interface Marks {
 }
 
 export function createMarks({ sel }: Pick<EditorProject, "sel">): Marks {
-  const [snapLine, setSnapLine] = createSignal<number | null>(null)
-  const [marquee, setMarquee] = createSignal<Box | null>(null)
-  const [ghost, setGhost] = createSignal<Ghost | null>(null)
-  const [aimed, setAimed] = createSignal<Clip | null>(null)
-  const [hover, setHover] = createSignal<Hover | null>(null, { equals: isSameHover })
-  const [readout, setReadout] = createSignal<Readout | null>(null)
-  const [trimView, setTrimView] = createSignal<TrimView | null>(null)
-  const [renaming, setRenaming] = createSignal<string | null>(null)
-  const [editingTime, setEditingTime] = createSignal(false)
-  const [headLane, setHeadLane] = createSignal<string | null>(null)
+  const [snapLine, setSnapLine] = createMark<number | null>(null)
+  const [marquee, setMarquee] = createMark<Box | null>(null)
+  const [ghost, setGhost] = createMark<Ghost | null>(null)
+  const [aimed, setAimed] = createMark<Clip | null>(null)
+  const [hover, setHover] = createMark<Hover | null>(null, isSameHover)
+  const [readout, setReadout] = createMark<Readout | null>(null)
+  const [trimView, setTrimView] = createMark<TrimView | null>(null)
+  const [renaming, setRenaming] = createMark<string | null>(null)
+  const [editingTime, setEditingTime] = createMark(false)
+  const [headLane, setHeadLane] = createMark<string | null>(null)
   createEffect(on(sel, () => setHeadLane(null), { defer: true }))
 
   return {
-    snapLine,
-    setSnapLine: (time) => void setSnapLine(time),
-    marquee,
-    setMarquee: (box) => void setMarquee(box),
-    ghost,
-    setGhost: (next) => void setGhost(next),
-    aimed,
-    setAimed: (clip) => void setAimed(clip),
-    hover,
-    setHover: (next) => void setHover(next),
-    readout,
-    setReadout: (next) => void setReadout(next),
-    trimView,
-    setTrimView: (view) => void setTrimView(view),
-    renaming,
-    setRenaming: (key) => void setRenaming(key),
-    editingTime,
-    setEditingTime: (isEditing) => void setEditingTime(isEditing),
-    headLane,
-    setHeadLane: (lane) => void setHeadLane(lane),
+    ...{ snapLine, setSnapLine, marquee, setMarquee, ghost, setGhost, aimed, setAimed, hover, setHover },
+    ...{ readout, setReadout, trimView, setTrimView },
+    ...{ renaming, setRenaming, editingTime, setEditingTime, headLane, setHeadLane },
   }
+}
+
+function createMark<Value>(first: Value, equals?: (a: Value, b: Value) => boolean) {
+  const [value, setValue] = createSignal(first, equals && { equals })
+  return [value, (next: Value): void => void setValue(() => next)] as const
 }
 
 function isSameHover(a: Hover | null, b: Hover | null): boolean {
