@@ -166,6 +166,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     const file = this.#sources.file(src)
     if (!file || file.info.type === "audio") return false
     if (file.info.type === "other") return true
+    if (node.tag === "lottie") return this.#lotties.hasFailed(file)
     if (isFilm(node, file)) return this.live && this.#elements.hasFailed(node)
     return this.#pictures.isBroken(file)
   }
@@ -258,8 +259,9 @@ export class BrowserMedia implements MediaProvider, MountMedia {
 
   /** Until it takes over, this shows what the last build of the project has on screen, where that still stands. */
   follow(last: BrowserMedia, lastRoot: SceneNode, root: SceneNode): void {
-    this.#sources.follow(last.#sources)
+    this.#transcripts.follow(last.#transcripts)
     this.#syncs.follow(last.#syncs)
+    this.#sources.follow(last.#sources)
     this.#elements.follow(last.#elements, lastRoot, root)
   }
 

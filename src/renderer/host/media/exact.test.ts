@@ -258,6 +258,8 @@ test("words, pages, animations and shaders are there in the first frame, and wha
     [255, 0, 0],
     [0, 255, 0],
   ])
+  await page.run("open", [["lottie", { ...box, src: "words.srt" }]])
+  expect(await page.run("exactFrame", 0.5, [[0.1, 0.5]])).toEqual([[0x5c, 0x28, 0x28]])
   await page.run("open", [["captions", { src: "words.srt", end: 2 }]], { width: 640, height: 360 })
   expect((await page.run("exactFrame", 0.5, everywhere)).some(([red]) => red > 200)).toBe(true)
 

@@ -4,6 +4,7 @@ import type { SourceFile, Sources } from "./sources"
 interface Opened {
   file: SourceFile
   clip?: LottieClip
+  hasFailed?: boolean
   opening: Promise<void>
 }
 
@@ -19,6 +20,10 @@ export class Lotties {
 
   get(file: SourceFile): LottieClip | undefined {
     return this.#open(file).clip
+  }
+
+  hasFailed(file: SourceFile): boolean {
+    return this.#open(file).hasFailed === true
   }
 
   async read(file: SourceFile): Promise<void> {
@@ -50,7 +55,10 @@ export class Lotties {
             opened.clip = clip
             this.sources.report(file, undefined, clip.warnings)
           },
-          (error: Error) => this.sources.report(file, error.message),
+          (error: Error) => {
+            opened.hasFailed = true
+            this.sources.report(file, error.message)
+          },
         )
         .finally(this.onLoad),
     }

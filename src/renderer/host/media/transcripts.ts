@@ -35,6 +35,13 @@ export class Transcripts {
     return this.#ask(captions)?.transcript ?? null
   }
 
+  /** The words that the last build of the project has read of a file hold for as long as the file does. */
+  follow(last: Transcripts): void {
+    for (const [url, loaded] of last.#transcripts) {
+      if (loaded.transcript && !loaded.generation) this.#transcripts.set(url, loaded)
+    }
+  }
+
   async settled(captions: SceneNode): Promise<void> {
     const { src } = captions.props
     if (isFile(src)) await this.sources.settled([src])
