@@ -11,7 +11,7 @@ import { LoopNote } from "../element/loop-note"
 import { TextFonts } from "../element/text-fonts"
 import { setEdits, useProperties, valueIn } from "../properties"
 import { FONT_SIZE, HEIGHT, HIDDEN, OPACITY, ROTATION, WIDTH, X, Y } from "../props/element-props"
-import { type Prop, stepOf, time } from "../props/prop"
+import { type Prop, stepOf, time, usualOf } from "../props/prop"
 import { Buttons, Section } from "../section"
 
 const START = time("start", "Start")
@@ -32,11 +32,12 @@ export function SeveralPanel(props: { nodes: readonly SceneNode[] }) {
 
   const field = (prop: Prop) => {
     const shared = createMemo(() => sharedValue(all().map((each) => valueIn(each, prop))))
+    const usual = () => textOf(sharedValue(props.nodes.map((node) => usualOf(prop, node, project))))
     return (
       <NumberField
         label={prop.label}
         value={shared().value}
-        placeholder={shared().isMixed ? "Mixed" : (prop.placeholder ?? textOf(prop.usual))}
+        placeholder={shared().isMixed ? "Mixed" : (prop.placeholder ?? usual())}
         step={stepOf(prop, props.nodes[0]!, project)}
         min={prop.min}
         max={prop.max}
@@ -93,5 +94,5 @@ export function sharedValue(values: readonly unknown[]): { value?: unknown; isMi
   return isMixed ? { isMixed } : { value: values[0], isMixed }
 }
 
-const textOf = (usual: Prop["usual"]) =>
-  typeof usual === "function" || usual === undefined ? undefined : String(usual)
+const textOf = ({ value, isMixed }: { value?: unknown; isMixed: boolean }) =>
+  isMixed ? "Mixed" : value === undefined ? undefined : String(value)
