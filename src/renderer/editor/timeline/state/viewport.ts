@@ -53,7 +53,7 @@ const FIRST_ZOOM = 60
 /** The browser places elements exactly that far from the start of their strip. */
 const EXACT_PX = 200_000
 
-const STEP_PX = 256
+const STEP_PX = 128
 
 const SETTLE_MS = 200
 
