@@ -53,7 +53,7 @@ test("clips that play together are hatched, and so are transitions in a sequence
     const children = [clip("rect", "a", 0, 4, dissolve), clip("rect", "b", next, next + 3)]
     return derive([clip("sequence", "s", 0, 9, {}, children)]).video[0]!.clips
   }
-  expect(laneTransitions(inSequence(4), () => 2)).toEqual([{ start: 3, end: 5, label: "dissolve" }])
+  expect(laneTransitions(inSequence(4), () => 2)).toMatchObject([{ start: 3, end: 5, label: "dissolve" }])
   expect(laneTransitions(inSequence(6), () => 1)).toEqual([])
 })
 

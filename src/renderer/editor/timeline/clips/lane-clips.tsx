@@ -60,11 +60,19 @@ export function LaneClips(props: { timeline: Timeline; lane: Accessor<Lane> }) {
 
 function HatchView(props: { timeline: Timeline; hatch: Hatch; isLow: boolean }) {
   const { timeline } = props
-  const { start, end, label } = props.hatch
+  const { start, end, label, clips } = props.hatch
   const isWide = () => (end - start) * timeline.zoom() > MIN_LABEL_W
+  /** A drag can have taken one of its clips away. */
+  const isThere = () =>
+    clips.every((clip) => {
+      const [start, end] = timeline.spanOf(clip)
+      return start === clip.start && end === clip.end
+    })
   return (
-    <div class={styles.hatch} data-low={props.isLow ? "" : undefined} style={placeOf(timeline, start, end)}>
-      <Show when={label && isWide()}>{label}</Show>
-    </div>
+    <Show when={isThere()}>
+      <div class={styles.hatch} data-low={props.isLow ? "" : undefined} style={placeOf(timeline, start, end)}>
+        <Show when={label && isWide()}>{label}</Show>
+      </div>
+    </Show>
   )
 }

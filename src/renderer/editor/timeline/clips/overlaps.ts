@@ -10,6 +10,8 @@ export interface Hatch {
   end: number
   /** The kind of a transition. */
   label?: string
+  /** The two clips that it comes from. */
+  clips: readonly [Clip, Clip]
 }
 
 /** Seconds of the clip's tail that the next clip of its lane paints over. */
@@ -23,7 +25,8 @@ export function laneOverlaps(clips: readonly Clip[]): Hatch[] {
   return clips.flatMap((clip, i) => {
     const found: Hatch[] = []
     for (let j = i + 1; j < clips.length && clips[j]!.start < clip.end; j++) {
-      found.push({ start: clips[j]!.start, end: Math.min(clip.end, clips[j]!.end) })
+      const next = clips[j]!
+      found.push({ start: next.start, end: Math.min(clip.end, next.end), clips: [clip, next] })
     }
     return found
   })
@@ -43,9 +46,10 @@ export function laneTransitions(clips: readonly Clip[], scaleOf: (clip: Clip) =>
       other.owner === owner &&
       !other.node.props.hidden &&
       Math.round(other.start * STEPS) === Math.round(end * STEPS)
-    if (!clips.some(isNext)) return []
+    const next = clips.find(isNext)
+    if (!next) return []
     const half = ((writtenTime(transition.duration) ?? 1) / 2) * scaleOf(clip)
     const label = typeof transition.type === "string" ? transition.type : "dissolve"
-    return half > 0 ? [{ start: end - half, end: end + half, label }] : []
+    return half > 0 ? [{ start: end - half, end: end + half, label, clips: [clip, next] }] : []
   })
 }
