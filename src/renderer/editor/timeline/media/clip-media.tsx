@@ -32,12 +32,18 @@ export function ClipMedia(props: ClipMediaProps) {
   const { project } = timeline
   let canvas!: HTMLCanvasElement
 
+  /** When somebody else changes the film under a drag, the lanes keep the clips from before until it ends. */
+  const isGone = () => {
+    const { node } = props.clip
+    return untrack(() => !project.spans()?.get(node))
+  }
+
   /**
    * All that the drawing depends on: moving the clip, most of its other changes, and every new build, change none of
    * it. While somebody zooms, what was drawn is stretched.
    */
   const strip = createMemo<Strip | undefined>(
-    (last) => (last && timeline.isZooming() ? last : stripOf(props)),
+    (last) => (last && (timeline.isZooming() || isGone()) ? last : stripOf(props)),
     undefined,
     { equals: isSame },
   )
