@@ -11,6 +11,8 @@ declare global {
   var started: Set<HTMLMediaElement>
   /** How often a sound among them paused. */
   var silences: number
+  /** When captions ended in each new build. */
+  var ends: (number | undefined)[]
 }
 
 let editor: TestEditor
@@ -150,6 +152,26 @@ test("sound and film play on through a change of the source", async () => {
   slow.mockRestore()
   await page.click('[aria-label="Pause"]')
   await page.evaluate(() => __pelmorEditor.project()!.setTime(0))
+})
+
+test("captions keep the length of their words through a change of the source", async () => {
+  await writeFile(join(dirname(file), "words.srt"), "1\n00:00:00,000 --> 00:00:02,000\nHello\n")
+  const spoken = (color: string) => film(color).replace("</scene>", `<captions id="words" src="words.srt" /></scene>`)
+  await writeFile(file, spoken("#204060"))
+  await page.waitForFunction(() => {
+    const project = __pelmorEditor.project()!
+    const end = () => {
+      const words = project.node("index.tsx:words")
+      return words && project.spans()?.get(words)?.end
+    }
+    if (end() !== 2) return false
+    globalThis.ends = []
+    project.onMounted(() => ends.push(end()))
+    return true
+  })
+  await writeFile(file, spoken("#406020"))
+  await page.waitForFunction(() => ends.length > 0)
+  expect(await page.evaluate(() => ends)).toEqual([2])
 })
 
 test("what the list shows of a project follows its changes, whenever the window is closed", async () => {
