@@ -128,12 +128,16 @@ test("what is set of the view while a build is on its way stays", async () => {
   })
 })
 
-test("a scene starts on the lanes that it was left on, once", () => {
+test("a scene starts on the lanes that it was left on, also after another one was open", () => {
   project.saveView("index.tsx:main", { laneMemory: { video: { a: 3 } } })
   project.seedLanes("index.tsx:main")
   project.laneMemory.remember({ video: { a: 1 } })
   project.seedLanes("index.tsx:main")
   expect(project.laneMemory.hints().video).toEqual({ a: 1 })
+  project.seedLanes("index.tsx:other")
+  project.laneMemory.remember({ video: { b: 2 } })
+  project.seedLanes("index.tsx:main")
+  expect(project.laneMemory.hints().video).toMatchObject({ a: 1 })
 })
 
 test("an edit that the source refuses is taken back on screen, and says why", async () => {

@@ -41,7 +41,7 @@ export interface TimelineLink {
   isTargeted(node: SceneNode): boolean
   reveal(time: number): void
   laneMemory: LaneMemory
-  /** Starts a scene from the lanes that it had when it was last open. */
+  /** Starts a scene that comes on show from the lanes that it had when it was last open. */
   seedLanes(scene: string): void
   /** Writes a scene's lanes down once they have settled. */
   keepLanes(scene: string, lanes: LaneHints): void
@@ -55,7 +55,8 @@ export function createTimelineLink(id: string, main: Main, { view }: Pick<ViewSt
   const [timeline, setTimeline] = createSignal<TimelineView | null>(null)
   const laneMemory = new LaneMemory()
   const kept = new KeptLanes()
-  const seeded = new Set<string>()
+  const left = new Map<string, LaneHints>()
+  let open: string | undefined
   const audioLanes = () => timeline()?.tracks().audio ?? NO_LANES
 
   let mapped = NO_LANES
@@ -81,9 +82,10 @@ export function createTimelineLink(id: string, main: Main, { view }: Pick<ViewSt
 
     laneMemory,
     seedLanes(scene: string): void {
-      if (seeded.has(scene)) return
-      seeded.add(scene)
-      const lanes = view()[scene]?.laneMemory
+      if (scene === open) return
+      if (open !== undefined) left.set(open, laneMemory.lanes)
+      open = scene
+      const lanes = left.get(scene) ?? view()[scene]?.laneMemory
       if (lanes && typeof lanes === "object") laneMemory.seed(lanes)
     },
     keepLanes(scene: string, lanes: LaneHints): void {
