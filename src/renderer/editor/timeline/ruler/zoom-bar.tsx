@@ -22,8 +22,8 @@ export function ZoomBar(props: { timeline: Timeline }) {
   function press(event: PointerEvent, part: "thumb" | "start" | "end" | "track"): void {
     if (event.button !== 0) return
     event.stopPropagation()
-    if (part === "track") setScroll(jumpTo(thumb(), laneX(timeline, event), range()))
     const before = { zoom: zoom(), scroll: scroll() }
+    if (part === "track") setScroll(jumpTo(thumb(), laneX(timeline, event), range()))
     const [start, end] = [scroll(), scroll() + seen()]
     const [all, most, { perPx }] = [whole(), range(), thumb()]
     setIsHeld(true)
@@ -31,7 +31,7 @@ export function ZoomBar(props: { timeline: Timeline }) {
       ({ clientX }) => {
         const dx = clientX - event.clientX
         if (part === "thumb" || part === "track") {
-          setScroll(clamp(before.scroll + dx * perPx, 0, most))
+          setScroll(clamp(start + dx * perPx, 0, most))
           return
         }
         const by = (dx / laneW()) * all
