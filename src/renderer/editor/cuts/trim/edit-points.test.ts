@@ -111,4 +111,6 @@ test("a press near an end of a clip takes hold of it, one in its middle doesn't"
   const clip = { start: 1, end: 2 }
   expect([1.01, 1.99, 1.5, 3].map((time) => edgeNear(clip, time, 100, 6))).toEqual(["in", "out", undefined, undefined])
   expect(edgeNear(clip, 1.5, 10, 6)).toBeUndefined()
+  // From afar any press moves the whole clip.
+  expect(edgeNear(clip, 1.01, 2, 6)).toBeUndefined()
 })

@@ -140,6 +140,8 @@ export function cutNearest(ctx: Ctx, time: number): EditPoint[] {
 export function edgeNear({ start, end }: Range, time: number, pxPerSecond: number, zonePx: number): Edge | undefined {
   if (time < start || time > end) return undefined
   const zone = Math.min(zonePx / pxPerSecond, (end - start) / 3)
+  // Nobody aims at less than a pixel: from afar a press means the whole clip.
+  if (zone * pxPerSecond < 1) return undefined
   if (time <= start + zone) return "in"
   return time >= end - zone ? "out" : undefined
 }

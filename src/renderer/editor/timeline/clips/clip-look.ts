@@ -1,9 +1,10 @@
 // What a clip says about itself at a glance: its colour, speed and effects, and where its media ends.
 
-import type { SceneNode } from "../../../../runtime/scene/node"
+import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import type { Span } from "../../../../runtime/timing/spans"
 import { clipColor } from "../../lanes/colors"
-import type { Side } from "../../lanes/tracks"
+import type { Clip, Side } from "../../lanes/tracks"
+import type { EditorProject } from "../../project/editor-project"
 
 /** Each channel goes that share of the way to white. */
 export const lightened = (color: string, share: number) =>
@@ -21,6 +22,14 @@ export function clipFill(tag: string, isDisabled: boolean, isSelected: boolean):
   if (isDisabled) return halved(color)
   return isSelected ? lightened(color, 0.06) : color
 }
+
+/** A part of a cut clip is selected with the whole, too. */
+export const isSelected = (project: EditorProject, { node }: Clip) =>
+  project.isSelected(node.source) || (node instanceof CutPart && project.isSelected(node.cut.source))
+
+/** Whether the clip is neither seen nor heard where it lies. */
+export const isDisabled = ({ node, owner, side }: Clip) =>
+  Boolean(node.props.hidden || owner.props.hidden || (side === "audio" && node.props.muted))
 
 /** "[50%]"; nothing at the media's own speed. */
 export function speedLabel(rate: number): string {

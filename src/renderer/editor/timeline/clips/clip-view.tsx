@@ -1,5 +1,4 @@
 import { type Accessor, createMemo, Show, untrack } from "solid-js"
-import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import { displayName } from "../../elements/names"
 import { type Clip, renameKey } from "../../lanes/tracks"
 import { ClipSound } from "../audio/clip-sound"
@@ -7,7 +6,7 @@ import { offsetText } from "../gestures/texts"
 import { ClipMedia } from "../media/clip-media"
 import { display } from "../state/display"
 import type { Timeline } from "../timeline"
-import { clipFill, fxOf, lightened, mediaEnds, speedLabel } from "./clip-look"
+import { clipFill, fxOf, isDisabled, isSelected, lightened, mediaEnds, speedLabel } from "./clip-look"
 import styles from "./clip-view.module.css"
 import { DuplicateStripes } from "./duplicate-stripes"
 import { placeOf } from "./place"
@@ -44,11 +43,7 @@ export function ClipView(props: ClipViewProps) {
   const width = () => (span()[1] - span()[0]) * timeline.zoom()
   const widest = createMemo(() => WIDTHS.find((least) => width() > least) ?? 0)
   const look = createMemo(() => lookOf(timeline, clip()))
-  const isSelected = () => {
-    const { node } = clip()
-    return project.isSelected(node.source) || (node instanceof CutPart && project.isSelected(node.cut.source))
-  }
-  const fill = () => clipFill(look().tag, look().isDisabled, isSelected())
+  const fill = () => clipFill(look().tag, look().isDisabled, isSelected(project, clip()))
   const nameLeft = createMemo(() => {
     const hidden = timeline.hiddenBefore(span()[0])
     return hidden === 0 ? 0 : Math.max(0, Math.min(hidden, width() - STICKY_ROOM))
@@ -64,7 +59,7 @@ export function ClipView(props: ClipViewProps) {
   return (
     <div
       class={styles.clip}
-      data-selected={isSelected() ? "" : undefined}
+      data-selected={isSelected(project, clip()) ? "" : undefined}
       data-disabled={look().isDisabled ? "" : undefined}
       data-offline={look().error ? "" : undefined}
       data-head={look().ends.head && widest() >= MIN_CORNER_W && nameLeft() === 0 ? "" : undefined}
@@ -131,9 +126,9 @@ const PLAYS_FILE = new Set(["video", "audio", "image"])
 /** What the clip's own props and its file say of it. */
 function lookOf(timeline: Timeline, clip: Clip) {
   const { project } = timeline
-  const { node, owner, side } = clip
+  const { node, side } = clip
   timeline.followClip(clip)
-  const { tag, props } = node
+  const { tag } = node
   const span = untrack(() => project.spans()?.get(node))
   const isMedia = PLAYS_FILE.has(tag)
   const info = isMedia ? timeline.mediaOf(node) : undefined
@@ -145,7 +140,7 @@ function lookOf(timeline: Timeline, clip: Clip) {
     tag,
     name,
     label: [isNamed ? name : "", speedLabel(span?.rate || 1)].filter(Boolean).join(" "),
-    isDisabled: isHidden(node) || isHidden(owner) || (isSound && Boolean(props.muted)),
+    isDisabled: isDisabled(clip),
     isHeard: isSound && isMedia,
     isMedia: isMedia && display(isSound ? "waveforms" : "thumbnails"),
     error: isMedia ? info?.error : undefined,
@@ -153,5 +148,3 @@ function lookOf(timeline: Timeline, clip: Clip) {
     ends: hasEnds ? mediaEnds(span, info?.duration, timeline.fps()) : { head: false, tail: false },
   }
 }
-
-const isHidden = ({ props }: SceneNode) => Boolean(props.hidden)

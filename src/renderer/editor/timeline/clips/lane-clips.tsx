@@ -8,6 +8,7 @@ import { coveredTail, type Hatch, laneOverlaps, laneTransitions } from "./overla
 import { placeOf } from "./place"
 import { clipsBetween } from "./shown-clips"
 import { createSlots } from "./slots"
+import { isThin, ThinClips } from "./thin-clips"
 
 const TALL = 50
 const MIN_LABEL_W = 34
@@ -23,9 +24,11 @@ export function LaneClips(props: { timeline: Timeline; lane: Accessor<Lane> }) {
       return clipsBetween(lane().clips, from - reach, to + reach)
     },
     [],
-    { equals: (a, b) => a.length === b.length && a.every((clip, i) => clip === b[i]) },
+    { equals: isSame },
   )
-  const slots = createSlots<Clip>(shown, ({ node, owner }) =>
+  const thin = createMemo(() => shown().filter((clip) => isThin(timeline, clip)), [], { equals: isSame })
+  const wide = createMemo(() => shown().filter((clip) => !isThin(timeline, clip)), [], { equals: isSame })
+  const slots = createSlots<Clip>(wide, ({ node, owner }) =>
     owner === node ? (timeline.tracks().keys.get(owner) ?? keyOf(node)) : keyOf(node),
   )
   /** Seconds of the scene for each one of the clip's own clock. */
@@ -34,7 +37,7 @@ export function LaneClips(props: { timeline: Timeline; lane: Accessor<Lane> }) {
     return span ? (clip.end - clip.start) / Math.max(1e-9, span.end - span.start) : 1
   }
   const hatches = createMemo(() => {
-    const clips = shown()
+    const clips = wide()
     return lane().side === "audio" ? laneOverlaps(clips) : [...laneOverlaps(clips), ...laneTransitions(clips, scaleOf)]
   })
   const bodyH = () => timeline.clipH(lane()) - 3
@@ -48,15 +51,20 @@ export function LaneClips(props: { timeline: Timeline; lane: Accessor<Lane> }) {
             clip={item}
             lane={lane().id}
             bodyH={bodyH()}
-            covered={coveredTail(shown(), item())}
+            covered={coveredTail(wide(), item())}
           />
         )}
       </For>
+      <Show when={thin().length > 0}>
+        <ThinClips timeline={timeline} clips={thin()} />
+      </Show>
       <For each={hatches()}>{(hatch) => <HatchView timeline={timeline} hatch={hatch} isLow={bodyH() < TALL} />}</For>
       <GhostClips timeline={timeline} side={lane().side} lane={lane().n} />
     </>
   )
 }
+
+const isSame = (a: readonly Clip[], b: readonly Clip[]) => a.length === b.length && a.every((clip, i) => clip === b[i])
 
 function HatchView(props: { timeline: Timeline; hatch: Hatch; isLow: boolean }) {
   const { timeline } = props

@@ -3,6 +3,7 @@ import { type Lane, renameKey } from "../../lanes/tracks"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { LaneClips } from "../clips/lane-clips"
 import { createSlots } from "../clips/slots"
+import { isThin } from "../clips/thin-clips"
 import { dragEffectOver, dropEffect } from "../gestures/drop-effect"
 import { hitAt } from "../gestures/hit"
 import { hoverLane } from "../gestures/hover"
@@ -41,8 +42,9 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
           on:pointermove={(event) => hoverLane(timeline, event, lane())}
           on:dblclick={(event) => {
             const hit = hitAt(lane(), pointerTime(timeline, event), timeline.zoom())
-            if (hit?.clip.node.source && usedTool(timeline.project) === "move")
-              timeline.setRenaming(renameKey(hit.clip))
+            if (!hit?.clip.node.source || usedTool(timeline.project) !== "move") return
+            // Nobody sees what they write on a thin one.
+            if (!isThin(timeline, hit.clip)) timeline.setRenaming(renameKey(hit.clip))
           }}
           on:contextmenu={(event) => {
             event.preventDefault()

@@ -85,7 +85,7 @@ export function createViewport({ duration, scene, time, playing, timelineFocus }
     batch(() => {
       setIsZooming(true)
       setIsFitting(false)
-      moveZoom(zoomWithin(next))
+      moveZoom(zoomWithin(next, fittedZoom(duration(), laneW())))
     })
   }
 

@@ -3,7 +3,7 @@ import { panes } from "../../lanes/panes"
 import { heightThatFits, LANE_HEIGHTS } from "../../lanes/state/lane-heights"
 import { duplicateFrames, type MediaClip } from "./duplicate-frames"
 import { AROUND_LANES_H, defaultTimelineHeight } from "./sizes"
-import { fittedZoom, scrollTo, scrollWith } from "./zoom"
+import { fittedZoom, scrollTo, scrollWith, zoomWithin } from "./zoom"
 
 const media = (key: string, start: number, end: number, sourceIn: number, more: Partial<MediaClip<string>> = {}) => ({
   key,
@@ -42,8 +42,9 @@ test("each file that repeats has a colour, and the last one is for all the rest"
   expect(marked.has("once1")).toBe(false)
 })
 
-test("a scene fills the width as far as it can be zoomed", () => {
-  expect([10, 1, 10000, 0].map((duration) => fittedZoom(duration, 1200))).toEqual([117.6, 600, 4, undefined])
+test("a scene fills the width, and zooming out ends with the whole of a long one", () => {
+  expect([10, 1, 9800, 0].map((duration) => fittedZoom(duration, 1200))).toEqual([117.6, 600, 0.12, undefined])
+  expect([117.6, 0.12, undefined].map((fitted) => zoomWithin(0, fitted))).toEqual([4, 0.12, 4])
 })
 
 test("a time is scrolled to when it is out of view, and playing turns the view over like a page", () => {

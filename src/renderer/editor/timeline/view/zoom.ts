@@ -2,18 +2,19 @@
 
 import { clamp } from "../../../../shared/numbers"
 
-export const MIN_ZOOM = 4
-export const MAX_ZOOM = 600
+/** Zooming out ends here, unless the scene is longer than that shows. */
+const MIN_ZOOM = 4
+const MAX_ZOOM = 600
 
 /** The share of the width that a fitted scene fills. */
 const FILLS = 0.98
 
-export const zoomWithin = (zoom: number) => clamp(zoom, MIN_ZOOM, MAX_ZOOM)
-
 /** The zoom at which the whole scene shows; nothing while there is no scene or no room. */
 export function fittedZoom(duration: number, width: number): number | undefined {
-  return duration > 0 && width > 0 ? zoomWithin((FILLS * width) / duration) : undefined
+  return duration > 0 && width > 0 ? Math.min((FILLS * width) / duration, MAX_ZOOM) : undefined
 }
+
+export const zoomWithin = (zoom: number, fitted = MIN_ZOOM) => clamp(zoom, Math.min(MIN_ZOOM, fitted), MAX_ZOOM)
 
 /**
  * Where to scroll as the film plays: the view turns over like a page when the playhead leaves it. Who has scrolled

@@ -1,0 +1,55 @@
+import { createEffect } from "solid-js"
+import type { Clip } from "../../lanes/tracks"
+import type { Timeline } from "../timeline"
+import { clipFill, isDisabled, isSelected, lightened } from "./clip-look"
+import { placeOf } from "./place"
+import styles from "./thin-clips.module.css"
+
+/** Narrower clips have no room for more than their colour. */
+const THIN_PX = 6
+/** From there on a dark line parts a clip from the one before it. */
+const PARTED_PX = 2
+
+/** How far a selected clip goes to white, which has no room for a frame. */
+const SELECTED = 0.6
+const OFFLINE = "#8f1d26"
+
+export const isThin = ({ zoom }: Timeline, { start, end }: Clip) => (end - start) * zoom() < THIN_PX
+
+/** The thousands of clips that a long film has from afar, in one picture for each lane. */
+export function ThinClips(props: { timeline: Timeline; clips: readonly Clip[] }) {
+  const { timeline } = props
+  const { project } = timeline
+  let canvas!: HTMLCanvasElement
+
+  createEffect(() => {
+    const { from, to } = timeline.drawn()
+    const scale = timeline.zoom() * devicePixelRatio
+    canvas.width = Math.ceil((to - from) * scale)
+    const context = canvas.getContext("2d")!
+    for (const clip of props.clips) {
+      const [start, end] = timeline.spanOf(clip)
+      const left = Math.round((start - from) * scale)
+      const right = Math.max(left + 1, Math.round((end - from) * scale))
+      const gap = (end - start) * timeline.zoom() < PARTED_PX ? 0 : 1
+      context.fillStyle = fillOf(clip)
+      context.fillRect(left + gap, 0, right - left - gap, 1)
+    }
+  })
+
+  function fillOf(clip: Clip): string {
+    const { node } = clip
+    const fill = timeline.mediaOf(node)?.error ? OFFLINE : clipFill(node.tag, isDisabled(clip), false)
+    return isSelected(project, clip) ? lightened(fill, SELECTED) : fill
+  }
+
+  // All of its height looks the same, so it is drawn one pixel high.
+  return (
+    <canvas
+      ref={canvas}
+      class={styles.clips}
+      height={1}
+      style={placeOf(timeline, timeline.drawn().from, timeline.drawn().to)}
+    />
+  )
+}
