@@ -1,5 +1,6 @@
 import { srcFileName } from "../../../shared/media/src-name"
 import type { EditorProject } from "../project/editor-project"
+import { encoded } from "../project/picture/encoded"
 import { errText, notify } from "../ui/toast"
 
 /** Saves what is drawn as a PNG, where the person says. */
@@ -9,9 +10,7 @@ export async function savePicture(
   draw: () => HTMLCanvasElement,
 ): Promise<void> {
   try {
-    const png = await new Promise<Blob | null>((encoded) => draw().toBlob(encoded, "image/png"))
-    if (!png) throw new Error("The picture could not be encoded.")
-    const path = await main.invoke("project:save-frame", id, name, new Uint8Array(await png.arrayBuffer()))
+    const path = await main.invoke("project:save-frame", id, name, encoded(draw(), "image/png"))
     if (path) notify(`Saved ${srcFileName(path)}`)
   } catch (error) {
     notify(`Failed to capture frame: ${errText(error)}`, "error")

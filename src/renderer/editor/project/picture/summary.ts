@@ -3,6 +3,7 @@ import { newCanvas } from "../../../../runtime/draw/drawing"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Main } from "../main"
+import { encoded } from "./encoded"
 import type { Picture, PreviewMount } from "./picture"
 
 const POSTER_SIDE = 320
@@ -24,8 +25,7 @@ export async function reportProject(
   const poster = drawPoster(mount, scene, project.time())
   try {
     await invoke("project:summary", id, summary)
-    const jpeg = await new Promise<Blob | null>((encoded) => poster.toBlob(encoded, "image/jpeg", 0.8))
-    await invoke("project:poster", id, new Uint8Array(await jpeg!.arrayBuffer()))
+    await invoke("project:poster", id, encoded(poster, "image/jpeg", 0.8))
   } catch {
     // The list can do without.
   }
