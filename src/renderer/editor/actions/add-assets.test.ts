@@ -47,6 +47,20 @@ test("captions stay on top of what is added", async () => {
   expect(insert).toMatchObject({ tag: "video", before: "index.tsx:words" })
 })
 
+test("a film that is dropped on a track lies there, under the titles above it", async () => {
+  const title = { source: "index.tsx:title", lane: 2, start: 0, end: 9 }
+  const stacks = { caption: [], video: [{ source: "index.tsx:sky", lane: 1, start: 0, end: 1 }, title] }
+  const lanes = { tracks: () => ({ stacks }), model: () => ({ clips: [] }), isHeld: () => true, holdView() {} }
+  opened.project.setTimeline(lanes as never)
+  opened.asked["project:apply-edits"]!.mockImplementation(async (_id, [{ source }]) => ({
+    ...{ skipped: [], inserted: [], files: ["index.tsx"], ids: { [source]: "index.tsx:new" } },
+  }))
+  await addAsset(opened.project, "in/film.mp4", "video", { time: 2, lane: { video: 1 } })
+  const [, [insert]] = opened.asked["project:apply-edits"]!.mock.lastCall!
+  expect(insert).toMatchObject({ tag: "video", before: "index.tsx:title" })
+  expect(opened.project.tracksView().placed?.video).toEqual({ "index.tsx:new": 1 })
+})
+
 test("several files of all libraries follow one another as one step", async () => {
   await addAssets(opened.project, ["in/film.mp4", "gone.mp4", "workspace:mark.png", "in/film.mp4"], 2)
   expect(written()).toEqual({

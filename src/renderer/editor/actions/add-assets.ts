@@ -9,12 +9,16 @@ import type { Asset } from "../../../shared/media/library"
 import { srcFileName } from "../../../shared/media/src-name"
 import { round } from "../../../shared/numbers"
 import type { InsertEdit } from "../../../shared/source/edits"
+import type { Range } from "../cuts/clips/timed"
+import { placeNew } from "../cuts/paste/paste"
 import { landed, pendingAddress } from "../elements/element-ids"
 import { assetTag, boxProps, inARow, placeMedia } from "../elements/place-media"
+import type { Spot } from "../lanes/landing/paint-order"
+import type { Asked } from "../lanes/landing/paste-lanes"
 import type { EditorProject } from "../project/editor-project"
 import { notify } from "../ui/toast"
 import { frameOrCut } from "./cutting/frame-or-cut"
-import { topSpot } from "./top-spot"
+import { laneSpot, topSpot } from "./top-spot"
 
 export interface AssetPlace {
   /** Where it was dropped on the picture, in pixels of the scene. */
@@ -23,6 +27,8 @@ export interface AssetPlace {
   scene?: SceneNode
   /** Seconds of the scene; the playhead unless given. */
   time?: number
+  /** The lane that it was dropped on. It lands there unless something is in its way. */
+  lane?: Asked
 }
 
 /** Adds a file, by its library path or address, and selects its element. */
@@ -30,25 +36,38 @@ export async function addAsset(
   project: EditorProject,
   path: string,
   kind: AssetKind,
-  { at, scene = project.scene(), time = project.time() }: AssetPlace = {},
+  { at, scene = project.scene(), time = project.time(), lane }: AssetPlace = {},
 ): Promise<void> {
   if (!hasSource(scene)) return
   const start = frameOrCut(project, time)
   const file = await withFacts(project, project.knownAsset(path) ?? { path, kind })
-  await add(project, [insertFile(project, file, scene, start, at)], `Add ${srcFileName(path)}`)
+  const spot = spotOf(project, scene, lane, { start, end: start + lengthOf(file) })
+  await add(project, [insertFile(file, scene, start, spot, at)], `Add ${srcFileName(path)}`, lane)
 }
 
 /** Adds several files, one behind the other, as one step. Files that no library knows are left out. */
-export async function addAssets(project: EditorProject, paths: readonly string[], time: number): Promise<void> {
+export async function addAssets(
+  project: EditorProject,
+  paths: readonly string[],
+  time: number,
+  lane?: Asked,
+): Promise<void> {
   const scene = project.scene()
   if (!hasSource(scene)) return
   const start = frameOrCut(project, time)
   const known = paths.flatMap((path) => project.knownAsset(path) ?? [])
   const files = await Promise.all(known.map((asset) => withFacts(project, asset)))
-  const inserts = inARow(files, start, rateWith(project, scene, files)).map(({ file, start }) =>
-    insertFile(project, file, scene, start),
-  )
-  if (inserts.length > 0) await add(project, inserts, `Add ${inserts.length} files`)
+  const row = inARow(files, start, rateWith(project, scene, files))
+  const last = row.at(-1)
+  if (!last) return
+  let spot = spotOf(project, scene, lane, { start, end: last.start + lengthOf(last.file) })
+  const inserts = row.map(({ file, start }) => {
+    const insert = insertFile(file, scene, start, spot)
+    // Each is written behind the one before it.
+    if (spot.after !== undefined && isPicture(assetTag(file.kind))) spot = { after: insert.source }
+    return insert
+  })
+  await add(project, inserts, `Add ${inserts.length} files`, lane)
 }
 
 function hasSource(scene: SceneNode | undefined): scene is SceneNode & { source: string } {
@@ -57,9 +76,19 @@ function hasSource(scene: SceneNode | undefined): scene is SceneNode & { source:
   return false
 }
 
-async function add(project: EditorProject, inserts: readonly InsertEdit[], label: string): Promise<void> {
+async function add(
+  project: EditorProject,
+  inserts: readonly InsertEdit[],
+  label: string,
+  lane: Asked | undefined,
+): Promise<void> {
   const result = await project.edit(inserts, undefined, label)
-  if (result) project.setSelection(landed(result))
+  if (!result) return
+  const added = landed(result)
+  project.setSelection(added)
+  if (!lane) return
+  const asked = added.map((source) => ({ source, asked: lane }))
+  project.setTracks({ placed: placeNew(project.tracksView().placed, asked) })
 }
 
 /** The frames a second that a scene has with these files: one without footage follows the first that it gets. */
@@ -77,12 +106,20 @@ async function withFacts({ id, main }: EditorProject, file: File): Promise<File>
   return result ? { ...file, probed: assetProbe(file.kind, result) } : file
 }
 
+const lengthOf = ({ probed }: File) => probed?.duration || STILL_SECONDS
+
+/** Where a picture goes among the others of its scene. */
+function spotOf(project: EditorProject, scene: SceneNode, lane: Asked | undefined, span: Range): Spot {
+  if (scene !== project.scene()) return {}
+  return lane?.video === undefined ? topSpot(project) : laneSpot(project, lane.video, span)
+}
+
 /** The edit that puts a file into a scene. */
 function insertFile(
-  project: EditorProject,
   { path, kind, probed }: File,
   scene: SceneNode & { source: string },
   start: number,
+  spot: Spot,
   at?: AssetPlace["at"],
 ): InsertEdit {
   const tag = assetTag(kind)
@@ -97,7 +134,7 @@ function insertFile(
       ...(isPicture(tag) && boxProps(placeMedia(frameSize(scene), kind, probed, at))),
     },
     source: pendingAddress(),
-    ...(isPicture(tag) && scene === project.scene() && topSpot(project)),
+    ...(isPicture(tag) && spot),
   }
 }
 

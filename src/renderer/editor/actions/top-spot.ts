@@ -1,4 +1,5 @@
-import type { Spot } from "../lanes/landing/paint-order"
+import type { Range } from "../cuts/clips/timed"
+import { type Spot, stackSpot } from "../lanes/landing/paint-order"
 import { underCaptions } from "../lanes/landing/paste-lanes"
 import type { EditorProject } from "../project/editor-project"
 
@@ -6,4 +7,10 @@ import type { EditorProject } from "../project/editor-project"
 export function topSpot({ timeline }: Pick<EditorProject, "timeline">): Spot {
   const tracks = timeline()?.tracks()
   return tracks ? underCaptions({}, tracks) : {}
+}
+
+/** Where it goes so that it can lie on that lane: under what lies higher. */
+export function laneSpot({ timeline }: Pick<EditorProject, "timeline">, lane: number, span: Range): Spot {
+  const tracks = timeline()?.tracks()
+  return tracks ? underCaptions(stackSpot(tracks.stacks.video, lane, span), tracks) : {}
 }

@@ -17,6 +17,6 @@ export async function addFiles(project: EditorProject, files: readonly string[],
   const time = place.time ?? project.time()
   const linked = await importFiles(project, files)
   const [first, ...others] = linked.flatMap((path) => project.knownAsset(path) ?? [])
-  if (others.length > 0) await addAssets(project, linked, time)
+  if (others.length > 0) await addAssets(project, linked, time, place.lane)
   else if (first) await addAsset(project, first.path, first.kind, { ...place, time })
 }

@@ -1,6 +1,9 @@
 import { addAsset, addAssets } from "../../actions/add-assets"
 import { addFiles, droppedPaths, hasFiles } from "../../actions/library/drop-files"
 import { droppedAssets, hasAssets } from "../../elements/asset-drag"
+import type { Asked } from "../../lanes/landing/paste-lanes"
+import { isSwitchedOn } from "../../lanes/state/lane-state"
+import { laneId } from "../../lanes/tracks"
 import type { Timeline } from "../timeline"
 import { pointerTime } from "./pointer"
 import { showSelected } from "./selecting"
@@ -12,6 +15,17 @@ function landing(timeline: Timeline, event: DragEvent): Snapped & { time: number
   const time = Math.max(0, pointerTime(timeline, event))
   const snapped = isSnapping(event) ? snapTimes([time], snapTargets(timeline), zoom()) : { by: 0, line: null }
   return { ...snapped, time: project.snap(Math.max(0, time + snapped.by)) }
+}
+
+/** The lane under the pointer; none that is locked. */
+function laneAsked({ project, refs, laneUnder }: Timeline, { clientY }: DragEvent): Asked | undefined {
+  for (const side of ["video", "audio"] as const) {
+    const pane = refs[side]?.getBoundingClientRect()
+    if (!pane || clientY < pane.top || clientY >= pane.bottom) continue
+    const lane = laneUnder(side, clientY - pane.top)
+    return isSwitchedOn(project.tracksView(), laneId(side, lane), "locked") ? undefined : { [side]: lane }
+  }
+  return undefined
 }
 
 export function dragAssetsOver(timeline: Timeline, event: DragEvent): void {
@@ -30,8 +44,9 @@ export async function dropAssets(timeline: Timeline, event: DragEvent): Promise<
   // Whoever drops something here goes on here.
   project.setTimelineFocus(true)
   const { time } = landing(timeline, event)
-  if (!dropped) await addFiles(project, await droppedPaths(event), { time })
-  else if (dropped.paths.length > 1) await addAssets(project, dropped.paths, time)
-  else await addAsset(project, dropped.path, dropped.kind, { time })
+  const lane = laneAsked(timeline, event)
+  if (!dropped) await addFiles(project, await droppedPaths(event), { time, lane })
+  else if (dropped.paths.length > 1) await addAssets(project, dropped.paths, time, lane)
+  else await addAsset(project, dropped.path, dropped.kind, { time, lane })
   await showSelected(timeline)
 }
