@@ -99,7 +99,7 @@ export function ClipSound(props: ClipSoundProps) {
           <i
             class={styles.key}
             data-selected={project.isSelected(key.source) ? "" : undefined}
-            data-tip={`${dbText(Number(key.props.value))} at ${key.props.time}s`}
+            data-tip={`${dbText(Number(key.props.value))} at ${keyTime(key)}s`}
             style={{ left: across(x), top: `${y}px` }}
             on:pointerdown={(event) => dragVolumeKey(drag, event, key)}
             on:contextmenu={(event) => removeVolumeKey(drag, event, key)}

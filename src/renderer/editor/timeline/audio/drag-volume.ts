@@ -1,9 +1,9 @@
 // Changes of a clip's level on the clip itself.
 
 import type { Accessor } from "solid-js"
-import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
+import type { SceneNode } from "../../../../runtime/scene/node"
 import { clamp } from "../../../../shared/numbers"
-import { planKeyLanding } from "../../lanes/keyframes/key-edits"
+import { keyTime, planKeyLanding } from "../../lanes/keyframes/key-edits"
 import { dbAfterDrag } from "../../lanes/mix/fader"
 import type { Clip } from "../../lanes/tracks"
 import { track } from "../../ui/pointer-drag"
@@ -76,7 +76,7 @@ export function dragVolumeKey({ timeline, clip, setLevel }: SoundDrag, press: Po
   if (timeline.isLocked(node) || !span) return
   const speed = mediaSpeed(span, end - start)
   const [first, last] = [span.sourceIn, span.sourceIn + (end - start) * speed]
-  const before = { time: timeOf(key, "time") ?? 0, db: Number(key.props.value ?? 0) }
+  const before = { time: keyTime(key), db: Number(key.props.value ?? 0) }
   const gesture = project.begin()
   const hold = timeline.holdLanes()
   let hasMoved = false

@@ -1,5 +1,5 @@
-import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
-import { planKeyLanding } from "../../lanes/keyframes/key-edits"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { keyTime, planKeyLanding } from "../../lanes/keyframes/key-edits"
 import type { Clip } from "../../lanes/tracks"
 import { track } from "../../ui/pointer-drag"
 import type { Timeline } from "../timeline"
@@ -17,7 +17,7 @@ export function dragKey(timeline: Timeline, press: PointerEvent, { node }: Clip,
   const scene = project.sceneSpan(node)
   if (press.shiftKey || !span || !scene || timeline.isLocked(node)) return
   const speed = mediaSpeed(span, scene[1] - scene[0])
-  const before = timeOf(key, "time") ?? 0
+  const before = keyTime(key)
   const gesture = project.begin()
   const hold = timeline.holdLanes()
   let time: number | undefined

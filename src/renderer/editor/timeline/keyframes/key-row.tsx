@@ -1,10 +1,10 @@
 import { createMemo, For } from "solid-js"
-import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
+import type { SceneNode } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
 import { animationName, effectName } from "../../elements/effects/effect-types"
 import { displayName } from "../../elements/names"
 import { titleOf } from "../../elements/words"
-import { planKeyToggle } from "../../lanes/keyframes/key-edits"
+import { keyTime, planKeyToggle } from "../../lanes/keyframes/key-edits"
 import { type KeyRow, neighbourKey } from "../../lanes/keyframes/key-rows"
 import { Icon, type IconName } from "../../ui/icon"
 import { placeOf } from "../clips/place"
@@ -22,7 +22,7 @@ export function KeyRowView(props: { timeline: Timeline; row: KeyRow }) {
     project.follow(track)
     return track.childrenOf("keyframe")
   })
-  const sceneTime = (key: SceneNode) => project.sceneTimeOfLocal(clip.node, timeOf(key, "time") ?? 0)
+  const sceneTime = (key: SceneNode) => project.sceneTimeOfLocal(clip.node, keyTime(key))
 
   function go(step: 1 | -1): void {
     const times = keys().flatMap((key) => sceneTime(key) ?? [])
@@ -35,7 +35,7 @@ export function KeyRowView(props: { timeline: Timeline; row: KeyRow }) {
     const plan = planKeyToggle({
       isLocked: timeline.isLocked(clip.node),
       track: track.source,
-      keys: keys().map((key) => ({ source: key.source, time: timeOf(key, "time") ?? 0 })),
+      keys: keys().map((key) => ({ source: key.source, time: keyTime(key) })),
       local: round(project.localTime(clip.node)),
       tolerance: 0.5 / project.fps(),
       value: project.liveProps(holder)[property],
@@ -95,7 +95,8 @@ function holderName(clip: SceneNode, { parent }: SceneNode): string {
   return `${parent.tag === "animation" ? animationName(parent.props.type) : titleOf(parent.tag)} `
 }
 
-function describe(property: string, { props: { value, time, easing } }: SceneNode): string {
+function describe(property: string, key: SceneNode): string {
+  const { value, easing } = key.props
   const curve = typeof easing === "string" ? ` (${easing})` : ""
-  return `${property} = ${JSON.stringify(value)} at ${time}s${curve}`
+  return `${property} = ${JSON.stringify(value)} at ${keyTime(key)}s${curve}`
 }
