@@ -11,5 +11,7 @@ export async function duplicate(project: EditorProject): Promise<void> {
   const copied = await sourceTexts(project, placed)
   const label = `Duplicate ${countedClips(copied.map(({ node }) => node))}`
   const result = await project.edit(planDuplicate(copied), undefined, label)
-  if (result) project.setSelection(landed(result))
+  if (!result) return
+  project.setSelection(landed(result))
+  void project.timeline()?.showSelected()
 }

@@ -104,4 +104,5 @@ export function settle(
   })
   if (placed.length > 0) project.setTracks({ placed: placeNew(project.tracksView().placed, placed) })
   if (end !== undefined) project.seekAfterEdit(end)
+  void project.timeline()?.showSelected()
 }

@@ -37,6 +37,7 @@ export async function insertText(
     const text = result?.ids[source]
     if (!text) return
     project.select(text)
+    void project.timeline()?.showSelected()
     if (await isShown(project, text)) await project.canvas()?.editText(text, early.text)
   } finally {
     early.end()

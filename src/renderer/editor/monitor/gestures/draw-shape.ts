@@ -101,6 +101,8 @@ async function insert(
   const source = pendingAddress()
   const result = await project.edit([{ kind: "insert", ...place, tag, props: { ...props }, source }], undefined, label)
   const made = result?.ids[source]
-  if (made) project.setSelection([made])
+  if (!made) return undefined
+  project.setSelection([made])
+  void project.timeline()?.showSelected()
   return made
 }

@@ -22,6 +22,8 @@ export interface TimelineView {
   holdView(): void
   /** Scrolls a time into view. */
   reveal(time: number): void
+  /** Scrolls the lanes to what has just come in and is selected: it can lie on one that is out of view. */
+  showSelected(): Promise<void>
   /** Whether the lock of a lane holds the node. */
   isLocked(node: SceneNode): boolean
   /** Whether commands reach the node's lane. */

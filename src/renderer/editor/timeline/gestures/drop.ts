@@ -6,7 +6,6 @@ import { isSwitchedOn } from "../../lanes/state/lane-state"
 import { laneId } from "../../lanes/tracks"
 import type { Timeline } from "../timeline"
 import { pointerTime } from "./pointer"
-import { showSelected } from "./selecting"
 import { isSnapping, type Snapped, snapTargets, snapTimes } from "./snapping"
 
 /** Where files land that are let go here. */
@@ -48,5 +47,5 @@ export async function dropAssets(timeline: Timeline, event: DragEvent): Promise<
   if (!dropped) await addFiles(project, await droppedPaths(event), { time, lane })
   else if (dropped.paths.length > 1) await addAssets(project, dropped.paths, time, lane)
   else await addAsset(project, dropped.path, dropped.kind, { time, lane })
-  await showSelected(timeline)
+  await timeline.showSelected()
 }

@@ -12,7 +12,7 @@ import { pan, zoomAtPointer } from "./pan"
 import { penKey } from "./pen"
 import { hasMod, pointerTime } from "./pointer"
 import { razorTime } from "./razor"
-import { showSelected, takesAlone } from "./selecting"
+import { takesAlone } from "./selecting"
 import { dragBody } from "./slip-slide"
 import { selectTrack } from "./track-select"
 import { dragEdge } from "./trim"
@@ -29,10 +29,9 @@ interface Press {
 const PRESSES: Partial<Record<Tool, (press: Press) => void>> = {
   hand: ({ timeline, event }) => pan(timeline, event),
   zoom: ({ timeline, event }) => zoomAtPointer(timeline, event),
-  type({ timeline, time }) {
-    const { project } = timeline
+  type({ timeline: { project }, time }) {
     project.setTool("move")
-    void insertText(project, { time: project.snap(time) }).then(() => showSelected(timeline))
+    void insertText(project, { time: project.snap(time) })
   },
   pen({ timeline, time, hit, ...press }) {
     if (hit) void penKey(timeline, hit.clip, time)

@@ -23,12 +23,3 @@ export function withLinked({ project }: Timeline, event: MouseEvent, sources: re
 export function selectIfOther({ project }: Timeline, { node }: Clip): void {
   if (!project.isSelected(node.source)) project.select(node.source)
 }
-
-/** Scrolls the lanes to what has just come in and is selected: it can lie on one that is out of view. */
-export async function showSelected({ project, tracks, showLane }: Timeline): Promise<void> {
-  await project.caughtUp()
-  for (const side of ["video", "audio"] as const) {
-    const lane = tracks()[side].find(({ clips }) => clips.some(({ node }) => project.isSelected(node.source)))
-    if (lane) showLane(lane)
-  }
-}

@@ -11,8 +11,6 @@ import type { Lane } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { ask } from "../../ui/dialog/ask"
 import { errText, notify } from "../../ui/toast"
-import { showSelected } from "../gestures/selecting"
-import { timelineOf } from "../timeline"
 
 const FORMAT = "audio/webm;codecs=opus"
 const CHUNK_MS = 1000
@@ -160,8 +158,7 @@ async function finish({ project, lane, scene }: Target, at: number, take: Blob):
     if (!audio || free === undefined) return
     project.setTracks({ placed: placeNew(project.tracksView().placed, [{ source: audio, asked: { audio: free } }]) })
     project.select(audio)
-    const timeline = timelineOf(project)
-    if (timeline) await showSelected(timeline)
+    await project.timeline()?.showSelected()
   } catch (error) {
     notify(`The take was not saved: ${errText(error)}`, "error")
   }

@@ -36,6 +36,8 @@ export interface LaneLayout {
   setPaneScroll(side: PaneSide, scroll: number): void
   /** Scrolls a lane into view, with its rows of keyframes. */
   showLane(lane: Lane): void
+  /** Scrolls the lanes to what has just come in and is selected: it can lie on one that is out of view. */
+  showSelected(): Promise<void>
   /** The row of its clips. */
   clipH(lane: Lane): number
   /** With its rows of keyframes. */
@@ -93,6 +95,11 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
     scrolled[side][1](clamp(scroll, 0, laidOut[side]().max))
   }
 
+  function showLane({ side, n }: Lane): void {
+    if (side === "caption") return
+    setPaneScroll(side, scrollToLane(laidOut[side](), n, heights[side]()[n - 1] ?? 0, sizes()[side]))
+  }
+
   return {
     height: createMemo(() => {
       const most = Math.max(LEAST_H, windowHeight() - MONITOR_ROOM)
@@ -113,9 +120,14 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
     setSplit: (share) => void setSplit(share),
     pane: (side) => laidOut[side](),
     setPaneScroll,
-    showLane({ side, n }) {
-      if (side === "caption") return
-      setPaneScroll(side, scrollToLane(laidOut[side](), n, heights[side]()[n - 1] ?? 0, sizes()[side]))
+    showLane,
+    async showSelected() {
+      await project.caughtUp()
+      for (const side of ["video", "audio"] as const) {
+        const isSelected = ({ clips }: Lane) => clips.some(({ node }) => project.isSelected(node.source))
+        const lane = lanes.tracks()[side].find(isSelected)
+        if (lane) showLane(lane)
+      }
     },
     clipH,
     laneH,
