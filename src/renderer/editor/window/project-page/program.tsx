@@ -20,7 +20,7 @@ export function Program(props: { project: EditorProject }) {
             </div>
           </Match>
           <Match when={project.mount() && isEmpty(project)}>
-            <div class={styles.message}>
+            <div class={styles.message} style={{ "padding-inline": besideFrame(project) }}>
               <Empty title={project.scene() ? "This scene is empty." : "This project has no scene."}>
                 Drop media here, draw or type on the picture, or write its code, in the Code panel or in any editor.
               </Empty>
@@ -41,6 +41,15 @@ function problem({ compileError, renderError }: EditorProject): { title: string;
   if (compiling) return { title: "This composition did not compile.", error: compiling }
   return running ? { title: "This composition stops with an error.", error: running } : undefined
 }
+
+/** Words on the frame of a vertical film stay within it. */
+function besideFrame({ canvas, scene }: EditorProject): string | undefined {
+  const frame = canvas()?.bounds(scene()?.source ?? "")
+  const width = frame && frame.w / devicePixelRatio
+  return width && width > LEAST_WORDS_PX ? `calc(50% - ${width / 2}px)` : undefined
+}
+
+const LEAST_WORDS_PX = 160
 
 function isEmpty({ scene, follow }: EditorProject): boolean {
   const shown = scene()
