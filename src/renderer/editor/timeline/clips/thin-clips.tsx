@@ -27,21 +27,25 @@ export function ThinClips(props: { timeline: Timeline; clips: readonly Clip[] })
     const scale = timeline.zoom() * devicePixelRatio
     canvas.width = Math.ceil((to - from) * scale)
     const context = canvas.getContext("2d")!
-    for (const clip of props.clips) {
+    const paint = (clip: Clip, isChosen: boolean) => {
       const [start, end] = timeline.spanOf(clip)
       const left = Math.round((start - from) * scale)
       const right = Math.max(left + 1, Math.round((end - from) * scale))
       const gap = (end - start) * timeline.zoom() < PARTED_PX ? 0 : 1
-      context.fillStyle = fillOf(clip)
+      context.fillStyle = isChosen ? lightened(fillOf(clip), SELECTED) : fillOf(clip)
       context.fillRect(left + gap, 0, right - left - gap, 1)
     }
+    // They come last, so that they show while they are dragged across others.
+    const chosen: Clip[] = []
+    for (const clip of props.clips) {
+      if (isSelected(project, clip)) chosen.push(clip)
+      else paint(clip, false)
+    }
+    for (const clip of chosen) paint(clip, true)
   })
 
-  function fillOf(clip: Clip): string {
-    const { node } = clip
-    const fill = timeline.mediaOf(node)?.error ? OFFLINE : clipFill(node.tag, isDisabled(clip), false)
-    return isSelected(project, clip) ? lightened(fill, SELECTED) : fill
-  }
+  const fillOf = (clip: Clip) =>
+    timeline.mediaOf(clip.node)?.error ? OFFLINE : clipFill(clip.node.tag, isDisabled(clip), false)
 
   // All of its height looks the same, so it is drawn one pixel high.
   return (
