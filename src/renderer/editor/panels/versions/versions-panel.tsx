@@ -5,6 +5,7 @@ import { TextBox } from "../../ui/fields/text-box"
 import { Icon, type IconName } from "../../ui/icon"
 import { HeadActions } from "../../ui/lists/head-actions"
 import { Select } from "../../ui/menu/select"
+import { Empty } from "../../ui/notices/empty"
 import { ago, bytes } from "./texts"
 import { createVersions, type Version, type Versions } from "./versions"
 import styles from "./versions-panel.module.css"
@@ -24,7 +25,7 @@ type Naming = "version" | "branch"
 /** Versions of the project that can be gone back to. */
 export function VersionsPanel(props: { project: EditorProject }) {
   const versions = createVersions(props.project)
-  const { view, busy } = versions
+  const { view, problem, busy } = versions
   const [naming, setNaming] = createSignal<Naming | null>(null)
   const toggleNaming = (what: Naming) => setNaming((now) => (now === what ? null : what))
   return (
@@ -34,7 +35,7 @@ export function VersionsPanel(props: { project: EditorProject }) {
           icon="versionSave"
           iconSize={15}
           label="Save a version"
-          disabled={busy() || !view()}
+          disabled={busy() !== null || !view()}
           onClick={() => toggleNaming("version")}
         />
         <IconButton
@@ -42,11 +43,15 @@ export function VersionsPanel(props: { project: EditorProject }) {
           iconSize={15}
           label="New branch"
           tip="New branch from the current version"
-          disabled={busy() || !view()}
+          disabled={busy() !== null || !view()}
           onClick={() => toggleNaming("branch")}
         />
       </HeadActions>
-      <Show when={view()}>
+      <Show
+        when={view()}
+        // The first version of a project waits until all of its footage has been looked at.
+        fallback={<Empty>{problem() ?? "Reading the project and its footage…"}</Empty>}
+      >
         {(shown) => (
           <>
             <div class={styles.bar}>
@@ -55,7 +60,7 @@ export function VersionsPanel(props: { project: EditorProject }) {
                 title="Branch"
                 value={shown().branch}
                 options={shown().branches.map((branch) => ({ value: branch, label: branch }))}
-                disabled={busy() || shown().branches.length < 2}
+                disabled={busy() !== null || shown().branches.length < 2}
                 onChange={versions.switchTo}
               />
             </div>
@@ -68,7 +73,7 @@ export function VersionsPanel(props: { project: EditorProject }) {
               </For>
             </ol>
             <footer data-tip="Every clip the project has used, kept once so no version loses it">
-              Footage kept: {bytes(shown().storeBytes)}
+              {busy() ?? `Footage kept: ${bytes(shown().storeBytes)}`}
             </footer>
           </>
         )}
@@ -99,7 +104,7 @@ function NameForm(props: { what: Naming; versions: Versions; close: () => void }
         onInput={({ currentTarget }) => setName(currentTarget.value)}
         onKeyDown={({ key }) => key === "Escape" && props.close()}
       />
-      <Button type="submit" disabled={props.versions.busy() || (isBranch() && !name().trim())}>
+      <Button type="submit" disabled={props.versions.busy() !== null || (isBranch() && !name().trim())}>
         {isBranch() ? "Create" : "Save"}
       </Button>
     </form>
@@ -127,7 +132,7 @@ function VersionRow(props: { version: Version; isCurrent: boolean } & Versions) 
         <Show when={!props.isCurrent || props.isEdited()}>
           <Button
             tip="Bring the project back to this version"
-            disabled={props.busy()}
+            disabled={props.busy() !== null}
             onClick={() => props.restore(version)}
           >
             Restore

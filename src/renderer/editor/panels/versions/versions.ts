@@ -11,9 +11,12 @@ export type Versions = ReturnType<typeof createVersions>
 /** The project's versions on its current branch, as the panel lists them and moves through them. */
 export function createVersions({ id, main, onMounted }: Pick<EditorProject, "id" | "main" | "onMounted">) {
   const [view, setView] = createSignal<VersionsView | null>(null)
+  /** Why they can't be read. */
+  const [problem, setProblem] = createSignal<string | null>(null)
   /** Whether the project has changed since its current version, so that it can be gone back to. */
   const [isEdited, setEdited] = createSignal(false)
-  const [busy, setBusy] = createSignal(false)
+  /** What is being done to them, in words; nothing else can be done meanwhile. */
+  const [busy, setBusy] = createSignal<string | null>(null)
   /** The version whose files show. */
   const [open, setOpen] = createSignal<string | null>(null)
   /** The files that each version changed; none while they are being read. */
@@ -29,7 +32,7 @@ export function createVersions({ id, main, onMounted }: Pick<EditorProject, "id"
       setView(await main.invoke("project:versions", id))
     } catch (error) {
       setView(null)
-      notify(errText(error), "error")
+      setProblem(errText(error))
     }
   }
   void read()
@@ -37,8 +40,8 @@ export function createVersions({ id, main, onMounted }: Pick<EditorProject, "id"
   onCleanup(main.on("project:versions-changed", (project) => project === id && void read()))
 
   /** Tells whether it worked. */
-  async function act(action: () => Promise<object | null>, done: string): Promise<boolean> {
-    setBusy(true)
+  async function act(doing: string, action: () => Promise<object | null>, done: string): Promise<boolean> {
+    setBusy(doing)
     try {
       const answer = await action()
       // A version that had to leave something out says so.
@@ -49,25 +52,39 @@ export function createVersions({ id, main, onMounted }: Pick<EditorProject, "id"
       notify(errText(error), "error")
       return false
     } finally {
-      setBusy(false)
+      setBusy(null)
       void read()
     }
   }
 
   return {
     view,
+    problem,
     isEdited,
     busy,
     open,
     changes,
     save: (title: string) =>
-      act(() => main.invoke("project:version-save", id, title || "Saved version"), "Version saved."),
+      act(
+        "Saving the version…",
+        () => main.invoke("project:version-save", id, title || "Saved version"),
+        "Version saved.",
+      ),
     branch: (name: string) =>
-      act(() => main.invoke("project:version-branch", id, name), `Now on branch ${name.replace(/\s+/g, "-")}.`),
+      act(
+        "Starting the branch…",
+        () => main.invoke("project:version-branch", id, name),
+        `Now on branch ${name.replace(/\s+/g, "-")}.`,
+      ),
     switchTo: (branch: string) =>
-      act(() => main.invoke("project:version-switch", id, branch), `Now on branch ${branch}.`),
+      act(
+        `Switching to ${branch}…`,
+        () => main.invoke("project:version-switch", id, branch),
+        `Now on branch ${branch}.`,
+      ),
     restore: (version: Version) =>
       act(
+        `Going back to "${version.title}"…`,
         () => main.invoke("project:version-restore", id, version.id),
         `Back to "${version.title}". The version before is kept.`,
       ),
