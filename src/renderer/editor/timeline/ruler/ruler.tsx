@@ -129,7 +129,9 @@ function RenderBar(props: { timeline: Timeline }) {
     project.dropRev()
     const { captions, video, audio } = timeline.tracks()
     const clips = [...captions, ...video, ...audio].flatMap((lane) => clipsBetween(lane.clips, start, end))
-    const playing = clips.flatMap((clip) => (clip.node.props.hidden ? [] : [[clip.start, clip.end] as const]))
+    const playing = clips
+      .filter(({ node, owner }) => !node.props.hidden && !owner.props.hidden)
+      .map(({ start, end }) => [start, end] as const)
     const dropped = project.droppedRanges().filter((range) => range[0] < end && range[1] > start)
     return renderBar(playing, dropped, start, end)
   })
