@@ -20,6 +20,7 @@ export type ViewName =
   | "follow"
   | "transition"
   | "content"
+  | "transcript"
   | "fonts"
   | "background"
   | "shadowAngle"
@@ -56,6 +57,7 @@ const BOXES = tags(...CROPPED, "adjustmentLayer", "text", "group")
 const MEDIA = tags(...PICTURES, "audio")
 const CLIPS = tags(...BOXES, "audio", "captions", "sequence")
 
+const isTranscribed: Test = ({ props }) => !props.src
 const follows: Test = ({ tag, props }) => tag === "captions" && props.follow != null
 const isWhole: Test = (node) => !isCut(node) && !follows(node)
 const isWithBackground: Test = ({ props }) => props.background != null
@@ -214,7 +216,15 @@ export const SECTIONS: readonly SectionDef[] = [
     title: "Captions",
     tags: tags("captions"),
     hasLongLabels: true,
-    rows: () => [has.PRESET, has.VERTICAL_ALIGN, has.PUNCTUATION, FONTS, has.TRANSCRIPT, has.SEED],
+    rows: () => [
+      has.PRESET,
+      has.VERTICAL_ALIGN,
+      has.PUNCTUATION,
+      FONTS,
+      has.TRANSCRIPT,
+      view("transcript", [], isTranscribed),
+      has.SEED,
+    ],
   },
   {
     title: "Words",

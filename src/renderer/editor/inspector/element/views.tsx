@@ -7,6 +7,7 @@ import { ShadowAngle } from "./shadow-angle"
 import { TextContent } from "./text-content"
 import { TextFonts } from "./text-fonts"
 import { CutNote, FollowNote, StartField } from "./timing"
+import { TranscriptNote } from "./transcript-note"
 import { TransitionFields } from "./transition"
 import { TurnButtons } from "./turn-buttons"
 
@@ -20,6 +21,7 @@ export const VIEWS: Record<ViewName, Component<{ node: SceneNode }>> = {
   follow: FollowNote,
   transition: TransitionFields,
   content: TextContent,
+  transcript: TranscriptNote,
   fonts: (props) => <TextFonts nodes={[props.node]} />,
   background: BackgroundButton,
   shadowAngle: ShadowAngle,
