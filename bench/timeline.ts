@@ -74,9 +74,9 @@ async function openFilm(page: Page, id: string): Promise<Page> {
     const panel = document.querySelector('[aria-label="Timeline"]')!
     const zoom = (deltaY: number) =>
       panel.dispatchEvent(new WheelEvent("wheel", { deltaY, ctrlKey: true, bubbles: true }))
-    // A turn of the wheel counts for a quarter at most: out as far as it goes, and in to 20 pixels a second.
-    for (let i = 0; i < 30; i++) zoom(100)
-    for (let i = 0; i < 10; i++) zoom(-10 * Math.log(20 / 4))
+    // In as far as it goes, which is 600 pixels for a second, and out to 20. A turn of the wheel counts for a quarter at most.
+    for (let i = 0; i < 60; i++) zoom(-100)
+    for (let i = 0; i < 20; i++) zoom(5 * Math.log(600 / 20))
   })
   await sleep(3000)
   return page
