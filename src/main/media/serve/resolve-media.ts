@@ -1,4 +1,4 @@
-import { readdir, stat } from "node:fs/promises"
+import { readdir, realpath, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { type AssetKind, type AssetProbe, assetProbe } from "../../../shared/media/assets"
@@ -27,7 +27,8 @@ export async function resolveMedia(sources: Sources, project: string | undefined
   if (file.isDirectory()) return { abs, stamp, info: await sequenceInfo(abs) }
   const probed = await probe(abs)
   if (project && parseAddress(src)) await noteLibraryFile(sources, project, src, probed).catch(() => {})
-  return { abs, stamp, info: infoOf(probed) }
+  // A Lottie file's pictures lie beside the file itself, not beside a link to it.
+  return { abs: probed.type === "lottie" ? await realpath(abs) : abs, stamp, info: infoOf(probed) }
 }
 
 /** The stamps of sources as their files are now; null for one without a file, none for what comes from the web. */

@@ -165,6 +165,13 @@ test("a src is known by what it is, and its stamp by the file", async () => {
   })
 })
 
+test("a linked Lottie file is where its pictures are", async () => {
+  await mkdir(inFiles("project/assets"), { recursive: true })
+  await symlink(inFiles("elsewhere/logo.json"), inFiles("project/assets/logo.json"))
+  const { abs, info } = await resolveMedia(newSources(), "p", "logo.json")
+  expect([abs, info.type]).toEqual([inFiles("elsewhere/logo.json"), "lottie"])
+})
+
 test("media that went away keeps its length and sound for the project that used it", async () => {
   const address = "workspace:intro.mp4"
   const path = "cooking/.pelmor/assets/intro.mp4"
