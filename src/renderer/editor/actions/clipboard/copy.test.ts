@@ -3,6 +3,7 @@ import { node } from "../../../../runtime/scene/test-tree"
 import { clipboard } from "../../elements/clipboard"
 import { scene, settled, testProject } from "../../project/test-project"
 import { cut } from "./copy"
+import { paste } from "./paste"
 
 vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
 vi.stubGlobal("navigator", { clipboard: { writeText: async () => {} } })
@@ -22,4 +23,24 @@ test("a clip that is cut takes the captions along that follow it", async () => {
   expect(clipboard.items.map(({ jsx }) => jsx)).toEqual(taken)
   const [, edits] = asked["project:apply-edits"]!.mock.lastCall!
   expect(edits).toEqual(taken.map((source) => ({ kind: "remove", source })))
+})
+
+test("the look that was copied of one clip goes to the clips that are selected, and a new grade in place of theirs", async () => {
+  const { project, asked } = testProject(() => {
+    const graded = node("video", { __source: "index.tsx:a", end: 4 }, node("colorGrade", { __source: "index.tsx:old" }))
+    return scene({}, graded, node("rect", { __source: "index.tsx:b", end: 4 }))
+  })
+  await project.load()
+  await settled()
+  clipboard.items = ["effect", "colorGrade"].map((tag) => ({ jsx: `<${tag} />`, tag, file: "index.tsx", ends: false }))
+  project.setSelection(["index.tsx:a", "index.tsx:b"])
+  await paste(project)
+  const [, edits] = asked["project:apply-edits"]!.mock.lastCall!
+  expect(edits).toMatchObject([
+    { kind: "remove", source: "index.tsx:old" },
+    { kind: "insert", parent: "index.tsx:a", jsx: "<effect />" },
+    { kind: "insert", parent: "index.tsx:a", jsx: "<colorGrade />" },
+    { kind: "insert", parent: "index.tsx:b", jsx: "<effect />" },
+    { kind: "insert", parent: "index.tsx:b", jsx: "<colorGrade />" },
+  ])
 })

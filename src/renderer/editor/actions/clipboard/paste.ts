@@ -12,6 +12,7 @@ import { frameOrCut } from "../cutting/frame-or-cut"
 import { selectedElements } from "../selection/selected"
 import { writeCuts } from "../write-cuts"
 import { rightOf } from "./copies"
+import { isLook, pasteLook } from "./paste-look"
 
 /** Puts what was copied at the playhead, into the container that is selected or beside the element that is. */
 export async function paste(project: EditorProject): Promise<void> {
@@ -24,6 +25,11 @@ export async function paste(project: EditorProject): Promise<void> {
   const stage = world?.stage?.source
   if (!world || !stage) {
     notify("Nothing to insert into. Open a project first.", "error")
+    return
+  }
+  const clips = selectedElements(project)
+  if (items.every(isLook) && clips.length > 0 && !clips.some(isLook)) {
+    await pasteLook(project, items, clips)
     return
   }
   const place = placeToPaste(project)
