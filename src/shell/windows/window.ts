@@ -55,11 +55,12 @@ export class PageWindow implements AppWindow {
     await page.ask("Emulation.setDeviceMetricsOverride", { width, height, deviceScaleFactor: 0, mobile: false })
   }
 
-  /** Gives the window its size, and its smallest size whenever the user has made it smaller. */
+  /** Gives the window its size or, where that is too large, the whole screen; and its least size when made smaller. */
   async #keepSize(tab: Tab): Promise<void> {
     const { width, height, minWidth = 0, minHeight = 0 } = this.options
-    const { windowId, bounds } = await boundsOf(tab)
+    const [{ windowId, bounds }, fits] = await Promise.all([boundsOf(tab), fitsScreen(tab, { width, height })])
     if (bounds.width !== width || bounds.height !== height) await place(tab, windowId, { width, height })
+    if (!fits) await place(tab, windowId, { windowState: "maximized" })
     let rest: NodeJS.Timeout
     const checkSoon = () => {
       clearTimeout(rest)
@@ -86,6 +87,13 @@ export class PageWindow implements AppWindow {
 
 function boundsOf({ browser, id }: Tab): Promise<{ windowId: number; bounds: Bounds }> {
   return browser.ask("Browser.getWindowForTarget", { targetId: id })
+}
+
+/** Whether the screen has room for a window of this size and the frame around it. */
+async function fitsScreen({ page }: Tab, { width, height }: { width: number; height: number }): Promise<boolean> {
+  const expression = `screen.availWidth > ${width} && screen.availHeight > ${height}`
+  const { result } = await page.ask("Runtime.evaluate", { expression })
+  return result.value
 }
 
 function place({ browser }: Tab, windowId: number, bounds: Bounds): Promise<void> {
