@@ -199,3 +199,14 @@ test("a project opens again as it was left", async () => {
   await page.waitForSelector("canvas")
   await shows("#308030")
 })
+
+test("what is being typed is kept when the window closes", async () => {
+  const words = `<text id="title" width={1600} height={900} textAlign="center" textBaseline="middle" fontSize={300} color="white" end={4}>Old</text>`
+  await writeFile(file, film("#204080").replace("</scene>", `${words}</scene>`))
+  await page.waitForFunction(() => __pelmorEditor.project()!.node("index.tsx:title"))
+  await page.click("canvas", { count: 2 })
+  await page.waitForSelector('[aria-label="Text"]')
+  await page.keyboard.type("New")
+  await page.close({ runBeforeUnload: true })
+  await expect.poll(() => readFile(file, "utf8")).toContain(">New</text>")
+})

@@ -38,6 +38,8 @@ export function startEditor(root: HTMLElement): void {
   bridge.on("app:show-project", (id) => void openProject(id))
   void restoreRoute()
   render(() => <Editor />, root)
+  // What was typed counts when the window closes, as it does after a click elsewhere.
+  addEventListener("beforeunload", () => document.activeElement instanceof HTMLElement && document.activeElement.blur())
 }
 
 function Editor() {
