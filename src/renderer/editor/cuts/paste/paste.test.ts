@@ -69,6 +69,16 @@ test("sounds that are pasted together each get a lane to themselves", async () =
   })
 })
 
+test("sounds that follow one another are pasted onto one lane", async () => {
+  const film = await TestFilm.open(FILM, 25)
+  const items = Array.from({ length: 9 }, (_, i): ClipboardItem => {
+    const span: [number, number] = [i / 5, (i + 1) / 5]
+    return { jsx: `<audio id="n${i}" src="note.wav" />`, tag: "audio", file: "index.tsx", span }
+  })
+  const pasted = planPaste(items, target(film), 1)
+  expect(pasted).toMatchObject({ landed: items.map(() => ({ asked: { audio: 1 } })) })
+})
+
 test("captions follow the copy of their clip, or nothing when theirs is not there", async () => {
   const film = await TestFilm.open(FILM, 25)
   const clip: ClipboardItem = { jsx: '<video id="v" src="silent.mp4" />', tag: "video", file: "a.tsx", span: [0, 1] }

@@ -16,7 +16,13 @@ export interface LaneRoom {
   clips: readonly Span[]
 }
 
-const isTaken = ({ clips }: LaneRoom, span: Span) => clips.some((clip) => overlaps(clip, span))
+/** Times are written in milliseconds: so far may clips that follow one another seem to reach into each other. */
+const ROUNDING_S = 0.002
+
+function isTaken({ clips }: LaneRoom, { start, end }: Span): boolean {
+  const room = { start: start + ROUNDING_S, end: end - ROUNDING_S }
+  return clips.some((clip) => overlaps(clip, room))
+}
 
 /** The first audio lane from that one on that has room for a sound; a new one when none has. */
 export function freeLane(
