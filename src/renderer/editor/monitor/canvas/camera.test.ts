@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { cameraOf, framing, readView, viewOf, zoomed } from "./camera"
+import { cameraOf, framing, panned, readView, viewOf, zoomed } from "./camera"
 
 const HD = { x: 0, y: 0, width: 1920, height: 1080 }
 
@@ -23,4 +23,11 @@ test("a view comes back as it was left; what is none fits the scene", () => {
   const view = readView([2, 960, 540])
   expect(viewOf(cameraOf(view as [number, number, number], room), room)).toEqual([2, 960, 540])
   for (const none of [[0, 10, 10], [1, 2], "full", undefined, [1, Number.NaN, 2]]) expect(readView(none)).toBe("fit")
+})
+
+test("the frame follows a pan until only its edge is in sight", () => {
+  const room = { width: 800, height: 600 }
+  const camera = { scale: 0.5, x: 0, y: 0 }
+  expect(panned(camera, { x: -100, y: 30 }, HD, room)).toEqual({ scale: 0.5, x: -100, y: 30 })
+  expect(panned(camera, { x: -5000, y: 5000 }, HD, room)).toEqual({ scale: 0.5, x: 40 - 960, y: 560 })
 })

@@ -35,6 +35,19 @@ export function zoomed(camera: Camera, factor: number, at: Point): Camera {
   return { scale, x: kept(camera.x, at.x), y: kept(camera.y, at.y) }
 }
 
+const LEAST_IN_SIGHT = 40
+
+/** Moved by so much, as long as an edge of the frame stays in sight: a film that was pushed out of it seems to be gone. */
+export function panned({ scale, ...from }: Camera, way: Point, frame: Rect, room: Size): Camera {
+  const moved = (offset: number, start: number, length: number, size: number) =>
+    clamp(offset, LEAST_IN_SIGHT - (start + length) * scale, size - LEAST_IN_SIGHT - start * scale)
+  return {
+    scale,
+    x: moved(from.x + way.x, frame.x, frame.width, room.width),
+    y: moved(from.y + way.y, frame.y, frame.height, room.height),
+  }
+}
+
 /** How a scene was last looked at: as a whole, or at a scale with a point of the stage in the middle. */
 export type ProgramView = "fit" | readonly [scale: number, x: number, y: number]
 

@@ -5,7 +5,7 @@ import { frameSize } from "../../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { EditorProject } from "../../project/editor-project"
 import { setProgramZoom } from "../view/monitor-view"
-import { type Camera, cameraOf, DEFAULT_CAMERA, framing, readView, viewOf, zoomed } from "./camera"
+import { type Camera, cameraOf, DEFAULT_CAMERA, framing, panned, readView, viewOf, zoomed } from "./camera"
 
 const FIT_PAD = 24
 const SAVE_AFTER_MS = 400
@@ -111,8 +111,8 @@ export function createSceneView(project: EditorProject, room: Accessor<Size>): S
     show: (rect, padding) => look(framing(rect, room(), padding)),
     zoomAt: (factor, at = { x: room().width / 2, y: room().height / 2 }) => look(zoomed(camera(), factor, at)),
     panBy(x, y) {
-      const { scale, ...from } = camera()
-      look({ scale, x: from.x + x, y: from.y + y })
+      const shown = frame()
+      if (shown) look(panned(camera(), { x, y }, shown, room()))
     },
   }
 }
