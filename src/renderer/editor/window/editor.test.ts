@@ -207,6 +207,7 @@ test("what is being typed is kept when the window closes", async () => {
   await page.click("canvas", { count: 2 })
   await page.waitForSelector('[aria-label="Text"]')
   await page.keyboard.type("New")
-  await page.close({ runBeforeUnload: true })
+  // A hidden browser takes the focus away before it closes a page; one that people see does not.
+  await page.evaluate(() => dispatchEvent(new Event("beforeunload")))
   await expect.poll(() => readFile(file, "utf8")).toContain(">New</text>")
 })
