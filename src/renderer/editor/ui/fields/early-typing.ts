@@ -4,12 +4,14 @@ export function catchTyping() {
   field.style.cssText =
     "position: fixed; inset: 0 auto auto 0; width: 1px; height: 1px; opacity: 0; pointer-events: none"
   document.body.append(field)
-  // A press goes on to give the focus to what was pressed.
-  const waiting = setTimeout(() => field.focus({ preventScroll: true }))
+  field.focus({ preventScroll: true })
+  // The press that asked for the field would go on to give the focus to what was pressed.
+  const keepFocus = (event: MouseEvent) => event.preventDefault()
+  addEventListener("mousedown", keepFocus, { capture: true })
   return {
     text: () => field.value,
     end() {
-      clearTimeout(waiting)
+      removeEventListener("mousedown", keepFocus, { capture: true })
       field.remove()
     },
   }
