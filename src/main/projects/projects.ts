@@ -5,7 +5,6 @@ import type { Plan, PlanPatch } from "../../shared/plan/plan"
 import type { Edit, EditResult } from "../../shared/source/edits"
 import type { UndoState } from "../../shared/source/undo-state"
 import type { Rewrite } from "../agent/rewrites"
-import type { CompileResult } from "../compiler/compile"
 import { makeFolder } from "../files/paths"
 import type { LinkedAccount, Platform } from "../workspaces/accounts"
 import { type MovedRoot, moveOldDefaultRoot } from "../workspaces/move-root"
@@ -24,6 +23,7 @@ import type { ProjectState } from "./project-state"
 import { ProjectStates } from "./project-states"
 import { type ProjectRecord, type ProjectSummary, Registry, type WorkspaceRecord } from "./registry"
 import type { FolderRenamed } from "./rename-folder"
+import type { NumberedBuild } from "./source/builds"
 import type { OutsideWriter, ReadOptions, SeenEdits } from "./source/user-edits"
 import type { ViewState } from "./view-state"
 
@@ -166,7 +166,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
     await this.#registry.landed()
   }
 
-  async compile(project: string, force = false): Promise<CompileResult> {
+  async compile(project: string, force = false): Promise<NumberedBuild> {
     return this.state(project).builds.compile(force)
   }
 

@@ -7,6 +7,8 @@ import type { ProjectView } from "../../projects/view-state"
 export interface CompileInfo extends Partial<Pick<CompileResult, "code" | "controls" | "files" | "entry">> {
   /** Whether the project compiles as it is now. */
   ok: boolean
+  /** A later build has a higher one. */
+  number: number
   error?: string
   /** How the editor shows elements, by address. */
   view: ProjectView
@@ -17,11 +19,12 @@ export async function compileInfo(projects: Projects, project: string): Promise<
   const { record, dir, builds } = projects.state(project)
   // With it comes the parser that the first edit needs: it loads while the project compiles.
   const [latest, { readOverrides }] = await Promise.all([projects.compile(project), import("../../edit/overrides")])
-  const { ok, error } = latest
+  const { ok, number, error } = latest
   const good = ok ? latest : builds.compiled
   const [kept = {}, overrides] = await Promise.all([projects.view?.get(record.id), readOverrides(dir)])
   return {
     ok,
+    number,
     error,
     code: good?.code,
     controls: good?.controls,

@@ -7,6 +7,7 @@ import { compileInfo } from "./compile-info"
 export function sourceHandlers({ projects, view }: App) {
   return {
     "project:compile": (project: string) => compileInfo(projects, project),
+    "project:current-build": (project: string) => projects.state(project).builds.current(),
     "project:edit": (project: string, edits: Edit[], coalesce?: string) => projects.edit(project, edits, { coalesce }),
     "project:apply-edits": (
       project: string,

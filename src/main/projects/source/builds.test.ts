@@ -93,6 +93,16 @@ test("one build waits behind a running one, for all who need it", async () => {
   expect(started).toEqual(["a", "b"])
 })
 
+test("whoever made a change learns which build is the first to have it", async () => {
+  const { number } = await builds.compile()
+  expect(await builds.current()).toBe(number)
+  builds.schedule()
+  expect(await builds.current()).toBe(number + 1)
+  const running = builds.compile(true)
+  builds.schedule()
+  expect([await builds.current(), (await running).number]).toEqual([number + 3, number + 2])
+})
+
 test("a running build is no answer where a file was still being saved when it began", async () => {
   const first = compile()
   source = "b"

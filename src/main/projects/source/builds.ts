@@ -6,6 +6,11 @@ import type { CompileResult, ProjectBundle } from "../../compiler/compile"
 /** A save of many files makes one build. */
 const SETTLE_MS = 80
 
+/** A build by its turn: a later one has a higher number. */
+export interface NumberedBuild extends CompileResult {
+  number: number
+}
+
 export interface BuildTools {
   /** Reads and bundles the source, and changes nothing. */
   bundle(): Promise<ProjectBundle>
@@ -14,25 +19,26 @@ export interface BuildTools {
   /** Whether files that a build read are others on disk by now, though nothing told of it. */
   catchUp(latest: CompileResult): Promise<boolean>
   /** Hears of each build that changes on disk brought about. */
-  announce(result: CompileResult): void
+  announce(result: NumberedBuild): void
   /** Hears of a build that nobody waited for and that could not run. */
   failed(error: Error): void
 }
 
 export class Builds {
   /** The last good build, which the editor goes on showing. */
-  compiled: CompileResult | undefined
+  compiled: NumberedBuild | undefined
   /** The latest build, while it is a failed one. */
-  failed: CompileResult | undefined
+  failed: NumberedBuild | undefined
   #timer: NodeJS.Timeout | undefined
   #stale = false
-  #running: Promise<CompileResult> | undefined
-  #next: Promise<CompileResult> | undefined
-  #announced: CompileResult | undefined
+  #running: Promise<NumberedBuild> | undefined
+  #next: Promise<NumberedBuild> | undefined
+  #announced: NumberedBuild | undefined
+  #count = 0
 
   constructor(readonly tools: BuildTools) {}
 
-  get latest(): CompileResult | undefined {
+  get latest(): NumberedBuild | undefined {
     return this.failed ?? this.compiled
   }
 
@@ -66,7 +72,7 @@ export class Builds {
   }
 
   /** The build of the source as it is now; with `force` a new one in any case. */
-  async compile(force = false): Promise<CompileResult> {
+  async compile(force = false): Promise<NumberedBuild> {
     // It may have read a file that was still being saved.
     while (!force && !this.#stale && !this.#timer && this.#running) await this.#running
     const missed = !force && !this.isDue && (await this.tools.catchUp(this.latest!))
@@ -82,14 +88,20 @@ export class Builds {
     return result
   }
 
+  /** The number of the first build that has all changes that were told of until now. */
+  async current(): Promise<number> {
+    const build = this.#timer ? await this.compile() : ((await (this.#next ?? this.#running)) ?? this.latest)
+    return build?.number ?? 0
+  }
+
   /** Several may have waited for one build. */
-  #announce(result: CompileResult): void {
+  #announce(result: NumberedBuild): void {
     if (result === this.#announced) return
     this.#announced = result
     this.tools.announce(result)
   }
 
-  #build(bundle?: Promise<ProjectBundle>): Promise<CompileResult> {
+  #build(bundle?: Promise<ProjectBundle>): Promise<NumberedBuild> {
     if (this.#running) {
       this.#next ??= this.#running
         .catch(() => {})
@@ -106,8 +118,8 @@ export class Builds {
     return this.#running
   }
 
-  async #keep(bundle?: Promise<ProjectBundle>): Promise<CompileResult> {
-    const result = await this.tools.build(bundle)
+  async #keep(bundle?: Promise<ProjectBundle>): Promise<NumberedBuild> {
+    const result = { ...(await this.tools.build(bundle)), number: ++this.#count }
     if (result.ok) {
       this.compiled = result
       this.failed = undefined

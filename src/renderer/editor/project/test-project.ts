@@ -36,7 +36,8 @@ export function testProject(
   const asked: Record<string, Mock> = {
     "project:info": vi.fn(async () => ({ id: "film", name: "Film", dir: "/film" })),
     "project:watch": vi.fn(async () => {}),
-    "project:compile": vi.fn(async () => ({ ok: true, code: "…", ...build() })),
+    "project:compile": vi.fn(async () => ({ ok: true, number: 1, code: "…", ...build() })),
+    "project:current-build": vi.fn(async () => 1),
     "project:assets": vi.fn(async () => ({ folders: [], assets: [], bins: [] })),
     "project:asset-library": vi.fn(async () => ({ root: "/shared", workspace: null, assets: [] })),
     "project:undo-state": vi.fn(async () => undefined),

@@ -10,16 +10,17 @@ export const isDragging = (): boolean => drags > 0
 
 /**
  * Follows the pointer on the whole window from a press until its release. With `cancel`, Escape ends it there; so does
- * a system that takes the pointer away. Without, that counts as the release.
+ * a system that takes the pointer away. Without, that counts as the release. Gives what ends it without either.
  */
 export function track(
   move: (event: PointerEvent) => void,
   release: (event: PointerEvent) => void,
   cancel?: () => void,
-): void {
+): () => void {
   const following = new AbortController()
   const { signal } = following
   const end = () => {
+    if (signal.aborted) return
     following.abort()
     giveBack?.()
     held--
@@ -39,6 +40,7 @@ export function track(
   addEventListener("pointermove", move, { signal })
   addEventListener("pointerup", drop, { signal })
   addEventListener("pointercancel", cancel ? stop : drop, { signal })
+  return end
 }
 
 /** Whatever the pointer passes on the way, it keeps its shape, and nothing else lights up. */

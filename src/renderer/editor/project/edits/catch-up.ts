@@ -1,46 +1,36 @@
-import type { Address } from "../../../../shared/source/edits"
+import type { Main } from "../main"
 import type { Build } from "../picture/build"
 
-/** A build that can't be shown never comes. */
-const LONGEST_BUILD_MS = 5000
-/** Each change of the source brings about a build by then. */
-const SETTLED_MS = 400
+/** A build whose code runs without end never comes on show. */
+const LONGEST_MS = 10_000
 
 /**
  * What adds, removes or moves elements shows only once it is built. Whoever plans the next edit by what is on show waits
  * for that, or quick keys would work on clips as they were.
  */
-export function createCatchUp({ onMounted, asked }: Pick<Build, "onMounted" | "asked">) {
+export function createCatchUp(id: string, main: Main, build: Pick<Build, "reached">) {
   let latest: Promise<unknown> = Promise.resolve()
   let awaited = 0
 
-  /** The first build that was asked for after a write has it, and one that was on its way already may have it. */
-  const nextBuild = (added: readonly Address[]) =>
-    new Promise<void>((resolve) => {
-      const before = asked()
-      const end = () => {
-        stop()
-        clearTimeout(waiting)
-        resolve()
-      }
-      const stop = onMounted(({ world }) => {
-        const hasIt = asked() > before || (added.length > 0 && added.every((source) => world.bySource(source)))
-        clearTimeout(waiting)
-        if (hasIt) end()
-        else waiting = setTimeout(end, SETTLED_MS)
-      })
-      let waiting = setTimeout(end, LONGEST_BUILD_MS)
+  async function shows(takesBuild: Promise<boolean>): Promise<void> {
+    if (!(await takesBuild)) return
+    const number = await main.invoke("project:current-build", id)
+    let waiting: ReturnType<typeof setTimeout> | undefined
+    const late = new Promise<void>((end) => {
+      waiting = setTimeout(end, LONGEST_MS)
     })
+    await Promise.race([build.reached(number), late])
+    clearTimeout(waiting)
+  }
 
   return {
     /**
-     * Waits for a write, and then for the build that shows it; `added` are its new elements, if it takes a build. Whoever
-     * writes hears what went wrong, this never fails.
+     * Waits for a write, and if it takes a build, until that is on show. Whoever writes hears what went wrong, this never
+     * fails.
      */
-    follow(added: Promise<readonly Address[] | undefined>): Promise<void> {
+    follow(takesBuild: Promise<boolean>): Promise<void> {
       awaited++
-      const shown = added
-        .then((sources) => sources && nextBuild(sources))
+      const shown = shows(takesBuild)
         .catch(() => {})
         .finally(() => awaited--)
       latest = Promise.all([latest, shown])

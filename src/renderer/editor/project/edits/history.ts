@@ -36,7 +36,7 @@ export function createHistory({ id, main, timeline: { laneMemory }, follow }: Hi
     laneMemory.undoing()
     try {
       const jumping = main.invoke("project:history-jump", id, by)
-      const shown = follow(jumping.then((hasJumped) => (hasJumped ? [] : undefined)))
+      const shown = follow(jumping)
       if (await jumping) void shown.then(() => laneMemory.undone())
       else {
         laneMemory.undoFailed()

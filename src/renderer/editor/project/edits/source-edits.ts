@@ -48,7 +48,7 @@ interface SourceEditsParts {
   selection: Selection
   view: Pick<ReturnType<typeof createViewState>, "savedWith">
   timeline: Pick<ReturnType<typeof createTimelineLink>, "timeline" | "laneMemory">
-  build: Pick<Build, "onMounted" | "asked">
+  build: Pick<Build, "onMounted" | "reached">
 }
 
 /** What shows on the elements that stand, before any build. */
@@ -56,7 +56,7 @@ const SHOWN_AT_ONCE: ReadonlySet<EditorEdit["kind"]> = new Set(["set", "keep", "
 
 export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   const { id, main, picture, selection, view, timeline, build } = parts
-  const { follow, ...catchUp } = createCatchUp(build)
+  const { follow, ...catchUp } = createCatchUp(id, main, build)
   const history = createHistory({ id, main, timeline, follow })
   const shown = new Set<ShownEdits>()
   const begin = () => beginGesture({ picture, build, write, shown })
@@ -90,7 +90,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
       view.savedWith(edits)
       const writing = main.invoke("project:apply-edits", id, edits, { coalesce, label })
       const isOnShow = edits.every(({ kind }) => SHOWN_AT_ONCE.has(kind))
-      void follow(writing.then(({ files, inserted }) => (files.length > 0 && !isOnShow ? inserted : undefined)))
+      void follow(writing.then(({ files }) => files.length > 0 && !isOnShow))
       const result = await writing
       if (result.skipped.length > 0) notify(skippedSentence(result.skipped), "error")
       void history.refreshUndo()

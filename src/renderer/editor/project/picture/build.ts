@@ -12,6 +12,7 @@ import type { createPicture, PreviewMount } from "./picture"
 
 /** What the main process says of the newest build. After a failed one, all but the error is of the last good one. */
 export interface ProjectBuild extends CompileInfo {
+  number: number
   controls?: InspectControl[]
   files?: string[]
   view?: ProjectView
@@ -41,8 +42,8 @@ export interface Build {
   files: Accessor<readonly string[]>
   /** Builds, runs and shows the project as its source is now. Only the last of several calls shows its result. */
   remount(): Promise<void>
-  /** How many builds have been asked for. */
-  asked(): number
+  /** Resolves once the build of that number, or a later one, is on show or can't be. */
+  reached(number: number): Promise<void>
   /** Runs whenever another build comes on show, before anything is drawn of it; gives the operation that stops it. */
   onMounted(react: (mount: PreviewMount) => void): () => void
   /** Files were replaced, moved or removed: what shows them reads them again. */
@@ -57,6 +58,9 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
   const [controls, setControls] = createSignal<readonly InspectControl[]>([])
   const [files, setFiles] = createSignal<readonly string[]>([])
   const reactions = new Set<(mount: PreviewMount) => void>()
+  /** Who waits for a build, and for which. */
+  const waiting = new Map<() => void, number>()
+  let shown = 0
   let newest = 0
   /** The newest mount: on show, or about to be. */
   let latest: PreviewMount | undefined
@@ -70,9 +74,10 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     const build = await main.invoke("project:compile", id).catch((error) => {
       if (isCurrent()) setCompileError(errText(error))
     })
-    if (!build || !isCurrent()) return
+    if (!isCurrent()) return
+    if (!build) return arrive()
     setCompileError(build.ok ? null : (build.error ?? "Compile failed"))
-    if (build.code === undefined) return
+    if (build.code === undefined) return arrive(build.number)
     if (build.files) setFiles(build.files)
 
     const next = openMount(inspectValues(picture.mount()?.host, build.controls), playhead.bump)
@@ -90,6 +95,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     } catch (error) {
       next.destroy()
       if (!isCurrent()) return
+      arrive(build.number)
       setRenderError(errText(error))
       notify(`Project failed to render: ${errText(error)}`, "error")
       main.invoke("app:log", "error", `[render] ${errText(error)}`, "editor").catch(() => {})
@@ -121,6 +127,17 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
       for (const react of reactions) react(next)
     })
     playhead.bump()
+    arrive(build.number)
+  }
+
+  /** Without a number nobody knows whether another build comes, and nobody waits on. */
+  function arrive(number?: number): void {
+    shown = Math.max(shown, number ?? 0)
+    for (const [go, wanted] of waiting) {
+      if (number !== undefined && wanted > number) continue
+      waiting.delete(go)
+      go()
+    }
   }
 
   return {
@@ -130,7 +147,9 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     files,
     openMount,
     remount,
-    asked: () => newest,
+    reached: async (number: number) => {
+      if (number > shown && !hasEnded) await new Promise<void>((go) => waiting.set(go, number))
+    },
     onMounted(react: (mount: PreviewMount) => void): () => void {
       reactions.add(react)
       return () => reactions.delete(react)
@@ -140,6 +159,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     },
     end(): void {
       hasEnded = true
+      arrive()
       for (const mount of new Set([picture.mount(), latest])) mount?.destroy()
     },
   }

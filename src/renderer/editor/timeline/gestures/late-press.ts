@@ -1,9 +1,10 @@
 import { inTurn, isSettled } from "../../actions/in-turn"
 import type { EditorProject } from "../../project/editor-project"
+import { track } from "../../ui/pointer-drag"
 
 /**
  * A press that comes while an edit is still on its way to the picture is meant for what that brings, such as the new half
- * of a clip. It is answered once that is there, with all that the pointer did meanwhile.
+ * of a clip. It is answered once that is there, with all that the pointer did meanwhile, unless Escape took it back.
  */
 export function pressInTurn(project: EditorProject, answer: () => void): void {
   if (isSettled(project)) {
@@ -11,12 +12,14 @@ export function pressInTurn(project: EditorProject, answer: () => void): void {
     return
   }
   const missed: PointerEvent[] = []
-  const waiting = new AbortController()
-  for (const type of ["pointermove", "pointerup"] as const) {
-    addEventListener(type, (event) => missed.push(event), { signal: waiting.signal })
-  }
+  const miss = (event: PointerEvent) => void missed.push(event)
+  let isTakenBack = false
+  const endWait = track(miss, miss, () => {
+    isTakenBack = true
+  })
   void inTurn(() => {
-    waiting.abort()
+    endWait()
+    if (isTakenBack) return
     answer()
     for (const event of missed) dispatchEvent(new PointerEvent(event.type, event))
   })(project)
