@@ -13,9 +13,9 @@ export interface FrameWatch {
 export function watchFrames(frame: Session, mainFrame: string, watch: FrameWatch): void {
   frame.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
     const inner = frame.attached(sessionId)
-    // Workers need no watch, but the browser holds them up as it does frames, also where it tells us of none.
-    if (targetInfo.type === "worker") inner.tell("Runtime.runIfWaitingForDebugger")
-    else watchFrames(inner, mainFrame, watch)
+    // Workers and worklets need no watch, but the browser holds them up as it does frames, also where it tells us of none.
+    if (targetInfo.type === "iframe") watchFrames(inner, mainFrame, watch)
+    else inner.tell("Runtime.runIfWaitingForDebugger")
   })
   frame.on("Fetch.requestPaused", ({ requestId, request, frameId, redirectedRequestId }) => {
     if (watch.allows(request.url, frameId === mainFrame, redirectedRequestId !== undefined)) {
@@ -32,7 +32,7 @@ export function watchFrames(frame: Session, mainFrame: string, watch: FrameWatch
     autoAttach: true,
     waitForDebuggerOnStart: true,
     flatten: true,
-    filter: [{ type: "iframe" }, { type: "worker" }, { exclude: true }],
+    filter: [{ type: "iframe" }, { type: "worker" }, { type: "worklet" }, { exclude: true }],
   })
   frame.tell("Page.addScriptToEvaluateOnNewDocument", { source: `(${appManners})()` })
   frame.tell("Runtime.runIfWaitingForDebugger")
