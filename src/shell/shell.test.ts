@@ -22,12 +22,14 @@ beforeAll(async () => {
      frame.src = pelmorAddress("pelmor-sandbox://composition/")
      const worker = new Worker("data:text/javascript,postMessage(0)")
      const workerRuns = new Promise((runs) => { worker.onmessage = runs })
+     const workletRuns = new AudioContext().audioWorklet.addModule("worklet.js")
      frame.onload = async () => {
-       await workerRuns
+       await Promise.all([workerRuns, workletRuns])
        pelmor.send("worker:ready", await pelmor.invoke("app:greet", "window"))
      }
      addEventListener("DOMContentLoaded", () => document.body.append(frame))`,
   )
+  writeFileSync(join(folder, "page", "worklet.js"), "")
   await build({ entryPoints: ["src/preload/preload.ts"], bundle: true, format: "iife", outfile: bridgeFile })
   shell = createShell({ profile: join(folder, "profile"), indexFile, bridgeFile, args: [] })
 })
