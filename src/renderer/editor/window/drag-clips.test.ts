@@ -32,6 +32,16 @@ beforeAll(async () => {
   }))
   await page.setViewport({ width: 1600, height: 1100 })
   await page.waitForSelector('[data-tip^="song.wav  0.00-12.00s"] canvas')
+  // The timeline takes a moment to fill a window that has another size now.
+  let last: unknown
+  await vi.waitFor(
+    async () => {
+      const before = last
+      last = await place(7)
+      expect(last).toEqual(before)
+    },
+    { interval: 500 },
+  )
 })
 afterAll(() => editor.close())
 
