@@ -9,6 +9,8 @@ export function NameEdit(props: {
   isPlain?: boolean
   onEnd: (typed?: string) => void
 }) {
+  // What is typed stays, whatever is learnt meanwhile of what has the name.
+  const { name } = props
   let field!: HTMLInputElement
   let hasEnded = false
 
@@ -23,8 +25,8 @@ export function NameEdit(props: {
     setTimeout(() => {
       // Where a name has more room than shows of it, its list would move to the side.
       field.focus({ preventScroll: true })
-      const dot = props.isPlain ? 0 : props.name.lastIndexOf(".")
-      field.setSelectionRange(0, dot > 0 ? dot : props.name.length)
+      const dot = props.isPlain ? 0 : name.lastIndexOf(".")
+      field.setSelectionRange(0, dot > 0 ? dot : name.length)
     }),
   )
 
@@ -34,7 +36,7 @@ export function NameEdit(props: {
       class={styles.field}
       aria-label={props.label ?? "Name"}
       spellcheck={false}
-      value={props.name}
+      value={name}
       on:click={(event) => event.stopPropagation()}
       on:dblclick={(event) => event.stopPropagation()}
       on:keydown={(event) => {
