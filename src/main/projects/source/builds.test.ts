@@ -98,6 +98,8 @@ test("whoever made a change learns which build is the first to have it", async (
   expect(await builds.current()).toBe(number)
   builds.schedule()
   expect(await builds.current()).toBe(number + 1)
+  // It was read when it was told of, and is read no second time.
+  expect([bundled.length, announced.length]).toEqual([1, 1])
   const running = builds.compile(true)
   builds.schedule()
   expect([await builds.current(), (await running).number]).toEqual([number + 3, number + 2])

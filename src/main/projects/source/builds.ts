@@ -30,6 +30,8 @@ export class Builds {
   /** The latest build, while it is a failed one. */
   failed: NumberedBuild | undefined
   #timer: NodeJS.Timeout | undefined
+  /** The source as it was read when the change that waits was told of. */
+  #ahead: Promise<ProjectBundle> | undefined
   #stale = false
   #running: Promise<NumberedBuild> | undefined
   #next: Promise<NumberedBuild> | undefined
@@ -51,14 +53,9 @@ export class Builds {
   schedule(): void {
     const isFirst = this.#timer === undefined && this.#running === undefined
     this.cancel()
-    const ahead = isFirst ? this.tools.bundle() : undefined
-    ahead?.catch(() => {})
-    this.#timer = setTimeout(() => {
-      this.#timer = undefined
-      this.#build(this.#stale ? undefined : ahead)
-        .then((result) => this.#announce(result))
-        .catch(this.tools.failed)
-    }, SETTLE_MS)
+    this.#ahead = isFirst ? this.tools.bundle() : undefined
+    this.#ahead?.catch(() => {})
+    this.#timer = setTimeout(() => void this.#buildDue().catch(this.tools.failed), SETTLE_MS)
   }
 
   cancel(): void {
@@ -90,8 +87,16 @@ export class Builds {
 
   /** The number of the first build that has all changes that were told of until now. */
   async current(): Promise<number> {
-    const build = this.#timer ? await this.compile() : ((await (this.#next ?? this.#running)) ?? this.latest)
+    const build = this.#timer ? await this.#buildDue() : ((await (this.#next ?? this.#running)) ?? this.latest)
     return build?.number ?? 0
+  }
+
+  /** Builds the change that waits. */
+  async #buildDue(): Promise<NumberedBuild> {
+    this.cancel()
+    const result = await this.#build(this.#stale ? undefined : this.#ahead)
+    this.#announce(result)
+    return result
   }
 
   /** Several may have waited for one build. */
