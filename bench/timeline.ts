@@ -12,6 +12,7 @@ import { writeLongTimeline } from "./long-timeline"
 import { median } from "./measure"
 
 const FRAMES = 60
+const ROUNDS = 5
 const DROPS = 7
 
 declare global {
@@ -92,9 +93,13 @@ async function workPerFrame(page: Page): Promise<Record<string, number>> {
     return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000
   }
   const measure = async (work: string) => {
-    const before = await worked()
-    await page.evaluate(work)
-    return ((await worked()) - before) / FRAMES
+    const rounds: number[] = []
+    for (let round = 0; round < ROUNDS; round++) {
+      const before = await worked()
+      await page.evaluate(work)
+      rounds.push(((await worked()) - before) / FRAMES)
+    }
+    return median(rounds)
   }
   const wheel = (init: string) => `(async () => {
     const panel = document.querySelector('[aria-label="Timeline"]')

@@ -3,14 +3,13 @@ import type { Size } from "../../../../runtime/draw/box"
 import { SteadyCanvas } from "../../../host/steady-canvas"
 import { EDITOR_AREA } from "../../commands/keys/press-targets"
 import type { EditorProject } from "../../project/editor-project"
-import { sharpContext } from "../../ui/sharp-canvas"
 import { createTyping } from "../typing/typing"
 import { TypingBox } from "../typing/typing-box"
 import { monitorView } from "../view/monitor-view"
 import styles from "./canvas.module.css"
 import { createCanvasApi } from "./canvas-api"
 import { allowAssets, dropAssets } from "./drop"
-import { drawOverlay, type OverlayColors, overlayColors } from "./overlay"
+import { Overlay } from "./overlay"
 import { drawPicture } from "./picture"
 import { createPointing } from "./pointing"
 import { createProgramMonitor } from "./program-monitor"
@@ -29,7 +28,7 @@ export function Canvas(props: { project: EditorProject }) {
   let picture!: HTMLCanvasElement
   let chrome!: HTMLCanvasElement
   let steady: SteadyCanvas
-  let colors: OverlayColors
+  let overlay: Overlay
   let drawing = 0
 
   function draw(): void {
@@ -43,7 +42,7 @@ export function Canvas(props: { project: EditorProject }) {
     })
     // Only now: the scopes look at the canvas as soon as they hear of it.
     monitor.setDrawn(drawn)
-    drawOverlay(sharpContext(chrome, room().width, room().height), monitor, colors, typing.writing()?.source)
+    overlay.draw(room(), monitor, typing.writing()?.source)
   }
   /** However much changed, a frame is drawn once for each that the display shows. */
   const schedule = () => {
@@ -71,7 +70,7 @@ export function Canvas(props: { project: EditorProject }) {
   )
 
   onMount(() => {
-    colors = overlayColors(wrap)
+    overlay = new Overlay(chrome)
     steady = new SteadyCanvas(picture, schedule)
     const observer = new ResizeObserver(([entry]) => {
       const { width, height } = entry!.contentRect

@@ -1,7 +1,11 @@
 // What lies over the picture: the frame's edge, what is selected, its handles, and the lines of a drag.
 
-import type { Rect } from "../../../../runtime/draw/box"
+import type { Rect, Size } from "../../../../runtime/draw/box"
+import type { Point } from "../../../../runtime/draw/matrix"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { sharpContext } from "../../ui/sharp-canvas"
 import { handleAt, handlesFor } from "../gestures/handles"
+import type { SnapLines } from "../gestures/snapping"
 import { monitorView } from "../view/monitor-view"
 import { drawSafeMargins } from "../view/safe-margins"
 import { boundsOf, cornersOf, type DrawnBox, union } from "./drawn"
@@ -11,113 +15,122 @@ const HANDLE_PX = 7
 const GUIDE = "#f43535"
 
 /** The window's own colours, for a canvas. */
-export interface OverlayColors {
+interface OverlayColors {
   accent: string
   line: string
 }
 
-export function overlayColors(element: Element): OverlayColors {
-  const style = getComputedStyle(element)
-  return { accent: style.getPropertyValue("--accent"), line: style.getPropertyValue("--line-strong") }
+/** Lines from point to point, in pixels of the monitor, whatever the resolution of the picture. */
+interface Mark {
+  points: readonly Point[]
+  isOpen?: boolean
+  color: string
+  width: number
+  alpha?: number
+  isDashed?: boolean
+  fill?: { color: string; alpha: number }
 }
 
-/** Places are in pixels of the monitor, whatever the resolution of the picture. `typed` is the text being written. */
-export function drawOverlay(
-  ctx: CanvasRenderingContext2D,
+export class Overlay {
+  readonly #colors: OverlayColors
+  #shown = ""
+
+  constructor(private readonly canvas: HTMLCanvasElement) {
+    const style = getComputedStyle(canvas)
+    this.#colors = { accent: style.getPropertyValue("--accent"), line: style.getPropertyValue("--line-strong") }
+  }
+
+  /** A film that plays draws thirty pictures a second, and mostly moves nothing of this. `typed` is the text being written. */
+  draw(room: Size, monitor: ProgramMonitor, typed: string | undefined): void {
+    const { scene } = monitor.drawn()
+    const safe = scene && monitorView("program").safeMargins ? boundsOf(scene) : undefined
+    const marks = marksOn(monitor, room, this.#colors, typed)
+    const shown = JSON.stringify([room, devicePixelRatio, safe, marks])
+    if (shown === this.#shown) return
+    this.#shown = shown
+    const ctx = sharpContext(this.canvas, room.width, room.height)
+    if (safe) drawSafeMargins(ctx, safe.x, safe.y, safe.width, safe.height, 1)
+    for (const mark of marks) drawMark(ctx, mark)
+  }
+}
+
+function drawMark(ctx: CanvasRenderingContext2D, { points, isOpen, color, width, alpha = 1, isDashed, fill }: Mark) {
+  ctx.beginPath()
+  for (const { x, y } of points) ctx.lineTo(x, y)
+  if (!isOpen) ctx.closePath()
+  if (fill) {
+    ctx.globalAlpha = fill.alpha
+    ctx.fillStyle = fill.color
+    ctx.fill()
+  }
+  ctx.globalAlpha = alpha
+  ctx.strokeStyle = color
+  ctx.lineWidth = width
+  ctx.setLineDash(isDashed ? [4, 3] : [])
+  ctx.stroke()
+}
+
+function marksOn(
   monitor: ProgramMonitor,
-  colors: OverlayColors,
+  room: Size,
+  { accent, line }: OverlayColors,
   typed: string | undefined,
-): void {
+): Mark[] {
   const { project } = monitor
   const drawn = monitor.drawn()
-  if (!drawn.scene) return
-  const frame = boundsOf(drawn.scene)
-  outline(ctx, frame, colors.line, 0.5)
-  if (monitorView("program").safeMargins) drawSafeMargins(ctx, frame.x, frame.y, frame.width, frame.height, 1)
-
-  const hovered = monitor.hovered()
-  if (hovered && !project.isSelected(hovered.source)) {
-    const box = drawn.boxOf(hovered)
-    ctx.globalAlpha = 0.6
-    if (box) trace(ctx, box, colors.accent, 1)
-    else outlineHeld(ctx, drawn.bounds(hovered), colors.accent, 1)
-    ctx.globalAlpha = 1
-  }
-
+  if (!drawn.scene) return []
   const nodes = project.selectedNodes().filter(({ source }) => source !== typed)
-  for (const node of nodes) {
-    const box = drawn.boxOf(node)
-    if (box) trace(ctx, box, colors.accent, 1.5)
-    else outlineHeld(ctx, drawn.bounds(node), colors.accent, 1.5)
-  }
+  const hovered = monitor.hovered()
+  const isOwnHover = hovered && !project.isSelected(hovered.source)
   const around = nodes.length > 1 && union(nodes.flatMap((node) => drawn.bounds(node) ?? []))
-  if (around) outline(ctx, around, colors.line, 0.5)
   const held = typed ? undefined : monitor.handled()
-  if (held) drawHandles(ctx, held, colors.accent)
-
-  drawGuides(ctx, monitor)
   const band = monitor.band()
-  if (band) {
-    ctx.fillStyle = ctx.strokeStyle = colors.accent
-    ctx.globalAlpha = 0.12
-    ctx.fillRect(band.x, band.y, band.width, band.height)
-    ctx.globalAlpha = 0.8
-    ctx.lineWidth = 1
-    ctx.strokeRect(band.x, band.y, band.width, band.height)
-    ctx.globalAlpha = 1
+  const edge = { color: line, width: 1 }
+  /** Along the box itself, however it is turned, or around what an element holds that has no box of its own. */
+  const outline = (node: SceneNode, width: number, alpha?: number): Mark[] => {
+    const box = drawn.boxOf(node)
+    if (box) return [{ points: cornersOf(box), color: accent, width, alpha }]
+    const bounds = drawn.bounds(node)
+    return bounds ? [{ points: corners(bounds), color: accent, width, alpha, isDashed: true }] : []
   }
+  return [
+    { ...edge, points: corners(boundsOf(drawn.scene), 0.5) },
+    ...(isOwnHover ? outline(hovered, 1, 0.6) : []),
+    ...nodes.flatMap((node) => outline(node, 1.5)),
+    ...(around ? [{ ...edge, points: corners(around, 0.5) }] : []),
+    ...(held ? handleMarks(held, accent) : []),
+    ...guideMarks(monitor.guides(), room),
+    ...(band
+      ? [{ points: corners(band), color: accent, width: 1, alpha: 0.8, fill: { color: accent, alpha: 0.12 } }]
+      : []),
+  ]
 }
 
-/** Along the box itself, however it is turned. */
-function trace(ctx: CanvasRenderingContext2D, box: DrawnBox, color: string, width: number): void {
-  ctx.beginPath()
-  for (const { x, y } of cornersOf(box)) ctx.lineTo(x, y)
-  ctx.closePath()
-  ctx.strokeStyle = color
-  ctx.lineWidth = width
-  ctx.stroke()
+function corners({ x, y, width, height }: Rect, outside = 0): Point[] {
+  const [left, top, right, bottom] = [x - outside, y - outside, x + width + outside, y + height + outside]
+  return [
+    { x: left, y: top },
+    { x: right, y: top },
+    { x: right, y: bottom },
+    { x: left, y: bottom },
+  ]
 }
 
-/** Around what an element holds that has no box of its own. */
-function outlineHeld(ctx: CanvasRenderingContext2D, rect: Rect | undefined, color: string, width: number): void {
-  if (!rect) return
-  ctx.setLineDash([4, 3])
-  outline(ctx, rect, color, 0, width)
-  ctx.setLineDash([])
-}
-
-function outline(ctx: CanvasRenderingContext2D, rect: Rect, color: string, outside: number, width = 1): void {
-  ctx.strokeStyle = color
-  ctx.lineWidth = width
-  ctx.strokeRect(rect.x - outside, rect.y - outside, rect.width + 2 * outside, rect.height + 2 * outside)
-}
-
-function drawHandles(ctx: CanvasRenderingContext2D, box: DrawnBox, color: string): void {
-  ctx.fillStyle = "#ffffff"
-  ctx.strokeStyle = color
-  ctx.lineWidth = 1.5
-  for (const handle of handlesFor(box)) {
+function handleMarks(box: DrawnBox, color: string): Mark[] {
+  return handlesFor(box).map((handle) => {
     const { x, y } = handleAt(box, handle)
-    const corner = [x - HANDLE_PX / 2, y - HANDLE_PX / 2, HANDLE_PX, HANDLE_PX] as const
-    ctx.fillRect(...corner)
-    ctx.strokeRect(...corner)
-  }
+    const points = corners({ x, y, width: 0, height: 0 }, HANDLE_PX / 2)
+    return { points, color, width: 1.5, fill: { color: "#ffffff", alpha: 1 } }
+  })
 }
 
-function drawGuides(ctx: CanvasRenderingContext2D, monitor: ProgramMonitor): void {
-  const lines = monitor.guides()
-  if (!lines) return
-  const { width, height } = ctx.canvas
-  ctx.beginPath()
-  for (const x of lines.x) {
-    ctx.moveTo(Math.round(x) + 0.5, 0)
-    ctx.lineTo(Math.round(x) + 0.5, height)
-  }
-  for (const y of lines.y) {
-    ctx.moveTo(0, Math.round(y) + 0.5)
-    ctx.lineTo(width, Math.round(y) + 0.5)
-  }
-  ctx.strokeStyle = GUIDE
-  ctx.lineWidth = 1
-  ctx.stroke()
+/** Across the whole monitor. */
+function guideMarks(lines: SnapLines | undefined, { width, height }: Size): Mark[] {
+  if (!lines) return []
+  const mark = (from: Point, to: Point): Mark => ({ points: [from, to], isOpen: true, color: GUIDE, width: 1 })
+  const pixel = (place: number) => Math.round(place) + 0.5
+  return [
+    ...lines.x.map((x) => mark({ x: pixel(x), y: 0 }, { x: pixel(x), y: height })),
+    ...lines.y.map((y) => mark({ x: 0, y: pixel(y) }, { x: width, y: pixel(y) })),
+  ]
 }

@@ -3,7 +3,7 @@ import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import { node } from "../../../../runtime/scene/test-tree"
 import { peakAmplitude } from "../../project/media/clip-files"
 import { handleAt, rampPoints } from "./fade-handles"
-import { type DrawnClip, heldVolumes, linePoints, lineY, volumeEdits, yOfDb } from "./volume-line"
+import { type DrawnClip, heldVolumes, isLevel, linePoints, lineY, volumeEdits, yOfDb } from "./volume-line"
 import { barHeight, displayGain, waveformZone } from "./waveform"
 
 const address = (id: string) => ({ id, __source: `index.tsx:${id}` })
@@ -27,17 +27,18 @@ const drawn = (clip: SceneNode, ...fades: DrawnClip["fades"]): DrawnClip => ({
 })
 
 test("the line is straight for a plain level, and follows keys and fades", () => {
-  expect(linePoints(drawn(clip({ volume: -6 })), 20, 100)).toEqual([
-    [20, yOfDb(53, -6)],
-    [100, yOfDb(53, -6)],
-  ]) // prettier-ignore
-  const keyed = linePoints(drawn(clip({ volume: -50 }, { 0: 0, 10: -96 })), 0, 100)
+  const even = drawn(clip({ volume: -6 }))
+  expect([isLevel(even), lineY(even, 0), lineY(even, 100)]).toEqual([true, yOfDb(53, -6), yOfDb(53, -6)])
+  const changing = drawn(clip({ volume: -50 }, { 0: 0, 10: -96 }))
+  expect(isLevel(changing)).toBe(false)
+  const keyed = linePoints(changing, 0, 100)
   expect(keyed).toHaveLength(51)
   expect([keyed[0], keyed[50]]).toEqual([
     [0, yOfDb(53, 0)],
     [100, 50],
   ]) // prettier-ignore
   const fading = drawn(clip({}), { start: 2, seconds: 3, isOut: false })
+  expect(isLevel(fading)).toBe(false)
   expect([0, 20, 50, 100].map((x) => lineY(fading, x))).toEqual([50, 50, yOfDb(53, 0), yOfDb(53, 0)])
   expect(lineY(fading, 35)).toBeGreaterThan(yOfDb(53, 0))
 })

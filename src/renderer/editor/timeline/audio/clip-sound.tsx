@@ -14,8 +14,9 @@ import { mediaSpeed } from "../view/media-speed"
 import styles from "./clip-sound.module.css"
 import { type DrawnFade, dragFade } from "./drag-fade"
 import { addVolumeKey, dragVolumeKey, dragVolumeLine, removeVolumeKey, type SoundDrag } from "./drag-volume"
-import { fadeAt, HANDLE, handleAt, hasFadeHandles, rampPoints } from "./fade-handles"
-import { type DrawnClip, linePoints, lineY, type Point, volumeTrack } from "./volume-line"
+import { fadeAt, HANDLE, handleAt, hasFadeHandles } from "./fade-handles"
+import { LevelCurve } from "./level-curve"
+import { type DrawnClip, hasLevelLine, isLevel, lineY, volumeTrack } from "./volume-line"
 
 interface ClipSoundProps {
   timeline: Timeline
@@ -41,13 +42,6 @@ export function ClipSound(props: ClipSoundProps) {
   const length = createMemo(() => round(props.end - props.start, 6))
   /** While somebody zooms, what was drawn is stretched. */
   const drawn = createMemo<DrawnClip>((last) => (last && timeline.isZooming() ? last : drawnClip(length())))
-  const line = createMemo<string | undefined>((last) => {
-    if (last !== undefined && timeline.isZooming()) return last
-    const { width } = drawn()
-    const { from, to } = timeline.drawn()
-    const x = (time: number) => (time - props.start) * timeline.zoom()
-    return pointsText(linePoints(drawn(), Math.max(0, x(from)), Math.min(width, x(to))))
-  })
   const keys = () => {
     const { node, width } = drawn()
     return (volumeTrack(node)?.childrenOf("keyframe") ?? []).flatMap((key) => {
@@ -84,15 +78,13 @@ export function ClipSound(props: ClipSoundProps) {
       data-idle={isIdle() ? "" : undefined}
       data-automation={laneHas(timeline, { id: props.lane }, "automation") ? "" : undefined}
     >
-      <Show when={line()}>
-        <svg viewBox={`0 0 ${drawn().width} ${drawn().bodyH}`} preserveAspectRatio="none" aria-hidden="true">
-          <polyline class={styles.shade} points={line()} />
-          <polyline class={styles.line} points={line()} />
-          <polyline class={styles.hold} points={line()} on:pointerdown={(event) => pressLine(event)} />
-          <For each={PHASES}>
-            {(phase) => <polygon class={styles.ramp} points={pointsText(rampPoints(drawn(), phase))} />}
-          </For>
-        </svg>
+      <Show when={hasLevelLine(props.bodyH)}>
+        <Show
+          when={isLevel(drawn())}
+          fallback={<LevelCurve timeline={timeline} clip={drawn()} start={props.start} onPress={pressLine} />}
+        >
+          <i class={styles.line} style={{ top: `${Math.round(lineY(drawn(), 0))}px` }} on:pointerdown={pressLine} />
+        </Show>
       </Show>
       <For each={keys()}>
         {({ key, x, y }) => (
@@ -151,8 +143,6 @@ function withFade(fades: readonly GainFade[], { phase, seconds }: DrawnFade, len
   const end = before ? before.start + before.seconds : length
   return [...others, { isOut, seconds, start: isOut ? end - seconds : (before?.start ?? 0) }]
 }
-
-const pointsText = (points: readonly Point[]) => points.map(([x, y]) => `${x.toFixed(1)},${y.toFixed(1)}`).join(" ")
 
 /** Wakes the reader when the clip's level changes, at any of its keys. */
 function followLevel({ project, followClip }: Timeline, node: SceneNode): void {

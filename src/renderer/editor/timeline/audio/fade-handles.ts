@@ -3,7 +3,7 @@
 import type { GainFade } from "../../../../runtime/animation/gain"
 import { clamp } from "../../../../shared/numbers"
 import type { FadePhase } from "../../cuts/sound/fades"
-import { type DrawnClip, lineY, type Point, volumeBand } from "./volume-line"
+import { type DrawnClip, hasLevelLine, lineY, type Point, volumeBand } from "./volume-line"
 
 export const HANDLE = 8
 
@@ -22,8 +22,7 @@ function wholeAt(clip: DrawnClip, phase: FadePhase): number {
 
 /** A clip that is too small, or whose lane is too low, has no handles. */
 export function hasFadeHandles({ width, bodyH }: Pick<DrawnClip, "width" | "bodyH">): boolean {
-  const { top, bottom } = volumeBand(bodyH)
-  return width > 4 * HANDLE && bottom - top >= 6
+  return width > 4 * HANDLE && hasLevelLine(bodyH)
 }
 
 /** The handle's top left corner. It sits on the line where the fade ends, and never past the middle of the clip. */

@@ -47,14 +47,21 @@ export function lineY({ node, bodyH, zoom, fades, localAt }: DrawnClip, x: numbe
   return clamp(yOfDb(bodyH, volumeAt(node, localAt(x)) + 20 * Math.log10(level)), top, bottom)
 }
 
+/** A clip whose lane is too low shows no level. */
+export function hasLevelLine(bodyH: number): boolean {
+  const { top, bottom } = volumeBand(bodyH)
+  return bottom - top >= 6
+}
+
+/** Whether the clip is as loud from its first frame to its last. */
+export const isLevel = ({ node, fades }: DrawnClip): boolean => !volumeTrack(node) && fades.length === 0
+
 export type Point = readonly [x: number, y: number]
 
-/** The part of the line between two places in the clip: a point for every other pixel where it isn't straight. */
+/** The part of the line between two places in the clip: a point for every other pixel. */
 export function linePoints(clip: DrawnClip, from: number, to: number): Point[] {
-  const { top, bottom } = volumeBand(clip.bodyH)
-  if (to <= from || bottom - top < 6) return []
-  const isStraight = !volumeTrack(clip.node) && clip.fades.length === 0
-  const steps = isStraight ? 1 : clamp(Math.ceil((to - from) / 2), 1, 4096)
+  if (to <= from) return []
+  const steps = clamp(Math.ceil((to - from) / 2), 1, 4096)
   return Array.from({ length: steps + 1 }, (_, i) => {
     const x = from + ((to - from) * i) / steps
     return [x, lineY(clip, x)]
