@@ -109,7 +109,7 @@ async function workPerFrame(page: Page): Promise<Record<string, number>> {
     }
   })()`
   // To and fro, so that a short film stays in view.
-  const scroll = wheel("deltaX: i % 40 < 20 ? 16 : -16")
+  const scroll = wheel("deltaX: i % 30 < 15 ? 16 : -16")
   await measure(scroll)
   return {
     scrolling: await measure(scroll),
