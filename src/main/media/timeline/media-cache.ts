@@ -1,6 +1,7 @@
 import { readdir, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import pLimit from "p-limit"
+import { fileStamp } from "../../../shared/media/stamp"
 import { sha1 } from "../../files/content"
 
 // What was computed from a project's media to show it, kept in the project and made again on demand.
@@ -16,10 +17,7 @@ export const cacheDir = (projectDir: string, kind: CacheKind) => join(projectDir
 
 /** A name for what is computed from a file: a file that was replaced has another one. */
 export async function cacheKey(path: string, extra: string): Promise<string> {
-  const state = await stat(path).then(
-    ({ size, mtimeMs }) => `${size}:${mtimeMs}`,
-    () => "unknown",
-  )
+  const state = await stat(path).then(fileStamp, () => "unknown")
   return sha1(`${path}:${state}:${extra}`).slice(0, 24)
 }
 

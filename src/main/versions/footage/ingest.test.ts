@@ -11,6 +11,7 @@ import {
   readlink,
   rename,
   rm,
+  stat,
   symlink,
   truncate,
   utimes,
@@ -19,6 +20,7 @@ import {
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest"
+import { fileStamp } from "../../../shared/media/stamp"
 import { ingest } from "./ingest"
 import { releaseStoreLink, repairLink } from "./links"
 import { repairLinks } from "./relink"
@@ -80,6 +82,14 @@ test("the bytes of a take that was made moments ago are kept, those of one that 
   await write("take.wav", "take two")
   const stored = [...(await storedFiles(dir)).values()]
   expect(await Promise.all(stored.map((path) => readFile(path, "utf8")))).toEqual(["take one"])
+})
+
+test("footage that was just imported doesn't seem changed once a link takes its place", async () => {
+  await write("take.wav", "take one")
+  const imported = fileStamp(await stat(asset("take.wav")))
+  expect((await ingest(dir)).copied).toEqual(["take.wav"])
+  expect((await ingest(dir, now)).moved).toEqual(["take.wav"])
+  expect(fileStamp(await stat(asset("take.wav")))).toBe(imported)
 })
 
 test("the same bytes are stored once, and other bytes of the same id beside them", async () => {

@@ -1,5 +1,5 @@
 import type { Stats } from "node:fs"
-import { chmod, constants, copyFile, link, lstat, open, rename, rm } from "node:fs/promises"
+import { chmod, constants, copyFile, link, lstat, open, rename, rm, utimes } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { moveOver, removeStaleTemps, tempPath } from "../../files/write-file"
@@ -127,6 +127,8 @@ async function keepCopy(dir: string, abs: string, stored: Map<string, string>): 
     const { id, twin } = await idInStore(stored, stampOf(abs, entry))
     if (twin) return undefined
     await copyFile(abs, temp, constants.COPYFILE_FICLONE)
+    // Once a link leads here the file shall seem unchanged, or every window would read and draw its footage anew.
+    await utimes(temp, entry.atime, new Date(Math.round(entry.mtimeMs)))
     await settleOnDisk(temp)
     if (await hasChanged(abs, entry)) return STILL_WRITTEN
     const target = join(storeDir(dir), storeName(basename(abs), id))
