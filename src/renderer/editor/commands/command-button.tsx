@@ -10,12 +10,10 @@ export function CommandButton(props: {
   iconSize?: number
   /** Says more than the command's name. */
   tip?: string
-  class?: string
 }) {
   const command = () => commandOf(props.command)!
   return (
     <IconButton
-      class={props.class}
       icon={props.icon ?? command().icon!}
       iconSize={props.iconSize}
       label={labelOf(command())}

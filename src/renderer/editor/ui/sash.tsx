@@ -15,7 +15,6 @@ export function Sash(props: {
   /** The place lies behind the edge: at its right or below it. */
   isBehind?: boolean
   onResize: (size: number) => void
-  onResizeEnd?: () => void
   /** A double click. */
   onReset?: () => void
 }) {
@@ -31,11 +30,8 @@ export function Sash(props: {
     const place = ({ clientX, clientY }: PointerEvent) => (props.axis === "x" ? clientX : clientY)
     track(
       (move) => resize(start + sign() * (place(move) - place(press))),
-      () => props.onResizeEnd?.(),
-      () => {
-        props.onResize(start)
-        props.onResizeEnd?.()
-      },
+      () => {},
+      () => props.onResize(start),
     )
   }
 
@@ -46,7 +42,6 @@ export function Sash(props: {
     event.preventDefault()
     event.stopPropagation()
     resize(props.size + sign() * (by === 1 ? KEY_STEP_PX : -KEY_STEP_PX))
-    props.onResizeEnd?.()
   }
 
   return (

@@ -16,13 +16,12 @@ interface SegmentsProps<Value> {
   value: Value | undefined
   /** Also called for the option that is marked already. */
   onPick: (value: Value) => void
-  disabled?: boolean
 }
 
 /** A few options side by side. */
 export function Segments<Value>(props: SegmentsProps<Value>) {
   return (
-    <fieldset class={styles.segments} aria-label={props.label} disabled={props.disabled}>
+    <fieldset class={styles.segments} aria-label={props.label}>
       <For each={props.options}>
         {(option) => (
           <button

@@ -26,7 +26,6 @@ interface NumberFieldProps {
   placeholder?: string
   unit?: string
   keyCtl?: KeyCtl
-  disabled?: boolean
 }
 
 /** Moves within this distance are still a click. */
@@ -39,7 +38,7 @@ export function NumberField(props: NumberFieldProps) {
 
   function scrub(press: PointerEvent & { currentTarget: Element }): void {
     const start = countable(props.value)
-    if (press.button !== 0 || start === undefined || props.disabled) return
+    if (press.button !== 0 || start === undefined) return
     press.preventDefault()
     keepPointer(press)
     let last: number | undefined
@@ -95,7 +94,6 @@ export function NumberField(props: NumberFieldProps) {
         unit={props.unit}
         value={numberText(props.value)}
         placeholder={props.placeholder}
-        disabled={props.disabled}
         onFocus={({ currentTarget }) => currentTarget.select()}
         onKeyDown={press}
         onChange={({ currentTarget }) => commit(currentTarget)}

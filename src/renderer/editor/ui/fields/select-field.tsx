@@ -11,7 +11,6 @@ export function SelectField(props: {
   fallback?: string
   /** Names the choice of none, and what matches no option. */
   none?: string
-  disabled?: boolean
 }) {
   const options = () =>
     props.none !== undefined && props.fallback === undefined
@@ -28,7 +27,6 @@ export function SelectField(props: {
         value={shown()}
         options={options()}
         placeholder={props.none ?? ""}
-        disabled={props.disabled}
         onChange={(value) => props.onChange(value === "" || value === props.fallback ? undefined : value)}
       />
     </Field>

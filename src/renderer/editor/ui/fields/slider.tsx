@@ -9,19 +9,15 @@ export function Slider(props: {
   step?: number
   onInput?: (value: number) => void
   onChange?: (value: number) => void
-  /** The value as people say it. */
-  text?: string
   disabled?: boolean
-  class?: string
 }) {
   const share = () => (props.max > props.min ? (props.value - props.min) / (props.max - props.min) : 0)
   return (
     <input
       type="range"
-      class={`${styles.slider} ${props.class ?? ""}`}
+      class={styles.slider}
       style={{ "--share": share() }}
       aria-label={props.label}
-      aria-valuetext={props.text}
       min={props.min}
       max={props.max}
       step={props.step ?? "any"}

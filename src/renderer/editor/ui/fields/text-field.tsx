@@ -7,7 +7,6 @@ export function TextField(props: {
   value: string | undefined
   onChange: (value: string | undefined) => void
   placeholder?: string
-  disabled?: boolean
 }) {
   return (
     <Field label={props.label}>
@@ -15,7 +14,6 @@ export function TextField(props: {
         label={props.label}
         value={props.value ?? ""}
         placeholder={props.placeholder}
-        disabled={props.disabled}
         onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
         onChange={({ currentTarget }) => props.onChange(currentTarget.value || undefined)}
       />

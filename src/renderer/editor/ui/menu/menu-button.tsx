@@ -11,7 +11,6 @@ export function MenuButton(props: {
   atEnd?: boolean
   minWidth?: number
   class?: string
-  disabled?: boolean
   children: JSX.Element
 }) {
   const [isOpen, setIsOpen] = createSignal(false)
@@ -39,7 +38,6 @@ export function MenuButton(props: {
         ref={button}
         type="button"
         class={props.class}
-        disabled={props.disabled}
         aria-label={props.title}
         aria-haspopup="menu"
         aria-expanded={isOpen()}

@@ -2,11 +2,10 @@ import { Show } from "solid-js"
 import styles from "./progress.module.css"
 
 /** How far something has come, from 0 to 1; without a value only that it goes on. */
-export function Progress(props: { label: string; value?: number; class?: string }) {
-  const style = () => `${styles.progress} ${props.class ?? ""}`
+export function Progress(props: { label: string; value?: number }) {
   return (
-    <Show when={props.value !== undefined} fallback={<progress class={style()} aria-label={props.label} />}>
-      <progress class={style()} aria-label={props.label} value={props.value} />
+    <Show when={props.value !== undefined} fallback={<progress class={styles.progress} aria-label={props.label} />}>
+      <progress class={styles.progress} aria-label={props.label} value={props.value} />
     </Show>
   )
 }
