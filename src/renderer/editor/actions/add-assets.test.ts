@@ -61,6 +61,20 @@ test("a film that is dropped on a track lies there, under the titles above it", 
   expect(opened.project.tracksView().placed?.video).toEqual({ "index.tsx:new": 1 })
 })
 
+test("a sound that is dropped on another goes to the next free track", async () => {
+  const lane = (n: number, ...clips: object[]) => ({ id: `A${n}`, n, clips })
+  const audio = [lane(1), lane(2, { start: 0, end: 9 }), lane(3), lane(4)]
+  const lanes = { tracks: () => ({ audio, stacks: { caption: [] } }), model: () => ({ clips: [] }), isHeld: () => true }
+  opened.project.setTimeline({ ...lanes, holdView() {} } as never)
+  opened.project.setTracks({ lanes: { A3: { locked: true } } })
+  opened.asked["project:apply-edits"]!.mockImplementation(async (_id, [{ source }]) => ({
+    ...{ skipped: [], inserted: [], files: ["index.tsx"], ids: { [source]: "index.tsx:new" } },
+  }))
+  opened.asked["media:probe"] = vi.fn(async () => ({ duration: 4, tracks: [] }))
+  await addAsset(opened.project, "in/wind.wav", "audio", { time: 2, lane: { audio: 2 } })
+  expect(opened.project.tracksView().placed?.audio).toEqual({ "index.tsx:new": 4 })
+})
+
 test("several files of all libraries follow one another as one step", async () => {
   await addAssets(opened.project, ["in/film.mp4", "gone.mp4", "workspace:mark.png", "in/film.mp4"], 2)
   expect(written()).toEqual({

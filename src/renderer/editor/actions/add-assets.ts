@@ -13,8 +13,10 @@ import type { Range } from "../cuts/clips/timed"
 import { placeNew } from "../cuts/paste/paste"
 import { landed, pendingAddress } from "../elements/element-ids"
 import { assetTag, boxProps, inARow, placeMedia } from "../elements/place-media"
+import { freeLane } from "../lanes/landing/free-lanes"
 import type { Spot } from "../lanes/landing/paint-order"
 import type { Asked } from "../lanes/landing/paste-lanes"
+import { isSwitchedOn } from "../lanes/state/lane-state"
 import type { EditorProject } from "../project/editor-project"
 import { notify } from "../ui/toast"
 import { frameOrCut } from "./cutting/frame-or-cut"
@@ -41,8 +43,10 @@ export async function addAsset(
   if (!hasSource(scene)) return
   const start = frameOrCut(project, time)
   const file = await withFacts(project, project.knownAsset(path) ?? { path, kind })
-  const spot = spotOf(project, scene, lane, { start, end: start + lengthOf(file) })
-  await add(project, [insertFile(file, scene, start, spot, at)], `Add ${srcFileName(path)}`, lane)
+  const span = { start, end: start + lengthOf(file) }
+  const spot = spotOf(project, scene, lane, span)
+  const asked = lane && withRoom(project, lane, span)
+  await add(project, [insertFile(file, scene, start, spot, at)], `Add ${srcFileName(path)}`, asked)
 }
 
 /** Adds several files, one behind the other, as one step. Files that no library knows are left out. */
@@ -60,14 +64,15 @@ export async function addAssets(
   const row = inARow(files, start, rateWith(project, scene, files))
   const last = row.at(-1)
   if (!last) return
-  let spot = spotOf(project, scene, lane, { start, end: last.start + lengthOf(last.file) })
+  const span = { start, end: last.start + lengthOf(last.file) }
+  let spot = spotOf(project, scene, lane, span)
   const inserts = row.map(({ file, start }) => {
     const insert = insertFile(file, scene, start, spot)
     // Each is written behind the one before it.
     if (spot.after !== undefined && isPicture(assetTag(file.kind))) spot = { after: insert.source }
     return insert
   })
-  await add(project, inserts, `Add ${inserts.length} files`, lane)
+  await add(project, inserts, `Add ${inserts.length} files`, lane && withRoom(project, lane, span))
 }
 
 function hasSource(scene: SceneNode | undefined): scene is SceneNode & { source: string } {
@@ -112,6 +117,14 @@ const lengthOf = ({ probed }: File) => probed?.duration || STILL_SECONDS
 function spotOf(project: EditorProject, scene: SceneNode, lane: Asked | undefined, span: Range): Spot {
   if (scene !== project.scene()) return {}
   return lane?.video === undefined ? topSpot(project) : laneSpot(project, lane.video, span)
+}
+
+/** A picture lies over what it meets, but a sound goes below it, where it drives no other from its lane. */
+function withRoom({ timeline, tracksView }: EditorProject, lane: Asked, span: Range): Asked {
+  const lanes = timeline()?.tracks().audio
+  if (lane.audio === undefined || !lanes) return lane
+  const isFree = ({ id }: { id: string }) => !isSwitchedOn(tracksView(), id, "locked")
+  return { ...lane, audio: freeLane(lanes, lane.audio, span, isFree) }
 }
 
 /** The edit that puts a file into a scene. */
