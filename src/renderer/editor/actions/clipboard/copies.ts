@@ -4,6 +4,7 @@ import { isCut, type SceneNode } from "../../../../runtime/scene/node"
 import type { Address, InsertEdit, Props } from "../../../../shared/source/edits"
 import type { ClipboardItem } from "../../elements/clipboard"
 import { fileOf, pendingAddress, reIds } from "../../elements/element-ids"
+import { rightOf } from "../../elements/scene-frame"
 
 export interface Copied {
   node: SceneNode
@@ -36,13 +37,6 @@ function copyName({ parent, props: { name } }: SceneNode): Props {
 
 /** Edits keep it beside the project when it stands among their props, so it has to go from the text. */
 const ACTIVE = /^(<scene\b[^>]*?)\s+active(?:=\{true\})?(?=[\s/>])/
-
-const SCENE_GAP = 200
-
-/** Where the next scene stands on the stage. */
-export function rightOf({ props: { x, width } }: SceneNode): number {
-  return Number(x ?? 0) + Number(width ?? 1920) + SCENE_GAP
-}
 
 /** What the clipboard keeps of an element. `span` is where it lies in its scene. */
 export function clipboardItem({ node, jsx }: Copied, span: [start: number, end: number] | undefined): ClipboardItem {

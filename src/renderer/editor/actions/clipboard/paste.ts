@@ -6,12 +6,12 @@ import { planPasteInsert } from "../../cuts/paste/paste-insert"
 import { wholeClip } from "../../cuts/sound/unlink"
 import { clipboard } from "../../elements/clipboard"
 import { counted, countedClips } from "../../elements/counted"
+import { rightOf } from "../../elements/scene-frame"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
 import { frameOrCut } from "../cutting/frame-or-cut"
 import { selectedElements } from "../selection/selected"
 import { writeCuts } from "../write-cuts"
-import { rightOf } from "./copies"
 import { isLook, pasteLook } from "./paste-look"
 
 /** Puts what was copied at the playhead, into the container that is selected or beside the element that is. */

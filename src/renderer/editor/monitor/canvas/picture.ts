@@ -3,10 +3,10 @@ import { drawScene } from "../../../../runtime/draw/draw-scene"
 import type { Canvas2D } from "../../../../runtime/draw/drawing"
 import type { MediaProvider } from "../../../../runtime/draw/media-provider"
 import type { SceneNode } from "../../../../runtime/scene/node"
+import { sceneFrame } from "../../elements/scene-frame"
 import type { EditorProject } from "../../project/editor-project"
 import type { Camera } from "./camera"
 import { Drawn } from "./drawn"
-import { sceneFrame } from "./scene-view"
 
 /** What shows of a scene that paints no ground of its own, so that its frame can be seen. */
 const EMPTY_FRAME = "#2a2a2a"

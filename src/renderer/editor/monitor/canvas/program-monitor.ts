@@ -4,10 +4,11 @@ import { newCanvas } from "../../../../runtime/draw/drawing"
 import { holderMatrix } from "../../../../runtime/draw/holder"
 import { times } from "../../../../runtime/draw/matrix"
 import type { SceneNode } from "../../../../runtime/scene/node"
+import { sceneFrame } from "../../elements/scene-frame"
 import type { EditorProject } from "../../project/editor-project"
 import type { SnapLines } from "../gestures/snapping"
 import { Drawn, type DrawnBox } from "./drawn"
-import { type SceneView, sceneFrame } from "./scene-view"
+import type { SceneView } from "./scene-view"
 
 /** What gestures on the picture see of it and show over it. */
 export interface ProgramMonitor {

@@ -1,8 +1,7 @@
 import { type Accessor, batch, createEffect, createMemo, createSignal, on, onCleanup } from "solid-js"
 import type { Rect, Size } from "../../../../runtime/draw/box"
 import type { Point } from "../../../../runtime/draw/matrix"
-import { frameSize } from "../../../../runtime/scene/frame-size"
-import type { SceneNode } from "../../../../runtime/scene/node"
+import { sceneFrame } from "../../elements/scene-frame"
 import type { EditorProject } from "../../project/editor-project"
 import { setProgramZoom } from "../view/monitor-view"
 import { type Camera, cameraOf, DEFAULT_CAMERA, framing, panned, readView, viewOf, zoomed } from "./camera"
@@ -21,12 +20,6 @@ export interface SceneView {
   /** About a point of the monitor; about its middle without one. */
   zoomAt(factor: number, at?: Point): void
   panBy(x: number, y: number): void
-}
-
-/** Where a scene lies on the stage. */
-export function sceneFrame({ props }: SceneNode): Rect {
-  const place = (value: unknown) => (Number.isFinite(value) ? (value as number) : 0)
-  return { x: place(props.x), y: place(props.y), ...frameSize({ props }) }
 }
 
 export function createSceneView(project: EditorProject, room: Accessor<Size>): SceneView {

@@ -9,17 +9,16 @@ import { round } from "../../../../shared/numbers"
 import type { Placement } from "../../../../shared/source/edits"
 import { topSpot } from "../../actions/top-spot"
 import { pendingAddress } from "../../elements/element-ids"
+import { rightOf, sceneFrame } from "../../elements/scene-frame"
 import { notify } from "../../ui/toast"
 import { contains } from "../canvas/drawn"
 import type { ProgramMonitor } from "../canvas/program-monitor"
-import { sceneFrame } from "../canvas/scene-view"
 import type { Drag } from "./drag"
 import { rectBetween } from "./marquee"
 
 /** Smaller than that in one direction, it was a click. */
 const LEAST_PX = 4
 const CLICKED_SIDE = 200
-const GAP = 200
 
 /** Hands over the rectangle that is drawn out, or nothing after a click. */
 function startBand(monitor: ProgramMonitor, press: Point, make: (band: Rect | undefined, end: Point) => void): Drag {
@@ -82,13 +81,10 @@ export function startScene(monitor: ProgramMonitor, press: Point): Drag {
 }
 
 /** Beside the last scene, so that it covers none. Without a size of its own it is as large as that one. */
-function newFrame(last: SceneNode | undefined, place: Point, size = last ? frameSize(last) : FULL_HD): Rect {
-  const frame = last && sceneFrame(last)
-  const { x, y } = frame ? { x: frame.x + frame.width + GAP, y: frame.y } : place
+function newFrame(last: SceneNode | undefined, place: Point, size = frameSize(last ?? { props: {} })): Rect {
+  const { x, y } = last ? { x: rightOf(last), y: sceneFrame(last).y } : place
   return { x: Math.round(x), y: Math.round(y), width: Math.round(size.width), height: Math.round(size.height) }
 }
-
-const FULL_HD = { width: 1920, height: 1080 }
 
 /** Adds an element and selects it; gives its address. */
 async function insert(

@@ -7,6 +7,7 @@ import type { Props } from "../../../../shared/source/edits"
 import { topSpot } from "../../actions/top-spot"
 import { pendingAddress } from "../../elements/element-ids"
 import { layerChildren } from "../../elements/names"
+import { rightOf } from "../../elements/scene-frame"
 import { sceneItem } from "../../monitor/source/source-item"
 import { sourceOf } from "../../monitor/source/source-monitor"
 import type { EditorProject } from "../../project/editor-project"
@@ -103,18 +104,14 @@ function listRows(
   return rows
 }
 
-/** How far apart scenes lie on the stage. */
-const SCENE_GAP = 200
-
 async function addScene({ mount, edit }: EditorProject): Promise<void> {
   const world = mount()?.world
   const parent = world?.stage?.source
   if (!world || !parent) return
   const scenes = world.scenes()
   const before = scenes.at(-1)
-  const size = before ? frameSize(before) : { width: 1920, height: 1080 }
-  const x = before ? Number(before.props.x ?? 0) + size.width + SCENE_GAP : 0
-  const props = { name: `Scene ${scenes.length + 1}`, ...size, fill: "black", x }
+  const size = frameSize(before ?? { props: {} })
+  const props = { name: `Scene ${scenes.length + 1}`, ...size, fill: "black", x: before ? rightOf(before) : 0 }
   await edit([{ kind: "insert", parent, tag: "scene", props }], undefined, "Add scene")
 }
 
