@@ -1,24 +1,22 @@
 import { readFile } from "node:fs/promises"
-import { basename, extname } from "node:path"
+import { basename } from "node:path"
+import { kindOf } from "../../shared/media/assets"
 import { MAX_LOTTIE_BYTES, readLottie } from "../../shared/media/lottie"
 import type { HdrTransfer, MediaType, ProbeResult, ProbeTrack } from "../../shared/media/probe"
 import { ffprobePath, PROBE_TIMEOUT_MS, run } from "./ffmpeg"
 import { fileEnd, type Packet, READ_END } from "./file-end"
 import { mimeOf } from "./media-types"
 
-const TEXTS = [".srt", ".vtt", ".json"]
-const IMAGES = [".png", ".jpg", ".jpeg", ".webp", ".gif", ".bmp", ".avif", ".svg", ".tif", ".tiff"]
-
 /** Reads what a media file is. */
 export async function probeFile(path: string, size: number): Promise<ProbeResult> {
   const file = { name: basename(path), path, mimeType: mimeOf(path), size }
-  const extension = extname(path).toLowerCase()
-  if (TEXTS.includes(extension)) {
-    const lottie = extension === ".json" && size <= MAX_LOTTIE_BYTES ? await lottieFacts(path) : undefined
+  const kind = kindOf(path)
+  if (kind === "transcript") {
+    const lottie = /\.json$/i.test(path) && size <= MAX_LOTTIE_BYTES ? await lottieFacts(path) : undefined
     return { ...file, type: "transcript", format: null, tracks: [], ...lottie }
   }
 
-  const isImage = IMAGES.includes(extension)
+  const isImage = kind === "image" || /\.tiff?$/i.test(path)
   const probed = await ask(path, isImage ? [] : READ_END)
   if (typeof probed === "string") {
     const damage = isImage ? undefined : { reason: unreadable(probed), until: 0 }

@@ -3,6 +3,7 @@ import { lstat, readdir, readlink, realpath, stat } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { type AssetKind, kindOf } from "../../../../shared/media/assets"
 import { isBelow } from "../../../files/paths"
+import { isDownload } from "../../../projects/source/file-kinds"
 import { repairLink } from "../../../versions/footage/links"
 import { idOfStoreName, storeDir } from "../../../versions/footage/store"
 import { sequenceFrames } from "../numbered-frames"
@@ -11,9 +12,6 @@ import { sequenceFrames } from "../numbered-frames"
 // that isn't plugged in takes nothing out of the library.
 
 const DEEPEST = 6
-
-/** Names of files that are on their way. */
-const UNFINISHED = /\.(part|ytdl)$/
 
 export interface Found {
   /** In the library, with forward slashes. */
@@ -101,7 +99,7 @@ const isLeftBehind = (names: readonly string[]) => names.length === 0
 const NOTHING: Walk = { files: [], folders: [], offline: [], targets: [], deadLinks: [] }
 
 async function walkNames(folder: Place, names: readonly string[], ground: Ground): Promise<Walk> {
-  const shown = names.filter((name) => !name.startsWith(".") && !UNFINISHED.test(name)).sort()
+  const shown = names.filter((name) => !name.startsWith(".") && !isDownload(name)).sort()
   const walks = await Promise.all(shown.map((name) => look(folder, name, ground)))
   return {
     files: walks.flatMap(({ files }) => files),
