@@ -72,6 +72,9 @@ export const VISUAL_TAGS = tags("rect", "video", "image", "lottie", "text", "htm
 /** Clips with sound to compare and ranges to keep. */
 export const MEDIA_TAGS = tags("video", "audio")
 
+/** Elements that play a file along its own time: their `sourceIn` picks what of it. */
+export const SLIP_TAGS = tags("video", "audio", "lottie", "captions")
+
 /** Elements that hold clips on a clock of their own. */
 export const CONTAINER_TAGS = tags("group", "sequence")
 

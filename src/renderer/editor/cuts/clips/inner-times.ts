@@ -1,12 +1,9 @@
 // The times in an element that count from its head: a new head moves them, or what they time would jump on screen.
 
 import { isClipPath, type SceneNode } from "../../../../runtime/scene/node"
-import { PAINT_TAGS, STYLE_TAGS } from "../../../../shared/source/tags"
+import { PAINT_TAGS, SLIP_TAGS, STYLE_TAGS } from "../../../../shared/source/tags"
 import { writtenTime } from "../../../../shared/time"
 import type { Key } from "./timed"
-
-/** What plays a file goes on from where it was, also when it says no time itself. */
-const PLAYS_FILE: ReadonlySet<string> = new Set(["video", "audio", "lottie", "captions"])
 
 export function innerTimes(node: SceneNode): Key[] {
   const times: Key[] = []
@@ -20,7 +17,8 @@ export function innerTimes(node: SceneNode): Key[] {
       else if (PAINT_TAGS.has(child.tag) || STYLE_TAGS.has(child.tag)) look(child)
       else if (node.tag === "group" || node.tag === "html" || child.isText) continue
       else {
-        add(child, "start", PLAYS_FILE.has(child.tag) && !isClipPath(child))
+        // What plays a file goes on from where it was, also when it says no time itself.
+        add(child, "start", SLIP_TAGS.has(child.tag) && !isClipPath(child))
         add(child, "end")
       }
     }

@@ -1,5 +1,6 @@
 import { CutPart, cutParts, frameRateOf, type SceneNode } from "../../../../runtime/scene/node"
 import { type Span, sequenceDuration } from "../../../../runtime/timing/spans"
+import { SLIP_TAGS } from "../../../../shared/source/tags"
 import { snapToFrame } from "../../../../shared/time"
 import { lockedOwners } from "../../lanes/state/locks"
 import { type Clip, keyOf, type Tracks, type TracksView } from "../../lanes/tracks"
@@ -77,11 +78,9 @@ function timed(
   }
 }
 
-/** Elements whose `sourceIn` picks what plays. So it does for a sequence of images. */
-const SLIPS: ReadonlySet<string> = new Set(["video", "audio", "lottie", "captions"])
-
+/** Also a sequence of images plays what its `sourceIn` picks. */
 const isSlipping = (node: SceneNode, { media }: TimedReader) =>
-  SLIPS.has(node.tag) || (node.tag === "image" && media(node)?.frames !== undefined)
+  SLIP_TAGS.has(node.tag) || (node.tag === "image" && media(node)?.frames !== undefined)
 
 /**
  * Where a clip is seen to start and end. Files and synced clips end and start between frames, and the clips beside them

@@ -6,6 +6,7 @@ import type { SceneNode } from "../../../../../runtime/scene/node"
 import type { Span } from "../../../../../runtime/timing/spans"
 import { round } from "../../../../../shared/numbers"
 import type { Edit, Props } from "../../../../../shared/source/edits"
+import { CONTAINER_TAGS, SLIP_TAGS } from "../../../../../shared/source/tags"
 import { innerTimes } from "../../../cuts/clips/inner-times"
 import { lengthOf, NEAR, type Range } from "../../../cuts/clips/timed"
 import { fileOf, idOf, pendingAddress, reIds } from "../../../elements/element-ids"
@@ -36,10 +37,6 @@ export interface SceneLanding extends Landing {
   into: string
 }
 
-/** Their `sourceIn` shows a later part of what they play. */
-const SLIPS: ReadonlySet<string> = new Set(["video", "audio", "captions", "lottie"])
-const CONTAINERS: ReadonlySet<string> = new Set(["group", "sequence"])
-
 export const CUT_CONTAINER =
   "A group or sequence crosses the In mark, so it cannot be cut there. Move the In mark to before or after it."
 
@@ -58,12 +55,12 @@ export function childInRange(
 ): ChildTimes | string | undefined {
   if (end <= range.start + NEAR || start >= range.end - NEAR) return undefined
   const cut = Math.max(0, range.start - start)
-  if (cut > NEAR && CONTAINERS.has(tag)) return CUT_CONTAINER
+  if (cut > NEAR && CONTAINER_TAGS.has(tag)) return CUT_CONTAINER
   const placed = (time: number) => round(time - range.start + origin)
   return {
     start: placed(Math.max(start, range.start)),
     end: placed(Math.min(end, range.end)),
-    ...(cut > NEAR && SLIPS.has(tag) && { sourceIn: round(sourceIn + cut * (rate || 1)) }),
+    ...(cut > NEAR && SLIP_TAGS.has(tag) && { sourceIn: round(sourceIn + cut * (rate || 1)) }),
   }
 }
 
@@ -156,7 +153,7 @@ function nest(
 /** Times that count from an element's head go along when that is cut off, or its motion would start over there. */
 function movedKeys({ node, span }: Copy, { start }: Range, addressOf: (id: string) => string | undefined): Edit[] {
   const cut = start - span.start
-  if (cut <= NEAR || SLIPS.has(node.tag)) return []
+  if (cut <= NEAR || SLIP_TAGS.has(node.tag)) return []
   return innerTimes(node).flatMap(({ source, prop, time }): Edit[] => {
     const own = addressOf(idOf(source))
     return own ? [{ kind: "set", source: own, props: { [prop]: round(time - cut * (span.rate || 1)) } }] : []
