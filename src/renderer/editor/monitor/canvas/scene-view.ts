@@ -45,9 +45,9 @@ export function createSceneView(project: EditorProject, room: Accessor<Size>): S
     if (shown && size.width > 0) setCamera(framing(shown, size, FIT_PAD))
   }
 
-  function look(next: Camera, isFitted = false): void {
+  function look(next: Camera): void {
     batch(() => {
-      setFitted(isFitted)
+      setFitted(false)
       setCamera(next)
     })
     saveSoon()

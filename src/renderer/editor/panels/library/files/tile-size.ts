@@ -4,7 +4,6 @@ import { COLUMNS } from "./columns"
 
 export const ICON_MIN = 48
 export const ICON_MAX = 400
-export const ICON_DEFAULT = 110
 
 /** The width of a name with what stands around it, and the space between columns. */
 const NAME = 210
