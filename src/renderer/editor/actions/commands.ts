@@ -23,12 +23,12 @@ import {
   hasMarkers,
 } from "./markers/edit-markers"
 import { exportMarkers } from "./markers/export-markers"
+import { addLayer } from "./new-layer"
 import { arrange } from "./selection/arrange"
 import { deleteWhatHasFocus } from "./selection/delete"
 import { group, isGroupSelected, ungroup } from "./selection/group"
 import { isShownSelected, toggleHidden } from "./selection/hide"
 import { selectAll } from "./selection/select"
-import { addLayer } from "./text/new-text"
 
 const hasSelection = ({ sel }: EditorProject) => sel().length > 0
 const hasScene = ({ scene }: EditorProject) => scene() !== undefined

@@ -5,7 +5,7 @@ import type { Props } from "../../../../shared/source/edits"
 import { pendingAddress } from "../../elements/element-ids"
 import type { EditorProject } from "../../project/editor-project"
 import { catchTyping } from "../../ui/fields/early-typing"
-import { notify } from "../../ui/toast"
+import { sceneToFill } from "../new-layer"
 import { topSpot } from "../top-spot"
 
 export interface Point {
@@ -18,19 +18,16 @@ export async function insertText(
   project: EditorProject,
   { time, at }: { time?: number; at?: Point } = {},
 ): Promise<void> {
-  const scene = project.scene()
-  if (!scene?.source) {
-    notify("Nothing to add a layer to. Open a scene first.", "error")
-    return
-  }
+  const into = sceneToFill(project)
+  if (!into) return
   const start = time ?? project.snap(project.time())
   const source = pendingAddress()
-  const { width, height } = frameSize(scene)
+  const { width, height } = frameSize(into.scene)
   const props = { start: round(start), end: round(start + STILL_SECONDS), ...newTextProps(width, height, at) }
   const early = catchTyping()
   try {
     const result = await project.edit(
-      [{ kind: "insert", parent: scene.source, ...topSpot(project), tag: "text", props, text: "Text", source }],
+      [{ kind: "insert", parent: into.parent, ...topSpot(project), tag: "text", props, text: "Text", source }],
       undefined,
       "Insert text",
     )
@@ -79,13 +76,4 @@ export function newTextProps(width: number, height: number, at?: Point): Props {
     y: Math.round(clamp(at.y - 0.8 * fontSize, 0, Math.max(0, height - 1.2 * fontSize))),
     ...look,
   }
-}
-
-export async function addLayer(project: EditorProject): Promise<void> {
-  const parent = project.scene()?.source
-  if (!parent) {
-    notify("Nothing to add a layer to. Open a scene first.", "error")
-    return
-  }
-  await project.edit([{ kind: "insert", parent, tag: "sequence", props: { name: "Layer" } }], undefined, "Add layer")
 }

@@ -4,6 +4,7 @@ import { isCut, type SceneNode } from "../../../../runtime/scene/node"
 import { STILL_SECONDS } from "../../../../shared/media/assets"
 import { round } from "../../../../shared/numbers"
 import type { Props } from "../../../../shared/source/edits"
+import { sceneToFill } from "../../actions/new-layer"
 import { topSpot } from "../../actions/top-spot"
 import { pendingAddress } from "../../elements/element-ids"
 import { layerChildren } from "../../elements/names"
@@ -11,7 +12,6 @@ import { rightOf } from "../../elements/scene-frame"
 import { sceneItem } from "../../monitor/source/source-item"
 import { sourceOf } from "../../monitor/source/source-monitor"
 import type { EditorProject } from "../../project/editor-project"
-import { notify } from "../../ui/toast"
 
 export interface LayerRow {
   node: SceneNode
@@ -78,7 +78,7 @@ export function createLayers(project: EditorProject): Layers {
     },
     toggleHidden: (node) => void project.setProps(node, { hidden: node.props.hidden ? undefined : true }),
     addScene: () => void addScene(project),
-    add: (tag) => addLayer(project, tag),
+    add: (tag) => addElement(project, tag),
   }
 }
 
@@ -115,20 +115,17 @@ async function addScene({ mount, edit }: EditorProject): Promise<void> {
   await edit([{ kind: "insert", parent, tag: "scene", props }], undefined, "Add scene")
 }
 
-const NEW_LAYERS: Record<"rect" | "captions", Props> = {
+const NEW_ELEMENTS: Record<"rect" | "captions", Props> = {
   rect: { x: 160, y: 160, width: 400, height: 240, fill: "#3b82f6", cornerRadius: 16 },
   captions: { preset: "classic" },
 }
 
-async function addLayer(project: EditorProject, tag: "rect" | "captions"): Promise<void> {
-  const parent = project.scene()?.source
-  if (!parent) {
-    notify("Nothing to add a layer to. Open a scene first.", "error")
-    return
-  }
+async function addElement(project: EditorProject, tag: "rect" | "captions"): Promise<void> {
+  const parent = sceneToFill(project)?.parent
+  if (!parent) return
   const start = project.snap(project.time())
   const source = pendingAddress()
-  const props = { ...NEW_LAYERS[tag], start: round(start), end: round(start + STILL_SECONDS) }
+  const props = { ...NEW_ELEMENTS[tag], start: round(start), end: round(start + STILL_SECONDS) }
   const spot = tag === "captions" ? {} : topSpot(project)
   const result = await project.edit([{ kind: "insert", parent, ...spot, tag, props, source }], undefined, `Add ${tag}`)
   const added = result?.ids[source]
