@@ -1,11 +1,12 @@
 // FCPXML 1.10: one storyline with the lowest pictures, and everything else connected to what plays under it.
 
+import { groupBy } from "../../../../shared/group-by"
 import type { HandoffPlan } from "../../../../shared/handoff/plan"
 import { round } from "../../../../shared/numbers"
 import { addTimes, type FrameClock, type Rational, timeText } from "./clock"
 import { type Lanes, laneClips, type PlacedClip } from "./lanes"
 import { attributes } from "./markup"
-import { describeSource, type FactsByPath, fileStem, fileUrl, groupBy, type Source } from "./source"
+import { describeSource, type FactsByPath, fileStem, fileUrl, type Source } from "./source"
 
 /** An element's lines, without the margin that they get where they stand. */
 type Lines = string[]

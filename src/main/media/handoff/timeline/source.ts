@@ -38,18 +38,6 @@ export interface Source {
   frames: number
 }
 
-/** As `Map.groupBy`, which Node.js 20 lacks. */
-export function groupBy<T, K>(items: readonly T[], keyOf: (item: T) => K): Map<K, T[]> {
-  const groups = new Map<K, T[]>()
-  for (const item of items) {
-    const key = keyOf(item)
-    const found = groups.get(key)
-    if (found) found.push(item)
-    else groups.set(key, [item])
-  }
-  return groups
-}
-
 /**
  * The file of these clips. Its first clip may use less of it than a later one, such as only its sound, and what the
  * file is not said to have, that later clip would miss.

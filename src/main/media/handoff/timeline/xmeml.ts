@@ -1,11 +1,12 @@
 // The interchange format "xmeml", version 4: tracks of clips that each say where they lie, on the scene's frames.
 
 import { exactRate } from "../../../../shared/frame-rate"
+import { groupBy } from "../../../../shared/group-by"
 import type { HandoffPlan } from "../../../../shared/handoff/plan"
 import { round } from "../../../../shared/numbers"
 import { laneClips } from "./lanes"
 import { attributes, field, group } from "./markup"
-import { describeSource, type FactsByPath, fileName, fileUrl, groupBy, type Source } from "./source"
+import { describeSource, type FactsByPath, fileName, fileUrl, type Source } from "./source"
 import { type Item, layTracks, type Track } from "./tracks"
 
 interface LinkedFile {

@@ -1,4 +1,5 @@
 import { basename, join } from "node:path"
+import { groupBy } from "../../../../shared/group-by"
 import { sameContent } from "../../../versions/footage/content-id"
 import { type Facts, Readings } from "./facts"
 import { type AssetRecord, type Manifest, recordsOf } from "./manifest"
@@ -51,8 +52,11 @@ export function heritageOf(
   departed: Departed,
 ): { heritage: Map<Found, Heritage>; comparing: Promise<void>[] } {
   const records = recordsOf(manifest)
-  const left = byId([...gone, ...departed.records()])
-  const owing = byId([...records.values()].filter(({ rights }) => rights !== undefined))
+  const left = groupBy([...gone, ...departed.records()], idOf)
+  const owing = groupBy(
+    [...records.values()].filter(({ rights }) => rights !== undefined),
+    idOf,
+  )
   const comparing: Promise<void>[] = []
 
   /** A copy owes what its original owes. Files of one id may still differ, so their bytes are compared. */
@@ -81,17 +85,9 @@ export function heritageOf(
   return { heritage, comparing }
 }
 
+const idOf = ({ id }: AssetRecord) => id
+
 /** Of files that were all alike, the one of the same name. */
 function movedFrom({ path }: Found, left: readonly AssetRecord[] = []): AssetRecord | undefined {
   return left.findLast((record) => basename(record.path) === basename(path)) ?? left.at(-1)
-}
-
-function byId(records: readonly AssetRecord[]): Map<unknown, AssetRecord[]> {
-  const groups = new Map<unknown, AssetRecord[]>()
-  for (const record of records) {
-    const group = groups.get(record.id)
-    if (group) group.push(record)
-    else groups.set(record.id, [record])
-  }
-  return groups
 }

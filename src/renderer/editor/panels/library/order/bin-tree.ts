@@ -1,3 +1,4 @@
+import { groupBy } from "../../../../../shared/group-by"
 import type { Asset, Bin } from "../../../../../shared/media/library"
 import { type AssetSort, byName, NAME_SORT, sortAssets } from "./sort-assets"
 
@@ -65,14 +66,4 @@ export function listRows(
     ...sortAssets(files.get(id) ?? [], sort).map((asset) => ({ asset, depth })),
   ]
   return rowsOf(bin, 0)
-}
-
-function groupBy<Item, Key>(items: readonly Item[], keyOf: (item: Item) => Key): Map<Key, Item[]> {
-  const groups = new Map<Key, Item[]>()
-  for (const item of items) {
-    const group = groups.get(keyOf(item))
-    if (group) group.push(item)
-    else groups.set(keyOf(item), [item])
-  }
-  return groups
 }
