@@ -1,3 +1,4 @@
+import { isEmoji } from "../../shared/emoji"
 import { invalidInput } from "../../shared/failure"
 
 const NAME_MAX = 60
@@ -12,10 +13,10 @@ export function cleanName(value: unknown): string {
   return name
 }
 
-/** The first character, if it is an emoji as people see one: a family, a flag, a keycap. */
+/** The first character as people see one, if it is an emoji. */
 export function cleanIcon(value: unknown): string {
   const text = String(value ?? "").trim()
   const [first] = new Intl.Segmenter(undefined, { granularity: "grapheme" }).segment(text)
   const icon = first?.segment ?? ""
-  return /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20E3/u.test(icon) ? icon : ""
+  return isEmoji(icon) ? icon : ""
 }

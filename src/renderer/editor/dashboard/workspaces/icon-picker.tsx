@@ -1,6 +1,7 @@
 import { For, type ParentProps } from "solid-js"
+import { isEmoji } from "../../../../shared/emoji"
 import styles from "./icon-picker.module.css"
-import { EMOJI, isEmoji, lastGrapheme } from "./identity"
+import { EMOJI, lastGrapheme } from "./identity"
 import { WorkspaceIcon } from "./workspace-icon"
 
 interface IconPickerProps {

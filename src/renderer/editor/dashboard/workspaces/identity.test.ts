@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
-import { accountName, EMOJI, initial, isEmoji, isHandle, lastGrapheme, TINTS, tint } from "./identity"
+import { isEmoji } from "../../../../shared/emoji"
+import { accountName, EMOJI, initial, isHandle, lastGrapheme, TINTS, tint } from "./identity"
 
 test("an icon is one character as people see it", () => {
   const whole = ["🔥", "👍🏽", "🇮🇳", "1️⃣", "❤️", "🧑‍💻"]

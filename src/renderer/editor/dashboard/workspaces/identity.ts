@@ -43,8 +43,6 @@ export function tint(id: string | undefined): string {
   return TINTS[hash % TINTS.length]!
 }
 
-export const isEmoji = (grapheme: string) => /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20E3/u.test(grapheme)
-
 export function projectCount(count: number): string {
   if (count === 0) return "No projects"
   return count === 1 ? "1 project" : `${count} projects`

@@ -1,0 +1,2 @@
+/** Whether a character, as people see one, is an emoji: a family, a flag, a keycap. */
+export const isEmoji = (grapheme: string) => /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20E3/u.test(grapheme)
