@@ -15,6 +15,9 @@ export const EDGE = 1e-6
 /** A page's media element sent to a frame's exact time can show the frame before it, so captures go this much later. */
 export const FRAME_MARGIN = 0.0002
 
+/** Some containers round a frame's time to the millisecond, so a frame may begin this much late and still be in time. */
+export const LATE_FRAME_S = 0.0005
+
 /** Seconds of a written time; nothing when it is absent. Throws a sentence for what is no time. */
 export function parseTime(value: unknown, fps = FPS): number | undefined {
   const seconds = read(value, fps)

@@ -1,4 +1,4 @@
-import { seekArg } from "../../../shared/time"
+import { LATE_FRAME_S, seekArg } from "../../../shared/time"
 import { ffmpegHas } from "../ffmpeg"
 import { probe } from "../probe"
 import { isStillFormat } from "../probe-file"
@@ -19,9 +19,6 @@ export interface PictureInput {
 /** Containers without an index are entered between key frames, and nothing shows until the next one. */
 const UNINDEXED = /^(mpegts|mpeg)$/
 const UNINDEXED_LEAD_S = 12
-
-/** Some containers round a frame's time to the millisecond, so a frame may begin this much late and still be in time. */
-const LATE_S = 0.0005
 
 /** The native decoders leave out the layer that holds the transparency. */
 const ALPHA_DECODERS: Record<string, string> = { vp8: "libvpx", vp9: "libvpx-vp9" }
@@ -44,7 +41,7 @@ export async function pictureAt(path: string, time: number): Promise<PictureInpu
     ],
     filters: [
       ...(video?.colorSpace === "bt709" ? ["setparams=colorspace=bt709"] : []),
-      `setpts=PTS-${(start + LATE_S).toFixed(6)}/TB`,
+      `setpts=PTS-${(start + LATE_FRAME_S).toFixed(6)}/TB`,
     ],
     colours: video?.hdr ? await toSceneColours(video.hdr) : [],
   }

@@ -1,6 +1,8 @@
 // The index of an MP4 or QuickTime film: where each frame's data lies and when the frame shows. It is read by hand since
 // the known libraries make an object of every frame, 50 MB for an hour at 60 frames a second; here that is 5.
 
+import { LATE_FRAME_S } from "../../../../shared/time"
+
 /** A film that the browser can decode. Frames are numbered in the order in which they show. */
 export interface Film {
   config: VideoDecoderConfig
@@ -264,15 +266,12 @@ function keysOf(samples: Box, count: number): Uint8Array {
   return isKey
 }
 
-/** A frame may begin this much late and still be on screen in time: some containers round that much. */
-const LATE_S = 0.0005
-
 /** The frame on screen at a second of the film: it stays until the next one begins, and the last one for ever. */
 export function frameAt({ times }: Film, time: number): number {
   let [low, high] = [0, times.length - 1]
   while (low < high) {
     const middle = (low + high + 1) >> 1
-    if (times[middle]! <= time + LATE_S) low = middle
+    if (times[middle]! <= time + LATE_FRAME_S) low = middle
     else high = middle - 1
   }
   return low
