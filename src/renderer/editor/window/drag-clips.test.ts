@@ -172,6 +172,22 @@ test("Escape takes a drag back, and nothing is written", async () => {
   expect(await readFile(file, "utf8")).toBe(FILM)
 })
 
+test("the frames beside the cuts follow a slip to its end", async () => {
+  const [x, y] = await place(5)
+  const shown = () => page.$$eval("figure video", (videos) => videos.map(({ currentTime }) => currentTime.toFixed(2)))
+  await page.keyboard.press("y")
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move((await place(4))[0], y)
+  await vi.waitFor(async () => expect(await shown()).toEqual(["4.96", "3.00", "5.96", "2.00"]))
+  await page.mouse.move((await place(3))[0], y)
+  await vi.waitFor(async () => expect(await shown()).toEqual(["4.96", "4.00", "6.96", "2.00"]))
+  await page.keyboard.press("Escape")
+  await page.mouse.up()
+  await page.keyboard.press("v")
+  await isUntouched()
+})
+
 test("quick hands: a press means what the edit before it brings, and keys edit nothing under a drag", async () => {
   const [x, y] = await place(4)
   const [next] = await place(5)

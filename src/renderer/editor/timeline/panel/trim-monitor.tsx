@@ -51,7 +51,9 @@ function Frame(props: { timeline: Timeline; frame: TrimFrame }) {
 function Still(props: { url: string; time: number }) {
   let video!: HTMLVideoElement
   const seek = () => {
-    if (video.readyState > 0 && Math.abs(video.currentTime - props.time) > SAME_S) video.currentTime = props.time
+    // Read in any case, so that each change of it is followed once the file has opened.
+    const { time } = props
+    if (video.readyState > 0 && Math.abs(video.currentTime - time) > SAME_S) video.currentTime = time
   }
   createEffect(seek)
   onCleanup(() => {
