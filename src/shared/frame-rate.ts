@@ -3,7 +3,7 @@
 import { round } from "./numbers"
 
 /** The rates that cameras and editors use. */
-export const STANDARD_RATES = [23.976, 24, 25, 29.97, 30, 48, 50, 59.94, 60, 100, 119.88, 120, 239.76, 240]
+const STANDARD_RATES = [23.976, 24, 25, 29.97, 30, 48, 50, 59.94, 60, 100, 119.88, 120, 239.76, 240]
 
 /** Those that a new project is offered. */
 export const PROJECT_RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60]

@@ -5,10 +5,10 @@ import { isRecord } from "./is-record"
 /** From each term, as it is to be written, to what may be heard for it. */
 export type Glossary = Record<string, string[]>
 
-export const GLOSSARY_LIMITS = { terms: 200, soundsLike: 20, length: 80 }
+const GLOSSARY_LIMITS = { terms: 200, soundsLike: 20, length: 80 }
 
 /** What spellings are compared by: letters and digits, whatever their case and accents. */
-export function glossaryKey(text: string): string {
+function glossaryKey(text: string): string {
   return text
     .normalize("NFKD")
     .replace(/\p{M}/gu, "")

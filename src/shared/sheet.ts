@@ -3,14 +3,14 @@
 import { clamp } from "./numbers"
 
 /** The largest contact sheet, in pixels. */
-export const SHEET_W = 2576
-export const SHEET_H = 1456
+const SHEET_W = 2576
+const SHEET_H = 1456
 /** Around all cells. */
 export const MARGIN = 4
 /** Between two cells. */
 export const GUTTER = 8
 /** The most cells of one sheet. */
-export const PER_SHEET = 12
+const PER_SHEET = 12
 
 /** Cells stand from left to right, then from top to bottom. */
 export interface SheetPlan {
@@ -56,16 +56,16 @@ function planWith(columns: number, cells: number, frame: { width: number; height
 
 /** Filmstrips and waveforms are measured in units of this many pixels. */
 export const UNIT = 28
-export const MAX_COLS = 64
-export const MAX_ROWS = 52
+const MAX_COLS = 64
+const MAX_ROWS = 52
 /** The height of the ruler above the cells of each row. */
 export const RULER_UNITS = 1
 /** The width of one peak of sound, in pixels. */
 export const BAR = 2
 
 /** The zoom that an agent may ask for. */
-export const SCALE_MIN = 0.25
-export const SCALE_MAX = 4
+const SCALE_MIN = 0.25
+const SCALE_MAX = 4
 
 export function clampScale(scale = 1): number {
   return clamp(scale, SCALE_MIN, SCALE_MAX)
@@ -122,7 +122,7 @@ function gridOf(wide: number, high: number): Grid {
 }
 
 /** Peaks go up to 255, as the square root of the sample: this one stands for some -53 dBFS. */
-export const SILENT_PEAK = 12
+const SILENT_PEAK = 12
 /** The shortest silence worth a mention, in seconds. */
 export const MIN_SILENCE = 0.4
 

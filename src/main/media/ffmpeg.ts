@@ -7,7 +7,7 @@ import { Failure } from "../../shared/failure"
 // All media work of the main process is done by ffmpeg and ffprobe, and every one of them starts here.
 
 export const PROBE_TIMEOUT_MS = 60_000
-export const FFMPEG_TIMEOUT_MS = 30 * 60_000
+const FFMPEG_TIMEOUT_MS = 30 * 60_000
 
 const QUIET = ["-hide_banner", "-loglevel", "error"]
 

@@ -7,7 +7,7 @@ import type { SaveRequest } from "./versions"
 // mark a run instead: a version is saved before the first and once no more have come for a while. What is written
 // meanwhile from outside counts as the agent's. Nothing on disk says who wrote a file, so the run is the best evidence.
 
-export const EXTERNAL_RUN_IDLE_MS = 120_000
+const EXTERNAL_RUN_IDLE_MS = 120_000
 
 /** Whom a run belongs to. */
 export type RunKey = OutsideWriter["key"]

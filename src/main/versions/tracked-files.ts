@@ -13,7 +13,7 @@ export const TEXT_EXTENSIONS =
 export const TEXT_FILE = new RegExp(`\\.(${TEXT_EXTENSIONS.join("|")})$`, "i")
 
 /** Never looked into, at any depth. */
-export const UNTRACKED_DIRS: ReadonlySet<string> = new Set(["exports", "node_modules", "cache", "dist"])
+const UNTRACKED_DIRS: ReadonlySet<string> = new Set(["exports", "node_modules", "cache", "dist"])
 
 /** The largest file that a version holds. */
 export const TEXT_MAX = 4 * 1024 * 1024

@@ -22,6 +22,6 @@ export function forwardConsole(page: Page, source: LogSource): void {
 }
 
 /** The message, with the script's name and line where they are known. */
-export function consoleText({ message, script, line }: ConsoleLine): string {
+function consoleText({ message, script, line }: ConsoleLine): string {
   return script ? `${message} (${script.split("/").at(-1)}:${line ?? 0})` : message
 }

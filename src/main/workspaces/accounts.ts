@@ -64,7 +64,7 @@ export function parseAccount(input: unknown, platform?: Platform): LinkedAccount
 }
 
 /** One channel has several addresses, on its phone site for one. */
-export function sameAccount(a: LinkedAccount, b: LinkedAccount): boolean {
+function sameAccount(a: LinkedAccount, b: LinkedAccount): boolean {
   if (a.url === b.url) return true
   if (a.platform !== b.platform || a.platform === "other" || !a.handle) return false
   return a.handle.toLowerCase() === b.handle?.toLowerCase()

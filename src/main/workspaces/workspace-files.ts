@@ -16,8 +16,8 @@ import type { LinkedAccount } from "./accounts"
 export const WORKSPACE_DATA = ".pelmor"
 
 /** The part of `workspace.md` that goes into an agent's prompt; it reads the rest from the file. */
-export const IDENTITY_MAX = 6000
-export const IDENTITY_FILE_MAX = 20_000
+const IDENTITY_MAX = 6000
+const IDENTITY_FILE_MAX = 20_000
 
 /** What operating systems leave in any folder. */
 export const JUNK = [".DS_Store", "Thumbs.db", "desktop.ini"]

@@ -7,7 +7,7 @@ import { sample } from "./tables"
 import type { GradeValues } from "./values"
 
 /** Lifting a pixel darker than this scales it no further, or the noise in black turns into coloured specks. */
-export const LIFT_FLOOR = 0.02
+const LIFT_FLOOR = 0.02
 
 /** `u` and `v` place the pixel in its box, from the top left corner; `aspect` is the box's width over its height. */
 export function gradePixel(values: GradeValues, color: Rgb, u = 0.5, v = 0.5, aspect = 16 / 9): Rgb {

@@ -141,7 +141,7 @@ export class Mirror {
 }
 
 /** Hands the realm's pixels to a canvas without a copy; drawing scales the canvas into the node's box. */
-export function showBitmap(canvas: HTMLCanvasElement | OffscreenCanvas, bitmap: ImageBitmap): void {
+function showBitmap(canvas: HTMLCanvasElement | OffscreenCanvas, bitmap: ImageBitmap): void {
   if (canvas.width !== bitmap.width) canvas.width = bitmap.width
   if (canvas.height !== bitmap.height) canvas.height = bitmap.height
   const context = canvas.getContext("bitmaprenderer") as ImageBitmapRenderingContext | null

@@ -179,7 +179,7 @@ export function isClipPath(node: SceneNode): boolean {
 }
 
 /** Props whose change changes a node's address. */
-export const ADDRESS_PROPS: ReadonlySet<string> = new Set(["id", "__source", "__keyed"])
+const ADDRESS_PROPS: ReadonlySet<string> = new Set(["id", "__source", "__keyed"])
 
 /** What else the parts of a cut clip are made from. */
 const CUT_PROPS: ReadonlySet<string> = new Set(["start", "playbackRate"])

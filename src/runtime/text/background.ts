@@ -25,7 +25,7 @@ export function drawTextBackground(ctx: Canvas2D, props: Readonly<Props>, layout
 }
 
 /** The box around what is seen of the words; null when that is nothing. */
-export function textBlockBounds(context: TextContext, { lines, baseline }: TextLayout): Rect | null {
+function textBlockBounds(context: TextContext, { lines, baseline }: TextLayout): Rect | null {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
   context.save()
   for (const { tokens } of lines) {

@@ -46,7 +46,7 @@ export function layoutCaption(context: TextContext, caption: CaptionFrame, conte
   )
 }
 
-export function textStyleOf(props: Readonly<Props>): TextStyle {
+function textStyleOf(props: Readonly<Props>): TextStyle {
   const { fontFamily, fontWeight, fontStyle, textCase, color, fill } = props
   return {
     fontFamily: textOr(fontFamily, "Inter").trim() || "Inter",

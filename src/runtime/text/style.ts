@@ -66,7 +66,7 @@ export function setFont(context: TextContext, style: TextStyle, baseline?: Basel
 }
 
 /** Makes the context ready to draw one run from its left edge. */
-export function setRun(context: TextContext, { style, rtl }: StyledRun, baseline: Baseline): void {
+function setRun(context: TextContext, { style, rtl }: StyledRun, baseline: Baseline): void {
   setFont(context, style, baseline)
   context.textAlign = "left"
   context.direction = rtl ? "rtl" : "ltr"

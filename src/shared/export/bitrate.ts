@@ -5,7 +5,7 @@ import { type AudioCodec, DEFAULT_SAMPLE_RATE, type Normalized, type ProresProfi
 // Bits per second of a file's picture and sound. The encoder is told these numbers, and the page estimates sizes with them.
 
 /** By the picture's shorter side. */
-export const BITRATE_PRESETS: Readonly<Record<number, number>> = {
+const BITRATE_PRESETS: Readonly<Record<number, number>> = {
   720: 7_000_000,
   1080: 12_000_000,
   1440: 24_000_000,
@@ -13,7 +13,7 @@ export const BITRATE_PRESETS: Readonly<Record<number, number>> = {
 }
 const OTHER_BITRATE = 10_000_000
 
-export const DEFAULT_AUDIO_BITRATE = 320_000
+const DEFAULT_AUDIO_BITRATE = 320_000
 const OPUS_BITRATE = 192_000
 
 /** Of 1920x1080 at 29.97 frames a second. */
@@ -28,7 +28,7 @@ export function videoBitrate({ video }: Normalized, sceneWidth: number, sceneHei
   return video.bitrate ?? defaultBitrate(Math.min(width, height))
 }
 
-export function defaultBitrate(resolution = 1080): number {
+function defaultBitrate(resolution = 1080): number {
   return BITRATE_PRESETS[resolution] ?? OTHER_BITRATE
 }
 
@@ -37,7 +37,7 @@ export function audioBitrate({ audio }: Normalized): number {
   return codec === "pcm" ? bitDepth * 2 * sampleRate : (audio.bitrate ?? defaultAudioBitrate(codec))
 }
 
-export function defaultAudioBitrate(codec?: AudioCodec): number {
+function defaultAudioBitrate(codec?: AudioCodec): number {
   return codec === "opus" ? OPUS_BITRATE : DEFAULT_AUDIO_BITRATE
 }
 

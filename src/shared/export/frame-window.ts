@@ -7,7 +7,7 @@ import type { JobState } from "./job"
 /** The answer to a frame: whether the encoder took it, or why no more are wanted. */
 export type FrameReply = true | { canceled: true } | { error: string }
 
-export const FRAMES_IN_FLIGHT_BYTES = 96 * 1024 * 1024
+const FRAMES_IN_FLIGHT_BYTES = 96 * 1024 * 1024
 
 export function framesInFlight(frameBytes: number): number {
   return clamp(Math.floor(FRAMES_IN_FLIGHT_BYTES / Math.max(1, frameBytes)), 2, 4)
@@ -19,7 +19,7 @@ export function frameRefusal(job: { state: JobState; error?: string } | undefine
   return job.state === "failed" ? { error: job.error ?? "The encoder failed." } : { canceled: true }
 }
 
-export function frameError(reply: Exclude<FrameReply, true>): Error {
+function frameError(reply: Exclude<FrameReply, true>): Error {
   return "canceled" in reply ? new Failure("canceled", "Export canceled") : new Error(reply.error)
 }
 

@@ -3,7 +3,7 @@ import type { OfflineMedia } from "./offline"
 // An export as the windows see it.
 
 export const STATES = ["queued", "rendering", "encoding", "done", "failed", "canceled"] as const
-export const RUNNING = ["queued", "rendering", "encoding"] as const
+const RUNNING = ["queued", "rendering", "encoding"] as const
 
 export type JobState = (typeof STATES)[number]
 

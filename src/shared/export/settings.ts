@@ -5,7 +5,7 @@ import { clamp } from "../numbers"
 
 export const FORMAT_IDS = ["mp4", "mov", "webm", "ogg", "wav", "mp3", "m4a"] as const
 export const PRORES_PROFILES = ["422", "422hq", "4444"] as const
-export const RATE_CONTROLS = ["vbr", "cbr", "quality"] as const
+const RATE_CONTROLS = ["vbr", "cbr", "quality"] as const
 /** Best first: each encoder has a scale of its own in this order. */
 export const QUALITIES = ["best", "high", "medium", "low"] as const
 
@@ -79,10 +79,10 @@ export const AUDIO_CODECS: Record<ExportFormat, readonly [AudioCodec, ...AudioCo
 
 export const DEFAULT_QUALITY: Quality = "high"
 export const DEFAULT_SAMPLE_RATE = 48_000
-export const DEFAULT_LOUDNESS = -14
+const DEFAULT_LOUDNESS = -14
 export const DEFAULT_TRUE_PEAK = -1
-export const LOUDNESS_RANGE = [-30, -5] as const
-export const TRUE_PEAK_RANGE = [-9, 0] as const
+const LOUDNESS_RANGE = [-30, -5] as const
+const TRUE_PEAK_RANGE = [-9, 0] as const
 
 export const audioOnly = (format: ExportFormat) => VIDEO_CODECS[format].length === 0
 /** Only these encoders fill up to a constant rate. */

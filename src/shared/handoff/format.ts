@@ -1,7 +1,7 @@
 // What a scene can be handed to another program as, without being rendered.
 
 export const HANDOFF_FORMATS = ["srt", "vtt", "fcpxml", "xml"] as const
-export const CAPTION_FORMATS = ["srt", "vtt"] as const
+const CAPTION_FORMATS = ["srt", "vtt"] as const
 
 export type HandoffFormat = (typeof HANDOFF_FORMATS)[number]
 export type CaptionFormat = (typeof CAPTION_FORMATS)[number]

@@ -49,7 +49,7 @@ interface Lottie extends Record<string, unknown> {
   layers: unknown[]
 }
 
-export function looksLikeLottie(json: unknown): json is Lottie {
+function looksLikeLottie(json: unknown): json is Lottie {
   return isRecord(json) && [json.fr, json.w, json.h].every(isNumber) && Array.isArray(json.layers)
 }
 

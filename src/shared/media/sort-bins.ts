@@ -4,7 +4,7 @@ import { type Bin, type BinRequest, notListed } from "./library"
 // A library is sorted without touching a file: bins are names in a tree, and each file names its bin. The main process
 // and the window do it by the same rules, so that a person sees a change before it is saved.
 
-export const NEW_BIN = "New Bin"
+const NEW_BIN = "New Bin"
 
 /** A change as it is applied: a new bin has its id by then. */
 export type BinOp = Exclude<BinRequest, { kind: "create" }> | (BinRequest & { kind: "create"; id: string })

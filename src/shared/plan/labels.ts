@@ -19,7 +19,7 @@ export const LABEL_HEX: Record<LabelColor, string> = {
 }
 
 export const LABEL_NAME_MAX = 32
-export const LABELS_MAX = 24
+const LABELS_MAX = 24
 
 export interface Label {
   name: string
@@ -56,7 +56,7 @@ export function findLabel(labels: readonly Label[], name: string): Label | undef
   return labels.find((label) => label.name.toLowerCase() === name.toLowerCase())
 }
 
-export function cleanLabelName(value: unknown): string {
+function cleanLabelName(value: unknown): string {
   const name = oneLine(value)
   if (!name) throw invalidInput("A label needs a name; pass one.")
   if (name.length > LABEL_NAME_MAX) {
@@ -65,7 +65,7 @@ export function cleanLabelName(value: unknown): string {
   return name
 }
 
-export function checkColor(value: unknown): LabelColor {
+function checkColor(value: unknown): LabelColor {
   if (isColor(value)) return value
   throw invalidInput(`"${value}" is not a label colour; use one of ${LABEL_COLORS.join(", ")}.`)
 }

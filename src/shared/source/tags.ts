@@ -118,7 +118,7 @@ export const CONTROL_FLOW: ReadonlySet<string> = new Set([
   "Suspense",
 ])
 
-export function pascal(name: string): string {
+function pascal(name: string): string {
   if (!name) throw new Error("pascal() needs a non-empty tag name.")
   return name.charAt(0).toUpperCase() + name.slice(1)
 }

@@ -7,7 +7,7 @@ export const optionalProjectId = projectIdField.optional().describe(projectIdFie
 
 export const timeField = z.union([z.number(), z.string()])
 
-export const mediaPath = z
+const mediaPath = z
   .string()
   .min(1)
   .describe(

@@ -70,7 +70,7 @@ export class Encoder {
   }
 }
 
-export function ffmpegEnd(code: number | null, signal: string | null): string {
+function ffmpegEnd(code: number | null, signal: string | null): string {
   if (code !== null) return `exit ${code}`
   return signal ? `stopped by ${signal}` : "stopped"
 }

@@ -248,7 +248,7 @@ export class Exporter {
   }
 }
 
-export function offlineRefusal(list: readonly OfflineMedia[]): string {
+function offlineRefusal(list: readonly OfflineMedia[]): string {
   return `${offlineSentence(list)}. Relink or restore the file, or export anyway: offline media is written as a red "Media Offline" slate, and its sound is left out.`
 }
 

@@ -20,7 +20,7 @@ export const AUTO = {
 }
 
 /** How much of the picture changed between two prints: 0 for nothing, 1 for all. */
-export function fingerprintDiff(a: Float32Array, b: Float32Array): number {
+function fingerprintDiff(a: Float32Array, b: Float32Array): number {
   let sum = 0
   for (let i = 0; i < a.length; i++) {
     const change = Math.abs(a[i]! - b[i]!)

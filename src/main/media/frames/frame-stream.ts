@@ -3,7 +3,7 @@ import { Failure } from "../../../shared/failure"
 import { ffmpegPath, lastLines, lastText, spawnFailure, spawnFfmpeg } from "../ffmpeg"
 
 /** How much one reader may hold of frames that nobody has taken yet. */
-export const READER_BYTES = 64 * 1024 * 1024
+const READER_BYTES = 64 * 1024 * 1024
 
 export interface FrameFormat {
   fps: number

@@ -11,7 +11,7 @@ import { probe } from "../probe"
 // The app's windows load media as `pelmor-media://file/<path>`, the path encoded as one part. Project code can name any
 // path there, so what is no media is only served from the folders that are the app's own.
 
-export const MEDIA_SCHEME = "pelmor-media"
+const MEDIA_SCHEME = "pelmor-media"
 
 export interface MediaAccess {
   /** The folders whose every file may be served. */

@@ -19,7 +19,7 @@ export function glide(n: number, f0: number, bendSt = 0, ptau = 0.02): Mono {
 }
 
 /** Fades out a partial before it is too high to be sampled: it would come back as a wrong tone. */
-export const aliasGain = (f: number, ratio: number): number => Math.min(1, Math.max(0, (0.45 * SR - ratio * f) / 2400))
+const aliasGain = (f: number, ratio: number): number => Math.min(1, Math.max(0, (0.45 * SR - ratio * f) / 2400))
 
 /** A tone above the ground: its frequency and amplitude as multiples, and how much faster it dies. */
 export type Partial = readonly [ratio: number, amp: number, decay: number]

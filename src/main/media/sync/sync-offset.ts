@@ -10,7 +10,7 @@ import { envelopeOf } from "./envelope"
 import { findOffset, type SyncMeasure } from "./find-offset"
 
 /** Below it a measured offset is refused. */
-export const MIN_CONFIDENCE = 0.1
+const MIN_CONFIDENCE = 0.1
 
 /** Changes whenever the measurement does, so that no older one is trusted. */
 const VERSION = 1
@@ -46,7 +46,7 @@ async function measureOnce(reference: string, clip: string, cached: string): Pro
 }
 
 /** One file after the other, to stay light on memory. */
-export async function measureFiles(reference: string, clip: string): Promise<SyncMeasure> {
+async function measureFiles(reference: string, clip: string): Promise<SyncMeasure> {
   const heard = await envelopeOf(reference)
   return findOffset(heard, await envelopeOf(clip))
 }

@@ -46,7 +46,7 @@ const checked = new Set<string>()
 const wayPast = new Map<string, Version>()
 
 /** Where a project's history is. */
-export function gitDir(dir: string): string {
+function gitDir(dir: string): string {
   return join(dir, ".pelmor", "versions")
 }
 

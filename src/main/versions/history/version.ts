@@ -3,7 +3,7 @@ import type { ReadCommitResult } from "isomorphic-git"
 // A version is one commit. What a commit has no field for stands in lines at the end of its message.
 
 /** Why a version was made. "auto" is the state saved before something else happens. */
-export const VERSION_KINDS = ["start", "auto", "agent", "undo", "redo", "restore", "save"] as const
+const VERSION_KINDS = ["start", "auto", "agent", "undo", "redo", "restore", "save"] as const
 
 export type VersionKind = (typeof VERSION_KINDS)[number]
 

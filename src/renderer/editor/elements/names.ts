@@ -30,7 +30,7 @@ export function partLabel({ cut, index, props }: CutPart): string {
 const LONGEST_LABEL = 40
 
 /** The beginning of a text on one line. Blanks in a row show as they were typed. */
-export function textLabel(text: string): string {
+function textLabel(text: string): string {
   const line = text.trim().replace(/\s*[\r\n]\s*/g, " ")
   return line.slice(0, LONGEST_LABEL).replace(/ {2,}/g, (blanks) => ` ${"\u00a0".repeat(blanks.length - 1)}`)
 }

@@ -2,7 +2,7 @@ import { EDGE } from "../../../shared/time"
 import type { Range } from "./finding"
 
 /** Ranges that overlap or touch become one. */
-export function mergeRanges(ranges: readonly Range[]): Range[] {
+function mergeRanges(ranges: readonly Range[]): Range[] {
   const merged: Range[] = []
   for (const range of ranges.filter(({ start, end }) => end > start).sort((a, b) => a.start - b.start)) {
     const last = merged.at(-1)

@@ -20,7 +20,7 @@ export function drawPaints(drawing: Drawing, holder: SceneNode, shape: Shape, cl
   }
 }
 
-export function drawPaint(drawing: Drawing, paint: SceneNode, shape: Shape, clock: Clock): void {
+function drawPaint(drawing: Drawing, paint: SceneNode, shape: Shape, clock: Clock): void {
   const { ctx } = drawing
   const { width, height } = shape
   const props = keyframed(paint, clock.local)

@@ -74,7 +74,7 @@ export function drawFit(ctx: Canvas2D, picture: CanvasImageSource, { width, heig
   ctx.drawImage(picture, (x - place.x) * across, (y - place.y) * down, w * across, h * down, x, y, w, h)
 }
 
-export function pictureSize(picture: CanvasImageSource): Size {
+function pictureSize(picture: CanvasImageSource): Size {
   const sizes = picture as unknown as Partial<Record<string, number>>
   return {
     width: sizes.videoWidth || sizes.naturalWidth || sizes.displayWidth || sizes.width || 1,

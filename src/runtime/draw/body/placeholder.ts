@@ -7,7 +7,7 @@ import type { Canvas2D, Drawing } from "../drawing"
 /** Fills a box whose file was found but can't be decoded. */
 export const FAILED = "#5C2828"
 /** Fills a box whose file can't be found, or breaks off before the moment that is shown. */
-export const MEDIA_OFFLINE = "#C8102E"
+const MEDIA_OFFLINE = "#C8102E"
 
 const isOffline = ({ media }: Drawing, node: SceneNode, src: string) => {
   const info = media.info(src, node)

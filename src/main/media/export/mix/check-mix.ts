@@ -47,7 +47,7 @@ async function weigh(clips: readonly AudioClip[], duration: number, signal?: Abo
 }
 
 /** The clips that may be music under something else: those that the most clips play over, then the longest. */
-export function bedCandidates(clips: readonly AudioClip[]): number[] {
+function bedCandidates(clips: readonly AudioClip[]): number[] {
   return [...clips.entries()]
     .filter(([, { duration }]) => duration >= BED_MIN_S)
     .map(([i, clip]) => {

@@ -46,7 +46,7 @@ export async function levelling(
 }
 
 /** How far a mix is raised, or lowered, to reach a loudness. */
-export function loudnessGain(lufs: number | null, target: number): number {
+function loudnessGain(lufs: number | null, target: number): number {
   return lufs === null || !Number.isFinite(lufs) ? 0 : Math.min(MAX_LOUDNESS_GAIN_DB, round(target - lufs, 2))
 }
 

@@ -3,7 +3,7 @@ import { type Job, newJob } from "./job"
 
 // Exports outlive the run of the app in which they were made: a queue says what became of each, also after a crash.
 
-export const HISTORY_PER_PROJECT = 50
+const HISTORY_PER_PROJECT = 50
 
 /** The job as its file keeps it; fields without a value stay out of the text. */
 export function kept(job: Job) {

@@ -19,7 +19,7 @@ export function canUnlink(project: EditorProject): boolean {
 
 export const toggleLink = (project: EditorProject) => (canUnlink(project) ? unlink(project) : link(project))
 
-export async function unlink(project: EditorProject): Promise<void> {
+async function unlink(project: EditorProject): Promise<void> {
   const timeline = project.timeline()
   const scene = project.scene()?.source
   if (!timeline || !scene) return
@@ -48,7 +48,7 @@ async function writeLinks(project: EditorProject, scene: string, links: Links, l
   if (!(await project.edit([setTracks(scene, tracks)], undefined, label))) project.stageTracks({ links: before })
 }
 
-export async function link(project: EditorProject): Promise<void> {
+async function link(project: EditorProject): Promise<void> {
   const scene = project.scene()?.source
   if (!scene) return
   const nodes = selectedElements(project)

@@ -13,7 +13,7 @@ export function deleteWhatHasFocus(project: EditorProject): Promise<void> {
   return project.gap() ? closeGap(project) : removeSelection(project)
 }
 
-export async function removeSelection(project: EditorProject): Promise<void> {
+async function removeSelection(project: EditorProject): Promise<void> {
   const nodes = unlocked(project, selectedElements(project))
   if (nodes.length === 0) return
   const keys = nodes.filter(({ tag }) => tag === "keyframe")

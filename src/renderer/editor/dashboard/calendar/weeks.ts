@@ -7,7 +7,7 @@ export type CalendarView = "week" | "month"
 
 type Weeks = { firstDay: number }
 
-export const weekdayOf = (day: string) => noon(day).getUTCDay()
+const weekdayOf = (day: string) => noon(day).getUTCDay()
 
 /** Monday, where the language doesn't tell. */
 export function firstDayOfWeek(locale = "en-GB"): number {

@@ -12,7 +12,7 @@ export const EMOJI = [..."🍿 🔥 ✨ 🚀 💡 🎨 🎯 📚 🌱 🌍 ⚽ �
 /** The squares behind a letter. */
 export const TINTS = ["#5b6ee1", "#2f9e8f", "#c05c8b", "#c27c2c", "#7a5cc0", "#3a87c8", "#5c9a3c", "#b5523b"]
 /** For a workspace that isn't made yet. */
-export const NEUTRAL_TINT = "var(--raised-hover)"
+const NEUTRAL_TINT = "var(--raised-hover)"
 
 export const PLATFORM_LABELS: Record<Platform, string> = {
   youtube: "YouTube",
@@ -30,7 +30,7 @@ export const PLATFORM_ICONS: Record<Platform, IconName> = {
 const graphemes = (text: string) => [...new Intl.Segmenter().segment(text.trim())].map(({ segment }) => segment)
 
 /** Characters as people see them: a flag or a face of any skin is one. */
-export const firstGrapheme = (text: string) => graphemes(text)[0] ?? ""
+const firstGrapheme = (text: string) => graphemes(text)[0] ?? ""
 export const lastGrapheme = (text: string) => graphemes(text).at(-1) ?? ""
 
 export const initial = (name: string) => firstGrapheme(name).toUpperCase() || "W"

@@ -25,7 +25,7 @@ const kept = createKeptForms<HandoffForm>()
 export const handoffFormOf = (project: EditorProject, scene: SceneNode): HandoffForm =>
   kept(project, scene.id ?? "", () => createHandoffForm(project, scene))
 
-export function createHandoffForm({ id, main, info }: EditorProject, scene: SceneNode): HandoffForm {
+function createHandoffForm({ id, main, info }: EditorProject, scene: SceneNode): HandoffForm {
   const sceneId = scene.id ?? ""
   const hasCaptions = [...scene.walk()].some(({ tag }) => tag === "captions")
   const [format, changeFormat] = createSignal<HandoffFormat>(hasCaptions ? "srt" : "fcpxml")

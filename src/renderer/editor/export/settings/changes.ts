@@ -32,7 +32,7 @@ export function patched(settings: ExportConfig | null | undefined, change: Expor
 }
 
 /** Settings that write the same file have the same text. */
-export function canonical(settings: ExportConfig | null | undefined): string {
+function canonical(settings: ExportConfig | null | undefined): string {
   const { format, video, audio } = normalizeExport(settings)
   const part = (values: { enabled?: boolean }) =>
     Object.entries(stated({ ...values, enabled: values.enabled !== false })).sort(([a], [b]) => (a < b ? -1 : 1))

@@ -123,7 +123,7 @@ function whyEmpty({ duration, hasAudio, offline = [] }: SceneFacts): string {
 }
 
 export const kilobits = (rate: number) => `${Math.round(rate / 1000)} kbps`
-export const megabits = (rate: number) => `${(rate / 1e6).toFixed(1).replace(/\.0$/, "")} Mbps`
+const megabits = (rate: number) => `${(rate / 1e6).toFixed(1).replace(/\.0$/, "")} Mbps`
 
 function byteText(bytes: number): string {
   if (bytes < 1e6) return `${Math.max(1, Math.round(bytes / 1000))} KB`

@@ -67,7 +67,7 @@ export function TextFonts(props: { nodes: readonly SceneNode[] }) {
 }
 
 /** What an element's words are drawn with when it writes no font. */
-export function usualFont({ tag, props }: SceneNode): { family: string; weight: number } {
+function usualFont({ tag, props }: SceneNode): { family: string; weight: number } {
   if (tag !== "captions") return { family: "Inter", weight: 400 }
   const { fontFamily, fontWeight } = CAPTION_PRESETS[presetName(props)].font
   return { family: fontFamily, weight: Number(fontWeight) }

@@ -10,7 +10,7 @@ export type FontRow =
   /** A name that isn't installed here. */
   | { kind: "custom"; family: string }
 
-export const RECENT_MAX = 8
+const RECENT_MAX = 8
 
 export function fontRows(
   families: readonly FontFamily[],

@@ -6,7 +6,7 @@ export interface FontFace {
   style: "normal" | "italic"
 }
 
-export const WEIGHT_NAMES: Record<number, string> = {
+const WEIGHT_NAMES: Record<number, string> = {
   100: "Thin",
   200: "Extra Light",
   300: "Light",

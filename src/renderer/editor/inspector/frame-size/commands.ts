@@ -4,7 +4,8 @@ import { projectCommands } from "../../commands/command"
 const [frameSizeOpen, setFrameSizeOpen] = createSignal(false)
 
 export { frameSizeOpen }
-export const openFrameSize = () => setFrameSizeOpen(true)
+
+const openFrameSize = () => setFrameSizeOpen(true)
 export const closeFrameSize = () => setFrameSizeOpen(false)
 
 export const FRAME_COMMANDS = projectCommands([

@@ -59,8 +59,7 @@ export function choice(name: string, label: string, words: readonly string[], re
   return { name, label, control: "choice", options: named(words), usual: words[0], ...rest }
 }
 
-export const named = (words: readonly string[]): SelectOption[] =>
-  words.map((value) => ({ value, label: optionLabel(value) }))
+const named = (words: readonly string[]): SelectOption[] => words.map((value) => ({ value, label: optionLabel(value) }))
 
 /** A prop that can also be written by another name, which counts where the first one isn't there. */
 export function alsoCalled(other: string, prop: Prop): Prop {

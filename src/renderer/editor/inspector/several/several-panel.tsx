@@ -89,7 +89,7 @@ export function SeveralPanel(props: { nodes: readonly SceneNode[] }) {
 }
 
 /** What all of them have, or that they differ. */
-export function sharedValue(values: readonly unknown[]): { value?: unknown; isMixed: boolean } {
+function sharedValue(values: readonly unknown[]): { value?: unknown; isMixed: boolean } {
   const isMixed = values.some((value) => value !== values[0])
   return isMixed ? { isMixed } : { value: values[0], isMixed }
 }

@@ -31,7 +31,7 @@ export const rectBetween = (a: Point, b: Point): Rect => ({
 })
 
 /** The elements that stand in the scene by themselves and have something in the rectangle, in the order of painting. */
-export function touched(drawn: Drawn, band: Rect): SceneNode[] {
+function touched(drawn: Drawn, band: Rect): SceneNode[] {
   const tops = new Set<SceneNode>()
   for (const box of drawn.boxes) {
     const [top] = overlaps(boundsOf(box), band) ? chainOf(box.node) : []

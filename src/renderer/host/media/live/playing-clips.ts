@@ -7,7 +7,7 @@ import { EDGE } from "../../../../shared/time"
 import { lineUpOf } from "./line-up"
 
 /** Clips are made ready this many seconds before they start. */
-export const PREROLL_S = 1
+const PREROLL_S = 1
 
 export interface PlayingClip {
   node: SceneNode

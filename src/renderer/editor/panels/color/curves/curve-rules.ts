@@ -25,7 +25,7 @@ export function curveLine(curve: GradeCurve, points: CurvePoints, n = 128): Look
 }
 
 /** Pixels from the pointer at which a point or the line is still hit. */
-export const REACH = 9
+const REACH = 9
 
 /** The place in the list of the point that a press hits. */
 export function nearestPoint(points: CurvePoints, x: number, y: number): number | undefined {
@@ -44,7 +44,7 @@ export function withoutPoint(curve: GradeCurve, points: CurvePoints, index: numb
 /** As the source has it: within the graph, and to two decimals. */
 export const roundPoint = (x: number, y: number): CurvePoint => [round(clamp(x, 0, 1), 2), round(clamp(y, 0, 1), 2)]
 
-export const sorted = (points: CurvePoints): CurvePoints => points.toSorted(([a], [b]) => a - b)
+const sorted = (points: CurvePoints): CurvePoints => points.toSorted(([a], [b]) => a - b)
 
 /** What is written of a curve. One that changes nothing is not. */
 export function writtenCurve(curve: GradeCurve, points: CurvePoints): CurvePoints | undefined {

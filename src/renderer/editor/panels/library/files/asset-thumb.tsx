@@ -52,7 +52,7 @@ function Picture(props: { address: string; otherwise: string }) {
 }
 
 /** How high each bar stands, from 0 to 1: the loudest moment of its part of the sound. */
-export function peaksToBars(peaks: Uint8Array): number[] {
+function peaksToBars(peaks: Uint8Array): number[] {
   const part = (bar: number) => Math.floor((bar * peaks.length) / BARS)
   const loudest = (bar: number) => peaks.subarray(part(bar), part(bar + 1)).reduce((a, b) => Math.max(a, b), 0)
   return Array.from({ length: BARS }, (_, bar) => loudest(bar) / 255)

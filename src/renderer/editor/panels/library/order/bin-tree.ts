@@ -7,7 +7,7 @@ import { type AssetSort, byName, NAME_SORT, sortAssets } from "./sort-assets"
 export type BinId = string | undefined
 
 /** The bins directly in a bin, by name. */
-export function childBins(bins: readonly Bin[], parent: BinId): Bin[] {
+function childBins(bins: readonly Bin[], parent: BinId): Bin[] {
   return bins.filter((bin) => bin.parent === parent).sort((a, b) => byName(a.name, b.name))
 }
 

@@ -2,7 +2,7 @@ import type { Asset } from "../../../../../shared/media/library"
 import { srcFileName } from "../../../../../shared/media/src-name"
 import { codecName } from "../../../elements/media-facts"
 
-export const SORT_KEYS = ["name", "duration", "fps", "size", "codec", "audio", "modified"] as const
+const SORT_KEYS = ["name", "duration", "fps", "size", "codec", "audio", "modified"] as const
 
 export type SortKey = (typeof SORT_KEYS)[number]
 
