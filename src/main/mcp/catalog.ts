@@ -44,6 +44,4 @@ export const TOOLS: readonly Tool[] = [
 export const REVIEW_TOOLS: ReadonlySet<string> = new Set(["memory", "skill", "chat_search"])
 
 /** All that an independent reviewer sees: the tools that look at the work. */
-const REVIEW_PASS_TOOLS = ["check", "capture", "media_filmstrip", "media_transcribe"] as const
-
-export const PASS_TOOLS: ReadonlySet<string> = new Set(REVIEW_PASS_TOOLS)
+export const PASS_TOOLS: ReadonlySet<string> = new Set(["check", "capture", "media_filmstrip", "media_transcribe"])
