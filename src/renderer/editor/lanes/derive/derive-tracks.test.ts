@@ -120,6 +120,15 @@ test("sounds keep their lanes from newcomers, whatever their order", () => {
   expect(written(derive([b, a, clip("audio", "new", 1, 3)], { prev, ...placed }).audio)).toBe("new | b | a")
 })
 
+test("a sound that moves over another finds a lane of its own, and drives no third one from its lane", () => {
+  const others = [clip("audio", "music", 0, 9), clip("audio", "wind", 0, 9)]
+  const { lanes: prev } = derive([clip("audio", "a", 0, 2), clip("audio", "b", 2, 4), ...others])
+  const moved = [clip("audio", "b", 2, 4), clip("audio", "a", 1, 3), ...others]
+  expect(written(derive(moved, { prev }).audio)).toBe("b | music | wind | a")
+  const placed = hint("placed", "audio", { music: 2, a: 2 })
+  expect(written(derive(moved.toReversed(), { prev, ...placed }).audio)).toBe("b | music | wind | a")
+})
+
 test("the renders of a loop hold a lane each", () => {
   const renders = Array.from({ length: 3 }, () => clip("rect", "r", 0, 5))
   let tracks = derive(renders)
