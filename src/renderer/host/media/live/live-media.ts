@@ -255,12 +255,7 @@ export class LiveMedia {
     silenced.delete(node.uid)
     this.#sounding.add(node.uid)
     this.#route(element, clip, levelOf(clip), laneOf)
-    const speed = Math.min(16, Math.max(0.0625, pace))
-    if (Math.abs(element.playbackRate - speed) > 0.001) element.playbackRate = speed
-    const target = step.target(clock.local, speed)
-    if (target !== undefined) element.currentTime = target
-    // At its end it would start over.
-    if (element.paused && !element.ended) element.play().catch(() => {})
+    step.play(clock.local, pace)
   }
 
   #route(element: HTMLMediaElement, clip: PlayingClip, level: number, laneOf: (node: SceneNode) => string): void {

@@ -87,15 +87,9 @@ export class LiveVideo {
 
   /** Plays on from a second of the film, at that speed. */
   play(time: number, pace: number): void {
-    const { element } = this
     this.#time = time
     this.#read?.show(time, true)
-    const speed = Math.min(16, Math.max(0.0625, pace))
-    if (Math.abs(element.playbackRate - speed) > 0.001) element.playbackRate = speed
-    const target = this.#step.target(time, speed)
-    if (target !== undefined) this.#seek(target)
-    // At its film's end it would start over.
-    if (element.paused && !element.ended) element.play().catch(() => {})
+    this.#step.play(time, pace, (to) => this.#seek(to))
   }
 
   /** Stands still on the frame at a second of the film. */
