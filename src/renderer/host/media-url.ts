@@ -1,3 +1,4 @@
+import { isWebAddress } from "../../shared/media/src-name"
 import { productAddress } from "./bridge"
 
 /**
@@ -5,7 +6,7 @@ import { productAddress } from "./bridge"
  * address: whatever is kept by address is read anew.
  */
 export function mediaUrl(path: string, stamp?: string): string {
-  if (/^(https?|data|blob):/i.test(path)) return path
+  if (isWebAddress(path)) return path
   const version = stamp ? `?v=${encodeURIComponent(stamp)}` : ""
   return productAddress(`pelmor-media://file/${encodeURIComponent(path)}${version}`)
 }

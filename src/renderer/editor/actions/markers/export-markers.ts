@@ -1,4 +1,5 @@
 import { sceneMarkers } from "../../../../runtime/timing/markers"
+import { srcFileName } from "../../../../shared/media/src-name"
 import { displayName } from "../../elements/names"
 import { markerCsv } from "../../lanes/markers/markers-report"
 import type { EditorProject } from "../../project/editor-project"
@@ -12,7 +13,7 @@ export async function exportMarkers({ id, main, scene, fps }: EditorProject): Pr
   try {
     const text = markerCsv(name, sceneMarkers(shown), fps())
     const path = await main.invoke("project:save-report", id, `${name}-markers`, "csv", text)
-    if (path) notify(`Saved ${path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1)}`)
+    if (path) notify(`Saved ${srcFileName(path)}`)
   } catch (error) {
     notify(`Failed to export markers: ${errText(error)}`, "error")
   }

@@ -16,6 +16,7 @@ import {
   type VideoCodec,
 } from "../../../../shared/export/settings"
 import { exactRate, fpsLabel } from "../../../../shared/frame-rate"
+import { srcFileName } from "../../../../shared/media/src-name"
 import type { SelectOption } from "../../ui/menu/select"
 
 /** What this machine's ffmpeg writes beyond what every build does. */
@@ -166,9 +167,8 @@ export function rateAdvice(fps: number, footage: { fps: number; src: string } | 
   const every = 1 / Math.abs(more)
   const verb = more > 0 ? "repeats" : "drops"
   const how = every >= 2 ? `${verb} a frame about every ${Math.round(every)} s` : `${verb} frames`
-  const name = footage.src.split(/[\\/]/).at(-1)
   return {
     fps: footage.fps,
-    text: `The footage (${name}) is ${fpsLabel(footage.fps)} fps, so a ${fpsLabel(fps)} fps file ${how} and drifts from the source's timing.`,
+    text: `The footage (${srcFileName(footage.src)}) is ${fpsLabel(footage.fps)} fps, so a ${fpsLabel(fps)} fps file ${how} and drifts from the source's timing.`,
   }
 }

@@ -1,3 +1,4 @@
+import { srcFileName } from "../../../../../shared/media/src-name"
 import { Button, IconButton } from "../../../ui/buttons/button"
 import { Icon } from "../../../ui/icon"
 import styles from "./save-conflict.module.css"
@@ -27,6 +28,5 @@ export function SaveConflict(props: {
 }
 
 function conflictText(file: string): string {
-  const name = file.slice(file.lastIndexOf("/") + 1)
-  return `Failed to save '${name}': The content of the file is newer. Overwrite the file with your changes, or revert to the file's contents.`
+  return `Failed to save '${srcFileName(file)}': The content of the file is newer. Overwrite the file with your changes, or revert to the file's contents.`
 }
