@@ -1,5 +1,6 @@
 // From the coarse grid of a mask to smooth outlines, which stay clean at any size.
 
+import { clamp } from "../numbers"
 import { contoursOf, type Vertex } from "./contours"
 import { dequantize, OUTSIDE } from "./field"
 
@@ -56,7 +57,7 @@ function blurAlong(
   const reach = (kernel.length - 1) / 2
   for (let line = 0; line < lines; line++) {
     for (let i = 0; i < length; i++) {
-      const at = (k: number) => grid[line * lineStep + Math.min(length - 1, Math.max(0, i + k - reach)) * step]!
+      const at = (k: number) => grid[line * lineStep + clamp(i + k - reach, 0, length - 1) * step]!
       const first = at(0)
       let isFlat = true
       let sum = 0

@@ -1,4 +1,5 @@
 import type { Biquad } from "../../../shared/media/k-weighting"
+import { clamp } from "../../../shared/numbers"
 import type { Rng } from "./rng"
 
 // What sounds are made of: noise for air, damped modes for bodies, short pulses of force that strike them, and filters.
@@ -136,7 +137,7 @@ export const peaking = (x: Mono, center: number, gainDb: number, q = 1): Mono =>
 }
 
 function design(frequency: number, q: number) {
-  const w = (2 * Math.PI * Math.min(0.49 * SR, Math.max(10, frequency))) / SR
+  const w = (2 * Math.PI * clamp(frequency, 10, 0.49 * SR)) / SR
   return { cos: Math.cos(w), alpha: Math.sin(w) / (2 * q) }
 }
 

@@ -1,3 +1,4 @@
+import { clamp } from "../../../shared/numbers"
 import { bandpass, contact, excite, type Mono, movingBand, nOf, normalizePeak, peakOf, SR, whiteNoise } from "./dsp"
 import type { Rng } from "./rng"
 
@@ -19,7 +20,7 @@ export function glide(n: number, f0: number, bendSt = 0, ptau = 0.02): Mono {
 }
 
 /** Fades out a partial before it is too high to be sampled: it would come back as a wrong tone. */
-const aliasGain = (f: number, ratio: number): number => Math.min(1, Math.max(0, (0.45 * SR - ratio * f) / 2400))
+const aliasGain = (f: number, ratio: number): number => clamp((0.45 * SR - ratio * f) / 2400, 0, 1)
 
 /** A tone above the ground: its frequency and amplitude as multiples, and how much faster it dies. */
 export type Partial = readonly [ratio: number, amp: number, decay: number]

@@ -1,3 +1,4 @@
+import { clamp } from "../../../shared/numbers"
 import { writeFileAtomic } from "../../files/write-file"
 import { type Mono, SR } from "./dsp"
 
@@ -29,7 +30,7 @@ export function encodeWav(audio: readonly Mono[], sampleRate = SR): Uint8Array {
   file.writeUInt32LE(dataBytes, 40)
   for (let frame = 0, at = HEADER_BYTES; frame < frames; frame++) {
     for (const channel of audio) {
-      const sample = Math.min(1, Math.max(-1, channel[frame]!)) || 0
+      const sample = clamp(channel[frame]!, -1, 1) || 0
       file.writeIntLE(Math.round(sample * FULL_SCALE), at, SAMPLE_BYTES)
       at += SAMPLE_BYTES
     }

@@ -1,3 +1,4 @@
+import { clamp } from "../../../shared/numbers"
 import { ENVELOPE_RATE } from "./envelope"
 import { inSlices } from "./slices"
 import { transform } from "./transform"
@@ -48,7 +49,7 @@ export async function findOffset(
   const evidence = Math.min(1, shorter / (TRUSTED_LENGTH_S * rate))
   return {
     offset: (best.lag + (isEdge ? 0 : summit(left!, top!, right!))) / rate,
-    confidence: Math.min(1, Math.max(0, (best.score - rival) * evidence)),
+    confidence: clamp((best.score - rival) * evidence, 0, 1),
   }
 }
 
@@ -158,5 +159,5 @@ async function highest(first: number, last: number, scoreAt: (lag: number) => nu
 /** How far from the middle of three values the top of the curve through them lies. */
 function summit(left: number, top: number, right: number): number {
   const curve = left - 2 * top + right
-  return curve < 0 ? Math.min(0.5, Math.max(-0.5, (left - right) / (2 * curve))) : 0
+  return curve < 0 ? clamp((left - right) / (2 * curve), -0.5, 0.5) : 0
 }

@@ -1,5 +1,6 @@
 // Contact sheets: many small pictures on few large ones, for agents to look over.
 
+import { clamp } from "../../../shared/numbers"
 import { GUTTER, MARGIN, sheetPlan, splitSheets } from "../../../shared/sheet"
 import { decodePng, newPicture, type Picture, toPng } from "../picture"
 
@@ -52,7 +53,7 @@ function composeSheet(cells: readonly Cell[], frame: Size): Promise<Uint8Array> 
 
 /** White on black in the top left corner, which reads on any picture. */
 function drawLabel(sheet: Picture, label: string, x: number, y: number, cellHeight: number): void {
-  const size = Math.min(28, Math.max(12, Math.round(cellHeight / 14)))
+  const size = clamp(Math.round(cellHeight / 14), 12, 28)
   const inset = Math.round(size / 3)
   sheet.font = `600 ${size}px Inter, sans-serif`
   sheet.textBaseline = "middle"

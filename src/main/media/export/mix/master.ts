@@ -1,3 +1,4 @@
+import { clamp } from "../../../../shared/numbers"
 import { MIX_RATE } from "../../sound/sound-reader"
 
 /** The limiter works on finer samples than the output has, so that it holds the peaks between those too. */
@@ -15,7 +16,7 @@ export interface Master {
 
 /** The master as ffmpeg's filters. */
 export function masterChain({ gainDb, ceilingDb, marginDb = 0 }: Master): string {
-  const limit = Math.min(1, Math.max(0.0625, 10 ** ((ceilingDb - LIMITER_MARGIN_DB - marginDb) / 20)))
+  const limit = clamp(10 ** ((ceilingDb - LIMITER_MARGIN_DB - marginDb) / 20), 0.0625, 1)
   return [
     `volume=${gainDb.toFixed(2)}dB:precision=float`,
     `aresample=${LIMITER_RATE}`,

@@ -1,3 +1,4 @@
+import { clamp } from "../../../../shared/numbers"
 import {
   bandpass,
   gainOf,
@@ -37,7 +38,7 @@ export function whoosh(p: Params, rng: Rng) {
     const t = i / SR
     const faster = (t / Math.max(rise, 1e-4)) ** (1 / Math.max(p.n("track", 0.7), 0.1))
     const slower = 1 - (t - rise - hold) / Math.max(fall, 1e-4)
-    return Math.min(1, Math.max(0, t < rise ? faster : slower))
+    return clamp(t < rise ? faster : slower, 0, 1)
   })
 
   const [peak, up, down] = [p.n("fPeak", 1400), p.n("upOct", 1.2), p.n("downOct", 1.6)]

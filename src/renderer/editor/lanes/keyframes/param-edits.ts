@@ -1,7 +1,7 @@
 // What panels change of a parameter and its keyframes, as edits. A plan that has nothing to do has no edits.
 
 import type { SceneNode } from "../../../../runtime/scene/node"
-import { round } from "../../../../shared/numbers"
+import { clamp, round } from "../../../../shared/numbers"
 import type { Edit, Props } from "../../../../shared/source/edits"
 import type { ParamDef } from "../../elements/params/param"
 import { clipOf, type Section } from "../../elements/params/sections"
@@ -113,6 +113,6 @@ export function keysMoved(
   const times = keys.map(({ from }) => from)
   const least = Math.min(0, low - Math.min(...times))
   const most = Math.max(0, high - Math.max(...times))
-  const allowed = Math.min(most, Math.max(least, by))
+  const allowed = clamp(by, least, most)
   return keys.map(({ key, from }) => ({ key, time: Math.round((from + allowed) * fps) / fps }))
 }

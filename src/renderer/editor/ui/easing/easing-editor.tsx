@@ -1,5 +1,6 @@
 import { createSignal, For, Match, Show, Switch } from "solid-js"
 import { easing } from "../../../../runtime/animation/easing"
+import { clamp } from "../../../../shared/numbers"
 import { Segments } from "../buttons/segments"
 import { NumberField } from "../fields/number-field"
 import { TextField } from "../fields/text-field"
@@ -179,4 +180,4 @@ function Curve(props: {
   )
 }
 
-const within = (value: number, min: number, max: number) => Math.round(Math.min(max, Math.max(min, value)) * 100) / 100
+const within = (value: number, min: number, max: number) => Math.round(clamp(value, min, max) * 100) / 100

@@ -1,3 +1,5 @@
+import { clamp } from "../../../../shared/numbers"
+
 interface NumberRange {
   min?: number
   max?: number
@@ -5,7 +7,7 @@ interface NumberRange {
 
 /** Keeps a number within its range, and to three decimals. */
 export function clampNumber(value: number, { min = -Infinity, max = Infinity }: NumberRange): number {
-  return round(Math.min(max, Math.max(min, value)))
+  return round(clamp(value, min, max))
 }
 
 /** What a box shows of a value. */

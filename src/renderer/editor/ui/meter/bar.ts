@@ -1,5 +1,7 @@
 // One bar of a meter: what fills it, and in which colours.
 
+import { clamp } from "../../../../shared/numbers"
+
 /** A bar is empty this far below full scale. */
 export const RANGE_DB = 60
 
@@ -23,7 +25,7 @@ const PALETTE = Array.from({ length: BANDS }, (_, i) => {
 })
 
 /** How much of a bar a level fills. */
-export const barShare = (db: number) => Math.min(1, Math.max(0, db / RANGE_DB + 1))
+export const barShare = (db: number) => clamp(db / RANGE_DB + 1, 0, 1)
 
 /** How wide each of some bars is that share a width, and how far it is from one to the next. */
 export function barPitch(width: number, bars: number): { bar: number; pitch: number } {
