@@ -220,6 +220,29 @@ test("quick hands: a press means what the edit before it brings, and keys edit n
   await isUntouched()
 })
 
+test("a track shows that it is muted or locked while the pointer is still on the button", async () => {
+  const [x, y] = await place(10, "A1")
+  const look = (button: string, style: "color" | "backgroundColor" | "cursor") =>
+    page.$eval(button, (found, style) => getComputedStyle(found)[style], style)
+  const heads = '[aria-label="Target A1"] + div'
+  for (const [button, pressed, style] of [
+    [`${heads} [aria-label="Mute track"]`, `${heads} [aria-label="Unmute track"]`, "backgroundColor"],
+    [`${heads} [aria-label="Lock track"]`, `${heads} [aria-label="Unlock track"]`, "color"],
+  ] as const) {
+    await page.click(button)
+    await page.waitForSelector(pressed)
+    const under = await look(pressed, style)
+    await page.mouse.move(x, y)
+    expect(await look(pressed, style)).toBe(under)
+  }
+  // Nor does the level of a locked clip seem to be there for dragging.
+  expect(await look('[data-tip^="song.wav"] i', "cursor")).toBe("not-allowed")
+  await page.click(`${heads} [aria-label="Unlock track"]`)
+  await page.evaluate(() => __pelmorEditor.project()!.undo())
+  expect(await readFile(file, "utf8")).toBe(FILM)
+  await isUntouched()
+})
+
 test("Track Select takes all that follows a click, and a plain click takes one of them again", async () => {
   const selected = () =>
     page.evaluate(() =>
