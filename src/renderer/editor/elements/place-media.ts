@@ -1,18 +1,10 @@
+import type { Rect, Size } from "../../../runtime/draw/box"
 import { type AssetKind, STILL_SECONDS } from "../../../shared/media/assets"
 import type { Asset } from "../../../shared/media/library"
+import { clamp } from "../../../shared/numbers"
 import { EDGE, snapToFrame } from "../../../shared/time"
 
 // Where a file comes to stand when it is dropped into a scene, and what plays it there.
-
-export interface Size {
-  width: number
-  height: number
-}
-
-export interface Box extends Size {
-  x: number
-  y: number
-}
 
 /** The element that plays a file of this kind; a sequence of frames is one picture. */
 export function assetTag(kind: AssetKind): "video" | "audio" | "image" | "lottie" | "captions" {
@@ -30,12 +22,12 @@ export function placeMedia(
   kind: AssetKind,
   { width = 0, height = 0 }: Partial<Size> = {},
   at: { x: number; y: number } = { x: frame.width / 2, y: frame.height / 2 },
-): Box {
+): Rect {
   if (!(width > 0 && height > 0)) return { x: 0, y: 0, width: frame.width, height: frame.height }
   const isStill = kind === "image" || kind === "lottie"
   if (isStill && width <= frame.width && height <= frame.height) {
-    const x = within(at.x, width / 2, frame.width - width / 2)
-    const y = within(at.y, height / 2, frame.height - height / 2)
+    const x = clamp(at.x, width / 2, frame.width - width / 2)
+    const y = clamp(at.y, height / 2, frame.height - height / 2)
     return {
       x: Math.round(x - width / 2),
       y: Math.round(y - height / 2),
@@ -53,7 +45,7 @@ export function placeMedia(
 }
 
 /** What lies at the frame's corner needs no words in the source. */
-export const boxProps = ({ x, y, width, height }: Box) => ({
+export const boxProps = ({ x, y, width, height }: Rect) => ({
   ...(x !== 0 && { x }),
   ...(y !== 0 && { y }),
   ...{ width, height },
@@ -73,5 +65,3 @@ export function inARow<File extends Pick<Asset, "probed">>(
     return placed
   })
 }
-
-const within = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value))

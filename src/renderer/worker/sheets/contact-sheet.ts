@@ -1,5 +1,6 @@
 // Contact sheets: many small pictures on few large ones, for agents to look over.
 
+import type { Size } from "../../../runtime/draw/box"
 import { clamp } from "../../../shared/numbers"
 import { GUTTER, MARGIN, sheetPlan, splitSheets } from "../../../shared/sheet"
 import { decodePng, newPicture, type Picture, toPng } from "../picture"
@@ -17,11 +18,6 @@ export interface Sheet {
   /** The first and the last cell on it. */
   from: number
   to: number
-}
-
-interface Size {
-  width: number
-  height: number
 }
 
 /** Lays the cells out in order, on as many sheets as they need. `frame` is the size that no cell is enlarged past. */

@@ -1,3 +1,4 @@
+import type { Point } from "../../../../runtime/draw/matrix"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import { STILL_SECONDS } from "../../../../shared/media/assets"
 import { clamp, round } from "../../../../shared/numbers"
@@ -7,11 +8,6 @@ import type { EditorProject } from "../../project/editor-project"
 import { catchTyping } from "../../ui/fields/early-typing"
 import { sceneToFill } from "../new-layer"
 import { topSpot } from "../top-spot"
-
-export interface Point {
-  x: number
-  y: number
-}
 
 /** Adds a text at a time and a place of the picture, and starts typing in it. Without them it is the playhead and the middle. */
 export async function insertText(

@@ -1,8 +1,9 @@
+import type { Rect } from "../../../../../runtime/draw/box"
 import { round } from "../../../../../shared/numbers"
 import type { Edit, InsertEdit, Props } from "../../../../../shared/source/edits"
 import { lengthOf, type Range } from "../../../cuts/clips/timed"
 import { pendingAddress } from "../../../elements/element-ids"
-import { type Box, boxProps } from "../../../elements/place-media"
+import { boxProps } from "../../../elements/place-media"
 import type { Asked } from "../../../lanes/landing/paste-lanes"
 import type { SourceFileItem } from "../source-item"
 
@@ -36,7 +37,7 @@ export function wholeFrames(range: Range, fps: number): Range {
 /** A file lands as one clip. On an audio lane alone, only its sound does. */
 export function fileClip(
   { kind, path }: Pick<SourceFileItem, "kind" | "path">,
-  { hasAudio, ...box }: Box & { hasAudio: boolean },
+  { hasAudio, ...box }: Rect & { hasAudio: boolean },
   lanes: Asked,
   { range, time }: Landing,
 ): NewClip {
