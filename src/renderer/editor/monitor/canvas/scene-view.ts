@@ -12,8 +12,6 @@ const SAVE_AFTER_MS = 400
 /** How the scene on show is looked at. Every scene comes back as it was left. */
 export interface SceneView {
   camera: Accessor<Camera>
-  /** The frame of the scene on show, on the stage. */
-  frame: Accessor<Rect | undefined>
   fit(): void
   /** Shows a rectangle of the stage. */
   show(rect: Rect, padding: number): void
@@ -95,7 +93,6 @@ export function createSceneView(project: EditorProject, room: Accessor<Size>): S
 
   return {
     camera,
-    frame,
     fit() {
       setFitted(true)
       fitFrame()

@@ -60,7 +60,6 @@ function programFlags(project: EditorProject): () => Flag[] {
   const markers = liveMarkers(project)
   return createMemo(() =>
     markers().map((marker) => ({
-      key: marker.source ?? String(marker.time),
       time: marker.time,
       duration: marker.duration,
       color: marker.color,

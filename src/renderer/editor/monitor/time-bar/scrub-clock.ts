@@ -20,7 +20,6 @@ export interface ScrubClock {
 
 /** A marker on the bar. */
 export interface Flag {
-  key: string
   time: number
   /** 0 for a single moment. */
   duration: number

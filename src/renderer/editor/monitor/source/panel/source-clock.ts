@@ -17,7 +17,6 @@ export function createSourceClock(project: EditorProject): MonitorClock {
   const flags = createMemo(() =>
     source.markers().map(
       (time): Flag => ({
-        key: String(time),
         time,
         duration: 0,
         color: MARKER_COLOR,
