@@ -1,7 +1,7 @@
 // What can be dropped into the Project panel: its own files and bins onto bins, and files from the computer anywhere.
 
 import type { Bin } from "../../../../shared/media/library"
-import { moveAssets, moveBin } from "../../actions/library/bins"
+import { moveBin } from "../../actions/library/bins"
 import { droppedPaths, hasFiles } from "../../actions/library/drop-files"
 import { importInto } from "../../actions/library/import-files"
 import { droppedAssets, hasAssets } from "../../elements/asset-drag"
@@ -49,13 +49,13 @@ function target(takes: (event: DragEvent) => boolean, drop: (event: DragEvent) =
 }
 
 /** An element that stands for a bin, or for the root. Only the project's own library has bins. */
-export function binTarget({ project, view }: LibraryPanel, bin: () => string | undefined) {
+export function binTarget({ project, view, moveInto }: LibraryPanel, bin: () => string | undefined) {
   return target(
     (event) => view.scope === "project" && isSorted(event),
     (event) => {
       const files = droppedAssets(event)
       const moved = event.dataTransfer!.getData(BIN_TYPE)
-      if (files) void moveAssets(project, files.paths, bin())
+      if (files) moveInto(bin(), files.paths)
       else if (moved && moved !== bin()) void moveBin(project, moved, bin())
     },
   )

@@ -2,6 +2,7 @@ import { createEffect, createMemo, createSignal } from "solid-js"
 import type { AssetKind } from "../../../../shared/media/assets"
 import type { Asset } from "../../../../shared/media/library"
 import { addAsset } from "../../actions/add-assets"
+import { moveAssets } from "../../actions/library/bins"
 import { relink } from "../../actions/library/relink"
 import { projectSort, projectView } from "../../layout/shell"
 import { assetItem } from "../../monitor/source/source-item"
@@ -75,6 +76,12 @@ export function createLibraryPanel(project: EditorProject, view: LibraryView) {
     take({ path }: Asset): readonly string[] {
       if (!view.isSelected(path)) view.pick([path], path)
       return view.sel()
+    },
+    /** What goes out of view with it is no longer selected: Delete would take it unseen. */
+    moveInto(bin: string | undefined, paths: readonly string[]): void {
+      void moveAssets(project, paths, bin)
+      const isShown = (path: string) => rows().some(({ asset }) => asset?.path === path)
+      view.pick(view.sel().filter(isShown), view.anchor())
     },
     use(asset: Asset): Promise<void> {
       const { path, kind, offline } = asset
