@@ -1,4 +1,4 @@
-import { type Accessor, createMemo, createSignal } from "solid-js"
+import { type Accessor, createEffect, createMemo, createSignal, on } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { clamp } from "../../../../shared/numbers"
 import { type KeyRow, keyRows } from "../../lanes/keyframes/key-rows"
@@ -90,6 +90,13 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
     video: createMemo(() => videoPane(heights.video(), sizes().video, scrolled.video[0]())),
     audio: createMemo(() => audioPane(heights.audio(), sizes().audio, scrolled.audio[0]())),
   }
+
+  // Above the last lane there is room for a new one. It is there to be scrolled to, and never keeps lanes out of view when
+  // the timeline gets higher or loses a lane.
+  const hidden = createMemo(() => Math.max(0, heights.video().reduce((sum, h) => sum + h, 0) - sizes().video))
+  createEffect(
+    on(hidden, (hidden) => setPaneScroll("video", Math.min(laidOut.video().scroll, hidden)), { defer: true }),
+  )
 
   function setPaneScroll(side: PaneSide, scroll: number): void {
     scrolled[side][1](clamp(scroll, 0, laidOut[side]().max))
