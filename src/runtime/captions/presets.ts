@@ -19,6 +19,7 @@ export type CaptionPreset = {
 const centred = { textAlign: "center", textBaseline: "middle", textCase: "original", valign: "center" } as const
 const font = (fontFamily: string, fontWeight: string, fontSize: number) => ({ fontFamily, fontWeight, fontSize })
 
+/** In the order in which people choose from them. */
 export const CAPTION_PRESETS = {
   classic: {
     ...centred,
@@ -27,6 +28,15 @@ export const CAPTION_PRESETS = {
     width: 600,
     height: 100,
     group: { seconds: 0.2 },
+  },
+  whisper: {
+    ...centred,
+    font: font("Montserrat", "400", 40),
+    leading: 1.4,
+    width: 1000,
+    height: 100,
+    valign: "bottom",
+    group: { seconds: 2 },
   },
   cascade: {
     ...centred,
@@ -47,15 +57,6 @@ export const CAPTION_PRESETS = {
     width: 700,
     height: 100,
     group: { characters: 10 },
-  },
-  whisper: {
-    ...centred,
-    font: font("Montserrat", "400", 40),
-    leading: 1.4,
-    width: 1000,
-    height: 100,
-    valign: "bottom",
-    group: { seconds: 2 },
   },
   paper: {
     ...centred,

@@ -1,7 +1,7 @@
 // What Properties shows of each element: sections in their order, and the props that each holds.
 
 import { isCut, type SceneNode } from "../../../../runtime/scene/node"
-import { MARKER_COLORS } from "../../../../runtime/timing/markers"
+import { DEFAULT_MARKER_COLOR, MARKER_COLORS } from "../../../../runtime/timing/markers"
 import { fpsLabel } from "../../../../shared/frame-rate"
 import { MEDIA_TAGS, PAINT_TAGS } from "../../../../shared/source/tags"
 import { ANIMATION_NAMES, EFFECT_NAMES } from "../../elements/effects/effect-types"
@@ -279,7 +279,7 @@ export const SECTIONS: readonly SectionDef[] = [
     rows: () => [
       time("time", "Time", { min: 0, unit: "s" }),
       time("duration", "Duration", { usual: 0, min: 0, unit: "s" }),
-      choice("color", "Color", [...MARKER_COLORS.keys()], { usual: "Green" }),
+      choice("color", "Color", [...MARKER_COLORS.keys()], { usual: DEFAULT_MARKER_COLOR }),
       text("comment", "Comment"),
       has.HIDDEN,
     ],

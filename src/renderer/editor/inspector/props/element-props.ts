@@ -138,15 +138,7 @@ export const BACKGROUND_LOOK = [
   animated("backgroundRadius", "Radius", { usual: 0, ...atLeast0 }),
 ]
 
-export const PRESET = choice("preset", "Preset", [
-  "classic",
-  "whisper",
-  "cascade",
-  "spotlight",
-  "paper",
-  "punch",
-  "stark",
-])
+export const PRESET = choice("preset", "Preset", Object.keys(CAPTION_PRESETS))
 export const VERTICAL_ALIGN = choice("verticalAlign", "V-align", ["top", "center", "bottom"], {
   usual: ({ props }: SceneNode) => CAPTION_PRESETS[presetName(props)].valign,
 })
