@@ -2,7 +2,7 @@
 
 import { LOOK_LABELS, LOOKS } from "../../../../runtime/grade/choices"
 import type { Props } from "../../../../shared/source/edits"
-import { ANIMATION_NAMES, EFFECT_NAMES, effectDefault, TRANSITION_NAMES } from "./effect-types"
+import { ANIMATION_NAMES, EFFECT_NAMES, effectDefault, NEW_SHADOW, NEW_STROKE, TRANSITION_NAMES } from "./effect-types"
 
 /** Decides what it goes on, and how. */
 export type EffectKind = "effect" | "style" | "animation" | "transition" | "audio" | "look"
@@ -90,8 +90,8 @@ export const CATALOG: readonly EffectEntry[] = [
   ...effects("Adjust", "brightness", "contrast", "saturate"),
   ...effects("Blur", "blur"),
   ...effects("Color", "grayscale", "hueRotate", "invert", "sepia"),
-  style("shadow", "Shadow", { color: "#000000", blur: 20, offsetY: 6, opacity: 0.5 }),
-  style("stroke", "Stroke", { color: "#000000", width: 4 }),
+  style("shadow", "Shadow", NEW_SHADOW),
+  style("stroke", "Stroke", NEW_STROKE),
   ...effects("Transparency", "opacity"),
   ...transitions("Dissolve", "dissolve", "fadeToBlack", "fadeToWhite"),
   ...transitions("Slide", "slideFromLeft", "slideFromRight"),

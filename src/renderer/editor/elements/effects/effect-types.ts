@@ -48,6 +48,9 @@ export function effectDefault(type: unknown): number {
   return type === "hueRotate" ? 90 : 0.5
 }
 
+export const NEW_STROKE = { color: "#000000", width: 4 }
+export const NEW_SHADOW = { color: "#000000", blur: 20, offsetY: 6, opacity: 0.5 }
+
 function nameIn(names: Readonly<Record<string, string>>, type: unknown): string {
   const word = String(type ?? "")
   return Object.hasOwn(names, word) ? names[word]! : titleOf(word)

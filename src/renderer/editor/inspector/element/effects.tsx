@@ -1,6 +1,6 @@
 import { For } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
-import { EFFECT_NAMES, effectDefault, effectName } from "../../elements/effects/effect-types"
+import { EFFECT_NAMES, effectDefault, effectName, NEW_SHADOW, NEW_STROKE } from "../../elements/effects/effect-types"
 import { useProperties } from "../properties"
 import { EFFECT_AMOUNT, SHADOW_LOOK, STROKE_LOOK } from "../props/element-props"
 import { Section } from "../section"
@@ -9,8 +9,8 @@ import { ChildItem } from "./child-item"
 import { ShadowAngle } from "./shadow-angle"
 
 const OFFERS: readonly Offer[] = [
-  { label: "Stroke", tag: "stroke", props: { color: "#000000", width: 4 } },
-  { label: "Shadow", tag: "shadow", props: { color: "#000000", blur: 20, offsetY: 6, opacity: 0.5 } },
+  { label: "Stroke", tag: "stroke", props: NEW_STROKE },
+  { label: "Shadow", tag: "shadow", props: NEW_SHADOW },
   { separator: true },
   ...Object.entries(EFFECT_NAMES).map(([type, label]) => ({
     label,
