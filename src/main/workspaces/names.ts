@@ -1,13 +1,11 @@
-import { isEmoji } from "../../shared/emoji"
 import { invalidInput } from "../../shared/failure"
-
-const NAME_MAX = 60
+import { isEmoji, WORKSPACE_NAME_MAX } from "../../shared/workspace-look"
 
 export function cleanName(value: unknown): string {
   const name = String(value ?? "")
     .replace(/\s+/g, " ")
     .trim()
-    .slice(0, NAME_MAX)
+    .slice(0, WORKSPACE_NAME_MAX)
     .trimEnd()
   if (!name) throw invalidInput("A workspace needs a name; pass one.")
   return name

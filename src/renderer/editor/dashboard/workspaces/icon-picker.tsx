@@ -1,5 +1,5 @@
 import { For, type ParentProps } from "solid-js"
-import { isEmoji } from "../../../../shared/emoji"
+import { isEmoji } from "../../../../shared/workspace-look"
 import styles from "./icon-picker.module.css"
 import { EMOJI, lastGrapheme } from "./identity"
 import { WorkspaceIcon } from "./workspace-icon"

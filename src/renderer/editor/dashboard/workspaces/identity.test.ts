@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { isEmoji } from "../../../../shared/emoji"
+import { isEmoji } from "../../../../shared/workspace-look"
 import { accountName, EMOJI, initial, isHandle, lastGrapheme, TINTS, tint } from "./identity"
 
 test("an icon is one character as people see it", () => {

@@ -1,4 +1,5 @@
 import { createSignal, Show } from "solid-js"
+import { WORKSPACE_NAME_MAX } from "../../../../shared/workspace-look"
 import { setRoute } from "../../project/open-project"
 import { Button } from "../../ui/buttons/button"
 import { Dialog } from "../../ui/dialog/dialog"
@@ -7,9 +8,6 @@ import { IconPicker } from "./icon-picker"
 import { WorkspaceIcon } from "./workspace-icon"
 import styles from "./workspace-settings.module.css"
 import { closeNewWorkspace, createWorkspace, newWorkspaceOpen } from "./workspaces"
-
-/** Its names stay short enough for the places that show them. */
-export const NAME_MAX = 60
 
 /** Stands once in the window, above every page. */
 export function NewWorkspaceDialog() {
@@ -61,7 +59,7 @@ function NewWorkspace() {
             label="Name"
             placeholder="Tech channel"
             autofocus
-            maxLength={NAME_MAX}
+            maxLength={WORKSPACE_NAME_MAX}
             value={name()}
             onInput={({ currentTarget }) => setName(currentTarget.value)}
           />

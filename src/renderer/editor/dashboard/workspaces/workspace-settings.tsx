@@ -1,5 +1,6 @@
 import { createResource, createSignal, onCleanup, Show } from "solid-js"
 import type { Answered } from "../../../../main/ipc/channels"
+import { WORKSPACE_NAME_MAX } from "../../../../shared/workspace-look"
 import { bridge } from "../../../host/bridge"
 import { Button } from "../../ui/buttons/button"
 import { caught } from "../../ui/caught"
@@ -11,7 +12,6 @@ import { attempt, notify } from "../../ui/toast"
 import { Accounts } from "./accounts"
 import { IconPicker } from "./icon-picker"
 import { createIdentityDraft, IdentityEditor } from "./identity-editor"
-import { NAME_MAX } from "./new-workspace-dialog"
 import { WorkspaceIcon } from "./workspace-icon"
 import styles from "./workspace-settings.module.css"
 import { closeWorkspaceSettings, refreshWorkspaces, workspaceSettingsFor } from "./workspaces"
@@ -122,7 +122,13 @@ function Naming(props: { workspace: WorkspaceDetail; reread: () => unknown }) {
       <span>Name</span>
       <div class={styles.name}>
         <WorkspaceIcon id={props.workspace.id} name={name()} icon={props.workspace.icon} size={24} />
-        <NameBox label="Name" name={props.workspace.name} maxLength={NAME_MAX} onInput={setTyped} onRename={rename} />
+        <NameBox
+          label="Name"
+          name={props.workspace.name}
+          maxLength={WORKSPACE_NAME_MAX}
+          onInput={setTyped}
+          onRename={rename}
+        />
       </div>
       <span>Icon</span>
       <IconPicker
