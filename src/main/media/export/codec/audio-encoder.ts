@@ -1,7 +1,6 @@
 import type { AudioCodec } from "../../../../shared/export/settings"
-import { askFfmpeg, ffmpegPath, run } from "../../ffmpeg"
-
-const TRIAL_MS = 20_000
+import { askFfmpeg } from "../../ffmpeg"
+import { tryOut } from "./try-out"
 
 /** The system's AAC on a Mac sounds better at the same bitrate. */
 async function aacEncoder(): Promise<string> {
@@ -11,8 +10,7 @@ async function aacEncoder(): Promise<string> {
 
 function triedAac(): Promise<boolean> {
   const silence = ["-f", "lavfi", "-i", "anullsrc=r=48000:cl=stereo", "-t", "0.1"]
-  const trial = ["-hide_banner", "-nostdin", "-loglevel", "error", ...silence, "-c:a", "aac_at", "-f", "null", "-"]
-  return run(ffmpegPath(), trial, { timeoutMs: TRIAL_MS }).then(
+  return tryOut([...silence, "-c:a", "aac_at"]).then(
     ({ code }) => code === 0,
     () => false,
   )

@@ -1,12 +1,11 @@
 import type { VideoCodec } from "../../../../shared/export/settings"
 import { Failure } from "../../../../shared/failure"
 import { log } from "../../../log/log"
-import { askFfmpeg, ffmpegHas, ffmpegPath, lastLines, run } from "../../ffmpeg"
+import { askFfmpeg, ffmpegHas, lastLines } from "../../ffmpeg"
 import { LIBRARY_ENCODERS } from "./library-encoders"
 import { libraryEncoder, type SystemCodec, systemEncoders } from "./system-encoders"
+import { tryOut } from "./try-out"
 import type { VideoEncoder } from "./video-encoder"
-
-const TRIAL_MS = 20_000
 
 const NAMES: Record<SystemCodec, string> = { avc: "H.264", hevc: "HEVC" }
 
@@ -28,18 +27,17 @@ async function firstThatWorks(codec: SystemCodec): Promise<VideoEncoder> {
   throw new Failure("unsupported", noEncoder(codec, candidates))
 }
 
-/** A build of ffmpeg lists encoders whether or not the machine has what they run on. */
 async function works({ name, device = [], filter, args }: VideoEncoder): Promise<boolean> {
   const settings = { bitrate: 1_000_000, gop: 30, alpha: false, format: "mp4", rate: "vbr" } as const
   const trial = [
-    ...["-hide_banner", "-nostdin", "-loglevel", "error", ...device],
+    ...device,
     ...["-f", "lavfi", "-i", "color=c=gray:s=320x240:r=30:d=0.2"],
     ...(filter ? ["-vf", filter] : []),
-    ...["-c:v", name, ...args(settings), "-f", "null", "-"],
+    ...["-c:v", name, ...args(settings)],
   ]
   const unusable = (why: string) => log("info", `[export] ${name} is not usable here: ${why}`)
   try {
-    const { code, stderr } = await run(ffmpegPath(), trial, { timeoutMs: TRIAL_MS })
+    const { code, stderr } = await tryOut(trial)
     if (code !== 0) unusable(lastLines(stderr, 2))
     return code === 0
   } catch (error) {
