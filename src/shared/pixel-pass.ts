@@ -2,6 +2,9 @@
 
 export const PAGE_BYTES = 1 << 16
 
+/** Room behind each part of the memory: the passes read and write a few pixels too many. */
+export const MARGIN = 64
+
 export type OpenPass<Operations> = Operations & { memory: WebAssembly.Memory }
 
 /** A pass with a memory of at least so many bytes. */

@@ -1,7 +1,7 @@
 // Video keeps one brightness for each pixel and one colour for every four. Frames that reach the encoder in that form are
 // less than half as large, and it has nothing left to convert.
 
-import { type OpenPass, openPass } from "../pixel-pass"
+import { MARGIN, type OpenPass, openPass } from "../pixel-pass"
 import { PASS } from "./planar-pass"
 
 /** How the bytes of a frame lie, by ffmpeg's names. */
@@ -10,9 +10,6 @@ export type PixelFormat = "rgba" | "yuv420p"
 interface Pass {
   planes(pixels: number, width: number, height: number, light: number, blue: number, red: number): void
 }
-
-/** Room behind each part of the memory: the pass reads and writes a few pixels too many. */
-const MARGIN = 64
 
 /** Turns frames of one size, both sides even, from opaque pixels into planes. */
 export class PlanarFrames {

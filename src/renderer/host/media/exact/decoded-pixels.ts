@@ -1,4 +1,4 @@
-import { type OpenPass, openPass, PAGE_BYTES } from "../../../../shared/pixel-pass"
+import { MARGIN, type OpenPass, openPass, PAGE_BYTES } from "../../../../shared/pixel-pass"
 import { PASS } from "./decoded-pixels-pass"
 import type { Pixels, Room } from "./pixels"
 
@@ -13,9 +13,6 @@ const SHARES: Partial<Record<string, readonly [red: number, blue: number]>> = {
   bt709: [0.2126, 0.0722],
   "bt2020-ncl": [0.2627, 0.0593],
 }
-
-/** Room behind each part of the memory: the pass reads and writes a few pixels too many. */
-const MARGIN = 64
 
 /**
  * Turns decoded frames into pixels. The browser could do that, too, but it makes blue too pale: it takes the same factor
