@@ -9,7 +9,6 @@ import { type MotionWindow, motionOf } from "./motion-windows"
 const MOTION_FPS = 12
 /** Longer motion is looked at in larger steps. */
 const MOTION_FRAMES = 24
-const PER_SHEET = 12
 
 export interface Motion {
   /** The element's address. */
@@ -31,7 +30,7 @@ export async function motion(order: { projectId: string; id: string }, signal: A
     throw invalidInput(`"${id}" moves outside the scene's work area, so there is nothing to render`)
   }
   stopIfCanceled(signal)
-  const { images } = await capture({ projectId, id: address, times, perSheet: PER_SHEET }, signal)
+  const { images } = await capture({ projectId, id: address, times }, signal)
   return { ...found, images }
 }
 

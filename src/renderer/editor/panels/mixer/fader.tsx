@@ -10,7 +10,8 @@ import { type LevelControl, setLevel } from "./levels"
 const FINE = 0.1
 const ARROW_DB = 0.5
 
-const TALL_H = 150
+/** A lower strip has room for few marks beside its fader and its meter. */
+export const TALL_H = 150
 const FADER_SCALE = [FADER_MAX_DB, 6, 0, -6, -12, -20, -30, -40, FADER_MIN_DB]
 const SHORT_SCALE = [FADER_MAX_DB, 0, -12, -30, FADER_MIN_DB]
 

@@ -5,6 +5,7 @@ import type { Ballistics } from "../../ui/meter/ballistics"
 import { barShare, drawBar } from "../../ui/meter/bar"
 import { runMeter } from "../../ui/meter/run-meter"
 import { sharpContext } from "../../ui/sharp-canvas"
+import { TALL_H } from "./fader"
 import styles from "./strip-meter.module.css"
 
 const METER_W = 24
@@ -17,7 +18,6 @@ const LIT = "#d8503f"
 const UNLIT = "#303030"
 const CLIPS_FROM_DB = -0.1
 
-const TALL_H = 150
 const LEVELS = [0, -6, -12, -18, -24, -30, -36, -42, -48, -54]
 const SHORT_LEVELS = [0, -18, -36, -54]
 

@@ -6,7 +6,8 @@ const TICK_GAP = 12
 
 const MOST_TICKS = 9
 
-const SECONDS = [1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 1800, 3600]
+/** What labels count in, from a second on. */
+export const SECONDS = [1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 1800, 3600]
 
 /** The frames from one tick to the next, and from one label to the next. `base` is how many a timecode's second counts. */
 export function rulerSteps(framePx: number, base: number): [tick: number, label: number] {

@@ -1,12 +1,13 @@
 // The ruler above the lane of keyframes, which spans exactly one clip.
 
+import { SECONDS } from "../../../ui/times/ruler-ticks"
+
 /** Pixels that labels, and the ticks between them, keep apart. */
 const LABEL_GAP = 80
 const TICK_GAP = 8
 /** Half of a label: one that is nearer to an end would be cut off. */
 const LABEL_HALF = 30
 
-const SECONDS = [1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 1800, 3600]
 const MOST_TICKS = 4096
 
 export interface LaneTick {
