@@ -5,8 +5,9 @@ import { MEDIA_EXTENSIONS } from "../../../shared/media/assets"
 import type { BinRequest } from "../../../shared/media/library"
 import { isWebAddress } from "../../../shared/media/src-name"
 import type { App } from "../../app"
-import type { AssetUse, Relinked } from "../../media/library/asset-library"
+import type { AssetUse } from "../../media/library/asset-library"
 import { watchFolderFor } from "../../media/library/links/link-watch"
+import type { RelinkedFile } from "../../media/library/links/relink-file"
 import { fetchWeb } from "../../media/web-source"
 
 const MEDIA_FILTER = { name: "Media", extensions: [...MEDIA_EXTENSIONS] }
@@ -37,7 +38,7 @@ export function assetHandlers({ assets, sources, shell }: App) {
     },
     "project:relink-asset": (project: string, path: string, target: string) =>
       assets.relinkAsset(project, path, target),
-    "project:relink-others": (project: string, others: Relinked["others"]) => assets.relinkOthers(project, others),
+    "project:relink-others": (project: string, others: RelinkedFile["others"]) => assets.relinkOthers(project, others),
 
     "media:read-text": async (project: string | undefined, src: string) => {
       const path = await sources.resolveSrc(project, src)

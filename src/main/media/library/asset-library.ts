@@ -1,9 +1,8 @@
-import { lstat, readdir, rm, stat } from "node:fs/promises"
-import { basename, dirname, isAbsolute, join } from "node:path"
+import { lstat, rm, stat } from "node:fs/promises"
+import { dirname, isAbsolute, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
-import { kindOf } from "../../../shared/media/assets"
 import { type Asset, type AssetRights, type BinRequest, type Library, notListed } from "../../../shared/media/library"
 import type { EditResult, SetEdit } from "../../../shared/source/edits"
 import { isTaken, makeFolder } from "../../files/paths"
@@ -12,12 +11,11 @@ import type { ProjectLibrary } from "../../projects/events"
 import { requireFolder } from "../../projects/missing-folder"
 import type { Projects } from "../../projects/projects"
 import { newRecordId } from "../../projects/record-id"
-import { probe } from "../probe"
 import type { AssetRecords } from "../sources"
 import { LinkWatch } from "./links/link-watch"
 import { linkedFolderOf, wholeFolders } from "./links/linked-folder"
 import { linkUnderFreeNames } from "./links/place-link"
-import { relinkEntry } from "./links/relink-entry"
+import { foundIn, lengthNote, type RelinkedFile, relinkFile } from "./links/relink-file"
 import { changeBins } from "./manifest/bins"
 import {
   type LibraryStep,
@@ -41,17 +39,6 @@ import { entryOf, entryTurn, moveAssets, pathInLibrary, renamedPath } from "./mo
 /** Whoever looks at the library sees something at once, and the rest of thousands of new files bit by bit. */
 const LISTED_WITHIN_MS = 1000
 const MORE_AFTER_MS = 3000
-
-/** Clips of another length than this play other frames. */
-const SAME_LENGTH_SECONDS = 0.1
-
-export interface Relinked {
-  path: string
-  /** What is different about the new file. */
-  note?: string
-  /** Other files that are away and have one of their name in the same folder as the new one. */
-  others: { path: string; target: string }[]
-}
 
 export interface Credits {
   credits: ({ path: string } & AssetRights)[]
@@ -188,7 +175,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
   }
 
   /** Points a file that is away, or linked, at where it is now. Its path stays, and all that is known of it. */
-  async relinkAsset(project: string, path: string, target: string): Promise<Relinked> {
+  async relinkAsset(project: string, path: string, target: string): Promise<RelinkedFile> {
     const { id, dir } = this.projects.get(project)
     const library = await this.assets(project, CHANGED_WITHIN_MS)
     const { asset, place, link } = await relinkFile(dir, library, { path, target })
@@ -199,7 +186,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
   }
 
   /** Does so with the others that were found beside the first one. */
-  async relinkOthers(project: string, others: Relinked["others"]): Promise<void> {
+  async relinkOthers(project: string, others: RelinkedFile["others"]): Promise<void> {
     const { id, dir } = this.projects.get(project)
     const library = await this.assets(project, CHANGED_WITHIN_MS)
     try {
@@ -331,49 +318,3 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
 }
 
 const importTurn = <T>(dir: string, work: () => Promise<T>) => serial(`${dir}#import`, work)
-
-/** Gives the file as it was, where its bytes are now, and the link that it is reached through. */
-async function relinkFile(
-  dir: string,
-  { assets, broken }: Library,
-  { path, target }: Relinked["others"][number],
-): Promise<{ asset: Asset; place: string; link: string }> {
-  if (!isAbsolute(target)) throw invalidInput("The file to relink to must be an absolute path")
-  await entryOf(dir, path, `${path} would be outside the project`)
-  const found = await stat(target).catch(() => undefined)
-  const asset = assets.find((asset) => asset.path === path)
-  const isSequence = asset?.kind === "sequence"
-  const isItsFolder = isSequence && found?.isDirectory()
-  if (!found?.isFile() && !isItsFolder) throw invalidInput(`${target} cannot be read. Pick a file that is there now.`)
-  if (!asset) throw broken ? invalidInput(broken) : notListed(path)
-  if (!isItsFolder) requireKind(asset, target)
-  // One frame stands for the folder of a sequence.
-  const place = isSequence && !isItsFolder ? dirname(target) : target
-  return { asset, place, link: await entryTurn(dir, () => relinkEntry(dir, path, place)) }
-}
-
-function requireKind({ path, kind }: Asset, target: string): void {
-  const found = kindOf(target)
-  if (found === kind || (found === "transcript" && kind === "lottie") || (found === "image" && kind === "sequence")) {
-    return
-  }
-  const article = kind === "audio" || kind === "image" ? "an" : "a"
-  throw invalidInput(
-    `${path} is ${article} ${kind} file, and ${basename(target)} is not. Pick the ${kind} file it was.`,
-  )
-}
-
-async function lengthNote({ path, probed }: Asset, target: string): Promise<string | undefined> {
-  const now = (await probe(target).catch(() => undefined))?.duration
-  const before = probed?.duration
-  if (!now || !before || Math.abs(now - before) <= SAME_LENGTH_SECONDS) return undefined
-  return `${basename(path)} is ${now.toFixed(1)} s long and the old file was ${before.toFixed(1)} s, so clips may now end early or show other frames.`
-}
-
-/** Which of the files that are away have one of their name in a folder. */
-async function foundIn(folder: string, away: readonly Asset[]): Promise<Relinked["others"]> {
-  const names = new Set(await readdir(folder).catch(() => []))
-  return away
-    .filter(({ source }) => names.has(basename(source)))
-    .map(({ path, source }) => ({ path, target: join(folder, basename(source)) }))
-}
