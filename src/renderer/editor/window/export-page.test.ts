@@ -19,12 +19,13 @@ beforeAll(async () => {
 afterAll(() => editor?.close())
 
 const button = (name: string) => page.locator(`::-p-aria([name="${name}"])`)
+const openExportPage = () => page.locator('[role="tab"][data-tip="Export the open scene"]').click()
 const summary = () => page.$eval("dl", ({ textContent }) => textContent)
 
 test("the Export page keeps what is chosen with the project, and takes no edits that nobody sees", async () => {
   const source = await readFile(join(film, "index.tsx"), "utf8")
   await page.evaluate(() => __pelmorEditor.project()!.select("index.tsx:music"))
-  await page.click('[role="tab"][data-tip="Export the open scene"]')
+  await openExportPage()
   await vi.waitFor(async () => expect(await summary()).toContain("1920x1080 · 25 fps · H.264"))
   await page.keyboard.press("Delete")
 
@@ -42,7 +43,7 @@ test("the Export page keeps what is chosen with the project, and takes no edits 
 })
 
 test("a film whose sounds all lie in groups is not called silent", async () => {
-  await page.click('[role="tab"][data-tip="Export the open scene"]')
+  await openExportPage()
   await writeFile(join(film, "index.tsx"), withDrums())
   await vi.waitFor(async () => expect(await summary()).toMatch(/Audio48000 Hz.*Entire scene · 0:03/))
   await writeFile(join(film, "index.tsx"), withDrums("muted"))
@@ -59,3 +60,16 @@ const withDrums = (props = "") => `export default () => (
   </stage>
 )
 `
+
+test("nothing can be chosen anew for an export that is just starting", async () => {
+  await writeFile(join(film, "index.tsx"), withDrums())
+  await vi.waitFor(async () => expect(await summary()).toMatch(/Audio48000 Hz/))
+  await page.evaluate(() => {
+    const { main } = __pelmorEditor.project()!
+    main.invoke = () => new Promise(() => {})
+  })
+  await page.click("[aria-label=Settings] footer button")
+  await page.click("[aria-label=Settings] [aria-haspopup]")
+  await page.waitForFunction(() => document.querySelector("[aria-label=Settings] footer")!.textContent === "Starting…")
+  expect(await page.$("[role=menu]")).toBeNull()
+})

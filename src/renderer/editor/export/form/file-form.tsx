@@ -29,7 +29,8 @@ export function FileForm(props: { project: EditorProject; form: ExportForm }) {
 
   return (
     <>
-      <div class={styles.fields}>
+      {/* The export takes its settings once it has looked for what stands in its way. */}
+      <div class={styles.fields} inert={form.isStarting()}>
         <PresetField form={form} presets={presets} />
         <PathField path={form.path()} onChange={form.setPath} onChoose={form.choosePath} />
         <Choice
