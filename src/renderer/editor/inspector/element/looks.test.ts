@@ -1,8 +1,8 @@
 import { expect, test } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
-import { angleOf, offsetsOf } from "./shadow-place"
-import { flipped, quarterTurned } from "./turn"
+import { angleOf, offsetsOf } from "./children/shadow-place"
 import { renderedBy } from "./unroll"
+import { flipped, quarterTurned } from "./views/turn"
 
 test.each([
   [0, 90],

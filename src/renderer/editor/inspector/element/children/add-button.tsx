@@ -1,7 +1,7 @@
-import type { Props, SceneNode } from "../../../../runtime/scene/node"
-import { Icon } from "../../ui/icon"
-import { MenuButton } from "../../ui/menu/menu-button"
-import { useProperties } from "../properties"
+import type { Props, SceneNode } from "../../../../../runtime/scene/node"
+import { Icon } from "../../../ui/icon"
+import { MenuButton } from "../../../ui/menu/menu-button"
+import { useProperties } from "../../properties"
 import styles from "./add-button.module.css"
 
 /** What can be put into an element. */

@@ -1,13 +1,13 @@
 import { createMemo, onCleanup } from "solid-js"
-import { CAPTION_PRESETS, presetName } from "../../../../runtime/captions/presets"
-import type { Props, SceneNode } from "../../../../runtime/scene/node"
-import { counted } from "../../elements/counted"
-import type { Gesture } from "../../project/edits/gesture"
-import { FontField } from "../fonts/font-field"
-import { FontStyleField } from "../fonts/font-style-field"
-import { styleProps } from "../fonts/font-styles"
-import { useProperties } from "../properties"
-import { Wide } from "../section"
+import { CAPTION_PRESETS, presetName } from "../../../../../runtime/captions/presets"
+import type { Props, SceneNode } from "../../../../../runtime/scene/node"
+import { counted } from "../../../elements/counted"
+import type { Gesture } from "../../../project/edits/gesture"
+import { FontField } from "../../fonts/font-field"
+import { FontStyleField } from "../../fonts/font-style-field"
+import { styleProps } from "../../fonts/font-styles"
+import { useProperties } from "../../properties"
+import { Wide } from "../../section"
 
 /** The font of one or several texts. A family that the menu passes shows on the picture and is not written. */
 export function TextFonts(props: { nodes: readonly SceneNode[] }) {

@@ -1,6 +1,6 @@
-import type { SceneNode } from "../../../../runtime/scene/node"
-import { NumberField } from "../../ui/fields/number-field"
-import { useProperties } from "../properties"
+import type { SceneNode } from "../../../../../runtime/scene/node"
+import { NumberField } from "../../../ui/fields/number-field"
+import { useProperties } from "../../properties"
 import { angleOf, offsetsOf, type ShadowPlace } from "./shadow-place"
 
 /** A shadow's direction and distance, which the source has as two offsets. */

@@ -1,11 +1,11 @@
-import type { SceneNode } from "../../../../runtime/scene/node"
-import { isRecord } from "../../../../shared/is-record"
-import { TRANSITION_NAMES } from "../../elements/effects/effect-types"
-import { NumberField } from "../../ui/fields/number-field"
-import { SelectField } from "../../ui/fields/select-field"
-import { useProperties } from "../properties"
-import { data } from "../props/prop"
-import { Wide } from "../section"
+import type { SceneNode } from "../../../../../runtime/scene/node"
+import { isRecord } from "../../../../../shared/is-record"
+import { TRANSITION_NAMES } from "../../../elements/effects/effect-types"
+import { NumberField } from "../../../ui/fields/number-field"
+import { SelectField } from "../../../ui/fields/select-field"
+import { useProperties } from "../../properties"
+import { data } from "../../props/prop"
+import { Wide } from "../../section"
 
 const TRANSITION = data("transition", "Transition")
 const TYPES = Object.entries(TRANSITION_NAMES).map(([value, label]) => ({ value, label }))

@@ -1,10 +1,10 @@
 import { For, Show } from "solid-js"
-import type { SceneNode } from "../../../../runtime/scene/node"
-import { keyTime } from "../../lanes/keyframes/key-edits"
-import { IconButton } from "../../ui/buttons/button"
-import { Icon } from "../../ui/icon"
-import { useProperties } from "../properties"
-import { Section } from "../section"
+import type { SceneNode } from "../../../../../runtime/scene/node"
+import { keyTime } from "../../../lanes/keyframes/key-edits"
+import { IconButton } from "../../../ui/buttons/button"
+import { Icon } from "../../../ui/icon"
+import { useProperties } from "../../properties"
+import { Section } from "../../section"
 import styles from "./keyframes.module.css"
 
 /** The element's animated props with all their keys. */

@@ -1,6 +1,6 @@
-import { numberOr } from "../../../../runtime/prop-numbers"
-import type { Props } from "../../../../runtime/scene/node"
-import { round } from "../../../../shared/numbers"
+import { numberOr } from "../../../../../runtime/prop-numbers"
+import type { Props } from "../../../../../runtime/scene/node"
+import { round } from "../../../../../shared/numbers"
 
 /** A quarter turn on, from -180 up to 180. */
 export const quarterTurned = (rotation: number): number => round(((((rotation + 270) % 360) + 360) % 360) - 180)

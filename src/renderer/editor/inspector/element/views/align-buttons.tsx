@@ -1,8 +1,8 @@
 import { For } from "solid-js"
-import { type AlignMode, align, isDistribution } from "../../actions/selection/align"
-import { IconButton } from "../../ui/buttons/button"
-import type { IconName } from "../../ui/icon"
-import { useProperties } from "../properties"
+import { type AlignMode, align, isDistribution } from "../../../actions/selection/align"
+import { IconButton } from "../../../ui/buttons/button"
+import type { IconName } from "../../../ui/icon"
+import { useProperties } from "../../properties"
 
 const MODES: readonly { mode: AlignMode; icon: IconName; label: string }[] = [
   { mode: "left", icon: "alignLeft", label: "Align left" },

@@ -1,5 +1,5 @@
-import { numberOr } from "../../../../runtime/prop-numbers"
-import { round } from "../../../../shared/numbers"
+import { numberOr } from "../../../../../runtime/prop-numbers"
+import { round } from "../../../../../shared/numbers"
 
 export interface ShadowPlace {
   /** Degrees clockwise from the right. */

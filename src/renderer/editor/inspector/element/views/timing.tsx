@@ -1,13 +1,13 @@
 import { Show } from "solid-js"
-import { cutParts, type SceneNode } from "../../../../runtime/scene/node"
-import { followTarget } from "../../../../runtime/timing/follow"
-import { round } from "../../../../shared/numbers"
-import { displayName } from "../../elements/names"
-import { Button } from "../../ui/buttons/button"
-import { useProperties } from "../properties"
-import { START } from "../props/element-props"
-import { PropField } from "../props/prop-field"
-import { Note } from "../section"
+import { cutParts, type SceneNode } from "../../../../../runtime/scene/node"
+import { followTarget } from "../../../../../runtime/timing/follow"
+import { round } from "../../../../../shared/numbers"
+import { displayName } from "../../../elements/names"
+import { Button } from "../../../ui/buttons/button"
+import { useProperties } from "../../properties"
+import { START } from "../../props/element-props"
+import { PropField } from "../../props/prop-field"
+import { Note } from "../../section"
 
 /** When a clip starts. One that is placed by its sound says so, and can be let go of. */
 export function StartField(props: { node: SceneNode }) {

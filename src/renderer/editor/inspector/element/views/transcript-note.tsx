@@ -1,6 +1,6 @@
 import { Show } from "solid-js"
-import { useProperties } from "../properties"
-import { Note } from "../section"
+import { useProperties } from "../../properties"
+import { Note } from "../../section"
 
 /** Why captions without a file show no words. */
 export function TranscriptNote() {

@@ -1,6 +1,6 @@
-import type { SceneNode } from "../../../../runtime/scene/node"
-import { IconButton } from "../../ui/buttons/button"
-import { useProperties } from "../properties"
+import type { SceneNode } from "../../../../../runtime/scene/node"
+import { IconButton } from "../../../ui/buttons/button"
+import { useProperties } from "../../properties"
 
 /** Adds the box behind a text, or takes it away with all that was set of it. */
 export function BackgroundButton(props: { node: SceneNode }) {

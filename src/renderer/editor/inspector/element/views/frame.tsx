@@ -1,10 +1,10 @@
-import { type SceneNode, setProps } from "../../../../runtime/scene/node"
-import type { Edit } from "../../../../shared/source/edits"
-import { Checkbox } from "../../ui/fields/checkbox"
-import { SelectField } from "../../ui/fields/select-field"
-import { FRAME_FORMATS, formatOf } from "../frame-size/frame-formats"
-import { useProperties } from "../properties"
-import { Wide } from "../section"
+import { type SceneNode, setProps } from "../../../../../runtime/scene/node"
+import type { Edit } from "../../../../../shared/source/edits"
+import { Checkbox } from "../../../ui/fields/checkbox"
+import { SelectField } from "../../../ui/fields/select-field"
+import { FRAME_FORMATS, formatOf } from "../../frame-size/frame-formats"
+import { useProperties } from "../../properties"
+import { Wide } from "../../section"
 
 const FORMATS = FRAME_FORMATS.map(({ name }) => ({ value: name, label: name }))
 

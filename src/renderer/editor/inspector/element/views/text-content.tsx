@@ -1,8 +1,8 @@
-import type { SceneNode } from "../../../../runtime/scene/node"
-import { Button } from "../../ui/buttons/button"
-import { TextArea } from "../../ui/fields/text-area"
-import { useProperties } from "../properties"
-import { Wide } from "../section"
+import type { SceneNode } from "../../../../../runtime/scene/node"
+import { Button } from "../../../ui/buttons/button"
+import { TextArea } from "../../../ui/fields/text-area"
+import { useProperties } from "../../properties"
+import { Wide } from "../../section"
 import styles from "./text-content.module.css"
 
 export function TextContent(props: { node: SceneNode }) {

@@ -1,11 +1,11 @@
 import { For, type JSX } from "solid-js"
-import type { SceneNode } from "../../../../runtime/scene/node"
-import type { Edit } from "../../../../shared/source/edits"
-import { IconButton } from "../../ui/buttons/button"
-import { useProperties } from "../properties"
-import type { Prop } from "../props/prop"
-import { PropField } from "../props/prop-field"
-import { createShownElement, ShownElementProvider } from "../props/shown-element"
+import type { SceneNode } from "../../../../../runtime/scene/node"
+import type { Edit } from "../../../../../shared/source/edits"
+import { IconButton } from "../../../ui/buttons/button"
+import { useProperties } from "../../properties"
+import type { Prop } from "../../props/prop"
+import { PropField } from "../../props/prop-field"
+import { createShownElement, ShownElementProvider } from "../../props/shown-element"
 import styles from "./child-item.module.css"
 
 /** An effect, a style or an animation of the element, with what is set of it most. The rest shows once it is selected. */

@@ -1,10 +1,10 @@
 import { For, Show } from "solid-js"
-import type { SceneNode } from "../../../../runtime/scene/node"
-import { PAINT_TAGS } from "../../../../shared/source/tags"
-import { displayName } from "../../elements/names"
-import { titleOf } from "../../elements/words"
-import { useProperties } from "../properties"
-import { Section } from "../section"
+import type { SceneNode } from "../../../../../runtime/scene/node"
+import { PAINT_TAGS } from "../../../../../shared/source/tags"
+import { displayName } from "../../../elements/names"
+import { titleOf } from "../../../elements/words"
+import { useProperties } from "../../properties"
+import { Section } from "../../section"
 import { ChildItem } from "./child-item"
 
 const isInside = ({ tag }: SceneNode) => PAINT_TAGS.has(tag) || INSIDE.has(tag)
