@@ -40,7 +40,7 @@ test("a file lies where it was dropped, in its own size, and is selected", async
 
 test("captions stay on top of what is added", async () => {
   const stacks = { caption: [{ source: "index.tsx:words" }] }
-  const lanes = { tracks: () => ({ stacks }), model: () => ({ clips: [] }), isHeld: () => true, holdView() {} }
+  const lanes = { tracks: () => ({ stacks }), model: () => ({ clips: [] }), holdView() {} }
   opened.project.setTimeline(lanes as never)
   await addAsset(opened.project, "in/film.mp4", "video")
   const [, [insert]] = opened.asked["project:apply-edits"]!.mock.lastCall!
@@ -50,7 +50,7 @@ test("captions stay on top of what is added", async () => {
 test("a film that is dropped on a track lies there, under the titles above it", async () => {
   const title = { source: "index.tsx:title", lane: 2, start: 0, end: 9 }
   const stacks = { caption: [], video: [{ source: "index.tsx:sky", lane: 1, start: 0, end: 1 }, title] }
-  const lanes = { tracks: () => ({ stacks }), model: () => ({ clips: [] }), isHeld: () => true, holdView() {} }
+  const lanes = { tracks: () => ({ stacks }), model: () => ({ clips: [] }), holdView() {} }
   opened.project.setTimeline(lanes as never)
   opened.asked["project:apply-edits"]!.mockImplementation(async (_id, [{ source }]) => ({
     ...{ skipped: [], inserted: [], files: ["index.tsx"], ids: { [source]: "index.tsx:new" } },
@@ -64,7 +64,7 @@ test("a film that is dropped on a track lies there, under the titles above it", 
 test("a sound that is dropped on another goes to the next free track", async () => {
   const lane = (n: number, ...clips: object[]) => ({ id: `A${n}`, n, clips })
   const audio = [lane(1), lane(2, { start: 0, end: 9 }), lane(3), lane(4)]
-  const lanes = { tracks: () => ({ audio, stacks: { caption: [] } }), model: () => ({ clips: [] }), isHeld: () => true }
+  const lanes = { tracks: () => ({ audio, stacks: { caption: [] } }), model: () => ({ clips: [] }) }
   opened.project.setTimeline({ ...lanes, holdView() {} } as never)
   opened.project.setTracks({ lanes: { A3: { locked: true } } })
   opened.asked["project:apply-edits"]!.mockImplementation(async (_id, [{ source }]) => ({

@@ -240,7 +240,7 @@ test("a track shows that it is muted or locked while the pointer is still on the
   await page.click(`${heads} [aria-label="Unlock track"]`)
   await page.evaluate(() => __pelmorEditor.project()!.undo())
   expect(await readFile(file, "utf8")).toBe(FILM)
-  await isUntouched()
+  await page.evaluate(() => __pelmorEditor.project()!.caughtUp())
 })
 
 test("Track Select takes all that follows a click, and a plain click takes one of them again", async () => {

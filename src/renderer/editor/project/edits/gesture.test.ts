@@ -49,3 +49,15 @@ test("a change that was cancelled stays so, whatever its pointer still does", as
   expect([await drag.commit(), project.node(TALK)?.props.muted]).toEqual([undefined, undefined])
   expect(asked["project:apply-edits"]).not.toHaveBeenCalled()
 })
+
+test("a clip that is cut shows whole until the build brings its other half", async () => {
+  const { project } = testProject(() => scene({}, node("video", { __source: "index.tsx:a", src: "a.mp4", end: 4 })))
+  await project.load()
+  const end = { kind: "set" as const, source: "index.tsx:a", props: { end: 2 }, timing: true }
+  const half = { kind: "insert" as const, parent: "index.tsx:main", tag: "video", props: { start: 2 } }
+  const shown = () => project.node("index.tsx:a")?.props.end
+  void project.edit([end, half])
+  expect(shown()).toBe(4)
+  void project.edit([end])
+  expect(shown()).toBe(2)
+})

@@ -62,19 +62,22 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   const begin = () => beginGesture({ picture, build, write, shown })
 
   function edit(edits: readonly EditorEdit[], coalesce?: string, label?: string): Promise<EditResult | undefined> {
+    if (isOneWithBuild(edits)) return write(edits, label, coalesce)
     const gesture = begin()
-    const release = holdLanes(edits)
     gesture.change(edits)
-    const written = gesture.commit(label, coalesce)
-    release?.(written)
-    return written
+    return gesture.commit(label, coalesce)
   }
 
-  /** Clips that move up while those before them still stand would be pushed to other lanes, and stay there. */
-  function holdLanes(edits: readonly EditorEdit[]) {
-    const shown = timeline.timeline()
-    if (!shown || shown.isHeld() || edits.every(({ kind }) => SHOWN_AT_ONCE.has(kind))) return undefined
-    return shown.holdLanes().releaseWith
+  /**
+   * Clips that make room for what the next build brings, or close up over what it takes, wait for it: until then there
+   * would be a hole in the film, or two clips in one place.
+   */
+  function isOneWithBuild(edits: readonly EditorEdit[]): boolean {
+    const isTimed = (edit: EditorEdit) =>
+      edit.kind === "set" ? edit.timing === true : edit.kind === "keep" || edit.kind === "part-split"
+    const comesOrGoes = (edit: EditorEdit) =>
+      edit.kind === "insert" || (edit.kind === "remove" && !partOf(edit.source, picture.node))
+    return edits.some(isTimed) && edits.some(comesOrGoes)
   }
 
   async function write(

@@ -1,6 +1,5 @@
 import { type Accessor, createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
-import type { EditResult } from "../../../../shared/source/edits"
 import type { Ctx } from "../../cuts/clips/timed"
 import { KeptLanes } from "../../lanes/kept-lanes"
 import { LaneMemory } from "../../lanes/lane-memory"
@@ -15,9 +14,6 @@ export interface TimelineView {
   captionLanes: Accessor<readonly Lane[]>
   /** The scene as planners of edits take it. */
   model(): Ctx
-  /** Keeps the lanes as they are until an edit is on show, or comes to nothing. */
-  holdLanes(): { releaseWith(written: Promise<EditResult | undefined>): Promise<void> }
-  isHeld: Accessor<boolean>
   /** Stops fitting the scene to the timeline's width. */
   holdView(): void
   /** Scrolls a time into view. */
