@@ -100,6 +100,19 @@ test("files that are found again bring along the others of their folder, and cli
   expect(toast()?.text).toBe("Relinked 2 files")
 })
 
+test("a file that left a linked folder is found again for its clips, though the library doesn't list it any more", async () => {
+  const media = { errors: new Map([["a.mp4", "There is no file a.mp4."]]) }
+  Object.assign(opened.mounts.at(-1)!.media, media)
+  project.select("index.tsx:a")
+  answers("project:pick-relink", () => "/moved/a.mp4")
+  answers("project:link-assets", () => ["footage/a.mp4"])
+  await relinkSelected(project)
+  const [, edits] = opened.asked["project:apply-edits"]!.mock.lastCall!
+  const clips = ["a", "c"].map((id) => ({ source: `index.tsx:${id}`, props: { src: "footage/a.mp4" } }))
+  expect(edits).toMatchObject(clips)
+  expect(toast()?.text).toBe("Relinked a.mp4 to a.mp4")
+})
+
 test("a shared file that is in use stays, and the others go once somebody says so", async () => {
   shared = ["a", "b", "c"].map((name) => file(`workspace:${name}.png`))
   setProjectScope("workspace")

@@ -7,10 +7,11 @@ import type { EditorProject } from "../../project/editor-project"
 import { ask } from "../../ui/dialog/ask"
 import { attempt, notify } from "../../ui/toast"
 import { fileUses } from "./file-uses"
+import { importFiles } from "./import-files"
 
 /** Something that can't be found any more. */
 export interface Offline {
-  /** The file of the project's library; none for a clip that names a file outside of it. */
+  /** The file of the project's library; none for a file outside of it, and for one that left a folder which is linked. */
   asset?: Asset
   src: string
 }
@@ -28,7 +29,7 @@ export function offlineTargets(project: EditorProject): Offline[] {
   return [...srcs].flatMap((src): Offline[] => {
     const asset = library.asset(src) ?? library.assets().find(({ source }) => source === src)
     if (asset) return asset.offline ? [{ asset, src }] : []
-    return isAbsolutePath(src) && mount()?.media.errors.has(src) ? [{ src }] : []
+    return mount()?.media.errors.has(src) ? [{ src }] : []
   })
 }
 
@@ -53,7 +54,9 @@ export async function relink(project: EditorProject, offline: Offline): Promise<
 async function relinkTo(project: EditorProject, { asset, src }: Offline, picked: string): Promise<void> {
   const { id, main, library } = project
   if (!asset) {
-    await repoint(project, new Map([[src, picked]]))
+    const found = isAbsolutePath(src) ? picked : await libraryPathOf(project, picked)
+    if (found === undefined) return
+    await repoint(project, new Map([[src, found]]))
     notify(`Relinked ${srcFileName(src)} to ${srcFileName(picked)}`)
     return
   }
@@ -68,6 +71,11 @@ async function relinkTo(project: EditorProject, { asset, src }: Offline, picked:
   library.expectBack()
   await library.load()
   notify(note ?? (more.length === 0 ? `Relinked ${srcFileName(asset.path)}` : `Relinked ${more.length + 1} files`))
+}
+
+async function libraryPathOf(project: EditorProject, file: string): Promise<string | undefined> {
+  const listed = project.library.assets().find(({ source }) => source === file)
+  return listed?.path ?? (await importFiles(project, [file]))[0]
 }
 
 function areWanted(others: readonly { path: string }[], picked: string): Promise<boolean> {
