@@ -3,8 +3,8 @@ import type { AudioClip, ExportPlan } from "../../../shared/export/plan"
 import { type PixelFormat, PlanarFrames } from "../../../shared/export/planar"
 import type { ExportConfig } from "../../../shared/export/settings"
 import { SpareMemory } from "../../../shell/calls/spare-memory"
+import { frameStreamHandlers } from "../../ipc/frame-stream"
 import { Exporter } from "./exporter"
-import { frameStreamHandlers } from "./ipc"
 import type { ExportRequest, Job } from "./queue/job"
 
 // The hidden worker's side of an export, for tests without any window.

@@ -2,9 +2,9 @@ import { mkdir, readdir, readFile, rename } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
 import { guardHome } from "../files/paths"
-import { mediaHandlers } from "./ipc"
-import { Sources } from "./sources"
-import { testFolder } from "./test-media"
+import { Sources } from "../media/sources"
+import { testFolder } from "../media/test-media"
+import { mediaHandlers } from "./media"
 
 const files = testFolder()
 

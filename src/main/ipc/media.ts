@@ -1,12 +1,12 @@
 import { Failure } from "../../shared/failure"
 import { isWebAddress } from "../../shared/media/src-name"
-import { probe } from "./probe"
-import { mediaStamps, resolveMedia } from "./serve/resolve-media"
-import { dropTake, keepTake, recoverTakes, saveRecording } from "./sound/recording"
-import type { Sources } from "./sources"
-import { syncOffset } from "./sync/sync-offset"
-import { clipPeaks, clipThumbnail } from "./timeline/clip-media"
-import { cacheDir } from "./timeline/media-cache"
+import { probe } from "../media/probe"
+import { mediaStamps, resolveMedia } from "../media/serve/resolve-media"
+import { dropTake, keepTake, recoverTakes, saveRecording } from "../media/sound/recording"
+import type { Sources } from "../media/sources"
+import { syncOffset } from "../media/sync/sync-offset"
+import { clipPeaks, clipThumbnail } from "../media/timeline/clip-media"
+import { cacheDir } from "../media/timeline/media-cache"
 
 /** What windows ask about media. `assetsChanged` hears of a project that got a new file. */
 export function mediaHandlers(sources: Sources, assetsChanged: (project: string) => void) {

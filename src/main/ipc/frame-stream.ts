@@ -1,6 +1,6 @@
-import type { ExportPlan } from "../../../shared/export/plan"
-import type { Calls } from "../../../shell/shell"
-import type { Exporter } from "./exporter"
+import type { ExportPlan } from "../../shared/export/plan"
+import type { Calls } from "../../shell/shell"
+import type { Exporter } from "../media/export/exporter"
 
 /** The hidden worker hands over what it draws; `release` gets back the memory of what is written. */
 export function frameStreamHandlers(exporter: Exporter, release: Calls["release"]) {
