@@ -35,7 +35,8 @@ const MOST_PICTURES = 4000
 /** What a file has given so far. Null is an answer too: there is nothing. */
 interface Kept {
   peaks?: Peaks | null
-  pictures: Map<string, HTMLImageElement | null>
+  /** The tallest of each moment so far, by its second. */
+  pictures: Map<number, HTMLImageElement | null>
   asked: Set<string>
   /** Wakes who draws it. */
   see: () => unknown
@@ -82,37 +83,46 @@ function loudestOf(peaks: Uint8Array): number {
   return peakAmplitude(loudest)
 }
 
-/** The picture at a second of a film. One in the same half second does. */
+/** The picture at a second of a film. One in the same half second does, and so does a taller one. */
 export function pictureAt(main: Main, file: ClipFile, time: number, height: number): HTMLImageElement | undefined {
   const at = Math.max(0, Math.round(time / STEP_S) * STEP_S)
-  const name = (time: number) => `${time} ${height}`
-  const exact = picture(file, name(at), () => main.invoke("media:thumb", file.project, file.src, at, height))
-  if (exact) return exact
+  const known = picture(file, at, height, () => main.invoke("media:thumb", file.project, file.src, at, height))
+  if (known) return known
   // Until it is there, one from nearby tells more than a hole.
   const { pictures } = keptOf(file)
   for (let away = STEP_S; away <= NEARBY_S; away += STEP_S) {
-    const near = pictures.get(name(at - away)) ?? pictures.get(name(at + away))
+    const near = pictures.get(at - away) ?? pictures.get(at + away)
     if (near) return near
   }
   return undefined
 }
 
 export function stillOf(file: ClipFile): HTMLImageElement | undefined {
-  return picture(file, "still", async () => file.url)
+  return picture(file, 0, 0, async () => file.url)
 }
 
-function picture(file: ClipFile, name: string, address: () => Promise<string | null>): HTMLImageElement | undefined {
+/** A smaller one is shown until one of that height is there: whoever resizes a track sees its pictures all the time. */
+function picture(
+  file: ClipFile,
+  at: number,
+  height: number,
+  address: () => Promise<string | null>,
+): HTMLImageElement | undefined {
   const kept = keptOf(file)
   kept.see()
-  const known = kept.pictures.get(name)
-  if (known !== undefined || kept.asked.has(name)) return known ?? undefined
+  const isThere = () => (kept.pictures.get(at)?.naturalHeight ?? -1) >= height
+  const name = `${at} ${height}`
+  if (isThere() || kept.asked.has(name)) return kept.pictures.get(at) ?? undefined
   kept.asked.add(name)
   queue.push({
     async read() {
+      if (isThere()) return
       const found = await address().catch(() => null)
       const loaded = found ? await load(found) : null
-      if (++pictures > MOST_PICTURES) forgetPictures()
-      kept.pictures.set(name, loaded)
+      const before = kept.pictures.get(at)
+      if (before && before.naturalHeight >= (loaded?.naturalHeight ?? 0)) return
+      if (!before && ++pictures > MOST_PICTURES) forgetPictures()
+      kept.pictures.set(at, loaded)
       wakeSoon(kept)
     },
     drop() {
@@ -122,7 +132,7 @@ function picture(file: ClipFile, name: string, address: () => Promise<string | n
   })
   if (queue.length > MOST_WAITING) queue.shift()!.drop()
   void work()
-  return undefined
+  return kept.pictures.get(at) ?? undefined
 }
 
 const WAKE_MS = 50

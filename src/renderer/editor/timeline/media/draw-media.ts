@@ -54,6 +54,8 @@ export function drawPictures(
   from: number,
   pictureOf: (tile: Tile) => HTMLImageElement | undefined,
 ): void {
+  // Some are much taller than their place.
+  context.imageSmoothingQuality = "high"
   for (const tile of tiles) {
     const picture = pictureOf(tile)
     if (picture) context.drawImage(picture, tile.x - from, 0, tileW, height)
