@@ -22,7 +22,7 @@ const move =
     planPoints(ctx, points, { delta })
 
 /** Where each clip is afterwards, in frames: its start, its end, and what it shows first. */
-test.each<[string, string, (ctx: Ctx) => Plan, Record<string, number[]>]>([
+test.each<[string, string, (ctx: Ctx) => Plan, Record<string, number[] | undefined>]>([
   ["a roll point moves the cut", FILM, move(-1, point("a", "out", "roll")), { a: [0, 25, 0], b: [25, 125, 0] }],
   [
     "ripple points on one lane each close their own time",
@@ -73,6 +73,18 @@ test.each<[string, string, (ctx: Ctx) => Plan, Record<string, number[]>]>([
     FILM,
     (ctx) => planToPlayhead(ctx, 1, [], false, true),
     { a: [0, 25, 25], b: [25, 100, 25], t: [100, 125] },
+  ],
+  [
+    "on a cut the clip behind it goes, and not all that the captions last",
+    FILM + WORDS,
+    (ctx) => planToPlayhead(ctx, 2, [], true, true),
+    { b: undefined, t: [50, 75], words: [0, 50, 0], new1: [50, 225, 125] },
+  ],
+  [
+    "or the one before it",
+    FILM + WORDS,
+    (ctx) => planToPlayhead(ctx, 5, [], false, true),
+    { b: undefined, t: [50, 75], words: [0, 50, 0], new1: [50, 225, 125] },
   ],
   [
     "what lies behind the playhead goes from the selected clip alone",

@@ -15,7 +15,7 @@ export function planToPlayhead(
   isNext: boolean,
   isRipple: boolean,
 ): CutPlan & { edit?: number } {
-  const lanes = lanesUnder(ctx, time, selected)
+  const lanes = lanesUnder(ctx, time, selected, isNext)
   if (lanes.size === 0) {
     return refuse("Put the playhead over a clip on an unlocked, targeted track to trim to it.")
   }
@@ -26,13 +26,19 @@ export function planToPlayhead(
   return { ...(isRipple ? planExtract : planLift)(ctx, range, lanes), edit }
 }
 
-/** The lanes of the selected clips that the time is in, else the targeted lanes of all that it is in. */
-function lanesUnder(ctx: Ctx, time: number, selected: readonly Timed[]): Set<string> {
-  const isUnder = ({ start, end, locked, follows }: Timed) =>
-    !locked && !follows && start < time - NEAR && end > time + NEAR
+/**
+ * The lanes of the selected clips that the time is in, else the targeted lanes of all that it is in. On a cut, the clip
+ * on that side of it counts too: the trim would else go on to the end of the music or the captions that lie beside it.
+ */
+function lanesUnder(ctx: Ctx, time: number, selected: readonly Timed[], isNext: boolean): Set<string> {
+  const isFree = ({ locked, follows }: Timed) => !locked && !follows
+  const isUnder = (clip: Timed) => isFree(clip) && clip.start < time - NEAR && clip.end > time + NEAR
+  const isAtCut = (clip: Timed) => isFree(clip) && near(isNext ? clip.start : clip.end, time)
   const picked = selected.filter(isUnder)
   if (picked.length > 0) return lanesOf(picked)
-  return new Set([...lanesOf(ctx.clips.filter(isUnder))].filter((lane) => isTarget(ctx, lane)))
+  const targeted = (clips: readonly Timed[]) => [...lanesOf(clips)].filter((lane) => isTarget(ctx, lane))
+  const under = targeted(ctx.clips.filter(isUnder))
+  return new Set(under.length > 0 ? [...under, ...targeted(ctx.clips.filter(isAtCut))] : [])
 }
 
 function editBeside(clips: readonly Timed[], time: number, isNext: boolean): number | undefined {
