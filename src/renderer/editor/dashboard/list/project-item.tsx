@@ -89,9 +89,7 @@ export function ProjectItem(props: ProjectItemProps) {
         <PathText path={path()} tip={props.project.dir} />
       </div>
       <span class={styles.opened}>{opened()}</span>
-      <MenuButton class={styles.more} title={`More for ${props.project.name}`} atEnd items={props.menu}>
-        <Icon name="more" />
-      </MenuButton>
+      <MenuButton class={styles.more} icon="more" title={`More for ${props.project.name}`} atEnd items={props.menu} />
     </div>
   )
 }

@@ -5,7 +5,6 @@ import { programMax } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { IconButton } from "../../ui/buttons/button"
 import { TimecodeField } from "../../ui/fields/timecode-field"
-import { Icon } from "../../ui/icon"
 import type { MenuEntry } from "../../ui/menu/entries"
 import { MenuButton } from "../../ui/menu/menu-button"
 import { Select } from "../../ui/menu/select"
@@ -93,9 +92,7 @@ export function MonitorFooter(props: { project: EditorProject; clock: MonitorClo
           options={RESOLUTIONS}
           onChange={(res) => setMonitorView(clock.which, { res: Number(res) })}
         />
-        <MenuButton class={styles.menu} title="Settings" items={settings}>
-          <Icon name="tool" />
-        </MenuButton>
+        <MenuButton class={styles.menu} icon="tool" title="Settings" items={settings} />
         <Show when={clock.which === "program"}>
           <IconButton
             class={styles.maximize}
@@ -180,13 +177,9 @@ function ButtonRow(props: { clock: MonitorClock }) {
     >
       <For each={buttons().shown}>{(button) => <RowIcon button={button} clock={clock} />}</For>
       <Show when={buttons().overflow}>
-        <MenuButton class={`${styles.menu} ${styles.button}`} title="More transport controls" items={others}>
-          <Icon name="more" />
-        </MenuButton>
+        <MenuButton class={styles.button} icon="more" title="More transport controls" items={others} />
       </Show>
-      <MenuButton class={`${styles.menu} ${styles.edit}`} title="Button Editor" items={editor}>
-        <Icon name="plus" size={13} />
-      </MenuButton>
+      <MenuButton class={styles.edit} icon="plus" iconSize={13} title="Button Editor" items={editor} />
     </div>
   )
 }

@@ -1,5 +1,4 @@
 import { createSignal, onMount, Show } from "solid-js"
-import { Icon } from "../icon"
 import type { MenuEntry } from "../menu/entries"
 import { MenuButton } from "../menu/menu-button"
 import { Field } from "./field"
@@ -59,9 +58,7 @@ export function SrcField(props: {
     <Field
       label={props.label}
       after={
-        <MenuButton class={styles.pick} title="Choose a library file" items={files}>
-          <Icon name="chevronDown" size={13} />
-        </MenuButton>
+        <MenuButton class={styles.pick} icon="chevronDown" iconSize={13} title="Choose a library file" items={files} />
       }
     >
       <Show

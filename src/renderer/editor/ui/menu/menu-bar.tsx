@@ -1,5 +1,4 @@
 import { createSignal, For, Show } from "solid-js"
-import { Icon } from "../icon"
 import type { MenuEntry } from "./entries"
 import { MENU_BAR } from "./focus-menu-bar"
 import styles from "./menu-bar.module.css"
@@ -26,11 +25,10 @@ export function MenuBar(props: { menus: readonly BarMenu[]; folded?: boolean }) 
       <Show when={props.folded} fallback={<Titles menus={props.menus} />}>
         <MenuButton
           class={styles.folded}
+          icon="menu"
           title="Application Menu"
           items={() => props.menus.map(({ name, entries }) => ({ label: name, items: entries() }))}
-        >
-          <Icon name="menu" />
-        </MenuButton>
+        />
       </Show>
     </div>
   )

@@ -1,4 +1,6 @@
 import { createSignal, type JSX, Show } from "solid-js"
+import look from "../buttons/button.module.css"
+import { Icon, type IconName } from "../icon"
 import type { MenuEntry } from "./entries"
 import { Popup } from "./popup"
 
@@ -11,7 +13,10 @@ export function MenuButton(props: {
   atEnd?: boolean
   minWidth?: number
   class?: string
-  children: JSX.Element
+  /** Looks like a button with an icon, and needs no content. */
+  icon?: IconName
+  iconSize?: number
+  children?: JSX.Element
 }) {
   const [isOpen, setIsOpen] = createSignal(false)
   let button!: HTMLButtonElement
@@ -37,14 +42,16 @@ export function MenuButton(props: {
       <button
         ref={button}
         type="button"
-        class={props.class}
+        class={`${props.icon ? `${look.button} ${look.quiet} ${look.icon}` : ""} ${props.class ?? ""}`}
         aria-label={props.title}
         aria-haspopup="menu"
         aria-expanded={isOpen()}
         data-tip={props.title}
         onClick={() => setIsOpen(!isOpen())}
       >
-        {props.children}
+        <Show when={props.icon} fallback={props.children}>
+          {(icon) => <Icon name={icon()} size={props.iconSize} />}
+        </Show>
       </button>
       <Show when={isOpen()}>{list()}</Show>
     </>

@@ -2,7 +2,6 @@ import { createSignal, For, onCleanup, onMount, Show } from "solid-js"
 import { panelsIn } from "../../layout/panels"
 import { fitTabs } from "../../layout/widths"
 import { Tabs } from "../../ui/buttons/tabs"
-import { Icon } from "../../ui/icon"
 import { MenuButton } from "../../ui/menu/menu-button"
 import styles from "./side-tabs.module.css"
 
@@ -45,11 +44,11 @@ export function SideTabs(props: { active: string; pick: (id: string) => void }) 
       <Show when={hidden().length > 0}>
         <MenuButton
           class={styles.more}
+          icon="more"
+          iconSize={14}
           title="More Views"
           items={() => hidden().map(({ id, label }) => ({ label, run: () => props.pick(id) }))}
-        >
-          <Icon name="more" size={14} />
-        </MenuButton>
+        />
       </Show>
     </div>
   )

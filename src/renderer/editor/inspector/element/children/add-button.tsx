@@ -1,8 +1,6 @@
 import type { Props, SceneNode } from "../../../../../runtime/scene/node"
-import { Icon } from "../../../ui/icon"
 import { MenuButton } from "../../../ui/menu/menu-button"
 import { useProperties } from "../../properties"
-import styles from "./add-button.module.css"
 
 /** What can be put into an element. */
 export type Offer = { separator: true } | { separator?: undefined; label: string; tag: string; props: Props }
@@ -17,15 +15,13 @@ export function AddButton(props: { title: string; parent: SceneNode; offers: rea
 
   return (
     <MenuButton
-      class={styles.add}
+      icon="plus"
       title={props.title}
       items={() =>
         props.offers.map((offer) =>
           offer.separator ? offer : { label: offer.label, run: () => add(offer.tag, offer.props) },
         )
       }
-    >
-      <Icon name="plus" />
-    </MenuButton>
+    />
   )
 }

@@ -2,7 +2,6 @@ import { onCleanup, onMount } from "solid-js"
 import { droppedAssets, hasAssets } from "../../../elements/asset-drag"
 import type { EditorProject } from "../../../project/editor-project"
 import { Tabs } from "../../../ui/buttons/tabs"
-import { Icon } from "../../../ui/icon"
 import type { MenuEntry } from "../../../ui/menu/entries"
 import { MenuButton } from "../../../ui/menu/menu-button"
 import { notify } from "../../../ui/toast"
@@ -47,9 +46,13 @@ export function SourcePanel(props: { project: EditorProject; width: number }) {
           chosen="source"
           onChoose={() => {}}
         />
-        <MenuButton class={styles.menu} title="Source menu" items={() => sourceMenu(project)}>
-          <Icon name="menu" size={14} />
-        </MenuButton>
+        <MenuButton
+          class={styles.menu}
+          icon="menu"
+          iconSize={14}
+          title="Source menu"
+          items={() => sourceMenu(project)}
+        />
       </div>
       <SourcePicture project={project} />
       <MonitorFooter project={project} clock={createSourceClock(project)} />
