@@ -3,7 +3,7 @@ import { join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { makeSampleFilm } from "../../test-view/sample-film"
-import { startTestEditor, type TestEditor } from "./test-editor"
+import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 let editor: TestEditor
 let page: Page
@@ -27,7 +27,8 @@ test("the Export page keeps what is chosen with the project, and takes no edits 
   await page.evaluate(() => __pelmorEditor.project()!.select("index.tsx:music"))
   await openExportPage()
   await vi.waitFor(async () => expect(await summary()).toContain("1920x1080 · 25 fps · H.264"))
-  await page.keyboard.press("Delete")
+  await pressKeys(page, "Delete", "m", "Control+a")
+  expect(await page.evaluate(() => String(getSelection()))).toBe("")
 
   await page.click("[aria-label=Settings] [aria-haspopup]")
   await button("Audio only, WAV").click()

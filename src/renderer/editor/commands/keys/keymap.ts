@@ -76,23 +76,31 @@ export function installGlobalKeys(): () => void {
 
 const EDITING = new Set(["Edit", "Clip", "Tools"])
 const HISTORY = new Set(["edit.undo", "edit.redo"])
+/** In and Out are the export's range, but markers are not shown there. */
+const MARKING = new Set(["markers.add", "markers.clearHere", "markers.clearAll"])
 
 /**
  * Behind the Export page nobody would see what an edit does, and in the middle of a drag it would work on clips that
  * aren't where they seem to be. Switches such as snapping change no clip.
  */
 function isOutOfPlace(binding: Binding): boolean {
+  const id = binding.command ?? ""
   const command = binding.command === undefined ? undefined : commandOf(binding.command)
   const place = binding.command === undefined ? binding.section : command?.menu
-  if (place === undefined || !EDITING.has(place)) return false
-  if (isDragging() && !command?.isChecked) return true
-  return exportShown() && !HISTORY.has(binding.command ?? "")
+  const isEdit = place !== undefined && EDITING.has(place)
+  if (isEdit && isDragging() && !command?.isChecked) return true
+  return exportShown() && (MARKING.has(id) || (isEdit && !HISTORY.has(id)))
 }
 
-/** Runs the first binding that matches; tells whether one did. */
+/** Runs the first binding that matches. */
 function answer(event: KeyboardEvent, bindings: readonly Binding[], project: EditorProject): void {
   const binding = bindings.find(({ keys, when }) => keysMatch(keys, event) && (when?.(project) ?? true))
-  if (!binding || isOutOfPlace(binding)) return
+  if (!binding) return
+  if (isOutOfPlace(binding)) {
+    // The browser may still copy a message, but not select every word of the page.
+    if (binding.command === "edit.selectAll") event.preventDefault()
+    return
+  }
   event.preventDefault()
   if (event.repeat && !binding.repeat) return
   if (binding.run) binding.run(project, event)
