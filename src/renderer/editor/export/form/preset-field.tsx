@@ -4,7 +4,6 @@ import { Button } from "../../ui/buttons/button"
 import { TextBox } from "../../ui/fields/text-box"
 import { Select } from "../../ui/menu/select"
 import { errText } from "../../ui/toast"
-import { matchPreset } from "../settings/changes"
 import type { ExportForm } from "./export-form"
 import styles from "./preset-field.module.css"
 import type { Presets } from "./presets"
@@ -15,7 +14,7 @@ export function PresetField(props: { form: ExportForm; presets: Presets }) {
   const { form, presets } = props
   const [isNaming, setNaming] = createSignal(false)
   const [problem, setProblem] = createSignal("")
-  const current = () => matchPreset(form.settings(), presets.all())
+  const current = () => presets.matching(form.settings())
   const own = () => {
     const preset = current()
     return preset && presets.isOwn(preset) ? preset : undefined

@@ -3,6 +3,7 @@ import { BUILTIN_PRESETS, type ExportPreset } from "../../../../shared/export/pr
 import { type ExportConfig, normalizeExport } from "../../../../shared/export/settings"
 import type { EditorProject } from "../../project/editor-project"
 import type { Main } from "../../project/main"
+import { matchPreset } from "../settings/changes"
 import type { Capabilities } from "../settings/choices"
 
 /** What this machine can write, and whole settings under a name; a person's own belong to the app, not to a project. */
@@ -10,6 +11,8 @@ export interface Presets {
   /** Nothing until it is known. */
   capabilities: Accessor<Capabilities | null>
   all(): readonly ExportPreset[]
+  /** The one that these settings are; a person's own before one of ours, or it could never be chosen and removed. */
+  matching(settings: ExportConfig | null): ExportPreset | undefined
   isOwn(preset: ExportPreset): boolean
   save(name: string, settings: ExportConfig): Promise<void>
   remove(preset: ExportPreset): Promise<void>
@@ -41,9 +44,11 @@ function createPresets(main: Main): Presets {
     return !(format === "mp3" && can?.mp3 === false) && !(video.codec === "prores" && can?.prores === false)
   }
 
+  const builtin = () => BUILTIN_PRESETS.filter(isWritable)
   return {
     capabilities,
-    all: () => [...BUILTIN_PRESETS.filter(isWritable), ...own()],
+    all: () => [...builtin(), ...own()],
+    matching: (settings) => matchPreset(settings, [...own(), ...builtin()]),
     isOwn: ({ id }) => own().some((preset) => preset.id === id),
     async save(name, settings) {
       await main.invoke("export:preset-save", name, settings)
