@@ -21,6 +21,11 @@ export class LaneMemory {
     this.#coming = { ...this.#coming, [side]: { ...this.#coming[side], [clip]: lane } }
   }
 
+  /** Nothing was seen yet, or all was forgotten. */
+  isEmpty(): boolean {
+    return SIDES.every((side) => Object.keys(this.lanes[side] ?? {}).length === 0)
+  }
+
   /** What the next derivation starts from. */
   hints(): LaneHints {
     return { ...this.lanes, ...overlaid(this.#coming, this.lanes) }

@@ -1,7 +1,9 @@
 import { expect, test, vi } from "vitest"
 import { KeptLanes } from "./kept-lanes"
 import { LaneMemory } from "./lane-memory"
+import { PastLanes } from "./past-lanes"
 import { soloLanes } from "./solo-lanes"
+import { clip, derive } from "./test-scene"
 
 test("lanes that were kept give way to those seen since", () => {
   const memory = new LaneMemory()
@@ -41,6 +43,18 @@ test("an undo forgets all lanes, once its source is on show", () => {
   memory.remember(known)
   memory.mounted()
   expect(memory.hints()).toMatchObject(known)
+})
+
+test("a scene whose clips lie as before has the lanes that it had then", () => {
+  const past = new PastLanes()
+  const film = (end: number) => [clip("audio", "talk", 0, end), clip("audio", "music", 5, 9)]
+  const now = (end: number) => derive(film(end))
+  const before = derive(film(4), { prev: { audio: { "index.tsx:music": 2 } } })
+  past.note(before, undefined)
+  past.note(now(6), undefined)
+  expect(past.find(now(4), undefined)?.audio).toEqual({ "index.tsx:talk": 1, "index.tsx:music": 2 })
+  expect(past.find(now(3), undefined)).toBeUndefined()
+  expect(past.find(now(4), { audio: { "index.tsx:talk": 3 } })).toBeUndefined()
 })
 
 test("lanes are written down when they have settled, and only what is new", () => {

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import type { EditorProject } from "../project/editor-project"
 import { startTestEditor, type TestEditor } from "./test-editor"
 
 /** Each clip lasts three seconds, and its file goes on at both ends. */
@@ -241,6 +242,31 @@ test("a track shows that it is muted or locked while the pointer is still on the
   await page.evaluate(() => __pelmorEditor.project()!.undo())
   expect(await readFile(file, "utf8")).toBe(FILM)
   await page.evaluate(() => __pelmorEditor.project()!.caughtUp())
+})
+
+test("an undo leaves clips on their tracks that it doesn't change", async () => {
+  const edit = (...edits: Parameters<EditorProject["edit"]>[0]) =>
+    page.evaluate(async (edits) => {
+      const project = __pelmorEditor.project()!
+      await project.edit(edits)
+      await project.caughtUp()
+    }, edits)
+  const undo = () =>
+    page.evaluate(async () => {
+      const project = __pelmorEditor.project()!
+      await project.undo()
+      await project.caughtUp()
+    })
+  const lane = () => page.evaluate(() => __pelmorEditor.project()!.timeline()!.tracks().lanes.audio["index.tsx:more"])
+  await edit({ kind: "insert", parent: "index.tsx:main", jsx: '<audio id="more" src="song.wav" end={9} />' })
+  await edit({ kind: "remove", source: "index.tsx:song" })
+  await edit({ kind: "set", source: "index.tsx:a", props: { opacity: 0.5 } })
+  expect(await lane()).toBe(2)
+  await undo()
+  expect(await lane()).toBe(2)
+  for (let step = 0; step < 2; step++) await undo()
+  expect(await readFile(file, "utf8")).toBe(FILM)
+  await isUntouched()
 })
 
 test("Track Select takes all that follows a click, and a plain click takes one of them again", async () => {

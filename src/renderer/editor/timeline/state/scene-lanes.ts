@@ -6,10 +6,11 @@ import type { Ctx } from "../../cuts/clips/timed"
 import { timedClips } from "../../cuts/clips/timed-clips"
 import { deriveTracks } from "../../lanes/derive/derive-tracks"
 import { keepClips } from "../../lanes/derive/keep-clips"
+import { PastLanes } from "../../lanes/past-lanes"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
 import { holdsAny, lockedOwners } from "../../lanes/state/locks"
 import { targetedOwners } from "../../lanes/state/targets"
-import type { Clip, Lane, Tracks } from "../../lanes/tracks"
+import type { Clip, Lane, LaneHints, Tracks } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { display } from "./display"
 import { createSteady } from "./steady"
@@ -89,6 +90,7 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
   }
 
   const placed = createMemo(() => tracksView().placed)
+  const past = new PastLanes()
 
   /** What the lanes were read from. A drag that came to nothing leaves them as they are. */
   let read: readonly unknown[] = []
@@ -114,11 +116,15 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
         return hasAudio(node)
       },
     }
-    const derived = deriveTracks(shown, reader, { prev: laneMemory.hints(), placed: asked })
+    const startingFrom = (prev: LaneHints) => deriveTracks(shown, reader, { prev, placed: asked })
+    const fresh = startingFrom(laneMemory.hints())
+    const before = laneMemory.isEmpty() ? past.find(fresh, asked) : undefined
+    const derived = before ? startingFrom(before) : fresh
     // What is heard first takes the first lane, so sounds wait until every file can be heard. Pictures wait, too: until
     // their length is known, clips that follow one another seem to lie above each other.
     const { audio = {}, video = {} } = laneMemory.lanes
     laneMemory.remember(isReading ? { ...derived.lanes, audio, video } : derived.lanes)
+    if (!isReading) past.note(derived, asked)
     if (source && !isReading) project.keepLanes(source, derived.lanes)
     return keepClips(last, derived)
   }
