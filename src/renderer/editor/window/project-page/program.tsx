@@ -49,7 +49,7 @@ function besideFrame({ canvas, scene }: EditorProject): string | undefined {
   return width && width > LEAST_WORDS_PX ? `calc(50% - ${width / 2}px)` : undefined
 }
 
-const LEAST_WORDS_PX = 160
+const LEAST_WORDS_PX = 120
 
 function isEmpty({ scene, follow }: EditorProject): boolean {
   const shown = scene()
