@@ -1,15 +1,16 @@
 import { MessageChannel, type MessagePort, Worker } from "node:worker_threads"
+import type { EditPlan, PlanJob } from "../edit/plan-edits"
 import { log } from "../log/log"
 import type { Bundle, BundleJob } from "./bundle"
 import type { DigestJob } from "./changed-files"
 
-// Compiling takes the processor for hundreds of milliseconds at a time, so it has a thread of its own, which starts
-// with the first compile. Whoever looks through all files of a project does so there, too: a thread that may wait for
-// the disk reads them in a fifth of the time.
+// Reading source takes the processor for hundreds of milliseconds at a time, so all that compiles and edits it has a
+// thread of its own, which starts with the first compile. Whoever looks through all files of a project does so there,
+// too: a thread that may wait for the disk reads them in a fifth of the time.
 
-/** One bundle to make or project to look through, and where to send what comes of it. */
+/** One bundle to make, batch of edits to plan or project to look through, and where to send what comes of it. */
 export interface ThreadCall {
-  job: BundleJob | DigestJob
+  job: BundleJob | PlanJob | DigestJob
   reply: MessagePort
 }
 
@@ -28,6 +29,10 @@ export function warmCompiler(): void {
 
 export async function bundleInThread(job: BundleJob): Promise<Bundle> {
   return isBuilt ? inThread(job) : (await import("./bundle")).bundle(job)
+}
+
+export async function planInThread(job: PlanJob): Promise<EditPlan> {
+  return isBuilt ? inThread(job) : (await import("../edit/plan-edits")).planEdits(job)
 }
 
 export async function changedInThread(job: DigestJob): Promise<string[]> {

@@ -5,6 +5,7 @@ import { join, resolve } from "node:path"
 import { pathToFileURL } from "node:url"
 import * as esbuild from "esbuild"
 import { afterAll, beforeAll, expect, test } from "vitest"
+import type { Props } from "../../shared/source/edits"
 import { compileProject } from "./compile"
 
 let built: string
@@ -44,6 +45,20 @@ test("the thread finds the files that changed since a build", async () => {
   expect(await changedInThread({ folder: project, digests })).toEqual([])
   await writeFile(join(project, "index.tsx"), `export default () => <stage id="b" />`)
   expect(await changedInThread({ folder: project, digests: { ...digests, gone: "" } })).toEqual(["index.tsx", "gone"])
+})
+
+test("the thread plans edits, and what they are refused for arrives as it was said", async () => {
+  const { planInThread }: typeof import("./thread-calls") = await import(pathToFileURL(join(built, "calls.js")).href)
+  await writeFile(
+    join(project, "index.tsx"),
+    `export default () => <stage id="a"><rect id="b" start={later} /></stage>`,
+  )
+  const retimed = (props: Props, timing?: boolean) =>
+    planInThread({ dir: project, edits: [{ kind: "set", source: "index.tsx:b", props, timing }] })
+  const text = `export default () => <stage id="a"><rect id="b" start={later} end={2} /></stage>`
+  expect(await retimed({ end: 2 })).toMatchObject({ changed: [{ file: "index.tsx", text }] })
+  const failure = { code: "invalid-input", message: expect.stringContaining("comes from later") }
+  expect(await retimed({ start: 1 }, true)).toMatchObject({ changed: [], failure })
 })
 
 /** The bundler's processes below this one. */

@@ -1,16 +1,14 @@
 import { readFile } from "node:fs/promises"
-import { join, posix, relative } from "node:path"
-import { Failure } from "../../../shared/failure"
+import { join, posix } from "node:path"
 import { utf8 } from "../../files/content"
 import { insideRoot } from "../../files/paths"
-import { type FileWrite, replaceFiles } from "../../files/replace-files"
 import { SourceFile, UnparseableError } from "./file"
 
-/** Somebody else changed a file between the batch's read and its write. */
-export class StaleSourceError extends Failure {
-  constructor(file: string) {
-    super("conflict", `${file} changed on disk while it was being edited. Nothing was written; try again.`)
-  }
+/** The new text of a file, relative to the project, and the one that it was made from. */
+export interface ChangedFile {
+  file: string
+  text: string
+  before: string
 }
 
 const SCRIPT = /\.[cm]?[jt]sx?$/
@@ -96,33 +94,15 @@ export class SourceWriter {
     return lost
   }
 
-  /** Writes every changed file and the extra ones, or none. Returns the source files written. */
-  async save(
-    extra: readonly FileWrite[],
-    onWrite?: (path: string, text: string, before: string) => void,
-    expect?: (path: string, text: string | null) => void,
-  ): Promise<string[]> {
+  /** The files that have another text now. */
+  changed(): ChangedFile[] {
     const changed = [...this.files.values()].filter((file) => file.text !== file.before)
-    const writes: FileWrite[] = [
-      ...changed.map(({ path, text, before }) => ({ path: join(this.root, path), text, before })),
-      ...extra,
-    ]
-    // A single file finds out as it lands; of several, none lands before all are known to be as they were.
-    for (const { path, before } of writes.length > 1 ? writes : []) {
-      if ((await readFile(path, "utf8").catch(() => null)) !== before) throw this.stale(path)
-    }
-    await replaceFiles(this.root, writes, (path) => this.stale(path), expect)
-    for (const { path, text, before } of writes) onWrite?.(path, text, before ?? "")
-    return changed.map((file) => file.path)
+    return changed.map(({ path, text, before }) => ({ file: path, text, before }))
   }
 
   private linksOf(path: string): Set<string> {
     const links = this.links.get(path) ?? new Set()
     this.links.set(path, links)
     return links
-  }
-
-  private stale(path: string): StaleSourceError {
-    return new StaleSourceError(relative(this.root, path))
   }
 }

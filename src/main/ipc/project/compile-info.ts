@@ -17,7 +17,7 @@ export interface CompileInfo extends Partial<Pick<CompileResult, "code" | "contr
 
 export async function compileInfo(projects: Projects, project: string): Promise<CompileInfo> {
   const { record, dir, builds } = projects.state(project)
-  // With it comes the parser that the first edit needs: it loads while the project compiles.
+  // With it comes the parser that the first copy needs: it loads while the project compiles.
   const [latest, { readOverrides }] = await Promise.all([projects.compile(project), import("../../edit/overrides")])
   const { ok, number, error } = latest
   const good = ok ? latest : builds.compiled
