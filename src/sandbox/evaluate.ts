@@ -2,6 +2,8 @@ import * as solid from "solid-js"
 import * as store from "solid-js/store"
 import * as jsx from "../runtime/host/jsx"
 import type { Component } from "../runtime/host/mount"
+import { makeStills } from "../runtime/host/still"
+import { MAKE_STILLS } from "../shared/source/tags"
 
 /** All that a bundle can load; everything else of a project is part of it. */
 const LINKED_MODULES: ReadonlyMap<string, unknown> = new Map<string, unknown>([
@@ -13,7 +15,8 @@ const LINKED_MODULES: ReadonlyMap<string, unknown> = new Map<string, unknown>([
 /** Runs a compiled project; gives the component that its entry file exports. */
 export function evaluate(bundle: string): Component {
   const module: { exports: unknown } = { exports: {} }
-  new Function("require", "module", "exports", bundle)(linkModule, module, module.exports)
+  const run = new Function("require", "module", "exports", MAKE_STILLS, bundle)
+  run(linkModule, module, module.exports, makeStills)
   const exported = module.exports as { default?: unknown } | undefined
   const component = exported?.default ?? exported
   if (typeof component !== "function") throw new Error("The entry file must default-export a component.")

@@ -1,6 +1,7 @@
 import { createHost } from "../runtime/host/host"
-import { createElement, effect, insert, insertNode, setProp, still, useTicker } from "../runtime/host/jsx"
+import { createElement, effect, insert, insertNode, setProp, useTicker } from "../runtime/host/jsx"
 import { type Component, mount } from "../runtime/host/mount"
+import { makeStills } from "../runtime/host/still"
 import { SceneEncoder } from "../runtime/patch/encoder"
 import type { SceneNode } from "../runtime/scene/node"
 import { World } from "../runtime/scene/world"
@@ -31,7 +32,8 @@ function Rehearsal(): SceneNode {
     setProp(text, WRITTEN_PROPS, ["x", i, "y", i, "fontSize", 48, "__source", `:text-${i}`])
     insert(text, ["Title"])
     const rect = ["x", i, "y", i, "width", 320, "height", 180, "start", i, "end", i, "__source", `:rect-${i}`]
-    insert(stage, [still("rect", rect, [still("solidPaint", ["color", "#fff", "__source", `:paint-${i}`])])], text)
+    const paint = ["solidPaint", ["color", "#fff", "__source", `:paint-${i}`]]
+    insert(stage, makeStills(JSON.stringify([["rect", rect, [paint]]])), text)
     effect((last) => setProp(text, "opacity", time() + i, last))
   }
   return stage

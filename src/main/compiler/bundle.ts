@@ -13,6 +13,7 @@ import { isInPackage, isWithinReach, type Reach } from "./reach"
 import type { ElementViews } from "./source/mark-elements"
 import { stampSource } from "./source/stamp"
 import { type Module, transform } from "./source/transform"
+import { fillIn } from "./source/values"
 
 /** The modules that bundles import and never contain: the realm provides them. */
 export const EXTERNAL = ["solid-js", "solid-js/*", ...HOST_MODULES]
@@ -94,9 +95,10 @@ class ProjectBundler {
     try {
       this.context ??= esbuild.context(this.#settings())
       const { outputFiles, warnings } = await (await this.context).rebuild()
-      made.code = outputFiles![0]!.text
       made.warnings = warnings.map(({ text }) => text)
       for (const file of this.#known.keys()) if (!Object.hasOwn(made.digests, file)) this.#known.delete(file)
+      const values = Array.from(this.#known.values(), ({ module }) => module.values)
+      made.code = fillIn(outputFiles![0]!.text, values)
     } catch (error) {
       if (!isBuildFailure(error)) throw error
       made.lacksFile = error.errors.some(({ text }) => text.startsWith("Could not resolve"))

@@ -1,7 +1,10 @@
 import { expect, test } from "vitest"
 import * as host from "../../runtime/host/renderer"
+import { makeStills } from "../../runtime/host/still"
 import type { SceneNode } from "../../runtime/scene/node"
+import { MAKE_STILLS } from "../../shared/source/tags"
 import { transform } from "../compiler/source/transform"
+import { fillIn } from "../compiler/source/values"
 import { attributeText, EXACT, literalText } from "./literal"
 import { elementText } from "./markup"
 import { SourceTree } from "./source/tree"
@@ -44,8 +47,9 @@ test.each([
 
 /** Compiles one element as the app does, and runs it. */
 function rendered(markup: string) {
-  const { code } = transform(new SourceTree(`const made = ${markup}`, "text.tsx"), "text.tsx", "text.tsx")
-  const { props, children }: SceneNode = new Function("require", `${code}; return made`)(() => host)
+  const { code, values } = transform(new SourceTree(`const made = ${markup}`, "text.tsx"), "text.tsx", "text.tsx")
+  const run = new Function("require", MAKE_STILLS, `${fillIn(code, [values])}; return made`)
+  const { props, children }: SceneNode = run(() => host, makeStills)
   return {
     props: Object.fromEntries(Object.entries(props).filter(([name]) => !name.startsWith("__"))),
     text: children.map(({ text }) => text).join(""),

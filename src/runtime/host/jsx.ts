@@ -17,5 +17,4 @@ export {
   spread,
   use,
 } from "./renderer"
-export { still } from "./still"
 export { unescapeText } from "./unescape-text"

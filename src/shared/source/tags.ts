@@ -105,6 +105,12 @@ export const HOST_MODULES = ["@pelmor/jsx"] as const
 /** The one prop in which compiled code gives an element all props that its source writes out: names and values in turn. */
 export const WRITTEN_PROPS = "$"
 
+/** An element that never changes, as compiled code holds it: its props are names and values in turn. */
+export type Still = readonly [tag: string, props: readonly unknown[], inside?: readonly (Still | string)[]]
+
+/** Makes such elements from their JSON. No module declares the function: the realm provides it. */
+export const MAKE_STILLS = "$stills"
+
 /** Components of the reactive framework that do nothing without their import. */
 export const CONTROL_FLOW: ReadonlySet<string> = new Set([
   "For",

@@ -3,9 +3,6 @@ import { HOST_MODULES } from "../../../shared/source/tags"
 
 const [HOST] = HOST_MODULES
 
-/** What makes an element that never changes. */
-export const STILL = "_$still"
-
 /**
  * Takes everything from the host module at once. The bundler would write out the module with each use of an import,
  * which makes a composition a third longer.
@@ -20,7 +17,6 @@ export const hostImportPlugin: PluginObj = {
         const names = imports.flatMap(({ specifiers }) =>
           (specifiers as t.ImportSpecifier[]).map(({ imported, local }) => t.objectProperty(imported, local)),
         )
-        names.push(t.objectProperty(t.identifier("still"), t.identifier(STILL)))
         const module = t.callExpression(t.identifier("require"), [t.stringLiteral(HOST)])
         program.body = [
           t.variableDeclaration("const", [t.variableDeclarator(t.objectPattern(names), module)]),

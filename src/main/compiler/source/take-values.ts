@@ -1,8 +1,7 @@
 import { types as t } from "@babel/core"
-import { WRITTEN_PROPS } from "../../../shared/source/tags"
+import { MAKE_STILLS, type Still, WRITTEN_PROPS } from "../../../shared/source/tags"
 import { plainValue } from "../../edit/plain-value"
 import { type ElementPlace, nameOf, type SourceTree, tagOf } from "../../edit/source/tree"
-import { STILL } from "./host-import"
 import type { Values } from "./values"
 
 /**
@@ -10,12 +9,12 @@ import type { Values } from "./values"
  * transform sees only what can change while the composition runs.
  */
 export function takeValues(tree: SourceTree, values: Values): void {
-  const stills = new Map<t.Node, string>()
+  const stills = new Map<t.Node, Still>()
   const elements = tree.elements.filter(isNative)
   // From the inside out.
   for (const { node } of elements.toReversed()) {
-    const code = stillCode(node, stills)
-    if (code !== undefined) stills.set(node, code)
+    const still = stillOf(node, stills)
+    if (still) stills.set(node, still)
   }
   const taken = new Set<t.Node>()
   for (const { node, up } of elements) {
@@ -32,76 +31,84 @@ function isNative(element: ElementPlace): boolean {
   return /^[a-z]/.test(tagOf(element) ?? "")
 }
 
-/** The code that makes an element which never changes; nothing for any other. */
-function stillCode(
-  { openingElement, children }: t.JSXElement,
-  stills: ReadonlyMap<t.Node, string>,
-): string | undefined {
-  const props = openingElement.attributes.map(propCode)
-  const inside = children.map((child) => childCode(child, stills))
-  if (props.includes(undefined) || inside.includes(undefined)) return undefined
-  const tag = JSON.stringify((openingElement.name as t.JSXIdentifier).name)
-  const content = inside.filter(Boolean).join(",")
-  return `${STILL}(${tag},[${props.join(",")}]${content && `,[${content}]`})`
-}
-
-function propCode(given: t.JSXAttribute | t.JSXSpreadAttribute): string | undefined {
-  if (given.type === "JSXSpreadAttribute") return undefined
-  const value = valueCode(given)
-  return value && `${JSON.stringify(nameOf(given))},${value}`
+/** What an element is that never changes; nothing for any other. */
+function stillOf({ openingElement, children }: t.JSXElement, stills: ReadonlyMap<t.Node, Still>): Still | undefined {
+  const props: unknown[] = []
+  for (const given of openingElement.attributes) {
+    const value = writtenValue(given)
+    if (value === undefined) return undefined
+    props.push(nameOf(given as t.JSXAttribute), value)
+  }
+  const inside: (Still | string)[] = []
+  for (const child of children) {
+    const content = contentOf(child, stills)
+    if (content === undefined) return undefined
+    if (content) inside.push(content)
+  }
+  const { name } = openingElement.name as t.JSXIdentifier
+  return inside.length > 0 ? [name, props, inside] : [name, props]
 }
 
 /** The value of a prop that the source writes out. */
-function valueCode(given: t.JSXAttribute): string | undefined {
-  if (/^(children|ref)$|:/.test(nameOf(given))) return undefined
-  if (!given.value) return "true"
+function writtenValue(given: t.JSXAttribute | t.JSXSpreadAttribute): string | number | boolean | undefined {
+  if (given.type === "JSXSpreadAttribute" || /^(children|ref)$|:/.test(nameOf(given))) return undefined
+  if (!given.value) return true
   const written = given.value.type === "JSXExpressionContainer" ? given.value.expression : given.value
   const value = written.type === "BooleanLiteral" ? written.value : plainValue(written)
-  return typeof value === "string" ? JSON.stringify(value) : value?.toString()
+  // JSON has no number for what is too large.
+  return value === Infinity || value === -Infinity ? undefined : value
 }
 
-/** The code of a child that never changes, which is empty for white space and comments. */
-function childCode(child: t.JSXElement["children"][number], stills: ReadonlyMap<t.Node, string>): string | undefined {
+/** What a child is that never changes, which is empty for white space and comments. */
+function contentOf(
+  child: t.JSXElement["children"][number],
+  stills: ReadonlyMap<t.Node, Still>,
+): Still | string | undefined {
   switch (child.type) {
     case "JSXElement":
       return stills.get(child)
     case "JSXText":
-      return textCode(cleaned(child))
+      return escaped(cleaned(child))
     case "JSXExpressionContainer":
-      return child.expression.type === "JSXEmptyExpression" ? "" : textCode(plainValue(child.expression))
+      return child.expression.type === "JSXEmptyExpression" ? "" : escaped(plainValue(child.expression))
   }
 }
 
 /** The renderer decodes character references in each text that it gets. */
-function textCode(text: string | number | undefined): string | undefined {
-  return text === undefined ? undefined : text === "" ? "" : JSON.stringify(String(text).replaceAll("&", "&amp;"))
+function escaped(text: string | number | undefined): string | undefined {
+  return text === undefined ? undefined : String(text).replaceAll("&", "&amp;")
 }
+
+/** Most texts of a source are this. */
+const BETWEEN_LINES = /^[ \t]*\r?\n[ \t\r\n]*$/
 
 /** A text as it counts: references decoded, and line breaks and indentation gone. */
 function cleaned(text: t.JSXText): string {
+  if (BETWEEN_LINES.test(text.value)) return ""
   const [literal] = t.react.buildChildren(t.jsxFragment(t.jsxOpeningFragment(), t.jsxClosingFragment(), [text]))
   return (literal as t.StringLiteral | undefined)?.value.replace(/ {2,}/g, " ") ?? ""
 }
 
 function takeChildren(
   element: t.JSXElement,
-  stills: ReadonlyMap<t.Node, string>,
+  stills: ReadonlyMap<t.Node, Still>,
   taken: Set<t.Node>,
   values: Values,
 ): void {
   const kept: t.JSXElement["children"] = []
-  let run: { child: t.Node; code: string }[] = []
+  let run: { child: t.Node; content: Still | string }[] = []
   const endRun = () => {
     if (run.length === 0) return
-    const code = `[${run.map((still) => still.code).join(",")}]`
+    const json = JSON.stringify(run.map(({ content }) => content))
+    const code = `${MAKE_STILLS}('${json.replace(/[\\']/g, "\\$&")}')`
     kept.push(t.jsxExpressionContainer(values.take(code, run[0]!.child, run.at(-1)!.child)))
     for (const { child } of run) taken.add(child)
     run = []
   }
   for (const child of element.children) {
-    const code = childCode(child, stills)
-    if (code) run.push({ child, code })
-    else if (code === undefined) {
+    const content = contentOf(child, stills)
+    if (content) run.push({ child, content })
+    else if (content === undefined) {
       endRun()
       kept.push(child)
     }
@@ -118,22 +125,24 @@ function takeProps(element: t.JSXOpeningElement, values: Values): void {
     for (const given of attributes) takeAttribute(given, values)
     return
   }
-  const [written, others]: [string[], typeof attributes] = [[], []]
+  const [written, others]: [unknown[], typeof attributes] = [[], []]
   for (const given of attributes) {
-    const code = propCode(given)
-    if (!code) others.push(given)
+    const value = writtenValue(given)
+    if (value === undefined) others.push(given)
     else {
-      written.push(code)
+      written.push(nameOf(given as t.JSXAttribute), value)
       values.hide((given as t.JSXAttribute).value)
     }
   }
   if (written.length === 0) return
   const all = t.jsxAttribute(t.jsxIdentifier(WRITTEN_PROPS))
-  all.value = values.take(`[${written.join(",")}]`) as unknown as t.StringLiteral
+  all.value = values.take(JSON.stringify(written)) as unknown as t.StringLiteral
   element.attributes = [all, ...others]
 }
 
 function takeAttribute(given: t.JSXAttribute | t.JSXSpreadAttribute, values: Values): void {
-  const code = given.type === "JSXAttribute" && given.value && valueCode(given)
-  if (code) given.value = values.take(code, given.value) as unknown as t.StringLiteral
+  const value = writtenValue(given)
+  if (value === undefined || !(given as t.JSXAttribute).value) return
+  const attribute = given as t.JSXAttribute
+  attribute.value = values.take(JSON.stringify(value), attribute.value) as unknown as t.StringLiteral
 }

@@ -11,16 +11,17 @@ import { inspectPlugin } from "./inspect-pass"
 import { type ElementViews, type Fault, markElements } from "./mark-elements"
 import { sourcePlugin } from "./source-pass"
 import { takeValues } from "./take-values"
-import { Values } from "./values"
+import { type FileValues, Values } from "./values"
 
 /** What a source file becomes. */
 export interface Module {
+  /** With marks in the places of its values. */
   code: string
+  values: FileValues
   controls: InspectControl[]
   views: ElementViews
-  /** The source without its values, and the code made from it. */
+  /** The source without its values. */
   shape: string
-  mold: string
   /** From the code back to the source. */
   map: EncodedSourceMap
 }
@@ -48,12 +49,13 @@ const PRESETS = [
  * messages. Uses up the tree.
  */
 export function transform(tree: SourceTree, file: string, path: string, before?: Module): Module {
-  const values = new Values(tree.text)
+  const values = new Values(tree.text, file)
   const views: ElementViews = {}
   const fault = markElements(tree, file, views)
   if (!fault) takeValues(tree, values)
   const shape = values.shape()
-  if (!fault && before?.shape === shape) return { ...before, views, code: values.fill(before.mold) }
+  const filling = { file: values.file, codes: values.codes }
+  if (!fault && before?.shape === shape) return { ...before, views, values: filling }
 
   const controls: InspectControl[] = []
   const state: PassState = { file, tree, controls, fault }
@@ -68,6 +70,5 @@ export function transform(tree: SourceTree, file: string, path: string, before?:
     plugins: [freeNamesPlugin, sourcePlugin(state), inspectPlugin(state), hostImportPlugin],
     presets: PRESETS,
   })
-  const mold = result!.code!
-  return { code: values.fill(mold), controls, views, shape, mold, map: result!.map as EncodedSourceMap }
+  return { code: result!.code!, values: filling, controls, views, shape, map: result!.map as EncodedSourceMap }
 }

@@ -1,39 +1,55 @@
 import type { types as t } from "@babel/core"
 import { applySplices, type Splice } from "../../edit/source/splice"
+import { sha1 } from "../../files/content"
 
-// Most changes of a source change a value in it: a number, a colour, a text. The element transform sees the source
-// without its values, so what it made serves again, with new values, for as long as all else is the same.
+// Most changes of a source change a value in it: a number, a colour, a text, a clip that never changes by itself. The
+// element transform and the bundler see the source without its values, so what they made serves again, with new values,
+// for as long as all else is the same.
 
-const MARK = "\0"
+/** What the values of one file are, as code, and what names the file in their marks. */
+export interface FileValues {
+  file: string
+  codes: readonly string[]
+}
+
+/** Stands for a value in the bundle until it is filled in. It passes for a name that is known everywhere. */
+const MARK = /\$value_(\w{12})_(\d+)/g
 
 /** The values that were taken out of one source. */
-export class Values {
-  readonly #codes: string[] = []
+export class Values implements FileValues {
+  readonly file: string
+  readonly codes: string[] = []
   readonly #places: Splice[] = []
 
-  constructor(readonly source: string) {}
+  constructor(
+    readonly source: string,
+    path: string,
+  ) {
+    this.file = sha1(path).slice(0, 12)
+  }
 
   /**
    * Takes in the code of a value, and where the source has it: from the start of one node to the end of another. Gives
-   * a node that the printer writes as a mark for it.
+   * its mark.
    */
   take(code: string, from?: t.Node | null, to = from): t.Identifier {
     this.hide(from, to)
-    return { type: "Identifier", name: MARK + (this.#codes.push(code) - 1) + MARK } as t.Identifier
+    return { type: "Identifier", name: `$value_${this.file}_${this.codes.push(code) - 1}` } as t.Identifier
   }
 
   /** Leaves a part of the source out of its shape: the code of a value holds it. */
   hide(from?: t.Node | null, to = from): void {
-    if (from?.start != null) this.#places.push({ start: from.start, end: to!.end!, text: MARK })
+    if (from?.start != null) this.#places.push({ start: from.start, end: to!.end!, text: "\0" })
   }
 
   /** The source without its values. */
   shape(): string {
     return applySplices(this.source, this.#places)
   }
+}
 
-  /** Puts the values in the places of their marks. */
-  fill(code: string): string {
-    return code.replace(/\0(\d+)\0/g, (_, index) => this.#codes[index]!)
-  }
+/** Puts the values of all files in the places of their marks. */
+export function fillIn(code: string, values: readonly FileValues[]): string {
+  const codes = new Map(values.map((of) => [of.file, of.codes]))
+  return code.replace(MARK, (mark, file, index) => codes.get(file)?.[index] ?? mark)
 }
