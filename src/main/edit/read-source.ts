@@ -10,6 +10,7 @@ import {
   attribute,
   type ElementPlace,
   enclosing,
+  isComposition,
   literalId,
   loopOf,
   plainString,
@@ -47,17 +48,24 @@ export async function readCutClip(dir: string, address: Address): Promise<CutCli
   }
 }
 
-/** The source text of each element, or why there is none. */
-export async function serializeElements(
-  dir: string,
-  addresses: readonly Address[],
-): Promise<{ source: Address; jsx?: string; error?: string }[]> {
+export interface ElementText {
+  source: Address
+  jsx?: string
+  /** Why there is no text. */
+  error?: string
+  /** A component draws it, with nothing of the scene around it in the source: no copy can stand beside it. */
+  isDrawn?: true
+}
+
+/** The source text of each element. */
+export async function serializeElements(dir: string, addresses: readonly Address[]): Promise<ElementText[]> {
   const batch = new Batch(new SourceWriter(dir))
-  const found = []
+  const found: ElementText[] = []
   for (const source of addresses) {
     try {
       const { file, element } = await batch.locateSingle(source)
-      found.push({ source, jsx: outdented(file.tree, element.node) })
+      const isDrawn = tagOf(element) !== "stage" && !enclosing(element, isComposition)
+      found.push({ source, jsx: outdented(file.tree, element.node), ...(isDrawn && { isDrawn }) })
     } catch (error) {
       found.push({ source, error: refusal(error) })
     }

@@ -144,8 +144,11 @@ test("what the source says of a clip, and its text", async () => {
     />
     <captions id="words" follow="talk" src="talk.json" />
     {clips.map((clip) => <video id="each" />)}
+    <Title />
   </scene>
 </stage>
+
+const Title = () => <group id="title"><text id="name" /></group>
 `,
   )
   expect(await readCutClip(dir, "index.tsx:talk")).toEqual({
@@ -164,7 +167,8 @@ test("what the source says of a clip, and its text", async () => {
     problem: "it is rendered by a loop; unroll the loop first",
   })
   expect(await readCutClip(dir, "index.tsx:none")).toEqual({ error: "no element has that id" })
-  expect(await serializeElements(dir, ["index.tsx:talk", "index.tsx:each", "other.tsx:a"])).toEqual([
+  const asked = ["index.tsx:talk", "index.tsx:each", "other.tsx:a", "index.tsx:title", "index.tsx:name"]
+  expect(await serializeElements(dir, asked)).toEqual([
     {
       source: "index.tsx:talk",
       jsx: `<video
@@ -174,5 +178,7 @@ test("what the source says of a clip, and its text", async () => {
     },
     { source: "index.tsx:each", error: "loop" },
     { source: "other.tsx:a", error: "no such file" },
+    { source: "index.tsx:title", jsx: '<group id="title"><text id="name" /></group>', isDrawn: true },
+    { source: "index.tsx:name", jsx: '<text id="name" />' },
   ])
 })

@@ -22,8 +22,8 @@ export async function sourceTexts(
     const failed = answers.flatMap(({ source, error }) => (error === undefined ? [] : `${source} (${error})`))
     if (failed.length > 0) notify(`Cannot copy ${failed.join(", ")}`, "error")
     return elements.flatMap((node, i) => {
-      const jsx = answers[i]?.jsx
-      return jsx === undefined ? [] : { node, jsx }
+      const { jsx, isDrawn } = answers[i] ?? {}
+      return jsx === undefined ? [] : { node, jsx, isDrawn }
     })
   } catch (error) {
     notify(errText(error), "error")

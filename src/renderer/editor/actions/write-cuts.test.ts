@@ -22,7 +22,7 @@ beforeEach(async () => {
   written = opened.asked["project:apply-edits"]!.mock.calls
 })
 
-const answer = (text: { jsx?: string; error?: string }) => {
+const answer = (text: { jsx?: string; error?: string; isDrawn?: boolean }) => {
   opened.asked["project:serialize"] = vi.fn(async (_id, [source]) => [{ source, ...text }])
 }
 
@@ -34,6 +34,13 @@ test("a plan is written with its cuts, and then says what it has to", async () =
     ["film", [{ source: TITLE, props: { end: 3 } }, copy, { kind: "remove" }], { label: "Extract" }],
   ])
   expect(toast()).toEqual({ text: "A1 stayed put.", kind: "info" })
+})
+
+test("a clip that a component draws loses nothing to a cut, as its second half would have no place", async () => {
+  answer({ jsx: '<text id="title" end={10}>Title</text>', isDrawn: true })
+  await writeCuts(opened.project, plan, "Extract", [{ kind: "remove", source: "index.tsx:other" }])
+  expect(written).toMatchObject([["film", [{ kind: "remove" }], { label: "Extract" }]])
+  expect(toast()?.text).toMatch(/^A1 stayed put. A component draws a clip there/)
 })
 
 test.each<[Plan, string]>([

@@ -1,3 +1,4 @@
+import { partAddress } from "../../../runtime/scene/node"
 import type { EditResult } from "../../../shared/source/edits"
 import type { EditorEdit } from "../cuts/part-edits"
 import type { Cut, Plan } from "../cuts/plan/plan"
@@ -23,26 +24,38 @@ export async function writeCuts(
   }
   const cuts = await editsOf(project, plan.cuts ?? [])
   if (!cuts) return undefined
-  const result = await project.edit([...cuts, ...plan.edits, ...more], coalesce, label)
-  if (result && plan.note) notify(plan.note)
+  const result = await project.edit([...cuts.edits, ...plan.edits, ...more], coalesce, label)
+  const notes = [(result && plan.note) ?? [], cuts.note ?? []].flat()
+  if (notes.length > 0) notify(notes.join(" "))
   return result
 }
 
-async function editsOf(project: EditorProject, cuts: readonly Cut[]): Promise<EditorEdit[] | undefined> {
+const STAYS_WHOLE = "A component draws a clip there, which can't be cut in two: it stayed as it was."
+
+async function editsOf(
+  project: EditorProject,
+  cuts: readonly Cut[],
+): Promise<{ edits: EditorEdit[]; note?: string } | undefined> {
   const elements = elementsToCopy(cuts, project.node)
   const copied = await sourceTexts(project, elements)
   // What has no text was named already.
   if (copied.length < elements.length) return undefined
   const texts = new Map(copied.map(({ node, jsx }) => [node.source, jsx]))
-  const { edits, copies, error } = cutEdits(cuts, {
-    node: project.node,
-    span: (node) => project.spans()?.get(node),
-    text: (address) => texts.get(address),
-  })
+  const drawn = new Set(copied.flatMap(({ node, isDrawn }) => (isDrawn ? node.source! : [])))
+  // With nowhere for its second half to go, the rest of the clip would be lost.
+  const isWhole = ({ clip: { source } }: Cut) => source !== undefined && drawn.has(partAddress(source)?.clip ?? source)
+  const { edits, copies, error } = cutEdits(
+    cuts.filter((cut) => !isWhole(cut)),
+    {
+      node: project.node,
+      span: (node) => project.spans()?.get(node),
+      text: (address) => texts.get(address),
+    },
+  )
   if (error !== undefined) {
     notify(error, "error")
     return undefined
   }
   for (const { of, source } of copies) if (source !== undefined) project.holdLanes(of, source)
-  return edits
+  return { edits, note: cuts.some(isWhole) ? STAYS_WHOLE : undefined }
 }

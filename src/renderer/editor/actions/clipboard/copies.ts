@@ -9,6 +9,8 @@ import { rightOf } from "../../elements/scene-frame"
 export interface Copied {
   node: SceneNode
   jsx: string
+  /** A component draws it, so no copy can stand beside it. */
+  isDrawn?: boolean
 }
 
 /**
