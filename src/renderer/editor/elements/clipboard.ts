@@ -1,3 +1,5 @@
+import type { Address } from "../../../shared/source/edits"
+
 /** One copied element. */
 export interface ClipboardItem {
   /** Its source text. */
@@ -14,4 +16,8 @@ export interface ClipboardItem {
 }
 
 /** What was last copied in the editor. It goes along from one project to the next. */
-export const clipboard: { items: ClipboardItem[] } = { items: [] }
+export const clipboard: {
+  items: ClipboardItem[]
+  /** What it was copied from, and what was pasted of it. */
+  twins: ReadonlySet<Address>
+} = { items: [], twins: new Set() }

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
 import { clipboard } from "../../elements/clipboard"
 import { scene, settled, testProject } from "../../project/test-project"
-import { cut } from "./copy"
+import { copy, cut } from "./copy"
 import { paste } from "./paste"
 
 vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
@@ -43,4 +43,38 @@ test("the look that was copied of one clip goes to the clips that are selected, 
     { kind: "insert", parent: "index.tsx:b", jsx: "<effect />" },
     { kind: "insert", parent: "index.tsx:b", jsx: "<colorGrade />" },
   ])
+})
+
+test("a group that is copied is pasted beside itself, again and again, and other clips into it", async () => {
+  const { project, asked } = testProject(() =>
+    scene(
+      {},
+      node("group", { __source: "index.tsx:names" }, node("text", { __source: "index.tsx:name" })),
+      node("group", { __source: "index.tsx:copy" }),
+      node("text", { __source: "index.tsx:title" }),
+    ),
+  )
+  asked["project:serialize"] = vi.fn(async (_id, sources) =>
+    sources.map((source: string) => ({ source, jsx: "<a />" })),
+  )
+  asked["project:apply-edits"] = vi.fn(async (_id, [{ source }]) => {
+    return { skipped: [], inserted: [], files: ["index.tsx"], ids: { [source]: "index.tsx:copy" } }
+  })
+  await project.load()
+  await settled()
+  const pastedInto = async () => {
+    await paste(project)
+    return asked["project:apply-edits"]!.mock.lastCall![1][0].parent
+  }
+  project.select("index.tsx:names")
+  await copy(project)
+  expect([await pastedInto(), project.sel(), await pastedInto()]).toEqual([
+    "index.tsx:main",
+    ["index.tsx:copy"],
+    "index.tsx:main",
+  ])
+  project.select("index.tsx:title")
+  await copy(project)
+  project.select("index.tsx:names")
+  expect(await pastedInto()).toBe("index.tsx:names")
 })

@@ -28,6 +28,7 @@ async function take(project: EditorProject, nodes: ReturnType<typeof selectedEle
   const copied = await sourceTexts(project, inPaintOrder(nodes))
   if (copied.length === 0) return undefined
   clipboard.items = copied.map((each) => clipboardItem(each, project.sceneSpan(each.node)))
+  clipboard.twins = new Set(copied.map(({ node }) => node.source!))
   navigator.clipboard.writeText(copied.map(({ jsx }) => jsx).join("\n")).catch(() => {})
   return copied
 }

@@ -6,6 +6,7 @@ import { planPasteInsert } from "../../cuts/paste/paste-insert"
 import { wholeClip } from "../../cuts/sound/unlink"
 import { clipboard } from "../../elements/clipboard"
 import { counted, countedClips } from "../../elements/counted"
+import { landed as newAddresses } from "../../elements/element-ids"
 import { rightOf } from "../../elements/scene-frame"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
@@ -51,7 +52,9 @@ export async function paste(project: EditorProject): Promise<void> {
     return
   }
   const result = await project.edit(pasted.edits, undefined, `Paste ${countedClips(items)}`)
-  if (result) settle(project, result, pasted.edits, pasted.landed, pasted.end)
+  if (!result) return
+  settle(project, result, pasted.edits, pasted.landed, pasted.end)
+  noteTwins(result)
 }
 
 /** Opens time at the playhead for what was copied. */
@@ -69,12 +72,20 @@ export async function pasteInsert(project: EditorProject): Promise<void> {
   const isBeside = (id: string) => hasClip(project.scene(), id)
   const { plan, inserts, landed } = planPasteInsert(timeline.model(), items, scene, at, shown, isBeside)
   const result = await writeCuts(project, plan, `Paste insert ${counted(items.length, "element")}`, inserts)
-  if (result) settle(project, result, inserts, landed, at + plan.delta)
+  if (!result) return
+  settle(project, result, inserts, landed, at + plan.delta)
+  noteTwins(result)
+}
+
+function noteTwins(result: EditResult): void {
+  clipboard.twins = new Set([...clipboard.twins, ...newAddresses(result)])
 }
 
 function placeToPaste(project: EditorProject): Placement | undefined {
   const last = selectedElements(project).at(-1)
-  if (last && (last.tag === "scene" || CONTAINER_TAGS.has(last.tag))) return { parent: last.source! }
+  // Whoever copies a group has it selected still, and wants a second one, not one inside the other.
+  const isTwin = last?.source !== undefined && clipboard.twins.has(last.source)
+  if (last && !isTwin && (last.tag === "scene" || CONTAINER_TAGS.has(last.tag))) return { parent: last.source! }
   const { parent } = last ?? {}
   if (last && parent && parent.tag !== "stage") {
     return parent.source === undefined ? undefined : { parent: parent.source, after: wholeClip(last).source }
