@@ -73,6 +73,24 @@ test("a file that is replaced shows its new content, and nothing of what is half
   expect((await page.run("settled")).errors).toEqual([])
 })
 
+test("the next build of a project hears only of files that are others than in the last one", async () => {
+  await still("red", "kept.png")
+  const changed = await still("red", "changed.png")
+  const next = await still("lime", "other.png")
+  const build = async (names: string[], isNextBuild = true) => {
+    const images = names.map((src): Written => ["image", { src }])
+    await page.run("open", images, { isNextBuild })
+    return (await page.run("settled")).changes
+  }
+  const both = ["kept.png", "changed.png"]
+  expect(await build(both, false)).toBeGreaterThan(0)
+  expect(await build(both)).toBe(0)
+  await writeFile(changed, await readFile(next))
+  expect(await build(["kept.png"])).toBe(0)
+  expect(await build(both)).toBeGreaterThan(0)
+  expect((await page.run("exactFrame", 0))[0]![1]).toBeGreaterThan(250)
+})
+
 test("clips that follow a recording wait for their place, measured once", async () => {
   const talk = await folder.make("talk.wav", "-f", "lavfi", "-i", "anoisesrc=d=12:r=16000:seed=3,tremolo=f=0.3")
   await folder.make("part.wav", "-ss", "4", "-i", talk, "-t", "6")

@@ -204,6 +204,8 @@ export class Sources {
 
   #end(source: Source, outcome: NonNullable<Source["outcome"]>): void {
     const isFirst = !source.replaced
+    // Nearly all files are what they were in the last build, and all that plays would be timed anew.
+    const isNews = !isFirst || JSON.stringify(outcome) !== JSON.stringify(source.outcome)
     source.isReading = false
     source.replaced = undefined
     source.outcome = outcome
@@ -212,8 +214,9 @@ export class Sources {
       if ("error" in outcome) this.errors.set(spelling, outcome.error)
       else this.errors.delete(spelling)
     }
-    this.owner.onFacts()
+    if (isNews) this.owner.onFacts()
     this.#wake()
+    if (!isNews && !this.#burst) return
     const isBurst = isFirst && [...this.#sources.values()].some(({ isReading }) => isReading)
     if (isBurst) this.#burst ??= setTimeout(() => this.#tell(), BURST_MS)
     else this.#tell()

@@ -16,9 +16,8 @@ let world: World
 let changes = 0
 
 /** Shows a scene that holds these elements, on a frame of that size. */
-export function open(elements: Written[], { isLive = false, width = 64, height = 36 } = {}): void {
-  media?.pauseAll()
-  media?.dispose()
+export function open(elements: Written[], { isLive = false, isNextBuild = false, width = 64, height = 36 } = {}): void {
+  const [last, lastRoot] = [media, world?.root]
   world = mount(build(["stage", {}, ["scene", { id: "main", width, height }, ...elements]]))
   changes = 0
   media = new BrowserMedia(
@@ -27,6 +26,9 @@ export function open(elements: Written[], { isLive = false, width = 64, height =
     () => {},
   )
   media.live = isLive
+  if (isNextBuild) media.follow(last, lastRoot, world.root)
+  last?.pauseAll()
+  last?.dispose()
 }
 
 export function close(): void {
