@@ -1,6 +1,7 @@
 // A lane has no props of its own: hiding or muting it changes the elements that lie on it.
 
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
+import { holdersOf } from "../../../../runtime/timing/scene-clock"
 import type { SetEdit } from "../../../../shared/source/edits"
 import type { Lane } from "../tracks"
 import { splitLocked } from "./guards"
@@ -44,14 +45,24 @@ export function planLaneProp(elements: readonly SceneNode[], prop: LaneProp, isL
 export function activeLane(
   shown: { captions: readonly Lane[]; video: readonly Lane[]; audio: readonly Lane[] },
   pressed: string | undefined,
-  isSelected: (node: SceneNode) => boolean,
+  selected: readonly SceneNode[],
   sides: readonly Lane["side"][] = ["caption", "video", "audio"],
 ): Lane | undefined {
   const lanes = [...shown.captions, ...shown.video, ...shown.audio].filter(({ side }) => sides.includes(side))
+  const isPicked = pickedClip(selected)
   return (
     lanes.find(({ id }) => id === pressed) ??
-    lanes.find(({ clips }) => clips.some(({ node }) => isSelected(node))) ??
+    lanes.find(({ clips }) => clips.some(({ node }) => isPicked(node))) ??
     lanes.find(({ id }) => id === (sides[0] === "audio" ? "A1" : "V1")) ??
     lanes[0]
   )
+}
+
+/** Whether a clip is selected, something in it, or what it is a part of. */
+function pickedClip(selected: readonly SceneNode[]): (clip: SceneNode) => boolean {
+  const all = new Set(selected)
+  const around = new Set(selected.flatMap(holdersOf))
+  const isPartOfOne = (clip: SceneNode) =>
+    (clip instanceof CutPart && all.has(clip.cut)) || holdersOf(clip).some((holder) => all.has(holder))
+  return (clip) => all.has(clip) || around.has(clip) || (all.size > 0 && isPartOfOne(clip))
 }

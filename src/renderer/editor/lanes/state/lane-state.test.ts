@@ -70,13 +70,18 @@ test("a lane sounds by its elements: a cut clip counts once, and so do the rende
 })
 
 test("lane commands mean the lane last pressed, then that of the selection", () => {
-  const lanes = derive([clip("video", "v", 0, 5), clip("rect", "r", 0, 5), clip("captions", "c", 0, 5)])
-  const isSelected = (node: { id?: string }) => node.id === "r"
-  expect(activeLane(lanes, "A2", isSelected)?.id).toBe("A2")
-  expect(activeLane(lanes, "A2", isSelected, ["caption", "video"])?.id).toBe("V2")
-  expect(activeLane(lanes, undefined, isSelected, ["audio"])?.id).toBe("A1")
-  expect(activeLane(lanes, "C1", () => false)?.id).toBe("C1")
-  expect(activeLane({ ...lanes, captions: [] }, "C1", () => false)?.id).toBe("V1")
+  const name = clip("text", "name", 0, 5)
+  const names = clip("group", "names", 0, 5, {}, [name])
+  const shot = clip("rect", "shot", 0, 5)
+  const shots = clip("sequence", "shots", 0, 5, {}, [shot])
+  const lanes = derive([clip("video", "v", 0, 5), names, shots, clip("captions", "c", 0, 5)])
+  expect(activeLane(lanes, "A2", [names])?.id).toBe("A2")
+  expect(activeLane(lanes, "A2", [names], ["caption", "video"])?.id).toBe("V2")
+  expect(activeLane(lanes, undefined, [names], ["audio"])?.id).toBe("A1")
+  expect(activeLane(lanes, "C1", [])?.id).toBe("C1")
+  expect(activeLane({ ...lanes, captions: [] }, "C1", [])?.id).toBe("V1")
+  // What lies in a group is on its lane, and a sequence is where its clips are.
+  expect([name, shot, shots].map((node) => activeLane(lanes, undefined, [node])?.id)).toEqual(["V2", "V3", "V3"])
 })
 
 test("edits leave alone what is locked, and what a loop renders more than once", () => {

@@ -45,9 +45,8 @@ export function togglePatch({ project }: Timeline, { id, side }: Lane): void {
 /** The lane that commands mean, of those sides. */
 export function activeLane(timeline: Timeline, sides?: readonly Side[]): Lane | undefined {
   const { video, audio } = timeline.tracks()
-  const { isSelected } = timeline.project
   const shown = { captions: timeline.captionLanes(), video, audio }
-  return activeAmong(shown, timeline.headLane() ?? undefined, ({ source }) => isSelected(source), sides)
+  return activeAmong(shown, timeline.headLane() ?? undefined, timeline.project.selectedNodes(), sides)
 }
 
 const isSounding =
