@@ -117,6 +117,7 @@ test("the cuts nearest to the playhead are found, one a lane", async () => {
   expect(brief(nearestPoints(lane, 0))).toEqual(["u in trim"])
   expect(planToPlayhead(lane, 2.5, [], true, true).error).toMatch(/over a clip on an unlocked, targeted track/)
   expect(planExtendEdit(lane, 9, true).error).toMatch(/no edit on this side/)
+  expect(planExtendEdit({ ...lane, clips: [] }, 1, true).error).toMatch(/no edit on this side/)
 })
 
 test("a press near an end of a clip takes hold of it, one in its middle doesn't", () => {

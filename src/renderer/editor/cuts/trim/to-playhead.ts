@@ -56,7 +56,7 @@ function editBeside(clips: readonly Timed[], time: number, isNext: boolean): num
 export function planExtendEdit(ctx: Ctx, time: number, isNext: boolean): CutPlan {
   const free = ctx.clips.filter((clip) => !clip.locked && !clip.follows)
   const lanes = [...lanesOf(free)].filter((lane) => isTarget(ctx, lane))
-  if (lanes.length === 0) return refuse(LOCK_HINT)
+  if (lanes.length === 0) return refuse(ctx.clips.some(({ locked }) => locked) ? LOCK_HINT : NO_EDIT)
   const plans: Plan[] = []
   const done = new Map<Timed | undefined, Set<Timed | undefined>>()
   for (const lane of lanes) {
@@ -75,8 +75,10 @@ export function planExtendEdit(ctx: Ctx, time: number, isNext: boolean): CutPlan
     plans.push(plan)
   }
   const plan = joined(plans)
-  return plan.edits.length > 0 ? plan : refuse("There is no edit on this side of the playhead to extend.")
+  return plan.edits.length > 0 ? plan : refuse(NO_EDIT)
 }
+
+const NO_EDIT = "There is no edit on this side of the playhead to extend."
 
 function planToTime(ctx: Ctx, ending: Timed | undefined, starting: Timed | undefined, by: number): Plan {
   if (ending && starting) return planRoll(ctx, ending, starting, by)
