@@ -3,7 +3,7 @@ import { dirname, join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { ffmpeg } from "../../../main/media/ffmpeg"
-import { startTestEditor, type TestEditor } from "./test-editor"
+import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 let editor: TestEditor
 let page: Page
@@ -78,6 +78,25 @@ test("footage is dropped in, put into the film, renamed while it plays, and all 
   await vi.waitFor(async () => expect(await names()).toEqual(["撮影 1.mp4", "撮影 2.mp4"]))
   expect(await source()).toBe(before)
   expect(await readdir(join(film, "assets/footage"))).toEqual(["撮影 1.mp4", "撮影 2.mp4"])
+})
+
+test("files are chosen and opened by keys, which then step through what was opened", async () => {
+  const chosen = () =>
+    page.evaluate(() =>
+      __pelmorEditor
+        .project()!
+        .library.sel()
+        .map((path) => path.slice(8)),
+    )
+  await page.focus("[aria-label=Files]")
+  await pressKeys(page, "ArrowRight", "ArrowRight", "Shift+ArrowLeft")
+  expect(await chosen()).toEqual(["撮影 1.mp4", "撮影 2.mp4"])
+  await pressKeys(page, "ArrowRight", "ArrowDown")
+  expect(await chosen()).toEqual(["撮影 2.mp4"])
+  expect(await page.evaluate(() => __pelmorEditor.project()!.time())).toBe(0)
+  await pressKeys(page, "Enter")
+  await page.waitForSelector('[aria-label="Source"]')
+  expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true)
 })
 
 test("a new bin takes the name that is typed right away, also in the middle of a search", async () => {

@@ -3,7 +3,7 @@
 const TYPING = 'input, textarea, select, [contenteditable="true"], [role="dialog"], [role="alertdialog"], dialog'
 const CONTROLS =
   'button, a[href], summary, [role="button"], [role="checkbox"], [role="switch"], [role="tab"], [role="radio"], ' +
-  '[role="menuitem"], [role="menuitemcheckbox"], [role="menuitemradio"], [role="option"]'
+  '[role="menuitem"], [role="menuitemcheckbox"], [role="menuitemradio"]'
 /** Places where Space and Enter are the editor's, though they are full of buttons. */
 export const EDITOR_AREA = "data-editor-keys"
 

@@ -21,6 +21,7 @@ import { TextBox } from "../../ui/fields/text-box"
 import { Icon } from "../../ui/icon"
 import { HeadActions } from "../../ui/lists/head-actions"
 import { LongList } from "../../ui/lists/long-list"
+import { walkRows } from "../../ui/lists/walk-rows"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { Empty } from "../../ui/notices/empty"
 import { binTarget, importTarget } from "./drops"
@@ -185,6 +186,28 @@ function Files(props: { panel: Panel }) {
     if (key) scrollTo(Math.max(0, placeOf(key)))
   })
 
+  /** The arrow keys choose a file or a bin, and Enter opens it. */
+  function press(event: KeyboardEvent, list: HTMLElement): void {
+    const next = walkRows(event, list)
+    const element = next ?? (event.target as HTMLElement)
+    const row = rows().find((row) => rowKey(row) === element.dataset.row)
+    if (!row || !/^(Arrow|Enter)/.test(event.key)) return
+    // At the end of the files the arrow keys don't go on to the film.
+    event.preventDefault()
+    event.stopPropagation()
+    const { asset, bin } = row
+    if (next) {
+      if (asset) panel.click(asset, event)
+      else view.pickBin(bin!.id)
+    } else if (event.key === "Enter") {
+      if (asset) panel.use(asset)
+      else view.enter(bin!.id)
+      // The keys go on with what was opened.
+      if (asset) element.blur()
+      else list.focus()
+    }
+  }
+
   return (
     <div
       class={styles.files}
@@ -201,6 +224,7 @@ function Files(props: { panel: Panel }) {
           <LongList
             label="Files"
             role="listbox"
+            onKeyDown={press}
             ref={(scroll) => (scrollTo = scroll)}
             rows={rows()}
             rowPx={tileH() + 26}
@@ -215,6 +239,7 @@ function Files(props: { panel: Panel }) {
           class={styles.table}
           label="Files"
           role="listbox"
+          onKeyDown={press}
           ref={(scroll) => (scrollTo = scroll)}
           rows={rows()}
           rowPx={lineH()}

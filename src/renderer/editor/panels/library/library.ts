@@ -65,7 +65,7 @@ export function createLibraryPanel(project: EditorProject, view: LibraryView) {
         selected: view.sel().length,
       }),
 
-    click({ path }: Asset, { shiftKey, metaKey, ctrlKey }: MouseEvent): void {
+    click({ path }: Asset, { shiftKey, metaKey, ctrlKey }: MouseEvent | KeyboardEvent): void {
       const order = rows().flatMap(({ asset }) => asset?.path ?? [])
       const now = { picked: [...view.sel()], anchor: view.anchor() }
       const keys = { isRange: shiftKey, isToggle: !shiftKey && (metaKey || ctrlKey) }

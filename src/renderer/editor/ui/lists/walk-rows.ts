@@ -5,15 +5,24 @@ const ROWS = '[role="treeitem"], [data-row]'
  * that has the focus now, if there is one that way.
  */
 export function walkRows(event: KeyboardEvent, list: HTMLElement): HTMLElement | undefined {
-  const by = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-  if (!by) return undefined
+  if (!event.key.startsWith("Arrow")) return undefined
   const rows = [...list.querySelectorAll<HTMLElement>(ROWS)]
+  const by = step(event.key, rows)
+  if (!by) return undefined
   const at = rows.indexOf(event.target as HTMLElement)
-  const chosen = at < 0 ? rows.find(({ ariaSelected }) => ariaSelected === "true") : undefined
-  const next = chosen ?? rows[at + by]
+  const chosen = () => rows.find(({ ariaSelected }) => ariaSelected === "true")
+  const next = at < 0 ? (chosen() ?? rows[by > 0 ? 0 : -1]) : rows[at + by]
   if (!next) return undefined
   event.preventDefault()
   event.stopPropagation()
   next.focus()
   return next
+}
+
+/** Cards that stand side by side are walked both ways. */
+function step(key: string, rows: readonly HTMLElement[]): number | undefined {
+  const top = (row: HTMLElement) => row.getBoundingClientRect().top
+  const columns = rows.filter((row) => top(row) === top(rows[0]!)).length
+  const across = columns > 1 ? 1 : 0
+  return { ArrowDown: columns, ArrowUp: -columns, ArrowRight: across, ArrowLeft: -across }[key]
 }

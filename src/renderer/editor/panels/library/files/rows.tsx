@@ -159,7 +159,8 @@ function fileProps(panel: LibraryPanel, asset: Asset) {
   const { view } = panel
   return {
     role: "option",
-    "data-row": "",
+    tabIndex: -1,
+    "data-row": asset.path,
     get "aria-selected"() {
       return view.isSelected(asset.path)
     },
@@ -169,7 +170,10 @@ function fileProps(panel: LibraryPanel, asset: Asset) {
       return view.renaming() !== asset.path
     },
     "on:click": (event: MouseEvent) => panel.click(asset, event),
-    "on:dblclick": () => void panel.use(asset),
+    "on:dblclick"({ currentTarget }: MouseEvent): void {
+      letGo(currentTarget)
+      void panel.use(asset)
+    },
     "on:contextmenu": (event: MouseEvent) => openContextMenu(event, assetMenu(panel, asset)),
     "on:dragstart"(event: DragEvent) {
       carryName(event)
@@ -178,8 +182,12 @@ function fileProps(panel: LibraryPanel, asset: Asset) {
   } as const
 }
 
+/** The arrow keys then step through what was opened, or through the film that the file was dragged to. */
+const letGo = (row: EventTarget | null) => (row as HTMLElement).blur()
+
 /** The name alone goes with the pointer: a whole line would hide where it lands. */
 function carryName({ dataTransfer, currentTarget }: DragEvent): void {
+  letGo(currentTarget)
   dataTransfer!.setDragImage((currentTarget as Element).querySelector("b")!, -12, 0)
 }
 
@@ -187,7 +195,8 @@ function binProps(panel: LibraryPanel, bin: Bin) {
   const { view } = panel
   return {
     role: "option",
-    "data-row": "",
+    tabIndex: -1,
+    "data-row": `bin:${bin.id}`,
     get "aria-selected"() {
       return view.pickedBin() === bin.id
     },
