@@ -33,9 +33,12 @@ export async function group(project: EditorProject): Promise<void> {
 export const isGroupSelected = (project: EditorProject) => project.selectedNodes().some(({ tag }) => tag === "group")
 
 export async function ungroup(project: EditorProject): Promise<void> {
-  const groups = unlocked(
+  const groups = await withPlaces(
     project,
-    selectedElements(project).filter(({ tag }) => tag === "group"),
+    unlocked(
+      project,
+      selectedElements(project).filter(({ tag }) => tag === "group"),
+    ),
   )
   if (groups.length === 0) return
   const children = groups.flatMap((each) => each.nodeChildren().map(({ source }) => source))
@@ -48,6 +51,21 @@ export async function ungroup(project: EditorProject): Promise<void> {
   if (!result) return
   project.setSelection(children)
   if (isPoorer) notify("Ungrouped: the group's rotation, scale, opacity and effects were not carried over")
+}
+
+/** The groups whose elements can take their place. Those of the others would get new times, and stay in the group. */
+async function withPlaces({ id, main }: EditorProject, groups: readonly SceneNode[]): Promise<SceneNode[]> {
+  if (groups.length === 0) return []
+  const texts = await main.invoke(
+    "project:serialize",
+    id,
+    groups.map(({ source }) => source!),
+  )
+  const placed = groups.filter((_group, i) => !texts[i]?.isDrawn)
+  if (placed.length < groups.length) {
+    notify("The group is all that a component draws, so it has to stay. Change the component in the code.", "error")
+  }
+  return placed
 }
 
 /** The top left corner of what they draw, in their scene; nothing for elements that have no place of their own. */
