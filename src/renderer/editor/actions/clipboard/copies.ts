@@ -1,6 +1,7 @@
 // Copies of elements, made from their source text.
 
 import { isCut, type SceneNode } from "../../../../runtime/scene/node"
+import { holdersOf } from "../../../../runtime/timing/scene-clock"
 import type { Address, InsertEdit, Props } from "../../../../shared/source/edits"
 import type { ClipboardItem } from "../../elements/clipboard"
 import { fileOf, pendingAddress, reIds } from "../../elements/element-ids"
@@ -49,6 +50,7 @@ export function clipboardItem({ node, jsx }: Copied, span: [start: number, end: 
     file: fileOf(source!),
     // `syncTo` decides where a synced clip lies.
     span: props.syncTo == null ? span : undefined,
-    ends: props.end != null && !isCut(node),
+    // What lies in a group ends with it, and has to say so elsewhere.
+    ends: (props.end != null || holdersOf(node).length > 0) && !isCut(node),
   }
 }

@@ -78,3 +78,16 @@ test("a group that is copied is pasted beside itself, again and again, and other
   project.select("index.tsx:names")
   expect(await pastedInto()).toBe("index.tsx:names")
 })
+
+test("a title that is copied out of a group lasts as long as the group showed it", async () => {
+  const { project, asked } = testProject(() => {
+    const title = node("text", { __source: "index.tsx:title", start: 1 })
+    return scene({ end: 20 }, node("group", { __source: "index.tsx:names", start: 3, end: 5 }, title))
+  })
+  asked["project:serialize"] = vi.fn(async () => [{ jsx: "<text />" }])
+  await project.load()
+  await settled()
+  project.select("index.tsx:title")
+  await copy(project)
+  expect(clipboard.items).toMatchObject([{ span: [4, 5], ends: true }])
+})

@@ -1,3 +1,4 @@
+import type { SceneNode } from "../../../../runtime/scene/node"
 import type { RemoveEdit } from "../../../../shared/source/edits"
 import { captionsOf } from "../../cuts/clips/captions-of"
 import { clipboard } from "../../elements/clipboard"
@@ -5,6 +6,7 @@ import { countedClips } from "../../elements/counted"
 import { inPaintOrder } from "../../lanes/landing/paint-order"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
+import { playedSpan } from "../selection/clip-at-work"
 import { selectedElements, unlocked } from "../selection/selected"
 import { sourceTexts } from "../source-text"
 import { clipboardItem } from "./copies"
@@ -27,8 +29,15 @@ export async function cut(project: EditorProject): Promise<void> {
 async function take(project: EditorProject, nodes: ReturnType<typeof selectedElements>) {
   const copied = await sourceTexts(project, inPaintOrder(nodes))
   if (copied.length === 0) return undefined
-  clipboard.items = copied.map((each) => clipboardItem(each, project.sceneSpan(each.node)))
+  clipboard.items = copied.map((each) => clipboardItem(each, seenSpan(project, each.node)))
   clipboard.twins = new Set(copied.map(({ node }) => node.source!))
   navigator.clipboard.writeText(copied.map(({ jsx }) => jsx).join("\n")).catch(() => {})
   return copied
+}
+
+/** When it plays, up to the end of what holds it. */
+function seenSpan(project: EditorProject, node: SceneNode): [start: number, end: number] | undefined {
+  const span = project.sceneSpan(node)
+  const [, end] = playedSpan(project, node) ?? []
+  return span && end !== undefined && end > span[0] ? [span[0], end] : span
 }
