@@ -246,6 +246,20 @@ test("clips keep their tracks while others go before them", async () => {
   await vi.waitFor(async () => expect(await read()).toBe(source))
 })
 
+test("a track that is too low to show its name is renamed, and what is typed is no command", async () => {
+  await caughtUp()
+  await at(0, [])
+  await page.evaluate(() => __pelmorEditor.project()!.setLane("V1", { height: 26 }))
+  await press("Control+k")
+  await page.keyboard.type("Rename Track")
+  await press("Enter")
+  await page.waitForFunction(() => document.activeElement?.getAttribute("aria-label") === "Track name")
+  await page.keyboard.type("Motion")
+  await press("Enter")
+  await page.waitForFunction(() => __pelmorEditor.project()!.laneState("V1").name === "Motion")
+  expect(await read()).toBe(source)
+})
+
 test("clips are linked beside the source, and undo unlinks them", async () => {
   const links = (expected: string[][]) =>
     page.waitForFunction((text) => JSON.stringify(__pelmorEditor.project()!.tracksView().links ?? []) === text, {}, JSON.stringify(expected)) // biome-ignore format: one call

@@ -44,6 +44,8 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
   }
   const tint = () => project.laneState(lane().id).tint
   const isRecording = () => recording() === lane().id
+  const isRenaming = () => timeline.renaming() === lane().id
+  const hasNameLine = () => side === "caption" || part().height >= NAME_LINE_H
   const name = () => laneName(project.tracksView(), lane())
   const sounds = createMemo(() => hasSound(timeline, lane()))
   const muted = createMemo(() => isMuted(timeline, lane()))
@@ -105,7 +107,8 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
             </button>
           </Show>
           <div class={styles.main}>
-            <div class={styles.toggles}>
+            {/* On a low track the name is typed in their place. */}
+            <div class={styles.toggles} hidden={isRenaming() && !hasNameLine()}>
               <HeadButton
                 icon={has("locked") ? "lock" : "unlock"}
                 pressed={has("locked")}
@@ -183,9 +186,9 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
                 />
               </Show>
             </div>
-            <Show when={side === "caption" || part().height >= NAME_LINE_H}>
+            <Show when={hasNameLine() || isRenaming()}>
               <Show
-                when={timeline.renaming() === lane().id}
+                when={isRenaming()}
                 fallback={
                   <span
                     class={styles.name}
