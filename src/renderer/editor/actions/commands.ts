@@ -31,6 +31,8 @@ import { isShownSelected, toggleHidden } from "./selection/hide"
 import { selectAll } from "./selection/select"
 
 const hasSelection = ({ sel }: EditorProject) => sel().length > 0
+/** Scenes can be copied and deleted like clips, but have nothing beside them to be grouped with or painted over. */
+const hasClip = ({ selectedNodes }: EditorProject) => selectedNodes().some(({ tag }) => tag !== "scene")
 const hasScene = ({ scene }: EditorProject) => scene() !== undefined
 
 export const EDIT_COMMANDS = projectCommands([
@@ -84,7 +86,7 @@ const CUTTING_COMMANDS = projectCommands([
     label: (project) => (canUnlink(project) ? "Unlink" : "Link"),
     run: inTurn(toggleLink),
   },
-  { id: "clip.group", title: "Group", menu: "Clip", group: 1, isEnabled: hasSelection, run: inTurn(group) },
+  { id: "clip.group", title: "Group", menu: "Clip", group: 1, isEnabled: hasClip, run: inTurn(group) },
   { id: "clip.ungroup", title: "Ungroup", menu: "Clip", group: 1, isEnabled: isGroupSelected, run: inTurn(ungroup) },
   {
     id: "clip.crossfade",
@@ -100,7 +102,7 @@ const CUTTING_COMMANDS = projectCommands([
     menu: "Clip",
     group: 2,
     label: (project) => (isShownSelected(project) ? "Hide" : "Show"),
-    isEnabled: hasSelection,
+    isEnabled: hasClip,
     run: inTurn(toggleHidden),
   },
   { id: "clip.lift", title: "Lift", icon: "lift", menu: "Clip", group: 3, isEnabled: hasScene, run: inTurn(lift) },
@@ -118,7 +120,7 @@ const CUTTING_COMMANDS = projectCommands([
     title: "Bring to Front",
     menu: "Clip",
     group: 4,
-    isEnabled: hasSelection,
+    isEnabled: hasClip,
     run: inTurn((project) => arrange(project, true)),
   },
   {
@@ -126,7 +128,7 @@ const CUTTING_COMMANDS = projectCommands([
     title: "Send to Back",
     menu: "Clip",
     group: 4,
-    isEnabled: hasSelection,
+    isEnabled: hasClip,
     run: inTurn((project) => arrange(project, false)),
   },
   { id: "clip.addLayer", title: "Add Layer", menu: "Clip", group: 4, isEnabled: hasScene, run: inTurn(addLayer) },

@@ -246,6 +246,21 @@ test("clips keep their tracks while others go before them", async () => {
   await vi.waitFor(async () => expect(await read()).toBe(source))
 })
 
+test.each([
+  ["nothing", [], ["Group", "Ungroup", "Hide", "Bring to Front", "Send to Back"]],
+  ["a scene", ["main"], ["Group", "Ungroup", "Hide", "Bring to Front", "Send to Back"]],
+  ["a clip", ["first"], ["Ungroup"]],
+])("the Clip menu is grey where it can do nothing with %s", async (_name, selected, grey) => {
+  await caughtUp()
+  await at(0, selected)
+  await page.click("::-p-aria(Clip[role='menuitem'])")
+  await page.waitForSelector("[role=menu]")
+  const rows = await page.$$eval("[role=menu] [aria-disabled=true]", (rows) => rows.map((row) => row.textContent!))
+  await press("Escape")
+  const ofSelection = /^(Group|Ungroup|Hide|Bring to Front|Send to Back)/
+  expect(rows.flatMap((row) => ofSelection.exec(row)?.[0] ?? [])).toEqual(grey)
+})
+
 test("a track that is too low to show its name is renamed, and what is typed is no command", async () => {
   await caughtUp()
   await at(0, [])
