@@ -29,10 +29,12 @@ import { deleteWhatHasFocus } from "./selection/delete"
 import { group, isGroupSelected, ungroup } from "./selection/group"
 import { isShownSelected, toggleHidden } from "./selection/hide"
 import { selectAll } from "./selection/select"
+import { selectedLayers } from "./selection/selected"
 
 const hasSelection = ({ sel }: EditorProject) => sel().length > 0
-/** Scenes can be copied and deleted like clips, but have nothing beside them to be grouped with or painted over. */
-const hasClip = ({ selectedNodes }: EditorProject) => selectedNodes().some(({ tag }) => tag !== "scene")
+/** Scenes and keyframes can be copied and deleted like clips, but not grouped, hidden or painted over others. */
+const hasClip = (project: EditorProject) => selectedLayers(project).length > 0
+const canDuplicate = ({ selectedNodes }: EditorProject) => selectedNodes().some(({ tag }) => tag !== "keyframe")
 const hasScene = ({ scene }: EditorProject) => scene() !== undefined
 
 export const EDIT_COMMANDS = projectCommands([
@@ -47,7 +49,7 @@ export const EDIT_COMMANDS = projectCommands([
     isEnabled: hasScene,
     run: inTurn(pasteInsert),
   },
-  { id: "edit.duplicate", title: "Duplicate", menu: "Edit", group: 1, isEnabled: hasSelection, run: inTurn(duplicate) },
+  { id: "edit.duplicate", title: "Duplicate", menu: "Edit", group: 1, isEnabled: canDuplicate, run: inTurn(duplicate) },
   {
     id: "edit.delete",
     title: "Delete",

@@ -13,6 +13,8 @@ export interface ClipboardItem {
   ends?: boolean
   /** Props that a paste sets over its own: the trim of a piece that was cut out of a clip. */
   trim?: Record<string, unknown>
+  /** Of a keyframe: the prop that it was for, whose it was, and its time there. */
+  key?: { owner: Address; property: string; time: number }
 }
 
 /** What was last copied in the editor. It goes along from one project to the next. */

@@ -1,8 +1,10 @@
 /** "1 clip", "3 clips". */
 export const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? "" : "s"}`
 
-/** How elements are counted where one may be a scene. */
+/** How elements are counted where all may be scenes, or keyframes. */
 export function countedClips(elements: readonly { tag: string }[]): string {
-  const isScenes = elements.length > 0 && elements.every(({ tag }) => tag === "scene")
-  return counted(elements.length, isScenes ? "scene" : "clip")
+  const kind = ["scene", "keyframe"].find(
+    (kind) => elements[0]?.tag === kind && elements.every(({ tag }) => tag === kind),
+  )
+  return counted(elements.length, kind ?? "clip")
 }

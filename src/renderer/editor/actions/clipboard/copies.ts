@@ -6,6 +6,7 @@ import type { Address, InsertEdit, Props } from "../../../../shared/source/edits
 import type { ClipboardItem } from "../../elements/clipboard"
 import { fileOf, pendingAddress, reIds } from "../../elements/element-ids"
 import { rightOf } from "../../elements/scene-frame"
+import { keyTime } from "../../lanes/keyframes/key-edits"
 
 export interface Copied {
   node: SceneNode
@@ -52,5 +53,11 @@ export function clipboardItem({ node, jsx }: Copied, span: [start: number, end: 
     span: props.syncTo == null ? span : undefined,
     // What lies in a group ends with it, and has to say so elsewhere.
     ends: (props.end != null || holdersOf(node).length > 0) && !isCut(node),
+    ...(tag === "keyframe" && { key: keyItem(node) }),
   }
+}
+
+function keyItem(key: SceneNode): ClipboardItem["key"] {
+  const owner = key.parent?.parent?.source
+  return owner === undefined ? undefined : { owner, property: String(key.parent!.props.property), time: keyTime(key) }
 }

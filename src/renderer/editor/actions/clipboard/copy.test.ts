@@ -2,7 +2,13 @@ import { expect, test, vi } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
 import { clipboard } from "../../elements/clipboard"
 import { scene, settled, testProject } from "../../project/test-project"
+import { toast } from "../../ui/toast"
+import { toggleLink } from "../cutting/link"
+import { arrange } from "../selection/arrange"
+import { group } from "../selection/group"
+import { toggleHidden } from "../selection/hide"
 import { copy, cut } from "./copy"
+import { duplicate } from "./duplicate"
 import { paste } from "./paste"
 
 vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
@@ -90,4 +96,58 @@ test("a title that is copied out of a group lasts as long as the group showed it
   project.select("index.tsx:title")
   await copy(project)
   expect(clipboard.items).toMatchObject([{ span: [4, 5], ends: true }])
+})
+
+test("keyframes that are copied come to the playhead, where another one makes way, or go to another clip", async () => {
+  const { project, asked } = testProject(() => {
+    const key = (id: string, time: number) => node("keyframe", { __source: `index.tsx:${id}`, time, value: time })
+    const track = node(
+      "keyframeTrack",
+      { __source: "index.tsx:track", property: "x" },
+      key("k1", 0),
+      key("k2", 1),
+      key("k3", 3),
+    )
+    return scene(
+      {},
+      node("rect", { __source: "index.tsx:a", end: 9 }, track),
+      node("rect", { __source: "index.tsx:b", end: 9 }),
+    )
+  })
+  asked["project:serialize"] = vi.fn(async (_id, sources) =>
+    sources.map((source: string) => ({ source, jsx: "<keyframe />" })),
+  )
+  await project.load()
+  await settled()
+  const pasted = async () => {
+    await paste(project)
+    return asked["project:apply-edits"]!.mock.lastCall![1]
+  }
+  project.setSelection(["index.tsx:k1", "index.tsx:k2"])
+  await copy(project)
+  expect(toast()?.text).toBe("Copied 2 keyframes")
+  project.setTime(2)
+  expect(await pasted()).toMatchObject([
+    { kind: "insert", parent: "index.tsx:track", props: { time: 2 } },
+    { kind: "remove", source: "index.tsx:k3" },
+    { kind: "insert", parent: "index.tsx:track", props: { time: 3 } },
+  ])
+  project.select("index.tsx:b")
+  const [track, ...keys] = await pasted()
+  expect(track).toMatchObject({ kind: "insert", parent: "index.tsx:b", tag: "keyframeTrack", props: { property: "x" } })
+  expect(keys).toMatchObject([2, 3].map((time) => ({ kind: "insert", parent: track.source, props: { time } })))
+})
+
+test("commands for clips leave keyframes alone", async () => {
+  const { project, asked } = testProject(() => {
+    const keys = ["k1", "k2"].map((id, time) => node("keyframe", { __source: `index.tsx:${id}`, time }))
+    const track = node("keyframeTrack", { __source: "index.tsx:track", property: "x" }, ...keys)
+    return scene({}, node("rect", { __source: "index.tsx:a", end: 9 }, track))
+  })
+  await project.load()
+  await settled()
+  project.setSelection(["index.tsx:k1", "index.tsx:k2"])
+  for (const act of [group, toggleHidden, toggleLink, duplicate]) await act(project)
+  await arrange(project, false)
+  expect(asked["project:apply-edits"]).not.toHaveBeenCalled()
 })

@@ -3,6 +3,7 @@ import type { RemoveEdit } from "../../../../shared/source/edits"
 import { captionsOf } from "../../cuts/clips/captions-of"
 import { clipboard } from "../../elements/clipboard"
 import { countedClips } from "../../elements/counted"
+import { planClearKeys } from "../../lanes/keyframes/key-edits"
 import { inPaintOrder } from "../../lanes/landing/paint-order"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
@@ -21,8 +22,11 @@ export async function cut(project: EditorProject): Promise<void> {
   const taken = await take(project, [...new Set([...nodes, ...nodes.flatMap(captionsOf)])])
   if (!taken) return
   project.select(null)
-  const edits = taken.map(({ node }): RemoveEdit => ({ kind: "remove", source: node.source! }))
-  await project.edit(edits, undefined, `Cut ${countedClips(clipboard.items)}`)
+  const gone = taken.map(({ node }) => node)
+  const others = gone.filter(({ tag }) => tag !== "keyframe")
+  const edits = others.map(({ source }): RemoveEdit => ({ kind: "remove", source: source! }))
+  const keys = planClearKeys(gone.filter(({ tag }) => tag === "keyframe"))
+  await project.edit([...edits, ...keys], undefined, `Cut ${countedClips(clipboard.items)}`)
 }
 
 /** Puts the elements on the clipboard, with what paints first as the first; other programs get their text. */

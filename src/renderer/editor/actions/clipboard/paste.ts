@@ -13,11 +13,16 @@ import { notify } from "../../ui/toast"
 import { frameOrCut } from "../cutting/frame-or-cut"
 import { selectedElements } from "../selection/selected"
 import { writeCuts } from "../write-cuts"
+import { pasteKeys } from "./paste-keys"
 import { isLook, pasteLook } from "./paste-look"
 
 /** Puts what was copied at the playhead, into the container that is selected or beside the element that is. */
 export async function paste(project: EditorProject): Promise<void> {
   const { items } = clipboard
+  if (items.some(({ key }) => key)) {
+    await pasteKeys(project, items)
+    return
+  }
   if (items.length === 0) {
     notify("Nothing to paste")
     return
@@ -62,7 +67,7 @@ export async function pasteInsert(project: EditorProject): Promise<void> {
   const timeline = project.timeline()
   const scene = project.scene()?.source
   if (!timeline || !scene) return
-  const items = clipboard.items.filter(({ tag }) => tag !== "scene")
+  const items = clipboard.items.filter(({ tag }) => tag !== "scene" && tag !== "keyframe")
   if (items.length === 0) {
     notify("Nothing to paste")
     return

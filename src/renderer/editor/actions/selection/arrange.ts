@@ -2,10 +2,10 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import type { MoveEdit } from "../../../../shared/source/edits"
 import { NOTE_TAGS, PAINT_TAGS, STYLE_TAGS } from "../../../../shared/source/tags"
 import type { EditorProject } from "../../project/editor-project"
-import { selectedElements, unlocked } from "./selected"
+import { selectedLayers, unlocked } from "./selected"
 
 export async function arrange(project: EditorProject, toFront: boolean): Promise<void> {
-  const placed = selectedElements(project).filter(({ tag, parent }) => tag !== "scene" && parent?.source !== undefined)
+  const placed = selectedLayers(project).filter(({ parent }) => parent?.source !== undefined)
   const edits = planArrange(unlocked(project, placed), toFront)
   await project.edit(edits, undefined, toFront ? "Bring to front" : "Send to back")
 }

@@ -1,10 +1,10 @@
 import type { SetEdit } from "../../../../shared/source/edits"
 import type { EditorProject } from "../../project/editor-project"
-import { selectedElements, unlocked } from "./selected"
+import { selectedLayers, unlocked } from "./selected"
 
 /** Hides the selected elements, or shows them when all are hidden. */
 export async function toggleHidden(project: EditorProject): Promise<void> {
-  const nodes = unlocked(project, hideable(project))
+  const nodes = unlocked(project, selectedLayers(project))
   const isHiding = nodes.some(({ props }) => !props.hidden)
   const edits = nodes.map(({ source, keyed }): SetEdit => {
     return { kind: "set", source: source!, props: { hidden: isHiding || undefined }, keyed }
@@ -14,8 +14,6 @@ export async function toggleHidden(project: EditorProject): Promise<void> {
 
 /** Whether one of them is to be seen. */
 export function isShownSelected(project: EditorProject): boolean {
-  const nodes = hideable(project)
+  const nodes = selectedLayers(project)
   return nodes.length === 0 || nodes.some(({ props }) => !props.hidden)
 }
-
-const hideable = (project: EditorProject) => selectedElements(project).filter(({ tag }) => tag !== "scene")

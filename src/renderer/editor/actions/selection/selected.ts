@@ -14,6 +14,10 @@ export function selectedElements({ selectedRoots }: Pick<EditorProject, "selecte
   return [...elements.values()]
 }
 
+/** Those of them that are clips, or lie in one as clips do: no scene, and no keyframe. */
+export const selectedLayers = (project: Pick<EditorProject, "selectedRoots">): SceneNode[] =>
+  selectedElements(project).filter(({ tag }) => tag !== "scene" && tag !== "keyframe")
+
 /** Leaves out what the lock of a lane holds, and says so. */
 export function unlocked(project: Pick<EditorProject, "isLocked">, nodes: readonly SceneNode[]): SceneNode[] {
   const { free, held } = splitLocked(nodes, project.isLocked)

@@ -1,0 +1,82 @@
+// Keyframes that were copied come to the playhead, and keep their distance.
+
+import { cutParts, isCut, type SceneNode } from "../../../../runtime/scene/node"
+import { round } from "../../../../shared/numbers"
+import type { Address, Edit } from "../../../../shared/source/edits"
+import { wholeClip } from "../../cuts/sound/unlink"
+import type { ClipboardItem } from "../../elements/clipboard"
+import { countedClips } from "../../elements/counted"
+import { pendingAddress, reIds } from "../../elements/element-ids"
+import { clipOf } from "../../elements/params/sections"
+import { type At, keyAt, paramOf } from "../../lanes/keyframes/param-edits"
+import type { EditorProject } from "../../project/editor-project"
+import { notify } from "../../ui/toast"
+import { writeTo } from "../selection/change-clip"
+import { clipAtWork, playheadOn } from "../selection/clip-at-work"
+
+export async function pasteKeys(project: EditorProject, items: readonly ClipboardItem[]): Promise<void> {
+  const keys = items.filter(({ key }) => key)
+  const from = project.node(keys[0]!.key!.owner)
+  const clip = clipAtWork(project, () => true) ?? clipOf(from)
+  if (!clip) {
+    notify("Select a clip to paste keyframes to.")
+    return
+  }
+  // Those of an effect go back to it, as other clips may not have one like it.
+  const ownerOf = (address: Address) => {
+    const owner = project.node(address)
+    return owner && clipOf(owner) !== owner ? owner : wholeClip(clip)
+  }
+  const edits = planPasteKeys(keys, ownerOf, playheadOn(project, partAtPlayhead(project, clip)))
+  const result = await writeTo(project, clip, edits, `Paste ${countedClips(keys)}`)
+  if (result) project.setSelection(edits.flatMap((edit) => (isKey(edit) ? (result.ids[edit.source!] ?? []) : [])))
+}
+
+/** The keyframes of a cut clip are on the clocks of its parts. */
+function partAtPlayhead(project: EditorProject, clip: SceneNode): SceneNode {
+  const whole = wholeClip(clip)
+  const isPlaying = (part: SceneNode) => {
+    const [start, end] = project.sceneSpan(part) ?? [Infinity, Infinity]
+    return project.time() >= start && project.time() < end
+  }
+  return (isCut(whole) && cutParts(whole).find(isPlaying)) || clip
+}
+
+const isKey = (edit: Edit): edit is Extract<Edit, { kind: "insert" }> =>
+  edit.kind === "insert" && edit.jsx !== undefined
+
+/** A key that stands where one comes makes way for it. */
+export function planPasteKeys(
+  items: readonly ClipboardItem[],
+  ownerOf: (address: Address) => SceneNode,
+  { local, tolerance }: At,
+): Edit[] {
+  const first = Math.min(...items.map(({ key }) => key!.time))
+  const { snippets } = reIds(items.map(({ jsx }) => jsx))
+  const added = new Map<string, Address>()
+  return items.flatMap(({ key }, i): Edit[] => {
+    const { owner, property, time } = key!
+    const param = paramOf(ownerOf(owner), { prop: property })
+    const at = round(local + time - first)
+    const place = `${param.owner.source} ${property}`
+    const track = param.track?.source ?? added.get(place)
+    const parent = track ?? pendingAddress()
+    added.set(place, parent)
+    const there = keyAt(param, { local: at, tolerance })?.source
+    return [
+      ...(track
+        ? []
+        : [
+            {
+              kind: "insert" as const,
+              parent: param.owner.source!,
+              tag: "keyframeTrack",
+              props: { property },
+              source: parent,
+            },
+          ]),
+      ...(there ? [{ kind: "remove" as const, source: there }] : []),
+      { kind: "insert", parent, jsx: snippets[i]!, props: { time: at }, source: pendingAddress() },
+    ]
+  })
+}
