@@ -29,11 +29,12 @@ import { deleteWhatHasFocus } from "./selection/delete"
 import { group, isGroupSelected, ungroup } from "./selection/group"
 import { isShownSelected, toggleHidden } from "./selection/hide"
 import { selectAll } from "./selection/select"
-import { selectedLayers } from "./selection/selected"
+import { selectedLayers, selectedWholes } from "./selection/selected"
 
 const hasSelection = ({ sel }: EditorProject) => sel().length > 0
-/** Scenes and keyframes can be copied and deleted like clips, but not grouped, hidden or painted over others. */
+/** Scenes and keyframes can be copied and deleted like clips, but not hidden or painted over others. */
 const hasClip = (project: EditorProject) => selectedLayers(project).length > 0
+const hasWhole = (project: EditorProject) => selectedWholes(project).length > 0
 const canDuplicate = ({ selectedNodes }: EditorProject) => selectedNodes().some(({ tag }) => tag !== "keyframe")
 const hasScene = ({ scene }: EditorProject) => scene() !== undefined
 
@@ -88,7 +89,7 @@ const CUTTING_COMMANDS = projectCommands([
     label: (project) => (canUnlink(project) ? "Unlink" : "Link"),
     run: inTurn(toggleLink),
   },
-  { id: "clip.group", title: "Group", menu: "Clip", group: 1, isEnabled: hasClip, run: inTurn(group) },
+  { id: "clip.group", title: "Group", menu: "Clip", group: 1, isEnabled: hasWhole, run: inTurn(group) },
   { id: "clip.ungroup", title: "Ungroup", menu: "Clip", group: 1, isEnabled: isGroupSelected, run: inTurn(ungroup) },
   {
     id: "clip.crossfade",

@@ -138,14 +138,17 @@ test("keyframes that are copied come to the playhead, where another one makes wa
   expect(keys).toMatchObject([2, 3].map((time) => ({ kind: "insert", parent: track.source, props: { time } })))
 })
 
-test("commands for clips leave keyframes alone", async () => {
+test("commands for clips leave keyframes alone, and what belongs to a clip stays on it", async () => {
   const { project, asked } = testProject(() => {
     const keys = ["k1", "k2"].map((id, time) => node("keyframe", { __source: `index.tsx:${id}`, time }))
     const track = node("keyframeTrack", { __source: "index.tsx:track", property: "x" }, ...keys)
-    return scene({}, node("rect", { __source: "index.tsx:a", end: 9 }, track))
+    const effects = ["blur", "glow"].map((id) => node("effect", { __source: `index.tsx:${id}` }))
+    return scene({}, node("rect", { __source: "index.tsx:a", end: 9 }, track, ...effects))
   })
   await project.load()
   await settled()
+  project.setSelection(["index.tsx:blur", "index.tsx:glow"])
+  for (const act of [group, toggleLink]) await act(project)
   project.setSelection(["index.tsx:k1", "index.tsx:k2"])
   for (const act of [group, toggleHidden, toggleLink, duplicate]) await act(project)
   await arrange(project, false)

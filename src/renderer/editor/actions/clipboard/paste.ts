@@ -1,6 +1,6 @@
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { EditResult, InsertEdit, Placement } from "../../../../shared/source/edits"
-import { CONTAINER_TAGS } from "../../../../shared/source/tags"
+import { CONTAINER_TAGS, PAINT_TAGS, STYLE_TAGS } from "../../../../shared/source/tags"
 import { type Landed, type PasteTarget, placeNew, planPaste } from "../../cuts/paste/paste"
 import { planPasteInsert } from "../../cuts/paste/paste-insert"
 import { wholeClip } from "../../cuts/sound/unlink"
@@ -67,7 +67,7 @@ export async function pasteInsert(project: EditorProject): Promise<void> {
   const timeline = project.timeline()
   const scene = project.scene()?.source
   if (!timeline || !scene) return
-  const items = clipboard.items.filter(({ tag }) => tag !== "scene" && tag !== "keyframe")
+  const items = clipboard.items.filter(({ tag }) => tag !== "scene" && !STYLE_TAGS.has(tag) && !PAINT_TAGS.has(tag))
   if (items.length === 0) {
     notify("Nothing to paste")
     return

@@ -8,12 +8,12 @@ import { canMerge, planMerge, planUnlinks, wholeClip } from "../../cuts/sound/un
 import { type Clip, keyOf, type TracksView } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
-import { selectedLayers, unlocked } from "../selection/selected"
+import { selectedWholes, unlocked } from "../selection/selected"
 
 /** Whether one of the selected clips is linked: to its own sound, or to other clips. */
 export function canUnlink(project: EditorProject): boolean {
   const { links } = project.tracksView()
-  const selected = selectedLayers(project)
+  const selected = selectedWholes(project)
   return selected.some(({ source }) => linkedWith(links, source!).length > 1) || sounding(project, selected).length > 0
 }
 
@@ -23,7 +23,7 @@ async function unlink(project: EditorProject): Promise<void> {
   const timeline = project.timeline()
   const scene = project.scene()?.source
   if (!timeline || !scene) return
-  const nodes = unlocked(project, selectedLayers(project))
+  const nodes = unlocked(project, selectedWholes(project))
   const videos = sounding(project, nodes)
   if (isRefused(project, videos)) return
   const view = project.tracksView()
@@ -51,7 +51,7 @@ async function writeLinks(project: EditorProject, scene: string, links: Links, l
 async function link(project: EditorProject): Promise<void> {
   const scene = project.scene()?.source
   if (!scene) return
-  const nodes = selectedLayers(project)
+  const nodes = selectedWholes(project)
   if (nodes.length < 2) {
     notify("Select two or more clips to link.")
     return

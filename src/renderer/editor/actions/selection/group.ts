@@ -13,10 +13,10 @@ import { landed, pendingAddress } from "../../elements/element-ids"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
 import { boxAround } from "./align"
-import { selectedElements, selectedLayers, unlocked } from "./selected"
+import { selectedElements, selectedWholes, unlocked } from "./selected"
 
 export async function group(project: EditorProject): Promise<void> {
-  const nodes = unlocked(project, selectedLayers(project))
+  const nodes = unlocked(project, selectedWholes(project))
   if (nodes.length === 0) return
   const edits = planGroup(nodes, pendingAddress(), cornerOf(project, nodes))
   if ("error" in edits) {

@@ -3,6 +3,7 @@
 import { partAddress, type SceneNode } from "../../../../runtime/scene/node"
 import type { Ctx, Timed } from "../../cuts/clips/timed"
 import { LOCK_HINT } from "../../cuts/plan/plan"
+import { clipOf } from "../../elements/params/sections"
 import { splitLocked } from "../../lanes/state/guards"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
@@ -14,9 +15,13 @@ export function selectedElements({ selectedRoots }: Pick<EditorProject, "selecte
   return [...elements.values()]
 }
 
-/** Those of them that are clips, or lie in one as clips do: no scene, and no keyframe. */
+/** Those of them that can be hidden, and painted over others: no scene, and no keyframe. */
 export const selectedLayers = (project: Pick<EditorProject, "selectedRoots">): SceneNode[] =>
   selectedElements(project).filter(({ tag }) => tag !== "scene" && tag !== "keyframe")
+
+/** Those of them that are seen or heard by themselves: no scene, and no effect, animation or paint of a clip. */
+export const selectedWholes = (project: Pick<EditorProject, "selectedRoots">): SceneNode[] =>
+  selectedLayers(project).filter((node) => clipOf(node) === node)
 
 /** Leaves out what the lock of a lane holds, and says so. */
 export function unlocked(project: Pick<EditorProject, "isLocked">, nodes: readonly SceneNode[]): SceneNode[] {
