@@ -1,13 +1,22 @@
 import { types as t } from "@babel/core"
 import type { Placement } from "../../../shared/source/edits"
-import { type Batch, refuse } from "../batch"
+import { type Batch, type Located, refuse } from "../batch"
 import { indented } from "../markup"
 import { isMarkup } from "../source/cut"
 import type { SourceFile } from "../source/file"
 import { indentationAt, isBlank, lineStart } from "../source/layout"
 import type { Newcomer } from "../source/pending"
 import type { Splice } from "../source/splice"
-import { type ElementPlace, isComment, isComposition, isElement, type Place, type SourceTree } from "../source/tree"
+import {
+  type ElementPlace,
+  enclosing,
+  isComment,
+  isComposition,
+  isElement,
+  type Place,
+  type SourceTree,
+  tagOf,
+} from "../source/tree"
 
 /** The child beside which something goes. */
 export interface Anchor {
@@ -29,6 +38,41 @@ export async function findAnchor(batch: Batch, parent: ElementPlace, edit: Place
   if (!address) return undefined
   const { element } = await batch.locate(address)
   return anchorIn(parent, element, !edit.before)
+}
+
+/** The same for something new. Beside what a component draws it stands beside the component. */
+export async function findAnchorForNew(batch: Batch, parent: Located, edit: Placement): Promise<Anchor | undefined> {
+  const address = edit.before ?? edit.after
+  if (!address) return undefined
+  const { element } = await batch.locate(address)
+  const isAfter = !edit.before
+  return anchorIn(parent.element, usedIn(parent, element, isAfter) ?? element, isAfter)
+}
+
+/** The component in a parent that draws an element, by itself or by another component. */
+function usedIn({ file, element: parent }: Located, element: ElementPlace, isLast: boolean): ElementPlace | undefined {
+  const seen = new Set<string>()
+  for (let drawn = element; !enclosing(drawn, (around) => around === parent); ) {
+    const name = componentAround(drawn)
+    const uses = file.tree.elements.filter((other) => name !== undefined && tagOf(other) === name)
+    const use = uses.at(isLast ? -1 : 0)
+    if (!use || seen.has(name!)) return undefined
+    seen.add(name!)
+    drawn = use
+    if (enclosing(drawn, (around) => around === parent)) return drawn
+  }
+  return undefined
+}
+
+function componentAround(element: ElementPlace): string | undefined {
+  let isInFunction = false
+  for (let place = element.up; place; place = place.up) {
+    const { node } = place
+    if (t.isFunctionDeclaration(node)) return node.id?.name
+    if (isInFunction && t.isVariableDeclarator(node) && t.isIdentifier(node.id)) return node.id.name
+    isInFunction ||= t.isFunction(node)
+  }
+  return undefined
 }
 
 /**

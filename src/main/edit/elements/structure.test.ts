@@ -130,6 +130,14 @@ test.each<[what: string, edits: Edit[], lines: string[], reasons?: string[]]>([
     [COMPONENT, COMPONENT, COMPONENT],
   ],
   [
+    "what is new stands beside the component that draws its neighbour",
+    [
+      add("title", "new1"),
+      { kind: "insert", parent: at("main"), before: at("title"), tag: "rect", props: { id: "new2" } },
+    ],
+    ['+      <rect id="new2" />', '+      <rect id="new1" />'],
+  ],
+  [
     "markup stays where its names are",
     [
       move("words", "late"),

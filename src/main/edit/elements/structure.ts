@@ -10,7 +10,7 @@ import { parserMessage, type SourceFile, UnparseableError } from "../source/file
 import { indentationAt, indentUnit } from "../source/layout"
 import { enclosing, isComposition, literalId, loopOf } from "../source/tree"
 import { namesLacking, namesLost } from "./names"
-import { type Anchor, anchorIn, DRAWN_BY_COMPONENT, findAnchor, placed } from "./place"
+import { type Anchor, anchorIn, DRAWN_BY_COMPONENT, findAnchor, findAnchorForNew, placed } from "./place"
 
 export async function remove(batch: Batch, edit: RemoveEdit): Promise<void> {
   const { file, element } = await batch.locateSingle(edit.source)
@@ -29,7 +29,7 @@ export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
     file.flush()
     return insert(batch, edit)
   }
-  const anchor = neighbour ? undefined : await findAnchor(batch, element, edit)
+  const anchor = neighbour ? undefined : await findAnchorForNew(batch, parent, edit)
   const { markup, id } = edit.jsx ? pasted(file, edit.jsx, edit.props) : created(file, tag, edit.props, edit.text)
   if (edit.jsx) requireNames(namesLacking(markup, element))
   if (neighbour) {
