@@ -1,4 +1,4 @@
-import { type Mock, vi } from "vitest"
+import { type Mock, onTestFinished, vi } from "vitest"
 import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { mount as mountTree, node } from "../../../runtime/scene/test-tree"
 import { resolveWorld } from "../../../runtime/timing/resolve"
@@ -59,8 +59,14 @@ export function testProject(
     mounts.push(mount)
     return mount
   }
+  const project = createEditorProject("film", main as unknown as Main, openMount)
+  // It would go on to draw itself for the list of projects, which takes a browser.
+  onTestFinished(() => {
+    globalThis.cancelAnimationFrame ??= () => {}
+    project.dispose()
+  })
   return {
-    project: createEditorProject("film", main as unknown as Main, openMount),
+    project,
     asked,
     mounts,
     listeners: () => [...listeners.values()].reduce((sum, { size }) => sum + size, 0),
