@@ -1,8 +1,9 @@
 import { lstat, mkdir, mkdtemp, readdir, readFile, readlink, rename, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
-import { afterEach, beforeEach, expect, test } from "vitest"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { readLibrary } from "../../media/library/manifest/read-library"
+import * as probing from "../../media/probe"
 import { ingest } from "./ingest"
 import { manifestFiles } from "./manifest"
 import { relink } from "./relink"
@@ -71,7 +72,10 @@ test("a file that stands in a clip's place is stored before the clip comes back"
   const list = await keep()
   await rm(asset("voice.wav"))
   await write("voice.wav", "take two")
+  // However long it takes to find out what else the file is.
+  const slow = vi.spyOn(probing, "probe").mockReturnValue(new Promise(() => {}))
   await readLibrary(dir)
+  slow.mockRestore()
   const other = await manifest()
   expect(await relink(dir, list)).toMatchObject({ relinked: ["voice.wav"] })
   expect(await readFile(asset("voice.wav"), "utf8")).toBe("take one")

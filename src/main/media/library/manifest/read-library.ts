@@ -9,11 +9,11 @@ import { replaceFile } from "../../../files/replace-file"
 import { serial } from "../../../files/serial"
 import { log } from "../../../log/log"
 import { storedFiles } from "../../../versions/footage/store"
-import { learnFacts } from "./facts"
+import { type Facts, learnFacts } from "./facts"
 import { Departed, heritageOf } from "./heritage"
 import { type AssetRecord, type Manifest, parseManifest, recordsOf, renderManifest } from "./manifest"
 import { followLinks, reconcile, withoutFile } from "./reconcile"
-import { walkAssets } from "./walk"
+import { type Found, walkAssets } from "./walk"
 
 // A project's library is read from its folder and from `assets.yml`, which is brought in step each time. A person or
 // an agent may save the list meanwhile: then it is read anew, never written over.
@@ -140,7 +140,7 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
 
     const isNothingNew = (next === read.manifest && !isBlank(text)) || (text === null && facts.size === 0)
     const records = recordsOf(manifest)
-    const isListed = gone.length + heritage.size === 0 && files.every(({ path }) => records.has(path))
+    const isListed = gone.length + heritage.size === 0 && files.every((file) => isAsListed(records, file, facts))
     // What is learnt of files bit by bit is written once, at the end.
     const isTooEarly = pending && (isListed || writes === "once all is known")
     if (places.offline.includes("") || isNothingNew || isTooEarly) return answer
@@ -157,6 +157,13 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
     return answer
   }
   throw keepsChanging()
+}
+
+/** Other bytes in a file's place have to be listed soon: a version names what is there by the list. */
+function isAsListed(records: ReadonlyMap<string, AssetRecord>, file: Found, facts: ReadonlyMap<Found, Facts>): boolean {
+  const record = records.get(file.path)
+  const id = facts.get(file)?.id
+  return record !== undefined && (!record.id || !id || record.id === id)
 }
 
 async function readManifest(dir: string): Promise<{ text: string | null; manifest: Manifest }> {
