@@ -101,6 +101,32 @@ test("Space plays whatever the mouse has pressed last, and presses the button th
   await page.evaluate(() => (document.activeElement as HTMLElement).blur())
 })
 
+test("no key reaches the film from behind a dialog, or from a field that the search was opened over", async () => {
+  await page.evaluate(() => __pelmorEditor.project()!.setSelection(["index.tsx:sky"]))
+  const steps = () => page.evaluate(() => __pelmorEditor.project()!.undoState().steps.length)
+  const before = await steps()
+  const dialogs = () => page.$$eval("dialog[open]", (open) => open.map((dialog) => dialog.ariaLabel))
+  await press("Control+k")
+  await page.keyboard.type("Workspace Settings")
+  await press("Enter")
+  await page.locator("dialog textarea").click()
+  await page.keyboard.type("Sea")
+  // Once it has saved, the button is grey and has lost the focus.
+  await page.locator("dialog ::-p-text(Save)").click()
+  await page.waitForFunction(() => document.activeElement === document.body)
+  for (const keys of ["m", "Delete", "Control+k", "Control+Alt+n"]) await press(keys)
+  expect(await dialogs()).toEqual(["Workspace Settings"])
+  await press("Escape")
+
+  const name = '[aria-label="Properties"] input'
+  await page.focus(name)
+  for (const keys of ["Control+k", "Escape", "Control+k", "Control+k", "Delete"]) await press(keys)
+  expect(await page.$eval(name, (field) => field === document.activeElement)).toBe(true)
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await page.evaluate(() => __pelmorEditor.project()!.caughtUp())
+  expect(await steps()).toBe(before)
+})
+
 test("the picture is drawn though there is something new on every frame", async () => {
   await page.evaluate(() => {
     const project = __pelmorEditor.project()!

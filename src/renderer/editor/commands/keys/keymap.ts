@@ -1,10 +1,10 @@
-import { exportShown } from "../../layout/shell"
+import { exportShown, searchOpen } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { isDragging } from "../../ui/pointer-drag"
 import { commandOf, run } from "../command"
 import { allBindings, type Binding } from "./bindings"
 import { keysMatch } from "./match"
-import { isTyping, pressesControl } from "./press-targets"
+import { isBehindDialog, isTyping, pressesControl } from "./press-targets"
 
 /** Space that is held this long, or with the pointer pressed, is the Hand tool; a shorter press plays. */
 const HOLD_MS = 200
@@ -16,7 +16,7 @@ export function installKeymap(project: EditorProject): () => void {
   let hasGrabbed = false
 
   function down(event: KeyboardEvent): void {
-    if (isTyping(event.target) || pressesControl(event)) return
+    if (isTyping(event.target) || pressesControl(event) || isBehindDialog()) return
     if (event.code !== "Space" && event.key !== " ") {
       answer(event, allBindings().editor, project)
       return
@@ -68,7 +68,8 @@ export function installGlobalKeys(): () => void {
     if (!binding?.command) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    if (!event.repeat) run(binding.command)
+    // The search is left by the key that opened it, and leads on. Any other dialog wants to be answered first.
+    if (!event.repeat && (searchOpen() || !isBehindDialog())) run(binding.command)
   }
   addEventListener("keydown", down, { capture: true })
   return () => removeEventListener("keydown", down, { capture: true })

@@ -16,6 +16,12 @@ export function isTyping(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest(TYPING) !== null
 }
 
+/**
+ * Whether a dialog stands above the page. Keys can come past it: a button of it that is pressed and then turns grey, such
+ * as Save, loses the focus to the page.
+ */
+export const isBehindDialog = (): boolean => document.querySelector("dialog:modal") !== null
+
 /** Whether Enter or Space press the focused control. */
 export function pressesControl(event: KeyboardEvent): boolean {
   const isSpace = event.code === "Space" || event.key === " "

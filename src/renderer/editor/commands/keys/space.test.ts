@@ -18,6 +18,7 @@ beforeEach(() => {
   isHeld = false
   const page = new EventTarget()
   vi.stubGlobal("Element", class {})
+  vi.stubGlobal("document", { querySelector: () => null })
   vi.stubGlobal("addEventListener", page.addEventListener.bind(page))
   installKeymap({
     spaceHand: () => isHeld,

@@ -32,12 +32,19 @@ export function CommandSearch(props: { more: () => readonly Entry[] }) {
   const found = createMemo(() => matching([...entries(), ...props.more()], query()))
   const isChosen = createSelector(() => found()[chosen()])
   const close = () => setSearchOpen(false)
+  const before = document.activeElement
+  let hasPicked = false
   let dialog!: HTMLDialogElement
   onMount(() => dialog.showModal())
-  onCleanup(() => dialog.close())
+  onCleanup(() => {
+    dialog.close()
+    // Who looked and left types on where they were. What was picked is worked on with the editor's own keys.
+    if (!hasPicked && before instanceof HTMLElement) before.focus({ preventScroll: true })
+  })
 
   function pick(entry: Entry | undefined): void {
     if (!entry) return
+    hasPicked = true
     close()
     entry.run()
   }
