@@ -3,6 +3,7 @@ import { goUp, parentBin } from "../../actions/library/bins"
 import { pickFiles } from "../../actions/library/import-files"
 import { itsAssets, libraryName } from "../../actions/library/library-names"
 import { CommandButton } from "../../commands/command-button"
+import { keysMatch } from "../../commands/keys/match"
 import {
   iconSize,
   PROJECT_SCOPES,
@@ -186,8 +187,14 @@ function Files(props: { panel: Panel }) {
     if (key) scrollTo(Math.max(0, placeOf(key)))
   })
 
-  /** The arrow keys choose a file or a bin, and Enter opens it. */
+  /** The arrow keys choose a file or a bin, and Enter opens it. All that is chosen here are files, never the film's clips. */
   function press(event: KeyboardEvent, list: HTMLElement): void {
+    if (keysMatch(["a", "mod", "!shift"], event)) {
+      event.preventDefault()
+      event.stopPropagation()
+      view.pick(rows().flatMap(({ asset }) => asset?.path ?? []))
+      return
+    }
     const next = walkRows(event, list)
     const element = next ?? (event.target as HTMLElement)
     const row = rows().find((row) => rowKey(row) === element.dataset.row)
