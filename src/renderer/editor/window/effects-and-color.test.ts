@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises"
 import type { MouseClickOptions, Page } from "puppeteer-core"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { startTestEditor, type TestEditor } from "./test-editor"
 
 const FILM = `export default () => (
@@ -19,12 +19,12 @@ let editor: TestEditor
 let page: Page
 let file: string
 
-beforeAll(async () => {
+beforeEach(async () => {
   editor = await startTestEditor()
   ;({ page, file } = await editor.openFilm(FILM))
   await page.setViewport({ width: 1440, height: 1000 })
 })
-afterAll(() => editor?.close())
+afterEach(() => editor?.close())
 
 const source = () => readFile(file, "utf8")
 const named = (label: string) => `[aria-label="${label}"]`
