@@ -102,10 +102,11 @@ test("a title is moved in by keyframes, its curve is pulled, and all of it is un
   await press(named("Keyframe at 0s"), { button: "right" })
   await press(`xpath///*[@role="menuitemcheckbox" or @role="menuitemradio"][contains(., "Bezier")]`)
   await written(/time=\{0\} value=\{100\} id="\w+" easing="cubicBezier\(0.333,0,0.667,1\)"/)
-  await caughtUp()
 
-  // The first of its handles.
-  await pull(`${named("Value of Position X")} g`, 10, 0)
+  // The first of its handles. They come with the build.
+  const points = `${named("Value of Position X")} g`
+  await vi.waitFor(async () => expect(await page.$$(points)).toHaveLength(4))
+  await pull(points, 10, 0)
   await written(/easing="cubicBezier\(0\.[5-7]\d*,0,0\.667,1\)"/)
   const before = await source()
   await goTo(2)
