@@ -8,11 +8,12 @@ import type { ClipboardItem } from "../../elements/clipboard"
 import { countedClips } from "../../elements/counted"
 import { pendingAddress, reIds } from "../../elements/element-ids"
 import { clipOf } from "../../elements/params/sections"
+import { trackFor } from "../../lanes/keyframes/key-edits"
 import { type At, keyAt, paramOf } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
 import { writeTo } from "../selection/change-clip"
-import { clipAtWork, playheadOn } from "../selection/clip-at-work"
+import { clipAtWork, partAt, playheadOn } from "../selection/clip-at-work"
 
 export async function pasteKeys(project: EditorProject, items: readonly ClipboardItem[]): Promise<void> {
   const keys = items.filter(({ key }) => key)
@@ -22,24 +23,17 @@ export async function pasteKeys(project: EditorProject, items: readonly Clipboar
     notify("Select a clip to paste keyframes to.")
     return
   }
+  const whole = wholeClip(clip)
   // Those of an effect go back to it, as other clips may not have one like it.
   const ownerOf = (address: Address) => {
     const owner = project.node(address)
-    return owner && clipOf(owner) !== owner ? owner : wholeClip(clip)
+    return owner && clipOf(owner) !== owner ? owner : whole
   }
-  const edits = planPasteKeys(keys, ownerOf, playheadOn(project, partAtPlayhead(project, clip)))
+  // The keyframes of a cut clip are on the clocks of its parts.
+  const played = (isCut(whole) && partAt(project, cutParts(whole))) || clip
+  const edits = planPasteKeys(keys, ownerOf, playheadOn(project, played))
   const result = await writeTo(project, clip, edits, `Paste ${countedClips(keys)}`)
   if (result) project.setSelection(edits.flatMap((edit) => (isKey(edit) ? (result.ids[edit.source!] ?? []) : [])))
-}
-
-/** The keyframes of a cut clip are on the clocks of its parts. */
-function partAtPlayhead(project: EditorProject, clip: SceneNode): SceneNode {
-  const whole = wholeClip(clip)
-  const isPlaying = (part: SceneNode) => {
-    const [start, end] = project.sceneSpan(part) ?? [Infinity, Infinity]
-    return project.time() >= start && project.time() < end
-  }
-  return (isCut(whole) && cutParts(whole).find(isPlaying)) || clip
 }
 
 const isKey = (edit: Edit): edit is Extract<Edit, { kind: "insert" }> =>
@@ -60,21 +54,11 @@ export function planPasteKeys(
     const at = round(local + time - first)
     const place = `${param.owner.source} ${property}`
     const track = param.track?.source ?? added.get(place)
-    const parent = track ?? pendingAddress()
+    const { parent, edits } = trackFor({ owner: param.owner.source!, track }, property)
     added.set(place, parent)
     const there = keyAt(param, { local: at, tolerance })?.source
     return [
-      ...(track
-        ? []
-        : [
-            {
-              kind: "insert" as const,
-              parent: param.owner.source!,
-              tag: "keyframeTrack",
-              props: { property },
-              source: parent,
-            },
-          ]),
+      ...edits,
       ...(there ? [{ kind: "remove" as const, source: there }] : []),
       { kind: "insert", parent, jsx: snippets[i]!, props: { time: at }, source: pendingAddress() },
     ]

@@ -32,12 +32,20 @@ function playing(project: EditorProject, clip: SceneNode, picked: SceneNode): Sc
   if (clip instanceof CutPart) return clip
   const timeIn = (part: SceneNode) =>
     picked.tag === "keyframe" ? project.sceneTimeOfLocal(part, keyTime(picked)) : project.time()
-  const plays = (part: SceneNode) => {
+  return partAt(project, parts, timeIn) ?? parts[0] ?? clip
+}
+
+/** The part of a cut clip that plays at the playhead, or at a time that may depend on the part. */
+export function partAt(
+  project: EditorProject,
+  parts: readonly SceneNode[],
+  timeIn: (part: SceneNode) => number | undefined = () => project.time(),
+): SceneNode | undefined {
+  return parts.find((part) => {
     const [start, end] = project.sceneSpan(part) ?? [Infinity, Infinity]
     const time = timeIn(part)
     return time !== undefined && time >= start && time < end
-  }
-  return parts.find(plays) ?? parts[0] ?? clip
+  })
 }
 
 /** What panels call it: by its scene's name and its own. */

@@ -83,8 +83,19 @@ export function planPenKey(
   property: string,
   key: { time: number; value: unknown },
 ): Edit[] {
-  const parent = track ?? pendingAddress()
-  const insert: Edit = { kind: "insert", parent, tag: "keyframe", props: key }
-  if (track !== undefined) return [insert]
-  return [{ kind: "insert", parent: owner, tag: "keyframeTrack", props: { property }, source: parent }, insert]
+  const { parent, edits } = trackFor({ owner, track }, property)
+  return [...edits, { kind: "insert", parent, tag: "keyframe", props: key }]
+}
+
+/** Where new keys of a prop go, and the edit that adds the track when there is none. */
+export function trackFor(
+  { owner, track }: { owner: Address; track?: Address | undefined },
+  property: string,
+): { parent: Address; edits: Edit[] } {
+  if (track !== undefined) return { parent: track, edits: [] }
+  const parent = pendingAddress()
+  return {
+    parent,
+    edits: [{ kind: "insert", parent: owner, tag: "keyframeTrack", props: { property }, source: parent }],
+  }
 }
