@@ -3,7 +3,7 @@
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { Page } from "puppeteer-core"
-import { cancelExport, exportScene } from "../src/main/export-scene"
+import { cancelExport, exportScene } from "../src/main/export/export-scene"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
 import { makeSampleFilm } from "../src/renderer/test-view/sample-film"
 import { startHiddenApp } from "./hidden-app"

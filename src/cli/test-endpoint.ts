@@ -2,8 +2,8 @@ import { randomInt } from "node:crypto"
 import { once } from "node:events"
 import { createServer } from "node:net"
 import type { App } from "../main/app"
+import type { Tool } from "../main/calls/tool"
 import type { McpHttp } from "../main/mcp/http"
-import type { Tool } from "../main/mcp/tool"
 
 /** A port that nothing listens on; the app and the command of this test's file use it. */
 export async function reservePort(): Promise<string> {

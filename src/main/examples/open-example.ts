@@ -4,10 +4,10 @@ import { Failure } from "../../shared/failure"
 import { exists, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
-import { renderSound } from "../media/sfx/bank"
-import { writeWav } from "../media/sfx/wav"
 import type { Projects } from "../projects/projects"
 import type { ProjectRecord } from "../projects/registry"
+import { renderSound } from "../sound/effects/bank"
+import { writeWav } from "../sound/effects/wav"
 import { EXAMPLES, exampleHome } from "./examples"
 
 /**

@@ -1,7 +1,7 @@
 // Claude Code may be running and keeps its configuration in memory, so it is asked to change that itself.
 
-import { hostEnv, which } from "../agent/host-env"
-import { runToEnd } from "../agent/run-program"
+import { hostEnv, which } from "../programs/host-env"
+import { runToEnd } from "../programs/run-program"
 
 const WITHIN_MS = 20_000
 

@@ -1,5 +1,5 @@
 import type { App } from "../app"
-import { publicJob } from "../media/export/queue/job-views"
+import { publicJob } from "../export/queue/job-views"
 
 /** Tells every window what changed, whoever changed it. */
 export function broadcastEvents(app: App): void {

@@ -1,6 +1,6 @@
 // What pages may call and hear, with the types of every value. Only types: pages take them from here.
 
-import type { publicJob } from "../media/export/queue/job-views"
+import type { publicJob } from "../export/queue/job-views"
 import type { appCalls, pageCalls } from "./install-ipc"
 
 type PageCalls = ReturnType<typeof pageCalls>

@@ -1,8 +1,8 @@
 import type { ExportConfig } from "../../shared/export/settings"
 import type { App } from "../app"
-import { cancelExport, exportCheck, exportClash, exportScene, retryExport } from "../export-scene"
-import { exportCapabilities } from "../media/export/codec/capabilities"
-import { publicJob } from "../media/export/queue/job-views"
+import { exportCapabilities } from "../export/codec/capabilities"
+import { cancelExport, exportCheck, exportClash, exportScene, retryExport } from "../export/export-scene"
+import { publicJob } from "../export/queue/job-views"
 
 /** Exports: what can be written here, what a person keeps for it, and the jobs. */
 export function exportHandlers(app: App) {

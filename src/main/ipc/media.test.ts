@@ -2,7 +2,7 @@ import { mkdir, readdir, readFile, rename } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
 import { guardHome } from "../files/paths"
-import { Sources } from "../media/sources"
+import { Sources } from "../library/sources"
 import { testFolder } from "../media/test-media"
 import { mediaHandlers } from "./media"
 

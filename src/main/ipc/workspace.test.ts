@@ -2,9 +2,9 @@ import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { Handlers } from "../calls/handlers"
 import { Projects } from "../projects/projects"
 import type { WorkspaceInfo } from "../workspaces/workspaces"
-import type { Handlers } from "./handlers"
 import { type WorkspaceDetail, workspaceHandlers } from "./workspace"
 
 let home: string

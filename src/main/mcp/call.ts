@@ -4,6 +4,7 @@ import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import type { App } from "../app"
+import type { Tool, ToolContext, ToolImage, ToolResult } from "../calls/tool"
 import { toldPlainly } from "../files/disk-errors"
 import { log } from "../log/log"
 import { mcpUrl } from "./address"
@@ -11,7 +12,6 @@ import { REVIEW_TOOLS } from "./catalog"
 import { type Offer, readArguments } from "./offer"
 import { isOutsideAgent, type SessionProfile } from "./profile"
 import { workOnProject } from "./project-work"
-import type { Tool, ToolContext, ToolImage, ToolResult } from "./tool"
 
 const INLINE_MAX_IMAGES = 4
 const INLINE_MAX_BYTES = 1024 * 1024

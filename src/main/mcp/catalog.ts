@@ -1,6 +1,6 @@
 // The tools that agents see, in the order in which they see them, and what restricted sessions may use of them.
 
-import type { Tool } from "./tool"
+import type { Tool } from "../calls/tool"
 import { fonts } from "./tools/app/fonts"
 import { logs } from "./tools/app/logs"
 import { screenshot } from "./tools/app/screenshot"

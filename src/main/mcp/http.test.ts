@@ -10,9 +10,9 @@ import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
 import { z } from "zod"
 import type { App } from "../app"
+import { type ToolContext, tool } from "../calls/tool"
 import { readLogs } from "../log/log"
 import { authHeader, mcpTokenPath } from "./token"
-import { type ToolContext, tool } from "./tool"
 
 const probe = createServer().listen(0, "127.0.0.1")
 await once(probe, "listening")

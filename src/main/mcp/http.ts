@@ -7,12 +7,12 @@ import { finished } from "node:stream"
 import type { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js"
 import type { RequestId } from "@modelcontextprotocol/sdk/types.js"
 import type { App } from "../app"
+import type { Tool } from "../calls/tool"
 import { log } from "../log/log"
 import { LOOPBACK, MCP_PATH, MCP_PORT, mcpUrl } from "./address"
 import { MAX_BODY_BYTES, readJsonBody, TooLarge } from "./body"
 import { isOutsideAgent, readProfile } from "./profile"
 import { CHALLENGE_HEADER, isAuthorized, mcpTokenPath, PROOF_HEADER, proofOfKey } from "./token"
-import type { Tool } from "./tool"
 
 export const SESSION_IDLE_MS = 30 * 60_000
 const SWEEP_MS = 60_000

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest"
 import { z } from "zod"
+import { timeField } from "../calls/fields"
+import { tool } from "../calls/tool"
 import { readArguments } from "./offer"
-import { tool } from "./tool"
-import { timeField } from "./tools/fields"
 
 const look = tool({
   name: "look",

@@ -3,8 +3,8 @@
 import type { Tool as ListedTool } from "@modelcontextprotocol/sdk/types.js"
 import { z } from "zod"
 import { invalidInput } from "../../shared/failure"
+import type { Tool } from "../calls/tool"
 import { PASS_TOOLS } from "./catalog"
-import type { Tool } from "./tool"
 
 export interface Offer {
   listed: ListedTool[]

@@ -1,9 +1,9 @@
 // What is done around a call because of the project that it works on.
 
 import type { App } from "../app"
+import type { ToolResult } from "../calls/tool"
 import { agentLabel, type RunKey, runKey } from "../versions/external-runs"
 import { isOutsideAgent, type SessionProfile } from "./profile"
-import type { ToolResult } from "./tool"
 
 /**
  * Runs a call while the project that it names is watched. The calls of an agent from outside are one run of work, with a

@@ -6,11 +6,11 @@ import { Server } from "@modelcontextprotocol/sdk/server/index.js"
 import { CallToolRequestSchema, ListToolsRequestSchema } from "@modelcontextprotocol/sdk/types.js"
 import { AjvJsonSchemaValidator } from "@modelcontextprotocol/sdk/validation/ajv"
 import type { App } from "../app"
+import type { Tool } from "../calls/tool"
 import { callTool, type Session } from "./call"
 import { TOOLS } from "./catalog"
 import { offersOf } from "./offer"
 import type { SessionProfile } from "./profile"
-import type { Tool } from "./tool"
 
 const FALLBACK_INSTRUCTIONS =
   "This connection drives Pelmor, a video editor on this machine. Everything it can do is exposed as tools, so go by their descriptions."

@@ -6,15 +6,15 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { build } from "esbuild"
 import { expect, onTestFinished, test } from "vitest"
-import { ingest } from "./footage/ingest"
-import { storedFiles } from "./footage/store"
+import { ingest } from "../library/footage-store/ingest"
+import { storedFiles } from "../library/footage-store/store"
 import { Repo } from "./history/repo"
 
 // A plain process keeps clips and saves versions, while new bytes come to the same paths all the time. It ends with the
 // test run, also where that is stopped.
 const WORK = `
 import { renameSync, writeFileSync } from "node:fs"
-import { ingest } from "./footage/ingest"
+import { ingest } from "../library/footage-store/ingest"
 import { Repo } from "./history/repo"
 import { readTracked } from "./tracked-files"
 const [dir, round] = process.argv.slice(2)

@@ -5,9 +5,9 @@ import { MEDIA_EXTENSIONS } from "../../../shared/media/assets"
 import type { BinRequest } from "../../../shared/media/library"
 import { isWebAddress } from "../../../shared/media/src-name"
 import type { App } from "../../app"
-import type { AssetUse } from "../../media/library/asset-library"
-import { watchFolderFor } from "../../media/library/links/link-watch"
-import type { RelinkedFile } from "../../media/library/links/relink-file"
+import type { AssetUse } from "../../library/asset-library"
+import { watchFolderFor } from "../../library/links/link-watch"
+import type { RelinkedFile } from "../../library/links/relink-file"
 import { fetchWeb } from "../../media/web-source"
 
 const MEDIA_FILTER = { name: "Media", extensions: [...MEDIA_EXTENSIONS] }

@@ -1,6 +1,6 @@
 import { invalidInput } from "../../../shared/failure"
 import { HANDOFF_FORMATS, type HandoffFormat } from "../../../shared/handoff/format"
-import { exportHandoff, type HandoffHost } from "../../media/handoff/export-handoff"
+import { exportHandoff, type HandoffHost } from "../../export/handoff/export-handoff"
 
 export function handoffHandlers(host: HandoffHost) {
   return {

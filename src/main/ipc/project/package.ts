@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import type { ExportConfig } from "../../../shared/export/settings"
 import type { App } from "../../app"
-import { exportSettings, withExportSettings } from "../../export-settings"
+import { exportSettings, withExportSettings } from "../../export/export-settings"
 import { type PackageJson, readPackageJson, updatePackageJson } from "../../files/package-json"
 import { missingFolder } from "../../projects/missing-folder"
 import { usedSkills, withUsedSkill } from "../../projects/settings"

@@ -3,7 +3,7 @@ import type { Asset } from "../../../shared/media/library"
 import { LIBRARY_SCOPES, type LibraryScope } from "../../../shared/media/src-name"
 import type { App } from "../../app"
 import { makeFolder } from "../../files/paths"
-import { libraryRoot } from "../../media/library/scoped/library-root"
+import { libraryRoot } from "../../library/scoped/library-root"
 import type { WorkspaceRecord } from "../../projects/registry"
 
 /** Listing waits so long for what new files are; who listed hears when there is more. */

@@ -6,9 +6,9 @@ import type { ProbeResult } from "../../../shared/media/probe"
 import type { ResolvedInfo, ResolvedMedia } from "../../../shared/media/resolved-media"
 import { isWebAddress, parseAddress } from "../../../shared/media/src-name"
 import { fileStamp, type Stamp } from "../../../shared/media/stamp"
-import { OfflineSource } from "../library/library-file"
+import { OfflineSource } from "../../library/library-file"
+import type { OfflineAsset, Sources } from "../../library/sources"
 import { probe } from "../probe"
-import type { OfflineAsset, Sources } from "../sources"
 
 const MOST_STAMPS = 5000
 

@@ -2,8 +2,8 @@ import { readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { Sources } from "../../../main/library/sources"
 import { ffmpeg } from "../../../main/media/ffmpeg"
-import { Sources } from "../../../main/media/sources"
 import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 declare global {

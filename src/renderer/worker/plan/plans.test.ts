@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { fadedTo } from "../../../main/media/export/mix/fades"
+import { fadedTo } from "../../../main/export/mix/fades"
 import { gainDb } from "../../../runtime/animation/gain"
 import type { Transcript } from "../../../runtime/captions/transcript"
 import type { Props, SceneNode } from "../../../runtime/scene/node"

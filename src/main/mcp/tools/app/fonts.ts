@@ -1,6 +1,6 @@
 import { z } from "zod"
-import { tool } from "../../tool"
-import { askWorker } from "../ask-worker"
+import { askWorker } from "../../../calls/ask-worker"
+import { tool } from "../../../calls/tool"
 
 interface FontFamily {
   family: string

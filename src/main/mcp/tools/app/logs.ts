@@ -1,7 +1,7 @@
 import { z } from "zod"
 import { invalidInput } from "../../../../shared/failure"
+import { tool } from "../../../calls/tool"
 import { readLogs } from "../../../log/log"
-import { tool } from "../../tool"
 
 const TAIL_MAX = 2000
 

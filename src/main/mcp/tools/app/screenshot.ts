@@ -1,9 +1,9 @@
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { Failure } from "../../../../shared/failure"
-import { tool } from "../../tool"
-import { outputFolderField } from "../fields"
-import { outputFolder } from "../output"
+import { outputFolderField } from "../../../calls/fields"
+import { outputFolder } from "../../../calls/output"
+import { tool } from "../../../calls/tool"
 
 export const screenshot = tool({
   name: "screenshot",

@@ -1,4 +1,4 @@
-import { tool } from "../../tool"
+import { tool } from "../../../calls/tool"
 import { workspaceBrief } from "../project/workspace-brief"
 
 export const whoami = tool({

@@ -1,10 +1,10 @@
 import { z } from "zod"
 import { Failure } from "../../../../shared/failure"
-import { cancelExport } from "../../../export-scene"
-import { toolJob } from "../../../media/export/queue/job-views"
-import { tool } from "../../tool"
-import { optionalProjectId, projectIdField } from "../fields"
-import { requireProject } from "../known-project"
+import { optionalProjectId, projectIdField } from "../../../calls/fields"
+import { requireProject } from "../../../calls/known-project"
+import { tool } from "../../../calls/tool"
+import { cancelExport } from "../../../export/export-scene"
+import { toolJob } from "../../../export/queue/job-views"
 
 export const exportJobs = tool({
   name: "export_jobs",

@@ -2,10 +2,10 @@ import type { JobView } from "../../../../shared/export/job"
 import { type OfflineMedia, offlineSentence } from "../../../../shared/export/offline"
 import { rangeRefusal } from "../../../../shared/export/plan"
 import { Failure, invalidInput } from "../../../../shared/failure"
-import { cancelExport, startExport } from "../../../export-scene"
-import { type ExportRequest, type Job, refusedOffline } from "../../../media/export/queue/job"
-import { finishJob } from "../../../media/export/queue/job-views"
-import type { ToolContext } from "../../tool"
+import type { ToolContext } from "../../../calls/tool"
+import { cancelExport, startExport } from "../../../export/export-scene"
+import { type ExportRequest, type Job, refusedOffline } from "../../../export/queue/job"
+import { finishJob } from "../../../export/queue/job-views"
 
 /** Renders a scene to its file. An export ends with the call that asked for it. */
 export async function renderScene(request: ExportRequest, { app, signal, progress }: ToolContext) {

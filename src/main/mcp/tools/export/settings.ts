@@ -4,8 +4,8 @@ import type { ExportRange } from "../../../../shared/export/plan"
 import { BUILTIN_PRESETS, builtinPreset } from "../../../../shared/export/presets"
 import type { ExportConfig } from "../../../../shared/export/settings"
 import { invalidInput } from "../../../../shared/failure"
-import type { UserPresets } from "../../../media/export/user-presets"
-import { readTime } from "../times"
+import { readTime } from "../../../calls/times"
+import type { UserPresets } from "../../../export/user-presets"
 
 /** A built-in preset by its id, or one of the person's own by its id or name. */
 export async function presetSettings(presets: UserPresets, asked: string): Promise<ExportConfig> {

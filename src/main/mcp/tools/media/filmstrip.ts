@@ -1,12 +1,12 @@
 import { clampScale, filmstripLayout } from "../../../../shared/sheet"
+import { askWorker } from "../../../calls/ask-worker"
+import { mediaFile, outputFileField, scaleField, windowEnd, windowStart } from "../../../calls/fields"
+import { openVideo } from "../../../calls/media-file"
+import { outputFile } from "../../../calls/output"
+import { clampedWindow } from "../../../calls/times"
+import { tool } from "../../../calls/tool"
 import { writeFileAtomic } from "../../../files/write-file"
 import { grabFrames } from "../../../media/frames/grab-frame"
-import { tool } from "../../tool"
-import { askWorker } from "../ask-worker"
-import { mediaFile, outputFileField, scaleField, windowEnd, windowStart } from "../fields"
-import { openVideo } from "../media-file"
-import { outputFile } from "../output"
-import { clampedWindow } from "../times"
 
 export const mediaFilmstrip = tool({
   name: "media_filmstrip",

@@ -1,9 +1,9 @@
 import type { ProbeResult, ProbeTrack } from "../../../../shared/media/probe"
+import { mediaFile } from "../../../calls/fields"
+import { localMedia } from "../../../calls/media-file"
+import { tool } from "../../../calls/tool"
 import { containerName } from "../../../media/media-types"
 import { probe } from "../../../media/probe"
-import { tool } from "../../tool"
-import { mediaFile } from "../fields"
-import { localMedia } from "../media-file"
 
 export const mediaProbe = tool({
   name: "media_probe",

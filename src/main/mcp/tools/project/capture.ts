@@ -1,10 +1,16 @@
 import { z } from "zod"
-import { tool } from "../../tool"
-import { askWorker } from "../ask-worker"
-import { optionalProjectId, outputFolderField, separateField, timeField } from "../fields"
-import { requireProject } from "../known-project"
-import { type NamedImage, outputFolder, refuseSheetsWithSeparate, requireAbsolute, saveImages } from "../output"
-import { readTime } from "../times"
+import { askWorker } from "../../../calls/ask-worker"
+import { optionalProjectId, outputFolderField, separateField, timeField } from "../../../calls/fields"
+import { requireProject } from "../../../calls/known-project"
+import {
+  type NamedImage,
+  outputFolder,
+  refuseSheetsWithSeparate,
+  requireAbsolute,
+  saveImages,
+} from "../../../calls/output"
+import { readTime } from "../../../calls/times"
+import { tool } from "../../../calls/tool"
 
 export const capture = tool({
   name: "capture",

@@ -1,11 +1,11 @@
 import { z } from "zod"
 import type { AudioClip } from "../../../../shared/export/plan"
 import { round } from "../../../../shared/numbers"
-import { checkMix } from "../../../media/export/mix/check-mix"
-import { type ToolContext, tool } from "../../tool"
-import { askWorker } from "../ask-worker"
-import { optionalProjectId } from "../fields"
-import { requireProject } from "../known-project"
+import { askWorker } from "../../../calls/ask-worker"
+import { optionalProjectId } from "../../../calls/fields"
+import { requireProject } from "../../../calls/known-project"
+import { type ToolContext, tool } from "../../../calls/tool"
+import { checkMix } from "../../../export/mix/check-mix"
 
 interface Checked {
   issues: object[]

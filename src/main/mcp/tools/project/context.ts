@@ -1,7 +1,7 @@
-import { tool } from "../../tool"
-import { askWorker } from "../ask-worker"
-import { optionalProjectId } from "../fields"
-import { requireProject } from "../known-project"
+import { askWorker } from "../../../calls/ask-worker"
+import { optionalProjectId } from "../../../calls/fields"
+import { requireProject } from "../../../calls/known-project"
+import { tool } from "../../../calls/tool"
 import { workspaceBrief } from "./workspace-brief"
 
 export const context = tool({

@@ -1,5 +1,5 @@
 import { z } from "zod"
-import { tool } from "../../tool"
+import { tool } from "../../../calls/tool"
 import { workspaceBrief } from "./workspace-brief"
 
 export const open = tool({

@@ -1,5 +1,5 @@
 import { z } from "zod"
-import { tool } from "../../tool"
+import { tool } from "../../../calls/tool"
 
 export const projects = tool({
   name: "projects",

@@ -1,7 +1,7 @@
 import { z } from "zod"
-import { tool } from "../../tool"
-import { optionalProjectId } from "../fields"
-import { requireProject } from "../known-project"
+import { optionalProjectId } from "../../../calls/fields"
+import { requireProject } from "../../../calls/known-project"
+import { tool } from "../../../calls/tool"
 
 /**
  * Positions count anew with each run of the app, which an agent may not notice. With this added, one that it kept from

@@ -1,10 +1,10 @@
 import { z } from "zod"
 import { invalidInput } from "../../../../shared/failure"
+import { projectIdField } from "../../../calls/fields"
+import { requireProject } from "../../../calls/known-project"
+import { type ToolContext, tool } from "../../../calls/tool"
 import type { Version } from "../../../versions/history/version"
 import type { VersionWritten } from "../../../versions/write-version"
-import { type ToolContext, tool } from "../../tool"
-import { projectIdField } from "../fields"
-import { requireProject } from "../known-project"
 
 const ACTIONS = ["list", "save", "restore", "branch", "switch"] as const
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest"
-import { masterNotes } from "../../../../main/media/export/mix/loudness-notes"
+import { masterNotes } from "../../../../main/export/mix/loudness-notes"
 import { INTERRUPTED, type JobView } from "../../../../shared/export/job"
 import type { Main } from "../../project/main"
 import { createExportJobs } from "./export-jobs"

@@ -1,0 +1,67 @@
+// Where the pictures that a tool makes are kept, for agents to read as files.
+
+import { randomBytes } from "node:crypto"
+import { mkdtemp, stat } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { isAbsolute, join } from "node:path"
+import { invalidInput } from "../../shared/failure"
+import { makeFolder } from "../files/paths"
+import { writeFileAtomic } from "../files/write-file"
+import type { ToolImage } from "./tool"
+
+export interface NamedImage {
+  timecode: string
+  png: Uint8Array
+}
+
+export function requireAbsolute(path: string, field = "output"): void {
+  if (isAbsolute(path)) return
+  throw invalidInput(`${field} must be an absolute path, and "${path}" is not. Pass the full path.`)
+}
+
+/** The folder asked for, which is made if need be, or a new temporary one that only its owner can enter. */
+export async function outputFolder(output: string | undefined, prefix: string): Promise<string> {
+  if (!output) return mkdtemp(join(tmpdir(), `pelmor-${prefix}-`))
+  requireAbsolute(output)
+  try {
+    await makeFolder(output)
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException
+    const why = code ?? message
+    throw invalidInput(`output must be a folder, and ${output} could not be used as one (${why}). Pass another folder.`)
+  }
+  return output
+}
+
+/**
+ * The file asked for, or a new name in the folder asked for or in a temporary one. It is for an atomic write, which
+ * never goes through a link that stands there.
+ */
+export async function outputFile(output: string | undefined, kind: string, extension: string): Promise<string> {
+  const name = `pelmor-${kind}-${randomBytes(4).toString("hex")}.${extension}`
+  if (!output) return join(await outputFolder(undefined, kind), name)
+  requireAbsolute(output)
+  const isFolder = await stat(output).then(
+    (entry) => entry.isDirectory(),
+    () => false,
+  )
+  return isFolder ? join(output, name) : output
+}
+
+/** Writes the pictures side by side, each under its timecode. */
+export async function saveImages(
+  folder: string,
+  pictures: readonly NamedImage[],
+): Promise<{ output: { images: { timecode: string; path: string }[] }; images: ToolImage[] }> {
+  const saved = pictures.map(({ timecode, png }) => ({ timecode, png, path: join(folder, `${timecode}.png`) }))
+  await Promise.all(saved.map(({ path, png }) => writeFileAtomic(path, png)))
+  return {
+    output: { images: saved.map(({ timecode, path }) => ({ timecode, path })) },
+    images: saved.map(({ path, png }) => ({ path, png })),
+  }
+}
+
+export function refuseSheetsWithSeparate(separate?: boolean, perSheet?: number): void {
+  if (!separate || perSheet === undefined) return
+  throw invalidInput("perSheet arranges contact sheets, and separate turns them off. Pass only one of them.")
+}

@@ -1,0 +1,140 @@
+import { basename, join, resolve } from "node:path"
+import { isEnded } from "../../shared/export/job"
+import type { OfflineMedia } from "../../shared/export/offline"
+import { type ExportOrder, workerExportArgs } from "../../shared/export/plan"
+import type { ExportConfig } from "../../shared/export/settings"
+import { Failure } from "../../shared/failure"
+import { readPackageJson } from "../files/package-json"
+import { exists } from "../files/paths"
+import type { Projects } from "../projects/projects"
+import type { RendererCalls } from "../windows/renderer-calls"
+import { rebase } from "../workspaces/move-root"
+import { exportSettings } from "./export-settings"
+import type { Exporter } from "./exporter"
+import type { ExportRequest, Job } from "./queue/job"
+import { defaultTarget, freePath, normalizeConfig } from "./target"
+
+// An export from the wish to the job: the settings that the scene keeps, the file that it becomes, and the hidden worker
+// that draws it. From there on the exporter has it.
+
+/** What exports need of the app. */
+export interface ExportHost {
+  projects: Pick<Projects, "get" | "ids" | "movedRoot">
+  /** Fails with what the compiler says. */
+  ensureCompiles(projectId: string): Promise<void>
+  worker: Pick<RendererCalls, "call">
+  exporter: Exporter
+}
+
+export interface ExportOptions {
+  /** Writes over a file at the path. */
+  replace?: boolean
+  /** The file is wanted even with media offline. */
+  allowOffline?: boolean
+}
+
+/** Starts an export of a scene with the settings that it keeps. */
+export async function exportScene(
+  host: ExportHost,
+  projectId: string,
+  sceneId: string,
+  given?: string | null,
+  { replace, allowOffline }: ExportOptions = {},
+): Promise<Job> {
+  await host.ensureCompiles(projectId)
+  const { id } = host.projects.get(projectId)
+  const { path, config } = await exportTarget(host, projectId, sceneId, given)
+  if (!replace && (await exists(path))) {
+    throw new Failure("conflict", `${basename(path)} already exists. Replace it, or choose another name.`)
+  }
+  return startExport(host, { projectId: id, sceneId, path, config, allowOffline })
+}
+
+/** Starts an ended export anew, as it was asked for the first time. */
+export async function retryExport(host: ExportHost, jobId: string): Promise<Job> {
+  const { queue } = host.exporter
+  await queue.historyReady()
+  const job = queue.jobs.get(jobId)
+  if (job) await host.ensureCompiles(job.projectId)
+  // In one step, so that a second retry meanwhile finds the file taken.
+  return startExport(host, host.exporter.retryPlan(jobId))
+}
+
+/** Whether there was something to stop. */
+export function cancelExport({ exporter, worker }: ExportHost, jobId: string): boolean {
+  const isStopped = exporter.cancelJob(jobId)
+  if (isStopped) worker.call("export:cancel", { jobId }).catch(() => {})
+  return isStopped
+}
+
+/** The media that an export of the scene would miss. */
+export async function exportCheck(
+  host: ExportHost,
+  projectId: string,
+  sceneId: string,
+): Promise<{ offline: OfflineMedia[] }> {
+  await host.ensureCompiles(projectId)
+  // Not pooled: exports hold the pool's places for as long as they run.
+  return host.worker.call("export:check", { projectId: host.projects.get(projectId).id, id: sceneId })
+}
+
+/** What stands in the way of the file that an export would write, and the name beside it that is free. */
+export async function exportClash(host: ExportHost, projectId: string, sceneId: string, given?: string | null) {
+  const { queue } = host.exporter
+  const { path } = await exportTarget(host, projectId, sceneId, given)
+  return {
+    path,
+    exists: await exists(path),
+    writing: queue.exportWriting(path) !== undefined,
+    free: freePath(path, queue.pathTaken),
+  }
+}
+
+/** Drops the exports of projects that are no more, and follows those that moved with the projects folder. */
+export async function pruneExports({ projects, exporter: { queue } }: ExportHost): Promise<void> {
+  await queue.historyReady()
+  const ids = new Set(projects.ids())
+  queue.forgetProjects((id) => ids.has(id))
+  const { movedRoot } = projects
+  if (movedRoot) queue.rebaseJobPaths((path) => rebase(path, movedRoot.from, movedRoot.to))
+}
+
+/** Ends what is being exported of a project that was removed, and drops all of its exports. */
+export async function forgetExportsOf(host: ExportHost, projectId: string): Promise<void> {
+  const { queue } = host.exporter
+  await queue.historyReady()
+  for (const job of queue.jobs.values()) {
+    if (job.projectId === projectId && !isEnded(job)) cancelExport(host, job.id)
+  }
+  queue.forgetProjects((id) => id !== projectId)
+}
+
+/** Starts in one step, or fails because the file is being written already. */
+export function startExport({ exporter, worker }: ExportHost, request: ExportRequest): Job {
+  const { projectId, sceneId, path, config, range } = request
+  if (exporter.queue.exportWriting(path)) {
+    const sentence = `An export to ${basename(path)} is already running. Wait for it or cancel it, or choose another file.`
+    throw new Failure("busy", sentence)
+  }
+  const args = workerExportArgs(normalizeConfig(config, path))
+  const job = exporter.createJob(request)
+  const order: ExportOrder = { projectId, id: sceneId, jobId: job.id, ...args, range }
+  // One that ends while it waits for its turn is never drawn.
+  worker
+    .call("export", order, { pooled: true, signal: job.stop.signal })
+    .catch((error: Error) => exporter.failJob(job, error.message))
+  return job
+}
+
+/** A path that is not absolute counts from the folder where a project's exports go. */
+async function exportTarget(
+  { projects }: ExportHost,
+  projectId: string,
+  sceneId: string,
+  given?: string | null,
+): Promise<{ path: string; config: ExportConfig }> {
+  const { dir } = projects.get(projectId)
+  const pkg = await readPackageJson(join(dir, "package.json")).catch(() => ({}))
+  const config = normalizeConfig(exportSettings(pkg, sceneId), given || undefined)
+  return { path: given ? resolve(dir, "exports", given) : defaultTarget(dir, sceneId, config.format), config }
+}

@@ -1,0 +1,46 @@
+import { dirname, resolve } from "node:path"
+import type { ExportRange } from "../../../shared/export/plan"
+import type { HandoffFormat, HandoffResult } from "../../../shared/handoff/format"
+import type { HandoffPlan } from "../../../shared/handoff/plan"
+import { serial } from "../../files/serial"
+import { log } from "../../log/log"
+import type { RendererCalls } from "../../windows/renderer-calls"
+import { defaultTarget, freePath } from "../target"
+import { writeHandoff } from "./write-handoff"
+
+/** What a handoff needs of the app. */
+export interface HandoffHost {
+  projects: { get(id: string): { id: string; dir: string } }
+  /** Fails with what the compiler says. */
+  ensureCompiles(projectId: string): Promise<void>
+  worker: Pick<RendererCalls, "call">
+  exporter: { queue: { pathTaken: (path: string) => boolean } }
+}
+
+export interface HandoffOptions {
+  /** Writes over a file at the path, which is kept otherwise. */
+  replace?: boolean
+  range?: ExportRange
+}
+
+/** Hands a scene to another program: the worker resolves it, and nothing is rendered. */
+export async function exportHandoff(
+  host: HandoffHost,
+  projectId: string,
+  sceneId: string,
+  format: HandoffFormat,
+  path?: string,
+  { replace, range }: HandoffOptions = {},
+): Promise<HandoffResult> {
+  await host.ensureCompiles(projectId)
+  const { id, dir } = host.projects.get(projectId)
+  const asked = path ? resolve(dir, "exports", path) : defaultTarget(dir, sceneId, format)
+  // Not pooled: exports hold the pool's places for as long as they run.
+  const plan = await host.worker.call<HandoffPlan>("handoff", { projectId: id, id: sceneId, range })
+  // Two at once must not find the same name free.
+  const result = await serial(`handoff ${dirname(asked)}`, () =>
+    writeHandoff(plan, format, replace ? asked : freePath(asked, host.exporter.queue.pathTaken)),
+  )
+  log("info", `[handoff] wrote ${format} for ${id}/${sceneId}: ${result.path}`)
+  return result.path === asked ? result : { ...result, keptExisting: asked }
+}

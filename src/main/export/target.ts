@@ -1,0 +1,52 @@
+import { randomUUID } from "node:crypto"
+import { basename, dirname, extname, join } from "node:path"
+import { safeName } from "../../shared/export/file-name"
+import {
+  type ExportConfig,
+  type ExportFormat,
+  FORMAT_IDS,
+  type Normalized,
+  normalizeExport,
+} from "../../shared/export/settings"
+import { invalidInput } from "../../shared/failure"
+
+/** Where a scene's file goes unless someone says otherwise. A scene's id may be any text, also one that climbs out. */
+export function defaultTarget(projectFolder: string, sceneId: string, extension: string): string {
+  return join(projectFolder, "exports", `${safeName(sceneId)}.${extension}`)
+}
+
+/** Where a file grows until it is whole: beside its target and hidden. */
+export function partialPath(path: string): string {
+  return join(dirname(path), `.${basename(path)}.partial`)
+}
+
+/** The settings as the exporter reads them: a file's extension says more than they do. */
+export function normalizeConfig(config?: ExportConfig | null, path = ""): Normalized {
+  const extension = extname(path).slice(1).toLowerCase()
+  if (extension && !isFormat(extension)) {
+    const known = FORMAT_IDS.map((id) => `.${id}`).join(", ")
+    throw invalidInput(
+      `"${path}" needs a container extension: ${known}; or .srt, .vtt, .fcpxml or .xml for captions or the cut`,
+    )
+  }
+  const format = extension || config?.format || undefined
+  if (format !== undefined && !isFormat(format)) {
+    throw invalidInput(`Unknown export format "${format}": use one of ${FORMAT_IDS.join(", ")}`)
+  }
+  return normalizeExport({ ...config, format })
+}
+
+/** The path itself or, while that is taken, the next one that counts on from it: "take 7.mov" gives "take 8.mov". */
+export function freePath(path: string, taken: (path: string) => boolean): string {
+  if (!taken(path)) return path
+  const extension = extname(path)
+  const stem = basename(path, extension)
+  const [, name = stem, number = "1"] = /^(.*) (\d+)$/.exec(stem) ?? []
+  const beside = (mark: number | string) => join(dirname(path), `${name} ${mark}${extension}`)
+  for (let n = Number(number) + 1; n < 10_000; n++) {
+    if (!taken(beside(n))) return beside(n)
+  }
+  return beside(randomUUID().slice(0, 8))
+}
+
+const isFormat = (format: string): format is ExportFormat => FORMAT_IDS.some((id) => id === format)

@@ -1,0 +1,184 @@
+import type { Stats } from "node:fs"
+import { chmod, constants, copyFile, link, lstat, open, rename, rm, utimes } from "node:fs/promises"
+import { basename, dirname, join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import { moveOver, removeStaleTemps, tempPath } from "../../files/write-file"
+import { TEXT_FILE } from "../../versions/tracked-files"
+import { stampOf } from "./content-id"
+import { assetsDir, libraryEntries } from "./library"
+import { canLinkIn, isTextFile, linksInto, placeCopy, replaceWithLink } from "./links"
+import { idInStore, prepareStore, storeDir, storedFiles, storeName } from "./store"
+
+/** A file that changed more recently may still be being written, so no link takes its place. */
+export const QUIET_MS = 10_000
+
+/** Nor is it copied unless it has stood still for so long. */
+const STILL_MS = 1000
+
+const STILL_WRITTEN = "it is still being written"
+
+/** Library paths, with forward slashes. */
+export interface IngestResult {
+  /** Their bytes are in the store now. */
+  moved: string[]
+  /** A copy of their bytes is in the store; they stay as they are until they are quiet. */
+  copied: string[]
+  /** Texts that were links into the store and are ordinary files again. */
+  restored: string[]
+  /** Files that the store doesn't hold. */
+  skipped: { path: string; why: string }[]
+}
+
+export interface IngestOptions {
+  now?: number
+  quietMs?: number
+}
+
+/** Keeps the bytes of every library file in the store and leaves a link to them in the place of each that is quiet. */
+export async function ingest(
+  dir: string,
+  { now = Date.now(), quietMs = QUIET_MS }: IngestOptions = {},
+): Promise<IngestResult> {
+  const result: IngestResult = { moved: [], copied: [], restored: [], skipped: [] }
+  const stored = await storedFiles(dir)
+  const storedAt = linksInto(stored)
+  const { files, links } = await libraryEntries(dir)
+  const folders = new Set([...files, ...links].map((path) => dirname(join(assetsDir(dir), path))))
+  for (const folder of [...folders, storeDir(dir)]) await removeStaleTemps(folder)
+
+  const fresh: string[] = []
+  let isPrepared = false
+
+  /** People edit texts in place, so a text that once went into the store comes back as a file of its own. */
+  async function restoreText(path: string, abs: string, id: string): Promise<boolean> {
+    const bytes = stored.get(id)
+    if (!bytes || !(await isTextFile(abs))) return false
+    if (await placeCopy(abs, bytes)) result.restored.push(path)
+    return true
+  }
+
+  for (const path of links) {
+    const abs = join(assetsDir(dir), path)
+    const id = TEXT_FILE.test(path) && (await storedAt(abs))
+    if (id) await restoreText(path, abs, id)
+  }
+  for (const path of files) {
+    const abs = join(assetsDir(dir), path)
+    const entry = await lstat(abs).catch(() => undefined)
+    if (!entry?.isFile()) continue
+    const skip = (why: string) => void result.skipped.push({ path, why })
+
+    if (entry.nlink > 1) {
+      const id = await storedAt(abs)
+      if (!id) skip("it has other hard links, so it is the user's file elsewhere too")
+      else if (!(await restoreText(path, abs, id)) && process.platform !== "win32") {
+        // The app ended between the two steps of keeping it.
+        if (await replaceWithLink(abs, stored.get(id)!)) result.moved.push(path)
+      }
+      continue
+    }
+    if (await isTextFile(abs)) continue
+    if (!isPrepared) await prepareStore(dir)
+    isPrepared = true
+    if (quietMs > 0 && now - entry.mtimeMs < quietMs) {
+      fresh.push(path)
+      continue
+    }
+    const why = await keep(dir, abs, entry, stored)
+    if (why) skip(why)
+    else result.moved.push(path)
+  }
+  for (const path of fresh) {
+    const why = await keepCopy(dir, join(assetsDir(dir), path), stored)
+    if (why) result.skipped.push({ path, why })
+    else result.copied.push(path)
+  }
+  return result
+}
+
+/** Gives the reason why a file stays where it is. */
+async function keep(dir: string, abs: string, entry: Stats, stored: Map<string, string>): Promise<string | undefined> {
+  try {
+    const { id, twin } = await idInStore(stored, stampOf(abs, entry))
+    if (await hasChanged(abs, entry)) return STILL_WRITTEN
+    if (twin) return (await replaceWithLink(abs, twin)) ? undefined : "no link could be made here"
+
+    const target = join(storeDir(dir), storeName(basename(abs), id))
+    const takeBack = await addToStore(abs, target, entry.mode)
+    if (!(await replaceWithLink(abs, target))) {
+      await takeBack()
+      return "no link could be made here"
+    }
+    stored.set(id, target)
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException
+    return code === "EXDEV" ? "it is on another drive than the project" : `it could not be moved (${code})`
+  }
+}
+
+/** Whoever made a file moments ago may replace it as soon, and may write on: so the store gets bytes of its own. */
+async function keepCopy(dir: string, abs: string, stored: Map<string, string>): Promise<string | undefined> {
+  const temp = tempPath(join(storeDir(dir), "copy"))
+  try {
+    const entry = await lstat(abs)
+    const stillIn = entry.mtimeMs + STILL_MS - Date.now()
+    if (stillIn > 0) await sleep(Math.min(stillIn, STILL_MS))
+    if (await hasChanged(abs, entry)) return STILL_WRITTEN
+    const { id, twin } = await idInStore(stored, stampOf(abs, entry))
+    if (twin) return undefined
+    await copyFile(abs, temp, constants.COPYFILE_FICLONE)
+    // Once a link leads here the file shall seem unchanged, or every window would read and draw its footage anew.
+    await utimes(temp, entry.atime, new Date(Math.round(entry.mtimeMs)))
+    await settleOnDisk(temp)
+    if (await hasChanged(abs, entry)) return STILL_WRITTEN
+    const target = join(storeDir(dir), storeName(basename(abs), id))
+    await moveOver(temp, target)
+    stored.set(id, target)
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException
+    return code === "ENOSPC" ? "the disk has no room for a copy" : `it could not be copied (${code})`
+  } finally {
+    await rm(temp, { force: true })
+  }
+}
+
+async function settleOnDisk(path: string): Promise<void> {
+  await chmod(path, 0o644)
+  const file = await open(path, "r+")
+  try {
+    await file.sync()
+    await file.chmod(0o444)
+  } finally {
+    await file.close()
+  }
+}
+
+async function hasChanged(abs: string, { ino, size, mtimeMs }: Stats): Promise<boolean> {
+  const now = await lstat(abs).catch(() => undefined)
+  return now?.ino !== ino || now.size !== size || now.mtimeMs !== mtimeMs
+}
+
+/**
+ * Gives a file a second name, in the store, so that it is never away from its first; only on a disk without hard links
+ * it has to move. No stored file has that name: its id would be known.
+ */
+async function addToStore(abs: string, target: string, mode: number): Promise<() => Promise<void>> {
+  // Whatever happens from here on, nobody writes into stored bytes. Windows would not let the link take the place of
+  // a read-only file.
+  if (process.platform !== "win32") await chmod(abs, 0o444)
+  const release = () => chmod(abs, mode)
+  try {
+    await link(abs, target)
+    return () => rm(target).then(release)
+  } catch (error) {
+    try {
+      const { code = "" } = error as NodeJS.ErrnoException
+      if (["EXDEV", "EEXIST"].includes(code) || !(await canLinkIn(dirname(abs)))) throw error
+      await rename(abs, target)
+      return () => rename(target, abs).then(release)
+    } catch (error) {
+      await release()
+      throw error
+    }
+  }
+}

@@ -1,0 +1,96 @@
+import { constants } from "node:fs"
+import { copyFile, link, readdir, rename, rm, stat, symlink } from "node:fs/promises"
+import { basename, dirname, extname, join } from "node:path"
+import pLimit from "p-limit"
+import { invalidInput } from "../../../shared/failure"
+import { isTaken } from "../../files/paths"
+import { moveOver, tempPath } from "../../files/write-file"
+
+// Footage is often too big to copy into a project, so the library holds a link to it.
+
+const LINKED_AT_ONCE = 16
+
+/** Makes links to files and folders under the first free names in a folder; gives the names in the same order. */
+export async function linkUnderFreeNames(folder: string, targets: readonly string[]): Promise<string[]> {
+  const taken = new Set(await readdir(folder))
+  const takeName = (target: string): string => {
+    const name = firstFree(basename(target), (name) => taken.has(name))
+    taken.add(name)
+    return name
+  }
+  const makeUnder = async (name: string, target: string): Promise<string> => {
+    try {
+      await makeLink(join(folder, name), target)
+      return name
+    } catch (error) {
+      // Another program took it meanwhile, or the disk takes two ways of writing for one name.
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error
+      return makeUnder(takeName(target), target)
+    }
+  }
+  const turn = pLimit(LINKED_AT_ONCE)
+  const named = targets.map((target) => [takeName(target), target] as const)
+  return Promise.all(named.map(([name, target]) => turn(() => makeUnder(name, target))))
+}
+
+/** Puts a link in the place of what is there. It is made first, so whatever fails leaves the old one. */
+export async function replaceLink(path: string, target: string): Promise<void> {
+  const made = tempPath(join(dirname(path), "link"))
+  try {
+    await makeLink(made, target)
+    await moveOver(made, path)
+  } finally {
+    await rm(made, { force: true })
+  }
+}
+
+/** `clip.mp4`, else `clip 2.mp4` and so on. A link whose file has gone still has its name. */
+export async function freeName(folder: string, name: string): Promise<string> {
+  const names = namesFor(name)
+  let free = names.next().value
+  while (await isTaken(join(folder, free))) free = names.next().value
+  return free
+}
+
+function firstFree(name: string, isTaken: (name: string) => boolean): string {
+  const names = namesFor(name)
+  let free = names.next().value
+  while (isTaken(free)) free = names.next().value
+  return free
+}
+
+function* namesFor(name: string): Generator<string, never> {
+  yield name
+  const extension = extname(name)
+  const stem = basename(name, extension)
+  for (let number = 2; ; number++) yield `${stem} ${number}${extension}`
+}
+
+async function makeLink(path: string, target: string): Promise<void> {
+  const isFolder = (await stat(target)).isDirectory()
+  try {
+    await symlink(target, path, isFolder ? "junction" : "file")
+  } catch (error) {
+    // Windows lets few people make links to files, and memory cards and many outer drives know none.
+    if ((error as NodeJS.ErrnoException).code !== "EPERM") throw error
+    if (isFolder) {
+      const folder = basename(target)
+      throw invalidInput(
+        `The project's disk can't hold a link to the folder ${folder}. Import the files in it instead.`,
+      )
+    }
+    await link(target, path).catch(() => copyWhole(target, path))
+  }
+}
+
+/** A copy that is cut short never stands under the name of its file. */
+async function copyWhole(from: string, to: string): Promise<void> {
+  const copy = tempPath(to)
+  try {
+    await copyFile(from, copy, constants.COPYFILE_FICLONE)
+    if (await isTaken(to)) throw Object.assign(new Error(`${to} already exists`), { code: "EEXIST" })
+    await rename(copy, to)
+  } finally {
+    await rm(copy, { force: true })
+  }
+}

@@ -1,0 +1,122 @@
+import pLimit from "p-limit"
+import { isRecord } from "../../../shared/is-record"
+import { type AssetKind, type AssetProbe, assetProbe } from "../../../shared/media/assets"
+import { sha1 } from "../../files/content"
+import { probe } from "../../media/probe"
+import { contentId } from "../footage-store/content-id"
+import { linksInto } from "../footage-store/links"
+import { idInStore } from "../footage-store/store"
+import type { AssetRecord } from "./manifest"
+import { sequenceId } from "./sequence-id"
+import { type Found, recordedSource } from "./walk"
+
+// What only a file's bytes tell. Thousands of new files take their time, so nobody has to wait for all of it.
+
+/** What is known of a file so far. */
+export interface Facts {
+  id?: string
+  kind: AssetKind
+  probed?: AssetProbe
+}
+
+type Probed = Required<Omit<Facts, "id">>
+
+/** Not as many as could be: a clip that somebody opens meanwhile needs its turn, too. */
+const READ_AT_ONCE = 6
+
+/** What was read in this run, by the state of the file. */
+export class Readings<T> {
+  readonly #done = new Map<string, T>()
+  readonly #running = new Map<string, Promise<void>>()
+  readonly #turn = pLimit(READ_AT_ONCE)
+
+  known(key: string): T | undefined {
+    return this.#done.get(key)
+  }
+
+  read(key: string, read: () => Promise<T>): Promise<void> {
+    const running =
+      this.#running.get(key) ??
+      this.#turn(async () => {
+        this.#done.set(key, await read())
+        this.#running.delete(key)
+      })
+    this.#running.set(key, running)
+    return running
+  }
+}
+
+const ids = new Readings<string>()
+const probes = new Readings<Probed>()
+
+/** Gives what is known of files now, and has the rest read. */
+export function learnFacts(
+  files: readonly Found[],
+  records: ReadonlyMap<string, AssetRecord>,
+  stored: ReadonlyMap<string, string>,
+): { facts: Map<Found, Facts>; ids: Promise<void>[]; probes: Promise<void>[] } {
+  const storedAt = linksInto(stored)
+  const reading = { ids: [] as Promise<void>[], probes: [] as Promise<void>[] }
+  const factsOf = (file: Found): Facts => {
+    const record = records.get(file.path)
+    const same = record && isUnchanged(file, record) ? record : undefined
+    const stamp = `${file.source}:${file.size}:${file.mtime}`
+
+    let id = file.keptId ?? same?.id
+    // Other bytes may have been stored under its id since.
+    const twin = file.keptId || file.isLinked || !id ? undefined : stored.get(id)
+    if (id === undefined || twin) {
+      const key = twin ? `${stamp}:${twin}` : stamp
+      id = ids.known(key)
+      if (id === undefined) reading.ids.push(ids.read(key, () => idOf(file, stored, storedAt)))
+    }
+
+    const known = (same && recordedProbe(file, same)) ?? probes.known(stamp)
+    if (!known) reading.probes.push(probes.read(stamp, () => probed(file)))
+    return { id, kind: known?.kind ?? file.kind, probed: known?.probed }
+  }
+  return { facts: new Map(files.map((file) => [file, factsOf(file)])), ...reading }
+}
+
+/** What versions keep doesn't change, whatever time its copy has. */
+function isUnchanged(file: Found, record: AssetRecord): record is AssetRecord & { readonly id: string } {
+  const isSameTime = record.mtime === Math.round(file.mtime) || (file.keptId !== undefined && record.id === file.keptId)
+  return (
+    record.size === file.size && isSameTime && record.source === recordedSource(file) && typeof record.id === "string"
+  )
+}
+
+function recordedProbe({ kind, path }: Found, record: AssetRecord): Probed | undefined {
+  const isLottie = record.kind === "lottie" && mayBeLottie({ kind, path })
+  if ((record.kind !== kind && !isLottie) || !isRecord(record.probed)) return undefined
+  const probed = record.probed as AssetProbe
+  // Such a probe is from before codecs were kept.
+  const isOutdated = (kind === "video" || kind === "audio") && !probed.codec && !probed.audioCodec
+  return isOutdated ? undefined : { kind: isLottie ? "lottie" : kind, probed }
+}
+
+async function idOf(
+  file: Found,
+  stored: ReadonlyMap<string, string>,
+  storedAt: (entry: string) => Promise<string | null>,
+): Promise<string> {
+  const { source, size, mtime, frames, isLinked, hasTwins } = file
+  try {
+    if (frames) return await sequenceId(frames)
+    if (isLinked) return await contentId({ source, size, mtime })
+    const kept = hasTwins ? await storedAt(file.entry) : null
+    return kept ?? (await idInStore(stored, { source, size, mtime })).id
+  } catch {
+    return sha1(`${size}:${source}`).slice(0, 16)
+  }
+}
+
+async function probed({ kind, path, source, frames }: Found): Promise<Probed> {
+  if (frames) return { kind, probed: { frames: frames.length } }
+  const isPicture = kind === "video" || kind === "audio" || kind === "image"
+  const result = isPicture || mayBeLottie({ kind, path }) ? await probe(source).catch(() => undefined) : undefined
+  if (result && isPicture) return { kind, probed: assetProbe(kind, result) }
+  return result?.type === "lottie" ? { kind: "lottie", probed: assetProbe("lottie", result) } : { kind, probed: {} }
+}
+
+const mayBeLottie = ({ kind, path }: Pick<Found, "kind" | "path">) => kind === "transcript" && /\.json$/i.test(path)

@@ -1,0 +1,68 @@
+import { readdir, realpath, stat } from "node:fs/promises"
+import { join } from "node:path"
+import pLimit from "p-limit"
+import { assetProbe, kindOf } from "../../../shared/media/assets"
+import type { Asset } from "../../../shared/media/library"
+import type { LibraryScope } from "../../../shared/media/src-name"
+import { isBelow } from "../../files/paths"
+import { probe } from "../../media/probe"
+import { sequenceFrames } from "../numbered-frames"
+import { addressOf } from "./address-uses"
+
+const FILES_MAX = 5000
+const DEEPEST = 6
+const PROBES_AT_ONCE = 4
+
+/** What lies in a library's folder. A link out of it isn't listed: its address would be refused. */
+export async function listLibrary(root: string, scope: LibraryScope): Promise<Asset[]> {
+  const real = await realpath(root).catch(() => undefined)
+  const rows: Asset[] = []
+  if (real !== undefined) await walk(real, "", 0)
+  return rows
+
+  async function walk(folder: string, within: string, depth: number): Promise<void> {
+    for (const name of (await readdir(folder).catch(() => [])).sort()) {
+      if (rows.length === FILES_MAX) return
+      if (name.startsWith(".") || name.endsWith(".part")) continue
+      const source = await realpath(join(folder, name)).catch(() => undefined)
+      const found = source !== undefined && isBelow(real!, source) && (await stat(source).catch(() => undefined))
+      if (!found) continue
+
+      const path = addressOf({ scope, path: within + name })
+      const modified = Math.round(found.mtimeMs)
+      if (found.isFile()) {
+        const { size } = found
+        rows.push({ id: `${path}:${size}:${modified}`, path, source, kind: kindOf(name), size, modified })
+      } else if (found.isDirectory()) {
+        const frames = sequenceFrames(await readdir(source).catch(() => []))?.length
+        if (frames !== undefined) {
+          rows.push({ id: path, path, source, kind: "sequence", size: frames, modified, probed: { frames } })
+        } else if (depth < DEEPEST) await walk(source, `${within}${name}/`, depth + 1)
+      }
+    }
+  }
+}
+
+/**
+ * Adds what the files are, as far as that is known in time; the rest is listed without it. Tells whether all were
+ * looked at.
+ */
+export async function probeListed(
+  rows: readonly Asset[],
+  withinMs: number,
+): Promise<{ assets: Asset[]; isAll: boolean }> {
+  const turn = pLimit(PROBES_AT_ONCE)
+  const endMs = performance.now() + withinMs
+  let isAll = true
+  const look = async (row: Asset): Promise<Asset> => {
+    if (performance.now() > endMs) {
+      isAll = false
+      return row
+    }
+    const result = await probe(row.source).catch(() => undefined)
+    return result ? { ...row, probed: assetProbe(row.kind, result) } : row
+  }
+  const isPlayed = ({ kind }: Asset) => kind === "video" || kind === "audio" || kind === "image"
+  const assets = await Promise.all(rows.map((row) => (isPlayed(row) ? turn(look, row) : row)))
+  return { assets, isAll }
+}

@@ -1,0 +1,133 @@
+import { rename } from "node:fs/promises"
+import { basename, dirname, join } from "node:path"
+import { Failure, invalidInput } from "../../../shared/failure"
+import { type Asset, inUseSentence } from "../../../shared/media/library"
+import { type LibraryAddress, type LibraryScope, parseAddress } from "../../../shared/media/src-name"
+import { isTaken, makeFolder, sameFile } from "../../files/paths"
+import type { Projects } from "../../projects/projects"
+import type { WorkspaceRecord } from "../../projects/registry"
+import { libraryFile, libraryPath } from "../library-file"
+import { entryTurn, withExtension } from "../move-asset"
+import type { Sources } from "../sources"
+import { addressOf, addressUses, namesSources, projectsUsing, replaceAddress } from "./address-uses"
+import { importFiles, libraryTurn } from "./import-files"
+import { type LibraryRoot, libraryRoot } from "./library-root"
+import { listLibrary, probeListed } from "./list-library"
+import { LibrariesWatch } from "./watch-libraries"
+
+export interface LibraryListing extends LibraryRoot<WorkspaceRecord> {
+  assets: Asset[]
+  /** Whether what the files are was read of all of them. */
+  isAll: boolean
+}
+
+/**
+ * The libraries that several projects draw on: one for each workspace, and one for all. Each operation is asked for by a
+ * project, whose workspace is meant.
+ */
+export class SharedLibraries {
+  #watch: LibrariesWatch | undefined
+
+  constructor(
+    readonly projects: Projects,
+    readonly sources: Sources,
+    readonly trash: (path: string) => Promise<void>,
+  ) {}
+
+  /** Tells of every change of a library that a project may see; once the projects are loaded. */
+  watch(changed: () => void): void {
+    this.#watch = new LibrariesWatch(this.projects, changed)
+  }
+
+  close(): void {
+    this.#watch?.close()
+  }
+
+  async library(project: string, scope: LibraryScope, probeWithinMs: number): Promise<LibraryListing> {
+    const place = libraryRoot(this.projects, scope, project)
+    return { ...place, ...(await probeListed(await listLibrary(place.root, scope), probeWithinMs)) }
+  }
+
+  /** Copies files in; gives their addresses in the same order. */
+  async importToLibrary(project: string, scope: LibraryScope, files: readonly string[]): Promise<string[]> {
+    const { root, workspace } = libraryRoot(this.projects, scope, project)
+    for (const file of files) libraryPath(scope, basename(file))
+    try {
+      const names = await libraryTurn(root, () => importFiles(root, files))
+      return names.map((path) => addressOf({ scope, path }))
+    } finally {
+      // Where one can't be copied, those before it are there.
+      this.projects.emit("library", scope, workspace?.id)
+    }
+  }
+
+  /** The names of the projects that use a file: of those that read this library, in the order of the registry. */
+  async libraryUsers(project: string, { scope, path }: LibraryAddress): Promise<string[]> {
+    const { workspace } = libraryRoot(this.projects, scope, project)
+    const readers = this.projects.records.filter(
+      ({ id }) => scope === "shared" || this.projects.workspaceOf(id)?.id === workspace?.id,
+    )
+    return projectsUsing(addressOf({ scope, path: libraryPath(scope, path) }), readers)
+  }
+
+  /** Gives the new address. A file that a project uses keeps its name. */
+  async renameLibraryAsset(project: string, { scope, path: from }: LibraryAddress, wanted: string): Promise<string> {
+    const { root, workspace } = libraryRoot(this.projects, scope, project)
+    const to = withExtension(wanted.replace(/^\/+|\/+$/g, ""), from)
+    const [old, next] = [await libraryFile(root, scope, from), await libraryFile(root, scope, to)]
+    const users = await this.libraryUsers(project, { scope, path: from })
+    await libraryTurn(root, async () => {
+      await requireListed(old, { scope, path: from })
+      if (from === to) return
+      if ((await isTaken(next)) && !(await sameFile(old, next))) {
+        throw invalidInput(`${addressOf({ scope, path: to })} is already in the library. Pick another name.`)
+      }
+      requireUnused({ scope, path: from }, users, "renamed")
+      await makeFolder(dirname(next))
+      await rename(old, next)
+    })
+    this.projects.emit("library", scope, workspace?.id)
+    return addressOf({ scope, path: to })
+  }
+
+  /** Moves a file that no project uses to the trash. */
+  async removeLibraryAsset(project: string, address: LibraryAddress): Promise<void> {
+    const { root, workspace } = libraryRoot(this.projects, address.scope, project)
+    const file = await libraryFile(root, address.scope, address.path)
+    await requireListed(file, address)
+    requireUnused(address, await this.libraryUsers(project, address), "deleted")
+    await this.trash(file)
+    this.projects.emit("library", address.scope, workspace?.id)
+  }
+
+  /**
+   * Copies a library's file into the project and has the project's sources name the copy, as one undo step. Gives the
+   * copy's path, and how many places named the file.
+   */
+  async copyIntoProject(project: string, src: string): Promise<{ path: string; uses: number }> {
+    const address = parseAddress(src)
+    if (!address) throw invalidInput(`${src} is not a library address. Pass workspace:<path> or shared:<path>.`)
+    const { id, dir } = this.projects.get(project)
+    const file = await this.sources.resolveSrc(id, src)
+    const [path] = await entryTurn(dir, () => importFiles(join(dir, "assets"), [file]))
+    this.projects.emit("assets", id)
+
+    const from = addressOf({ ...address, path: libraryPath(address.scope, address.path) })
+    let uses = 0
+    await this.projects.changeTexts(id, "Copy into project", (place, text) => {
+      if (!namesSources(place)) return text
+      uses += addressUses(text, from)
+      return replaceAddress(text, from, path!)
+    })
+    return { path: path!, uses }
+  }
+}
+
+async function requireListed(file: string, address: LibraryAddress): Promise<void> {
+  if (await isTaken(file)) return
+  throw new Failure("not-found", `${addressOf(address)} is not in the library. List the library to see its files.`)
+}
+
+function requireUnused(address: LibraryAddress, users: readonly string[], change: "renamed" | "deleted"): void {
+  if (users.length > 0) throw new Failure("in-use", inUseSentence(addressOf(address), users, change))
+}

@@ -1,0 +1,97 @@
+import { homedir } from "node:os"
+import { basename, isAbsolute, join, relative, sep } from "node:path"
+import { fileURLToPath } from "node:url"
+import { Failure, invalidInput } from "../../shared/failure"
+import type { AssetKind, AssetProbe } from "../../shared/media/assets"
+import { isWebAddress, type LibraryAddress, parseAddress } from "../../shared/media/src-name"
+import { exists, isTaken } from "../files/paths"
+import { endOfAddress } from "../media/web-source"
+import { repairLink } from "./footage-store/links"
+import { LibraryMedia } from "./known-media"
+import { libraryFile, OfflineSource } from "./library-file"
+import { type LibraryPlaces, libraryRoot } from "./scoped/library-root"
+
+/** What finding media asks of the projects. */
+export interface SourceProjects extends LibraryPlaces<{ name: string; dir: string }> {
+  get(project: string): { dir: string }
+}
+
+/** What a project's asset library has on record beyond the files themselves. */
+export interface AssetRecords {
+  /** Where the bytes of the asset with this content id are. */
+  sourceOf(project: string, id: string): Promise<string | undefined>
+  /** The record of a file that has gone, found by its src or by where it was. */
+  offline(project: string, src: string, path: string): Promise<OfflineAsset | undefined>
+}
+
+export interface OfflineAsset {
+  path: string
+  source: string
+  kind: AssetKind
+  probed?: AssetProbe
+}
+
+/** The one way from a composition's `src` to a file: what plays in one place plays everywhere. */
+export class Sources {
+  /** Set by the app. */
+  records: AssetRecords | undefined
+  /** What library files were when they were last found. */
+  readonly libraryMedia = new LibraryMedia()
+
+  constructor(readonly projects: SourceProjects) {}
+
+  /** The absolute path, or the web address, that a src names. Its file may be missing all the same. */
+  async resolveSrc(project: string | undefined, src: string): Promise<string> {
+    if (/^https?:/i.test(src)) return endOfAddress(src)
+    if (isWebAddress(src)) return src
+    const address = parseAddress(src)
+    if (address) return this.#resolveAddress(project, address)
+    if (src.startsWith("file://")) return filePath(src)
+    if (isAbsolute(src)) return src
+    if (src.startsWith("~/")) return join(homedir(), src.slice(2))
+    if (!project) {
+      throw new Failure("no-project", `"${src}" is a library path; pass projectId (or use an absolute path)`)
+    }
+
+    const { dir } = this.projects.get(project)
+    const file = (await inProject(dir, src)) ?? (await this.records?.sourceOf(project, src))
+    if (file) return file
+    throw new Failure(
+      "not-found",
+      `No asset "${src}" in ${basename(dir)}/assets. Check the name against the assets folder, or pass an absolute path.`,
+    )
+  }
+
+  async #resolveAddress(project: string | undefined, { scope, path }: LibraryAddress): Promise<string> {
+    const { root, label } = libraryRoot(this.projects, scope, project)
+    const file = await libraryFile(root, scope, path)
+    if (await exists(file)) return file
+    throw new OfflineSource(
+      `${scope}:${path} is offline: there is no such file in ${label} (${root}). Put the file back in that folder, import it into the library again, or point the clip at another file.`,
+      file,
+    )
+  }
+}
+
+function filePath(address: string): string {
+  try {
+    return fileURLToPath(address)
+  } catch {
+    throw invalidInput(
+      `${address} is no file address. Write it as file:///folder/clip.mp4, with %25 for a "%", or pass the path.`,
+    )
+  }
+}
+
+async function inProject(dir: string, src: string): Promise<string | undefined> {
+  for (const file of [join(dir, "assets", src), join(dir, src)]) {
+    const way = relative(dir, file)
+    if (way === ".." || way.startsWith(`..${sep}`) || isAbsolute(way)) {
+      throw invalidInput(`Path leaves the project: ${src}. Pass a path inside the project, or an absolute path.`)
+    }
+    // A link whose file has gone is still the library's: whoever reads it says that it is offline.
+    if (!(await isTaken(file))) continue
+    await repairLink(dir, file)
+    return file
+  }
+}
