@@ -1,4 +1,4 @@
-import { basename, join, resolve } from "node:path"
+import { basename, resolve } from "node:path"
 import { isEnded } from "../../shared/export/job"
 import type { OfflineMedia } from "../../shared/export/offline"
 import { type ExportOrder, workerExportArgs } from "../../shared/export/plan"
@@ -134,7 +134,7 @@ async function exportTarget(
   given?: string | null,
 ): Promise<{ path: string; config: ExportConfig }> {
   const { dir } = projects.get(projectId)
-  const pkg = await readPackageJson(join(dir, "package.json")).catch(() => ({}))
+  const pkg = await readPackageJson(dir).catch(() => ({}))
   const config = normalizeConfig(exportSettings(pkg, sceneId), given || undefined)
   return { path: given ? resolve(dir, "exports", given) : defaultTarget(dir, sceneId, config.format), config }
 }

@@ -41,7 +41,7 @@ test("what a package manager saves meanwhile stays", async () => {
     isInstalled = true
     pkg.displayName = "Trip"
   })
-  expect(await readPackageJson(file)).toEqual({ name: "trip", dependencies: { three: "1" }, displayName: "Trip" })
+  expect(await readPackageJson(folder)).toEqual({ name: "trip", dependencies: { three: "1" }, displayName: "Trip" })
 })
 
 test.each(["[1]", "null", "7", '{"a": 1,}'])("one that holds %s is refused and left as it is", async (text) => {

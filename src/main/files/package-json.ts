@@ -1,7 +1,7 @@
 import { join, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
-import { readForWriting } from "./content"
-import { jsonText, parseJsonStrict, readJsonStrict, requireObject } from "./json"
+import { jsonText, parseJsonStrict, requireObject } from "./json"
+import { ownFile, readOwn } from "./own-files"
 import { replaceFile } from "./replace-file"
 import { serial } from "./serial"
 
@@ -11,6 +11,8 @@ import { serial } from "./serial"
 export type PackageJson = Record<string, unknown>
 
 type WriteListener = (path: string, text: string) => void
+
+const NAME = "package.json"
 
 const ATTEMPTS = 10
 
@@ -22,8 +24,8 @@ export function onPackageWrite(listener: WriteListener): () => void {
   return () => listeners.delete(listener)
 }
 
-export async function readPackageJson(path: string): Promise<PackageJson> {
-  return requireObject(await readJsonStrict<unknown>(path, {}), path)
+export async function readPackageJson(folder: string): Promise<PackageJson> {
+  return parsed(await readOwn(folder, NAME), folder)
 }
 
 /**
@@ -37,11 +39,11 @@ export function updatePackageJson(
   { mustExist }: { mustExist?: string } = {},
 ): Promise<{ pkg: PackageJson; text?: string }> {
   return serial(`pkg#${resolve(folder)}`, async () => {
-    const path = join(folder, "package.json")
+    const path = await ownFile(folder, NAME)
     for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
-      const before = await readForWriting(path)
+      const before = await readOwn(folder, NAME)
       if (mustExist && before === null) throw new Failure("not-found", mustExist)
-      const pkg = requireObject(parseJsonStrict<unknown>(before ?? "", path, {}), path)
+      const pkg = parsed(before, folder)
       if ((await change(pkg)) === false) return { pkg }
       const text = jsonText(pkg)
       for (const tell of listeners) tell(path, text)
@@ -49,4 +51,9 @@ export function updatePackageJson(
     }
     throw new Failure("conflict", `${path} changes all the time. Nothing was written; try again.`)
   })
+}
+
+function parsed(text: string | null, folder: string): PackageJson {
+  const path = join(folder, NAME)
+  return requireObject(parseJsonStrict<unknown>(text ?? "", path, {}), path)
 }

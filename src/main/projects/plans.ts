@@ -26,7 +26,7 @@ export class Plans {
     }
     const known = this.#read.get(dir)
     if (known?.stamp === stamp) return known
-    const pkg = await readPackageJson(join(dir, "package.json")).catch(() => undefined)
+    const pkg = await readPackageJson(dir).catch(() => undefined)
     const read = { stamp, plan: readPlan(pkg?.plan) }
     this.#read.set(dir, read)
     return read

@@ -15,7 +15,7 @@ export async function findRenamed(
   ]
   const hasId = await Promise.all(
     folders.map(async (folder) => {
-      const pkg = await readPackageJson(join(folder, "package.json")).catch(() => undefined)
+      const pkg = await readPackageJson(folder).catch(() => undefined)
       return pkg?.projectId === id && !isOfAnother(folder)
     }),
   )

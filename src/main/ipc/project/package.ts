@@ -1,4 +1,3 @@
-import { join } from "node:path"
 import type { ExportConfig } from "../../../shared/export/settings"
 import type { App } from "../../app"
 import { exportSettings, withExportSettings } from "../../export/export-settings"
@@ -11,7 +10,7 @@ export function packageHandlers({ projects }: App) {
   /** The package as it is, or after a change. */
   const settled = async (project: string, change?: (pkg: PackageJson) => PackageJson): Promise<PackageJson> => {
     const { name, dir } = projects.get(project)
-    if (!change) return readPackageJson(join(dir, "package.json"))
+    if (!change) return readPackageJson(dir)
     const mustExist = missingFolder(name, "its settings were not changed")
     return (await updatePackageJson(dir, (pkg) => void Object.assign(pkg, change(pkg)), { mustExist })).pkg
   }

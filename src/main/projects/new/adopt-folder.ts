@@ -32,7 +32,7 @@ export async function adoptFolder(
   if (found && !found.isDirectory()) throw invalidInput(`${dir} is not a folder`)
   await makeHome(dir)
   // A package.json with a mistake stops here, before anything is written beside it.
-  await readPackageJson(join(dir, "package.json"))
+  await readPackageJson(dir)
   const entry = await entryOf(dir)
 
   const { pkg } = await updatePackageJson(dir, async (pkg) => {

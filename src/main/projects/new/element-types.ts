@@ -1,19 +1,21 @@
-import { copyFile } from "node:fs/promises"
+import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { exists, makeFolder } from "../../files/paths"
+import { ownFile } from "../../files/own-files"
+import { writeFileAtomic } from "../../files/write-file"
+import { log } from "../../log/log"
 
 const FILES = ["index.d.ts", "jsx-runtime.d.ts", "jsx-dev-runtime.d.ts"]
 
 /** Copies the declarations of the composition elements into a project. They help its people's editors, no more. */
 export async function ensureTypes(project: string, typesDir: string): Promise<void> {
-  if (!(await exists(join(typesDir, "index.d.ts")))) return
-  const folder = join(project, ".pelmor", "jsx")
-  try {
-    await makeFolder(folder)
-    for (const file of FILES) {
-      if (await exists(join(typesDir, file))) await copyFile(join(typesDir, file), join(folder, file))
+  for (const file of FILES) {
+    const types = await readFile(join(typesDir, file)).catch(() => undefined)
+    if (!types) continue
+    try {
+      await writeFileAtomic(await ownFile(project, join(".pelmor", "jsx", file)), types)
+    } catch (error) {
+      log("warn", `[projects] ${project} opens without the types of its elements: ${(error as Error).message}`)
+      return
     }
-  } catch {
-    // The project opens without them.
   }
 }

@@ -1,4 +1,4 @@
-import { extname, join } from "node:path"
+import { extname } from "node:path"
 import { z } from "zod"
 import type { ExportRange } from "../../../../shared/export/plan"
 import { BUILTIN_PRESETS } from "../../../../shared/export/presets"
@@ -97,7 +97,7 @@ async function render(project: ProjectRecord, asked: Asked, context: ToolContext
 async function settingsFor({ dir }: ProjectRecord, { scene, preset, loudness }: Asked, { app }: ToolContext) {
   const settings = preset
     ? await presetSettings(app.exportPresets, preset)
-    : exportSettings(await readPackageJson(join(dir, "package.json")).catch(() => ({})), scene)
+    : exportSettings(await readPackageJson(dir).catch(() => ({})), scene)
   return loudness === undefined ? settings : { ...settings, audio: { ...settings?.audio, loudness } }
 }
 
