@@ -17,7 +17,11 @@ const targets = [
     format: "esm",
     packages: "external",
     splitting: true,
-    entryPoints: { main: "src/main/index.ts", "compiler-thread": "src/main/compiler/thread.ts" },
+    entryPoints: {
+      main: "src/main/index.ts",
+      "compiler-thread": "src/main/compiler/thread.ts",
+      lifeline: "src/main/hosts/lifeline.ts",
+    },
     outdir: out,
   },
   // With all its packages, since agents wait for it to start and it runs on while the app is built anew.

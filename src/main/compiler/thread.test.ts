@@ -1,38 +1,28 @@
 import { execFileSync } from "node:child_process"
 import { mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { join, resolve } from "node:path"
-import { pathToFileURL } from "node:url"
-import * as esbuild from "esbuild"
+import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import type { Props } from "../../shared/source/edits"
+import { buildScripts } from "../hosts/test-build"
 import { compileProject } from "./compile"
 
-let built: string
+let scripts: Awaited<ReturnType<typeof buildScripts>>
 let project: string
 
 beforeAll(async () => {
-  built = await mkdtemp(resolve("node_modules", ".pelmor-thread-"))
   project = await mkdtemp(join(tmpdir(), "pelmor-thread-"))
   await writeFile(join(project, "index.tsx"), `export default () => <stage id="a" />`)
-  await esbuild.build({
-    entryPoints: {
-      compile: "src/main/compiler/compile.ts",
-      calls: "src/main/compiler/thread-calls.ts",
-      "compiler-thread": "src/main/compiler/thread.ts",
-    },
-    outdir: built,
-    bundle: true,
-    platform: "node",
-    format: "esm",
-    packages: "external",
+  scripts = await buildScripts({
+    compile: "src/main/compiler/compile.ts",
+    calls: "src/main/compiler/thread-calls.ts",
+    "compiler-thread": "src/main/compiler/thread.ts",
   })
-  await esbuild.stop()
 })
-afterAll(() => Promise.all([built, project].map((folder) => rm(folder, { recursive: true }))))
+afterAll(() => Promise.all([scripts.remove(), rm(project, { recursive: true })]))
 
 test("the app compiles in a thread of its own, and a bundler that ended is replaced", async () => {
-  const inApp: typeof import("./compile") = await import(pathToFileURL(join(built, "compile.js")).href)
+  const inApp: typeof import("./compile") = await scripts.load("compile")
   const results = [await inApp.compileProject(project), await inApp.compileProject(project)]
   for (const pid of bundlers()) process.kill(pid, "SIGKILL")
   results.push(await inApp.compileProject(project), await inApp.compileProject(project))
@@ -40,7 +30,7 @@ test("the app compiles in a thread of its own, and a bundler that ended is repla
 })
 
 test("the thread finds the files that changed since a build", async () => {
-  const { changedInThread }: typeof import("./thread-calls") = await import(pathToFileURL(join(built, "calls.js")).href)
+  const { changedInThread }: typeof import("./thread-calls") = await scripts.load("calls")
   const { digests } = await compileProject(project, { stamp: false })
   expect(await changedInThread({ folder: project, digests })).toEqual([])
   await writeFile(join(project, "index.tsx"), `export default () => <stage id="b" />`)
@@ -48,7 +38,7 @@ test("the thread finds the files that changed since a build", async () => {
 })
 
 test("the thread plans edits, and what they are refused for arrives as it was said", async () => {
-  const { planInThread }: typeof import("./thread-calls") = await import(pathToFileURL(join(built, "calls.js")).href)
+  const { planInThread }: typeof import("./thread-calls") = await scripts.load("calls")
   await writeFile(
     join(project, "index.tsx"),
     `export default () => <stage id="a"><rect id="b" start={later} /></stage>`,

@@ -2,33 +2,46 @@ import type { ChildProcess } from "node:child_process"
 import { subscribe } from "node:diagnostics_channel"
 import { setFlagsFromString } from "node:v8"
 import { runInNewContext } from "node:vm"
-import { parentPort } from "node:worker_threads"
-import { planEdits } from "../edit/plan-edits"
-import { bundle } from "./bundle"
-import { changedFiles } from "./changed-files"
-import type { ThreadCall } from "./thread-calls"
+import { workerData } from "node:worker_threads"
+import { type PlanJob, planEdits } from "../edit/plan-edits"
+import { serve } from "../hosts/serve"
+import { type BundleJob, bundle } from "./bundle"
+import { changedFiles, type DigestJob } from "./changed-files"
 
 // The bundler's own process would else look for garbage several times in each bundle.
 process.env.GOGC ??= "300"
 
 // The library starts that process by itself and doesn't name it.
+const bundler = workerData as Int32Array
 subscribe("child_process", (started) => {
-  const { process: bundler } = started as { process: ChildProcess }
-  bundler.once("spawn", () => parentPort!.postMessage(bundler.pid))
-  bundler.once("exit", () => parentPort!.postMessage(undefined))
+  const { process: child } = started as { process: ChildProcess }
+  child.once("spawn", () => Atomics.store(bundler, 0, child.pid!))
+  child.once("exit", () => Atomics.compareExchange(bundler, 0, child.pid!, 0))
 })
 
 // What a job leaves behind goes at its end, in no time. In the middle of the next one, whose syntax tree has to stay, the
-// same takes longer than the job.
+// same takes longer than the job. Whoever shows a build asks at once whether its files are still the same, so none waits.
 setFlagsFromString("--expose-gc")
 const sweep = runInNewContext("gc") as (what: { type: "minor" }) => void
+const sweepLater = () => setImmediate(sweep, { type: "minor" })
 
-parentPort!.on("message", async ({ job, reply }: ThreadCall) => {
-  if ("entry" in job) {
-    // Whoever shows the build asks at once whether its files are still the same.
-    reply.postMessage(await bundle(job))
-    return
-  }
-  reply.postMessage("edits" in job ? await planEdits(job) : changedFiles(job))
-  sweep({ type: "minor" })
-})
+const work = {
+  bundle: (job: BundleJob) => bundle(job).catch(end),
+  plan: (job: PlanJob) => planEdits(job).finally(sweepLater),
+  changed: (job: DigestJob) => {
+    sweepLater()
+    return changedFiles(job)
+  },
+}
+
+/** The bundler's own process is gone, and this thread can't start another: it ends as well, and is replaced. */
+function end(error: unknown): Promise<never> {
+  queueMicrotask(() => {
+    throw error
+  })
+  return new Promise(() => {})
+}
+
+export type CompilerWork = typeof work
+
+serve(work)
