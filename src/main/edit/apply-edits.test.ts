@@ -53,6 +53,18 @@ test("when one file of a batch can't be written, all stay as they were", async (
   expect(heard).toEqual([film('<rect id="b" />'), expect.stringContaining('<rect id="a" />'), other, one])
 })
 
+test("a batch that belongs together is written only as a whole", async () => {
+  await write("index.tsx", film('<rect id="a" />'))
+  const batch = [
+    set("index.tsx:a", { x: 1 }),
+    set("index.tsx:b", { end: 3 }, { keyed: true }),
+    set("index.tsx:gone", {}),
+  ]
+  const result = await applyEdits(dir, batch, undefined, undefined, true)
+  expect(result).toEqual({ skipped: ["index.tsx:gone"], inserted: [], ids: {}, files: [] })
+  expect([await readdir(dir), await read("index.tsx")]).toEqual([["index.tsx"], film('<rect id="a" />')])
+})
+
 test("an edit that fails takes back all of its file, and of the files linked to it", async () => {
   const index = film('<rect id="a" />', '<rect id="b" />')
   await write("index.tsx", index)

@@ -24,18 +24,19 @@ const ATTEMPTS = 3
 
 /**
  * Makes a batch of edits in a project's source. All files that it changes are written, or none. An edit that can't be
- * made is left out and named in the result.
+ * made is left out and named in the result; of a batch that `isWhole` nothing is written then.
  */
 export function applyEdits(
   dir: string,
   edits: readonly Edit[],
   onWrite?: OnWrite,
   expect?: Expect,
+  isWhole = false,
 ): Promise<EditResult> {
   return serial(dir, async () => {
     for (let attempt = 1; ; attempt++) {
       try {
-        return await attemptEdits(dir, edits, onWrite, expect)
+        return await attemptEdits(dir, edits, isWhole, onWrite, expect)
       } catch (error) {
         // Somebody saved meanwhile: the edits are made again, in what they left.
         if (!(error instanceof StaleSourceError) || attempt === ATTEMPTS) throw error
@@ -47,21 +48,21 @@ export function applyEdits(
 async function attemptEdits(
   dir: string,
   edits: readonly Edit[],
+  isWhole: boolean,
   onWrite?: OnWrite,
   expect?: Expect,
 ): Promise<EditResult> {
   const keyed = edits.filter(isKeyed)
   const overrides = keyed.length > 0 ? await overridesWrite(dir, keyed) : { skipped: [] }
-  const { changed, failure, skipped, inserted, ids } = await planInThread({
-    dir,
-    edits: edits.filter((edit) => !isKeyed(edit)),
-  })
+  const { changed, failure, ...plan } = await planInThread({ dir, edits: edits.filter((edit) => !isKeyed(edit)) })
   if (failure) throw new Failure(failure.code, failure.message)
+  const skipped = [...overrides.skipped, ...plan.skipped]
+  if (isWhole && skipped.length > 0) return { skipped, inserted: [], ids: {}, files: [] }
   const writes: FileWrite[] = changed.map(({ file, ...texts }) => ({ path: join(dir, file), ...texts }))
   if (overrides.write) writes.push(overrides.write)
   await save(dir, writes, expect)
   for (const { path, text, before } of writes) onWrite?.(path, text, before ?? "")
-  return { skipped: [...overrides.skipped, ...skipped], inserted, ids, files: changed.map(({ file }) => file) }
+  return { ...plan, skipped, files: changed.map(({ file }) => file) }
 }
 
 /** Writes all files, or none where one is no longer as it was read. */

@@ -1,4 +1,4 @@
-import type { Address, Edit } from "../../shared/source/edits"
+import type { Address, Edit, ReplacedValue } from "../../shared/source/edits"
 import type { SourceFile } from "./source/file"
 import type { Newcomer } from "./source/pending"
 import { type ElementPlace, isElement, loopOf, type Place } from "./source/tree"
@@ -28,6 +28,7 @@ export class Batch {
   /** Where pending ids, elements known by position and elements that changed files are now. */
   readonly ids = new Map<Address, Address>()
   readonly inserted: Address[] = []
+  readonly replaced: ReplacedValue[] = []
   /** The files that the edit being made has reached: if it fails, they are given up. */
   readonly reached = new Set<string>()
 

@@ -44,6 +44,7 @@ export async function planEdits({ dir, edits }: PlanJob): Promise<EditPlan> {
     inserted: batch.inserted.filter(isWritten),
     ids: Object.fromEntries([...batch.ids].filter(([, address]) => isWritten(address))),
     changed: writer.changed(),
+    ...(batch.replaced.length > 0 && { replaced: batch.replaced }),
   }
 }
 

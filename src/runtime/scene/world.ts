@@ -38,6 +38,15 @@ export class World {
     return this.allBySource(address)[0]
   }
 
+  /**
+   * Every node that the element at an address draws: with a key the address names those of that key alone, and without one
+   * all that is written there.
+   */
+  allWrittenAt(address: string): readonly SceneNode[] {
+    if (address.includes("#")) return this.allBySource(address)
+    return only(this.#indexed().byElement.get(address) ?? NONE, under(this.root))
+  }
+
   byTag(tag: string): readonly SceneNode[] {
     return only(this.#indexed().byTag.get(tag) ?? NONE, under(this.root))
   }
@@ -96,11 +105,12 @@ export class World {
 
   #indexed(): Index {
     if (this.#index?.shape === this.shape) return this.#index
-    const index: Index = { shape: this.shape, bySource: new Map(), byTag: new Map() }
+    const index: Index = { shape: this.shape, bySource: new Map(), byElement: new Map(), byTag: new Map() }
     for (const node of this.root.walk()) {
       if (node.isText) continue
       const { source } = node
       if (source !== undefined) list(index.bySource, source, node)
+      if (typeof node.props.__source === "string") list(index.byElement, node.props.__source, node)
       list(index.byTag, node.tag, node)
     }
     this.#index = index
@@ -125,7 +135,7 @@ export function withAncestors(nodes: Iterable<SceneNode>): Set<SceneNode> {
 }
 
 /** Every list in tree order, as the tree stood at `shape`. */
-type Index = { shape: number; bySource: Map<string, SceneNode[]>; byTag: Map<string, SceneNode[]> }
+type Index = { shape: number } & Record<"bySource" | "byElement" | "byTag", Map<string, SceneNode[]>>
 
 const NONE: readonly SceneNode[] = []
 

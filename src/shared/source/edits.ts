@@ -106,6 +106,16 @@ export interface EditResult {
   ids: Record<Address, Address>
   /** The source files written, relative to the project folder. */
   files: string[]
+  /** The values that the source computed, and that the batch wrote out. */
+  replaced?: ReplacedValue[]
+}
+
+export interface ReplacedValue {
+  source: Address
+  /** "text" for what a text says. */
+  prop: string
+  /** The expression that was there. */
+  from: string
 }
 
 /** How the editor shows an element. Where source holds such an attribute, it moves to the view state. */

@@ -17,6 +17,7 @@ import {
   type SourceTree,
   tagOf,
 } from "../source/tree"
+import { componentAround, isComponent, usesOf } from "./components"
 
 /** The child beside which something goes. */
 export interface Anchor {
@@ -40,39 +41,43 @@ export async function findAnchor(batch: Batch, parent: ElementPlace, edit: Place
   return anchorIn(parent, element, !edit.before)
 }
 
-/** The same for something new. Beside what a component draws it stands beside the component. */
-export async function findAnchorForNew(batch: Batch, parent: Located, edit: Placement): Promise<Anchor | undefined> {
+/** Where something new goes: in the element that was named as its parent, or in a component's markup. */
+export interface PlaceForNew extends Located {
+  anchor?: Anchor
+}
+
+/**
+ * Finds the place for something new. Beside what a component draws it stands beside the component, and beside a child that
+ * a component was given it stands in that markup.
+ */
+export async function placeForNew(batch: Batch, parent: Located, edit: Placement): Promise<PlaceForNew> {
   const address = edit.before ?? edit.after
-  if (!address) return undefined
-  const { element } = await batch.locate(address)
+  if (!address) return parent
+  const beside = await batch.locate(address)
+  const { element } = beside
   const isAfter = !edit.before
-  return anchorIn(parent.element, usedIn(parent, element, isAfter) ?? element, isAfter)
+  if (!enclosing(element, (around) => around === parent.element)) {
+    const use = usedIn(parent, element, isAfter)
+    if (use) return { ...parent, anchor: anchorIn(parent.element, use, isAfter) }
+    const holder = enclosing(element)
+    if (holder && isComponent(tagOf(holder))) {
+      return { file: beside.file, element: holder, anchor: anchorIn(holder, element, isAfter) }
+    }
+  }
+  return { ...parent, anchor: anchorIn(parent.element, element, isAfter) }
 }
 
 /** The component in a parent that draws an element, by itself or by another component. */
 function usedIn({ file, element: parent }: Located, element: ElementPlace, isLast: boolean): ElementPlace | undefined {
   const seen = new Set<string>()
-  for (let drawn = element; !enclosing(drawn, (around) => around === parent); ) {
-    const name = componentAround(drawn)
-    const uses = file.tree.elements.filter((other) => name !== undefined && tagOf(other) === name)
-    const use = uses.at(isLast ? -1 : 0)
+  for (let drawn = element; ; ) {
+    const name = componentAround(drawn)?.name
+    const use = name === undefined ? undefined : usesOf(file, name).at(isLast ? -1 : 0)
     if (!use || seen.has(name!)) return undefined
     seen.add(name!)
     drawn = use
     if (enclosing(drawn, (around) => around === parent)) return drawn
   }
-  return undefined
-}
-
-function componentAround(element: ElementPlace): string | undefined {
-  let isInFunction = false
-  for (let place = element.up; place; place = place.up) {
-    const { node } = place
-    if (t.isFunctionDeclaration(node)) return node.id?.name
-    if (isInFunction && t.isVariableDeclarator(node) && t.isIdentifier(node.id)) return node.id.name
-    isInFunction ||= t.isFunction(node)
-  }
-  return undefined
 }
 
 /**

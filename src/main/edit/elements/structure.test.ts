@@ -53,6 +53,7 @@ export default () => (
 
 const THEIRS = `import { ink } from "./theme"
 export const Card = () => <group id="card" />
+export const Frame = (props) => <group id="frame">{props.children}</group>
 `
 
 /** Edits a film; gives the lines that left it and those that came, and why edits were refused. */
@@ -60,13 +61,17 @@ async function edited(film: string, edits: Edit[]) {
   const dir = await mkdtemp(join(tmpdir(), "pelmor-shape-"))
   await writeFile(join(dir, "index.tsx"), film)
   await writeFile(join(dir, "card.tsx"), THEIRS)
-  const { skipped } = await applyEdits(dir, edits)
+  const { skipped, replaced } = await applyEdits(dir, edits)
   const texts = [await readFile(join(dir, "index.tsx"), "utf8"), await readFile(join(dir, "card.tsx"), "utf8")]
   await rm(dir, { recursive: true })
   const [before, after] = [film + THEIRS, texts.join("")].map((text) => text.split("\n"))
   const gone = before!.filter((line) => !after!.includes(line)).map((line) => `-${line}`)
   const come = after!.filter((line) => !before!.includes(line)).map((line) => `+${line}`)
-  return { lines: [...gone, ...come], reasons: skipped.map((entry) => entry.replace(/^.*? \((?!insert)/, "(")) }
+  return {
+    lines: [...gone, ...come],
+    replaced: replaced?.map(({ prop, from }) => `${prop}: ${from}`) ?? [],
+    reasons: skipped.map((entry) => entry.replace(/^.*? \((?!insert)/, "(")),
+  }
 }
 
 const at = (id: string) => `index.tsx:${id}`
@@ -183,7 +188,81 @@ test.each<[what: string, edits: Edit[], lines: string[], reasons?: string[]]>([
     ],
   ],
 ])("%s", async (_what, edits, lines, reasons = []) => {
-  expect(await edited(FILM, edits)).toEqual({ lines, reasons })
+  expect(await edited(FILM, edits)).toMatchObject({ lines, reasons })
+})
+
+const COMPONENTS = `import { Frame } from "./card"
+import { Ticker } from "./ticker"
+
+const fade = <animation id="fade" type="fade" />
+const Fade = () => <animation id="soft" type="fade" />
+const Chrome = () => <rect id="chrome" />
+const Price = () => \`$${"{"}price}\`
+
+function Card(props: { x: number; words: string; children?: unknown }) {
+  return (
+    <group id="card" x={props.x} y={top}>
+      <text id="words">{props.words}</text>
+      <text id="more">{props.children}</text>
+    </group>
+  )
+}
+
+export default () => (
+  <stage id="stage">
+    <scene id="main">
+      <Card x={100} words="One">More</Card>
+      <Frame>
+        <video id="talk" />
+      </Frame>
+      <group id="box">
+        <rect id="inside" />
+        <Fade />
+        {fade}
+      </group>
+      <text id="title">
+        Only <Price />
+        <Chrome />
+      </text>
+    </scene>
+  </stage>
+)
+`
+
+const say = (id: string, text: string): Edit => ({ kind: "set", source: at(id), text })
+
+test.each<[what: string, edits: Edit[], lines: string[], replaced?: string[]]>([
+  [
+    "what a component passes on changes where it is given",
+    [set("card", { x: 140 }), say("words", "Two"), say("more", "Less")],
+    ['-      <Card x={100} words="One">More</Card>', '+      <Card x={140} words="Two">Less</Card>'],
+  ],
+  [
+    "what else is computed is written out, and told",
+    [set("card", { y: 5 }), say("title", "Free")],
+    [
+      '-    <group id="card" x={props.x} y={top}>',
+      '-      <text id="title">',
+      "-        Only <Price />",
+      '+    <group id="card" x={props.x} y={5}>',
+      '+      <text id="title">Free',
+    ],
+    ["y: top", "text: <Price />"],
+  ],
+  [
+    "beside a child of a component there is room in its markup",
+    [{ kind: "insert", parent: "card.tsx:frame", after: at("talk"), tag: "video", props: { id: "rest" } }],
+    ['+        <video id="rest" />'],
+  ],
+  [
+    "the look of a group goes with it, whoever draws it",
+    [unwrap("box")],
+    ['-      <group id="box">', '-        <rect id="inside" />', "-        <Fade />", "-        {fade}", "-      </group>", '+      <rect id="inside" />'], // biome-ignore format: short
+  ],
+])("%s", async (_what, edits, lines, replaced = []) => {
+  const { reasons, ...found } = await edited(COMPONENTS, edits)
+  expect(reasons).toEqual([])
+  expect(found).toEqual({ lines, replaced })
 })
 
 test("however many edits a batch has, its file is read a few times", async () => {

@@ -10,7 +10,7 @@ import { parserMessage, type SourceFile, UnparseableError } from "../source/file
 import { indentationAt, indentUnit } from "../source/layout"
 import { enclosing, isComposition, literalId, loopOf } from "../source/tree"
 import { namesLacking, namesLost } from "./names"
-import { type Anchor, anchorIn, DRAWN_BY_COMPONENT, findAnchor, findAnchorForNew, placed } from "./place"
+import { type Anchor, anchorIn, DRAWN_BY_COMPONENT, findAnchor, type PlaceForNew, placed, placeForNew } from "./place"
 
 export async function remove(batch: Batch, edit: RemoveEdit): Promise<void> {
   const { file, element } = await batch.locateSingle(edit.source)
@@ -21,15 +21,14 @@ export async function remove(batch: Batch, edit: RemoveEdit): Promise<void> {
 
 export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
   const parent = await batch.locateSingle(edit.parent, "parent is in a loop")
-  const { file, element } = parent
-  if (!isComposition(element)) refuse("parent is not a composition element")
+  if (!isComposition(parent.element)) refuse("parent is not a composition element")
   const tag = checkTag(edit.jsx ? /^\s*<([\w$.:-]+)/.exec(edit.jsx)?.[1] : edit.tag)
   const neighbour = batch.newcomer(edit.before ?? edit.after)
+  const { file, element, anchor }: PlaceForNew = neighbour ? parent : await placeForNew(batch, parent, edit)
   if (neighbour && neighbour.parent !== element.node) {
     file.flush()
     return insert(batch, edit)
   }
-  const anchor = neighbour ? undefined : await findAnchorForNew(batch, parent, edit)
   const { markup, id } = edit.jsx ? pasted(file, edit.jsx, edit.props) : created(file, tag, edit.props, edit.text)
   if (edit.jsx) requireNames(namesLacking(markup, element))
   if (neighbour) {

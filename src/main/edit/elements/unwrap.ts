@@ -5,15 +5,17 @@ import { type Batch, refuse } from "../batch"
 import { indented, outdented } from "../markup"
 import { isLiteral } from "../plain-value"
 import { isMarkup } from "../source/cut"
+import type { SourceFile } from "../source/file"
 import { indentationAt } from "../source/layout"
 import { type ElementPlace, enclosing, isComment, type SourceTree, tagOf } from "../source/tree"
+import { drawnElsewhere } from "./components"
 
 /** Replaces a container with what it plays. Its own styles, animations and paints go with it. */
 export async function unwrap(batch: Batch, edit: UnwrapEdit): Promise<void> {
   const { file, element } = await batch.locateSingle(edit.source)
   if (!enclosing(element)) refuse("element has no parent element")
   const { tree, lineBreak, pending } = file
-  const lines = linesOf(tree, element)
+  const lines = linesOf(tree, element, await looksIn(batch, file, element))
   if (lines.length === 0 && pending.isEmpty) {
     pending.remove(element)
     return file.flush()
@@ -37,8 +39,20 @@ export async function unwrap(batch: Batch, edit: UnwrapEdit): Promise<void> {
 
 const hasBlankLine = (text: string) => /\n[ \t]*\r?\n/.test(text)
 
+/** The children that name a component or a constant, and draw nothing but the look of their parent. */
+async function looksIn(batch: Batch, file: SourceFile, element: ElementPlace): Promise<ReadonlySet<t.Node>> {
+  const looks = new Set<t.Node>()
+  for (const child of element.node.children) {
+    const drawn = await drawnElsewhere(batch, file, element, child)
+    if (drawn?.length && drawn.every(isLook)) looks.add(child)
+  }
+  return looks
+}
+
+const isLook = (element: ElementPlace) => STYLE_TAGS.has(tagOf(element)!) || PAINT_TAGS.has(tagOf(element)!)
+
 /** What goes on each line: a child that stays with the comments behind it, or a comment that stands above one. */
-function linesOf(tree: SourceTree, element: ElementPlace): t.Node[][] {
+function linesOf(tree: SourceTree, element: ElementPlace, looks: ReadonlySet<t.Node>): t.Node[][] {
   const isText = tagOf(element) === "text"
   const lines: t.Node[][] = []
   let above: t.Node[][] = []
@@ -51,7 +65,7 @@ function linesOf(tree: SourceTree, element: ElementPlace): t.Node[][] {
       else above.push([child])
     } else {
       beside = [child]
-      if (plays(tree, child, isText)) lines.push(...above, beside)
+      if (!looks.has(child) && plays(tree, child, isText)) lines.push(...above, beside)
       above = []
     }
   }
@@ -64,5 +78,5 @@ function plays(tree: SourceTree, child: t.Node, isText: boolean): boolean {
   if (inside.length === 0 && child.type === "JSXExpressionContainer") return !isText && !isLiteral(child.expression)
   if (inside.length === 0) return true
   const outermost = inside.filter((element) => !enclosing(element, (around) => inside.includes(around)))
-  return outermost.some((element) => !STYLE_TAGS.has(tagOf(element)!) && !PAINT_TAGS.has(tagOf(element)!))
+  return !outermost.every(isLook)
 }

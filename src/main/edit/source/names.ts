@@ -10,10 +10,15 @@ export function scopeOf(place: Place, name: string): t.Node | undefined {
   }
 }
 
+/** The statement that says what a name is where a place stands. */
+export function declarationOf(place: Place, name: string): t.Statement | undefined {
+  const scope = scopeOf(place, name)
+  return scope && statementsOf(scope).find((statement) => isDeclaredIn(statement, name))
+}
+
 /** What the nearest `const` of a name holds. Anything else of that name hides those further out. */
 export function constantNamed(place: Place, name: string): t.Node | null | undefined {
-  const scope = scopeOf(place, name)
-  const found = scope && statementsOf(scope).find((statement) => isDeclaredIn(statement, name))
+  const found = declarationOf(place, name)
   const declaration = found?.type === "ExportNamedDeclaration" ? found.declaration : found
   if (declaration?.type !== "VariableDeclaration" || declaration.kind !== "const") return undefined
   return withoutTypes(declaration.declarations.find(({ id }) => id.type === "Identifier" && id.name === name)?.init)

@@ -1,5 +1,6 @@
 import type { Edit } from "../../../shared/source/edits"
 import type { App } from "../../app"
+import type { EditOptions } from "../../projects/history/edit-source"
 import type { ViewProps } from "../../projects/view-state"
 import { compileInfo } from "./compile-info"
 
@@ -12,8 +13,8 @@ export function sourceHandlers({ projects, view }: App) {
     "project:apply-edits": (
       project: string,
       edits: Edit[],
-      { coalesce, label }: { coalesce?: string; label?: string } = {},
-    ) => projects.edit(project, edits, { coalesce, label }),
+      { coalesce, label, isWhole }: Pick<EditOptions, "coalesce" | "label" | "isWhole"> = {},
+    ) => projects.edit(project, edits, { coalesce, label, isWhole }),
     "project:serialize": async (project: string, sources: string[]) => {
       const { serializeElements } = await import("../../edit/read-source")
       return serializeElements(projects.get(project).dir, sources)

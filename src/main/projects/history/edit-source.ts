@@ -12,6 +12,8 @@ export interface EditOptions {
   label?: string
   /** The batch is an agent's, which needs not be told of it. */
   agent?: boolean
+  /** Its edits belong together: when one is refused, nothing is written. */
+  isWhole?: boolean
   /** Changes the asset library first, in the same step; gives what undo needs for it, or nothing for no change. */
   changeLibrary?: () => Promise<unknown>
 }
@@ -27,7 +29,7 @@ export async function editSource(
   state: ProjectState,
   view: ViewState | undefined,
   batch: readonly Edit[],
-  { coalesce, label, agent, changeLibrary }: EditOptions,
+  { coalesce, label, agent, isWhole, changeLibrary }: EditOptions,
 ): Promise<EditResult> {
   // Loaded with the first edit: the parser behind it would hold up the app's start.
   const [{ applyEdits }, { requireWellFormed }] = await Promise.all([
@@ -51,10 +53,13 @@ export async function editSource(
       changes.push({ file, before, after })
     },
     state.expectWrite,
+    isWhole,
   ).catch(async (error) => {
     if (library !== undefined) await state.surroundings.library()?.restore(state.record.id, [library], "before")
     throw error
   })
+
+  if (isWhole && result.skipped.length > 0) return result
 
   const addressOf = (source: string) => (Object.hasOwn(result.ids, source) ? result.ids[source]! : source)
   if (changes.length > 0 || placements.length > 0 || library !== undefined) {

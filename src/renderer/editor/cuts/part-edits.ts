@@ -29,8 +29,8 @@ export interface PartSplitEdit {
 
 export type EditorEdit = Edit | PartSplitEdit
 
-/** Says, as a sentence, what a part can't do. */
-export class PartEditError extends Error {}
+/** Says, as a sentence, why a batch can't go to the source. */
+export class EditRefusal extends Error {}
 
 export type NodeLookup = (address: Address) => SceneNode | undefined
 
@@ -59,7 +59,7 @@ export function partOf(address: Address, nodeAt: NodeLookup): Part | undefined {
   return isPart ? part : undefined
 }
 
-/** The batch as the source can take it. Fails with a `PartEditError`. */
+/** The batch as the source can take it. Fails with a `EditRefusal`. */
 export function resolvePartEdits(batch: readonly EditorEdit[], nodeAt: NodeLookup): Edit[] {
   const clips = new Map<Address, Map<number, RangeChange>>()
   const changeOf = ({ clip, index }: Part): RangeChange => {
@@ -78,7 +78,7 @@ export function resolvePartEdits(batch: readonly EditorEdit[], nodeAt: NodeLooku
 function plainEdits(edit: EditorEdit, nodeAt: NodeLookup, changeOf: (part: Part) => RangeChange): Edit[] {
   const part = "source" in edit && edit.source !== undefined ? partOf(edit.source, nodeAt) : undefined
   if (part && nodeAt(part.clip)?.keyed) {
-    throw new PartEditError(LOOP_HINT)
+    throw new EditRefusal(LOOP_HINT)
   }
   const own = (address: Address | undefined) => (address && partOf(address, nodeAt)?.clip) ?? address
   switch (edit.kind) {
@@ -93,7 +93,7 @@ function plainEdits(edit: EditorEdit, nodeAt: NodeLookup, changeOf: (part: Part)
       return part ? setPart(edit, part, changeOf(part)) : setElement(edit, nodeAt(edit.source))
     case "move":
       if (!part) return [edit]
-      throw new PartEditError(
+      throw new EditRefusal(
         "A cut clip's ranges play in the order of its keep list. Change the order in the source, or move the whole clip from Layers.",
       )
     case "insert":
@@ -102,7 +102,7 @@ function plainEdits(edit: EditorEdit, nodeAt: NodeLookup, changeOf: (part: Part)
     case "unwrap":
     case "unroll":
       if (!part && !("sources" in edit && edit.sources.some((source) => partOf(source, nodeAt)))) return [edit]
-      throw new PartEditError(PART_HINT)
+      throw new EditRefusal(PART_HINT)
     default:
       return [edit]
   }
@@ -112,7 +112,7 @@ function plainEdits(edit: EditorEdit, nodeAt: NodeLookup, changeOf: (part: Part)
 function setPart(edit: SetEdit, { clip }: Part, change: RangeChange): SetEdit[] {
   const { playbackRate, ...props } = edit.props ?? {}
   if (playbackRate !== undefined) {
-    throw new PartEditError(
+    throw new EditRefusal(
       "A part of a cut clip cannot change speed on its own. Select the clip in Layers and set its speed, which every range plays at.",
     )
   }
@@ -137,7 +137,7 @@ function withoutTiming(edit: SetEdit): SetEdit[] {
 
 function keepEdits(address: Address, changes: Map<number, RangeChange>, nodeAt: NodeLookup): Edit[] {
   const clip = nodeAt(address)
-  if (!clip) throw new PartEditError("That cut clip is gone from the source. Try again once the project has reloaded.")
+  if (!clip) throw new EditRefusal("That cut clip is gone from the source. Try again once the project has reloaded.")
   const { ranges } = keepRanges(clip.props.keep, frameRateOf(clip))
   const windows = cutWindows(clip)
   const kept = ranges.map(({ index, raw }, place): KeptRange => {

@@ -155,6 +155,30 @@ test("an edit that the source refuses is taken back on screen, and says why", as
   })
 })
 
+test("what a component draws in several places is not changed for one of them", async () => {
+  const card = (key?: string) =>
+    node("rect", { __source: key ? "index.tsx:@0" : "index.tsx:card", ...(key && { __keyed: true, id: key }) })
+  elements = () => [card(), card(), card("a"), card("b")]
+  await opened.tell("project:changed", "film")
+  const sent = opened.asked["project:apply-edits"]!
+  const move = (source: string) => project.edit([{ kind: "set", source, props: { x: 5 } }])
+  expect([await move("index.tsx:card"), project.node("index.tsx:card")!.props.x]).toEqual([undefined, undefined])
+  await project.edit([{ kind: "insert", parent: "index.tsx:card", tag: "effect" }])
+  await project.edit([{ kind: "remove", source: "index.tsx:@0#a" }])
+  expect(sent).not.toHaveBeenCalled()
+  expect(toast()!.text).toContain("is drawn 2 times")
+  await move("index.tsx:@0#a")
+  expect(sent).toHaveBeenCalledOnce()
+})
+
+test("edits that depend on each other are written together or not at all", async () => {
+  const sent = opened.asked["project:apply-edits"]!
+  const end = (timing?: true) => ({ kind: "set" as const, source: "index.tsx:box", props: { end: 2 }, timing })
+  await project.edit([end()])
+  await project.edit([end(true)])
+  expect(sent.mock.calls.map(([, , { isWhole }]) => isWhole)).toEqual([undefined, true])
+})
+
 test.each([
   ["a change of the view alone", { skipped: [], files: [] }, true],
   ["a batch of which something was written", { skipped: ["index.tsx:a (gone)"], files: ["index.tsx"] }, true],

@@ -117,13 +117,14 @@ export async function splitBeforeEdit(
 ): Promise<boolean> {
   const timeline = project.timeline()
   const scene = project.scene()?.source
-  const videos = sounding(project, nodes)
+  // A muted one has no sound to keep.
+  const videos = sounding(project, nodes).filter(({ props }) => !props.muted)
   if (isRefused(project, videos)) return false
   if (!timeline || !scene || videos.length === 0) return true
   const view = project.tracksView()
   const { edits, placed } = planUnlinks(videos, timeline.tracks(), view.placed)
   if (!(await project.edit([...edits, setTracks(scene, { ...view, placed })], coalesce, label))) return false
-  await project.remount()
+  await project.caughtUp()
   return true
 }
 

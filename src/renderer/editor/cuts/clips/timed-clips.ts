@@ -72,9 +72,18 @@ function timed(
     hasEnd: "end" in props,
     hasSourceOut: "sourceOut" in props,
     keys: slips ? undefined : innerTimes(node),
-    inner: tag === "group" ? () => innerClips(node, inside) : undefined,
+    inner: tag === "group" ? once(() => innerClips(node, inside)) : undefined,
     parent: owner === node ? undefined : sequenceTimes(owner, ownerKey, reader),
     joins: node instanceof CutPart ? joinsOf(node) : undefined,
+  }
+}
+
+/** Read when it is first asked for: later steps of a drag would find what those before them show. */
+function once<Answer>(read: () => Answer): () => Answer {
+  let known: { answer: Answer } | undefined
+  return () => {
+    known ??= { answer: read() }
+    return known.answer
   }
 }
 

@@ -26,6 +26,16 @@ test.each([
     ],
     "b-s a-t",
   ],
+  [
+    "a picture that was cut keeps its sound, also one that has slipped",
+    [
+      ["a", 0, 0],
+      ["b", 3, 3],
+      ["c", 9, 0],
+    ],
+    [["s", 1.2, 1]],
+    "a-s b-s",
+  ],
   ["another part of the file is another sound", [["a", 0, 0]], [["s", 0, 6]], ""],
 ] satisfies [string, [string, number, number][], [string, number, number][], string][])(
   "%s",

@@ -3,7 +3,7 @@
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import { holdersOf } from "../../../../runtime/timing/scene-clock"
 import type { SetEdit } from "../../../../shared/source/edits"
-import type { Lane } from "../tracks"
+import type { Clip, Lane } from "../tracks"
 import { splitLocked } from "./guards"
 
 /** Each element once: a cut clip in place of its parts, and the first of the renders that share one. */
@@ -17,11 +17,11 @@ export function elementsOf(nodes: Iterable<SceneNode>): SceneNode[] {
   return [...elements.values()]
 }
 
+/** Whether the clip has a sound of its own, be it muted. A video that was unlinked has none any more. */
+export const isSounding = ({ node, linked }: Clip) => node.tag === "audio" || linked
+
 /** What is heard on the lane, muted or not. */
-export function sounding({ clips }: Lane, hasAudio: (node: SceneNode) => boolean): SceneNode[] {
-  const nodes = clips.map(({ node }) => node)
-  return elementsOf(nodes.filter((node) => node.tag === "audio" || (node.tag === "video" && hasAudio(node))))
-}
+export const sounding = ({ clips }: Lane) => elementsOf(clips.filter(isSounding).map(({ node }) => node))
 
 export const ownersOfLane = ({ clips }: Lane) => elementsOf(clips.map(({ owner }) => owner))
 

@@ -65,7 +65,7 @@ test("a lane sounds by its elements: a cut clip counts once, and so do the rende
   }) // prettier-ignore
   const renders = [clip("audio", "r", 5, 6), clip("audio", "r", 7, 8)]
   const lanes = derive([cut, ...renders, clip("video", "silent", 0, 4, { src: "silent.mp4" })])
-  const heard = [...lanes.video, ...lanes.audio].flatMap((lane) => sounding(lane, () => false))
+  const heard = [...lanes.video, ...lanes.audio].flatMap((lane) => sounding(lane))
   expect(elementsOf(heard).map(({ id }) => id)).toEqual(["cut", "r"])
 })
 

@@ -1,5 +1,5 @@
 import type { Edit, EditResult } from "../../../../shared/source/edits"
-import { type EditorEdit, PartEditError, resolvePartEdits } from "../../cuts/part-edits"
+import { type EditorEdit, EditRefusal } from "../../cuts/part-edits"
 import type { Build } from "../picture/build"
 import type { createPicture } from "../picture/picture"
 import { ShownEdits } from "./shown-edits"
@@ -24,10 +24,12 @@ interface GestureParts {
   /** What all gestures show now. */
   shown: Set<ShownEdits>
   build: Pick<Build, "onMounted">
+  /** The edits as the source takes them. Fails with an `EditRefusal`. */
+  resolve(edits: readonly EditorEdit[]): Edit[]
   write(edits: readonly EditorEdit[], label?: string, coalesce?: string): Promise<EditResult | undefined>
 }
 
-export function beginGesture({ picture, build, write, shown: all }: GestureParts): Gesture {
+export function beginGesture({ picture, build, resolve, write, shown: all }: GestureParts): Gesture {
   const shown = new ShownEdits(picture.mount)
   all.add(shown)
   let latest: readonly EditorEdit[] = []
@@ -42,9 +44,9 @@ export function beginGesture({ picture, build, write, shown: all }: GestureParts
   /** The edits as the source takes them; none where it would refuse them, which it says once they are to be written. */
   function plain(edits: readonly EditorEdit[]): Edit[] {
     try {
-      return asWritten(all, () => resolvePartEdits(edits, picture.node))
+      return resolve(edits)
     } catch (error) {
-      if (error instanceof PartEditError) return []
+      if (error instanceof EditRefusal) return []
       throw error
     }
   }

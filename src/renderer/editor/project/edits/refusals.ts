@@ -1,3 +1,5 @@
+import type { ReplacedValue } from "../../../../shared/source/edits"
+
 const LOOP_REASON = /\((loop|parent is in a loop|a loop is not an element)\)$/
 
 /** What to say of the edits that the source did not take, each written as its address and the reason. */
@@ -17,4 +19,12 @@ export function skippedSentence(skipped: readonly string[]): string {
   }
   if (others.length > 0) sentences.push(`Not written: ${others.join(", ")}.`)
   return sentences.join(" ")
+}
+
+/** What to say of values that the code worked out, and that a person has now set. */
+export function replacedSentence([first, ...others]: readonly ReplacedValue[]): string {
+  const { prop, from } = first!
+  const what = prop === "text" ? "The text" : `\`${prop}\``
+  const more = others.length > 0 ? ` So did ${others.length} more.` : ""
+  return `${what} came from {${from}} in the code and is now a fixed value.${more} Undo brings it back.`
 }

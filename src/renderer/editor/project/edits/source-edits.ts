@@ -1,6 +1,6 @@
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import type { Edit, EditResult } from "../../../../shared/source/edits"
-import { type EditorEdit, partOf, resolvePartEdits } from "../../cuts/part-edits"
+import { type EditorEdit, EditRefusal, partOf, resolvePartEdits } from "../../cuts/part-edits"
 import { errText, notify } from "../../ui/toast"
 import type { Main } from "../main"
 import type { Build } from "../picture/build"
@@ -12,7 +12,8 @@ import { createCatchUp } from "./catch-up"
 import { asWritten, beginGesture, type Gesture } from "./gesture"
 import { createHistory, type History } from "./history"
 import { liveProps, propEdits, setEdit } from "./prop-edits"
-import { skippedSentence } from "./refusals"
+import { replacedSentence, skippedSentence } from "./refusals"
+import { sharedRefusal } from "./shared-elements"
 import type { ShownEdits } from "./shown-edits"
 
 /** The one way from the editor into the project's source: a batch of edits is one step of history. */
@@ -59,7 +60,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   const { follow, ...catchUp } = createCatchUp(id, main, build)
   const history = createHistory({ id, main, timeline, follow })
   const shown = new Set<ShownEdits>()
-  const begin = () => beginGesture({ picture, build, write, shown })
+  const begin = () => beginGesture({ picture, build, resolve, write, shown })
 
   function edit(edits: readonly EditorEdit[], coalesce?: string, label?: string): Promise<EditResult | undefined> {
     if (isOneWithBuild(edits)) return write(edits, label, coalesce)
@@ -80,6 +81,13 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
     return edits.some(isTimed) && edits.some(comesOrGoes)
   }
 
+  function resolve(batch: readonly EditorEdit[]): Edit[] {
+    const edits = asWritten(shown, () => resolvePartEdits(batch, picture.node))
+    const refusal = sharedRefusal(edits, picture.mount()?.world)
+    if (refusal) throw new EditRefusal(refusal)
+    return edits
+  }
+
   async function write(
     batch: readonly EditorEdit[],
     label?: string,
@@ -87,17 +95,19 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   ): Promise<EditResult | undefined> {
     dropRenumbered(batch)
     try {
-      const edits = asWritten(shown, () => resolvePartEdits(batch, picture.node))
+      const edits = resolve(batch)
       if (edits.length === 0) return undefined
       timeline.timeline()?.holdView()
-      view.savedWith(edits)
-      const writing = main.invoke("project:apply-edits", id, edits, { coalesce, label })
+      const isWhole = !edits.every(standsAlone) || undefined
+      const writing = main.invoke("project:apply-edits", id, edits, { coalesce, label, isWhole })
       const isOnShow = edits.every(({ kind }) => SHOWN_AT_ONCE.has(kind))
       void follow(writing.then(({ files }) => files.length > 0 && !isOnShow))
       const result = await writing
       if (result.skipped.length > 0) notify(skippedSentence(result.skipped), "error")
       void history.refreshUndo()
       if (!wroteSomething(result)) return undefined
+      if (result.replaced) notify(replacedSentence(result.replaced))
+      view.savedWith(edits)
       noteConstants(edits)
       return result
     } catch (error) {
@@ -135,6 +145,11 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
       await edit([{ kind: "variable", file: key.slice(0, at), name: key.slice(at + 1), value }], `var:${key}`)
     },
   }
+}
+
+/** Looks of elements, and elements that go, don't depend on each other. Of all else, half a gesture is worse than none. */
+function standsAlone(edit: Edit): boolean {
+  return edit.kind === "remove" || edit.kind === "variable" || (edit.kind === "set" && !edit.timing)
 }
 
 /** A batch that only moved what the editor keeps beside the source writes no file and is refused nothing. */

@@ -40,7 +40,10 @@ export interface Build {
   controls: Accessor<readonly InspectControl[]>
   /** The source files of the build, relative to the project, in the order in which they load. */
   files: Accessor<readonly string[]>
-  /** Builds, runs and shows the project as its source is now. Only the last of several calls shows its result. */
+  /**
+   * Builds, runs and shows the project as its source is now. Only the last of several calls shows its result, and all of
+   * them wait for that.
+   */
   remount(): Promise<void>
   /** Resolves once the build of that number, or a later one, is on show or can't be. */
   reached(number: number): Promise<void>
@@ -65,8 +68,18 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
   /** The newest mount: on show, or about to be. */
   let latest: PreviewMount | undefined
   let hasEnded = false
+  let running: Promise<void> | undefined
 
   async function remount(): Promise<void> {
+    running = mountNewest()
+    let awaited: typeof running
+    do {
+      awaited = running
+      await awaited
+    } while (awaited !== running)
+  }
+
+  async function mountNewest(): Promise<void> {
     if (hasEnded) return
     const turn = ++newest
     const isCurrent = () => !hasEnded && turn === newest

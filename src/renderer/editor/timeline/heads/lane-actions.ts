@@ -7,6 +7,7 @@ import { patchOf, patchPressed } from "../../lanes/landing/patches"
 import { wasSkipped } from "../../lanes/state/guards"
 import {
   activeLane as activeAmong,
+  isSounding,
   type LaneProp,
   ownersOfLane,
   planLaneProp,
@@ -21,7 +22,7 @@ import {
   withoutHeights,
 } from "../../lanes/state/lane-heights"
 import { isSwitchedOn, type LaneSwitch, switched, withLanes } from "../../lanes/state/lane-state"
-import { type Clip, type Lane, laneId, type Side } from "../../lanes/tracks"
+import { type Lane, laneId, type Side } from "../../lanes/tracks"
 import { notify } from "../../ui/toast"
 import type { Timeline } from "../timeline"
 
@@ -49,18 +50,12 @@ export function activeLane(timeline: Timeline, sides?: readonly Side[]): Lane | 
   return activeAmong(shown, timeline.headLane() ?? undefined, timeline.project.selectedNodes(), sides)
 }
 
-const isSounding =
-  (timeline: Timeline) =>
-  ({ node }: Clip) =>
-    node.tag === "audio" || timeline.hasAudio(node)
-
 /** These three look no further than they must: a lane can hold thousands of clips, most of them heard and seen. */
-export const hasSound = (timeline: Timeline, { clips }: Lane) => clips.some(isSounding(timeline))
+export const hasSound = ({ clips }: Lane) => clips.some(isSounding)
 
 export function isMuted(timeline: Timeline, lane: Lane): boolean {
   timeline.followSwitches()
-  const sounds = isSounding(timeline)
-  return lane.clips.every((clip) => clip.node.props.muted || !sounds(clip)) && hasSound(timeline, lane)
+  return lane.clips.every((clip) => clip.node.props.muted || !isSounding(clip)) && hasSound(lane)
 }
 
 export function isHidden(timeline: Timeline, { clips }: Lane): boolean {
@@ -69,7 +64,7 @@ export function isHidden(timeline: Timeline, { clips }: Lane): boolean {
 }
 
 export function toggleMute(timeline: Timeline, lane: Lane): Promise<void> {
-  return writeLaneProp(timeline, sounding(lane, timeline.hasAudio), "muted", "Nothing on this track has sound.")
+  return writeLaneProp(timeline, sounding(lane), "muted", "Nothing on this track has sound.")
 }
 
 export function toggleHidden(timeline: Timeline, lane: Lane): Promise<void> {

@@ -47,7 +47,7 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
   const isRenaming = () => timeline.renaming() === lane().id
   const hasNameLine = () => side === "caption" || part().height >= NAME_LINE_H
   const name = () => laneName(project.tracksView(), lane())
-  const sounds = createMemo(() => hasSound(timeline, lane()))
+  const sounds = createMemo(() => hasSound(lane()))
   const muted = createMemo(() => isMuted(timeline, lane()))
   const hidden = createMemo(() => isHidden(timeline, lane()))
 

@@ -123,7 +123,7 @@ function Tab(props: { timeline: Timeline; tab: BottomTab; children: JSX.Element 
 
 const laneMute = (timeline: Timeline): LaneMute => ({
   isMuted: (lane) => isMuted(timeline, lane),
-  isFixed: (lane) => !hasSound(timeline, lane) || timeline.locked(sounding(lane, timeline.hasAudio)),
+  isFixed: (lane) => !hasSound(lane) || timeline.locked(sounding(lane)),
   toggle: (lane) => toggleMute(timeline, lane),
 })
 

@@ -1,0 +1,154 @@
+// Components, and constants that hold markup: what a child draws that only names them.
+
+import { posix } from "node:path"
+import { types as t } from "@babel/core"
+import { CONTROL_FLOW } from "../../../shared/source/tags"
+import type { Batch } from "../batch"
+import type { SourceFile } from "../source/file"
+import { declarationOf, withoutTypes } from "../source/names"
+import { type ElementPlace, isComposition, loopOf, type Place, tagOf } from "../source/tree"
+
+/** Whether a name in a tag is that of a project's own component. */
+export const isComponent = (name: string | undefined): name is string =>
+  name !== undefined && /^[A-Z]/.test(name) && !CONTROL_FLOW.has(name)
+
+/**
+ * The outermost composition elements that a child draws by naming a component or a constant. Nothing for any other child,
+ * and where the source doesn't tell.
+ */
+export async function drawnElsewhere(
+  batch: Batch,
+  file: SourceFile,
+  holder: ElementPlace,
+  child: t.Node,
+): Promise<ElementPlace[] | undefined> {
+  const name = nameIn(child)
+  const found = name === undefined ? undefined : await definitionOf(batch, file, holder, name)
+  if (!found) return undefined
+  const { tree } = found.file
+  const inside = tree.elements.filter(({ node }) => node.start! >= found.node.start! && node.end! <= found.node.end!)
+  // What a component in it draws is anybody's guess.
+  if (inside.some((element) => isComponent(tagOf(element)))) return undefined
+  const drawn = inside.filter(isComposition)
+  return drawn.filter(({ up }) => !isIn(up, drawn))
+}
+
+function nameIn(child: t.Node): string | undefined {
+  if (child.type === "JSXExpressionContainer") {
+    const written = withoutTypes(child.expression)
+    return written?.type === "Identifier" ? written.name : undefined
+  }
+  const name = child.type === "JSXElement" ? tagOf({ node: child }) : undefined
+  return isComponent(name) ? name : undefined
+}
+
+function isIn(place: Place | undefined, elements: readonly ElementPlace[]): boolean {
+  for (let around = place; around; around = around.up) {
+    if (elements.some((element) => element.node === around.node)) return true
+  }
+  return false
+}
+
+interface Definition {
+  file: SourceFile
+  node: t.Node
+}
+
+/** Where a place's file, or the one that it imports the name from, says what the name is. */
+async function definitionOf(
+  batch: Batch,
+  file: SourceFile,
+  place: Place,
+  name: string,
+): Promise<Definition | undefined> {
+  const declaration = declarationOf(place, name)
+  if (declaration?.type !== "ImportDeclaration") return declaration && { file, node: declaration }
+  const specifier = declaration.specifiers.find(({ local }) => local.name === name)
+  const theirs = await importedFile(batch, file, declaration.source.value)
+  if (!specifier || !theirs) return undefined
+  const program: Place = { node: theirs.tree.ast.program }
+  const isDefault = specifier.type === "ImportDefaultSpecifier"
+  const node = isDefault
+    ? theirs.tree.ast.program.body.find(({ type }) => type === "ExportDefaultDeclaration")
+    : specifier.type === "ImportSpecifier" && declarationOf(program, importedName(specifier))
+  return node ? { file: theirs, node } : undefined
+}
+
+const importedName = ({ imported }: t.ImportSpecifier) =>
+  imported.type === "Identifier" ? imported.name : imported.value
+
+async function importedFile(batch: Batch, from: SourceFile, source: string): Promise<SourceFile | undefined> {
+  if (!source.startsWith(".")) return undefined
+  const path = posix.join(posix.dirname(from.path), source)
+  for (const end of ["", ".tsx", ".jsx", "/index.tsx"]) {
+    const file = await batch.writer.file(path + end)
+    if (file) return file
+  }
+  return undefined
+}
+
+/** The elements that a file uses a component by, in their order. */
+export const usesOf = ({ tree }: SourceFile, name: string): ElementPlace[] =>
+  tree.elements.filter((element) => tagOf(element) === name)
+
+/** The component whose markup a place stands in. */
+export function componentAround(place: Place): { name: string; node: t.Function } | undefined {
+  let inner: t.Function | undefined
+  for (let around = place.up; around; around = around.up) {
+    const { node } = around
+    if (t.isFunction(node)) inner = node
+    if (node.type === "FunctionDeclaration" && node.id) return { name: node.id.name, node }
+    if (inner && node.type === "VariableDeclarator" && node.id.type === "Identifier") {
+      return { name: node.id.name, node: inner }
+    }
+  }
+  return undefined
+}
+
+/** A prop of the one element that uses a component. */
+export interface PassedProp {
+  use: ElementPlace
+  prop: string
+}
+
+/**
+ * Where a value comes from that a component passes on as it was given. Only of a component with a single use there is no
+ * doubt which one draws the element.
+ */
+export function passedOn(file: SourceFile, element: ElementPlace, value: t.Node): PassedProp | undefined {
+  const component = componentAround(element)
+  const prop = component && givenProp(component.node, withoutTypes(value))
+  if (!component || !prop || isExported(file, component.name)) return undefined
+  const [use, ...others] = usesOf(file, component.name)
+  return use && others.length === 0 && !loopOf(use) ? { use, prop } : undefined
+}
+
+/** The prop of its component that an expression reads, if it does nothing else. */
+function givenProp({ params: [given] }: t.Function, read: t.Node | null | undefined): string | undefined {
+  if (read?.type === "MemberExpression" && given?.type === "Identifier") {
+    const { object, property, computed } = read
+    const isGiven = object.type === "Identifier" && object.name === given.name && !computed
+    return isGiven && property.type === "Identifier" ? property.name : undefined
+  }
+  if (read?.type !== "Identifier" || given?.type !== "ObjectPattern") return undefined
+  for (const property of given.properties) {
+    if (property.type !== "ObjectProperty" || property.key.type !== "Identifier") continue
+    const bound = property.value.type === "AssignmentPattern" ? property.value.left : property.value
+    if (bound.type === "Identifier" && bound.name === read.name) return property.key.name
+  }
+  return undefined
+}
+
+/** Other files may use it, too. */
+function isExported({ tree }: SourceFile, name: string): boolean {
+  return tree.ast.program.body.some((statement) => {
+    if (statement.type === "ExportDefaultDeclaration" && statement.declaration.type === "Identifier") {
+      return statement.declaration.name === name
+    }
+    if (!/^Export/.test(statement.type)) return false
+    const isListed =
+      statement.type === "ExportNamedDeclaration" &&
+      statement.specifiers.some((each) => each.type === "ExportSpecifier" && each.local.name === name)
+    return isListed || name in t.getOuterBindingIdentifiers(statement)
+  })
+}
