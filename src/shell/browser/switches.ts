@@ -40,6 +40,8 @@ const SOFTWARE_GRAPHICS = [
   "--use-vulkan=swiftshader",
   // Plain canvases stay out of it: there every layer of a picture would cost tens of milliseconds instead of one.
   "--disable-accelerated-2d-canvas",
+  // So does what the window paints, which would reach the screen a sixth of a second late, and only 20 times a second.
+  "--disable-gpu-rasterization",
   // So do the frames of playing videos: to fetch each one back would take 25 milliseconds.
   "--disable-gpu-memory-buffer-video-frames",
 ]
