@@ -28,6 +28,10 @@ test.each([
     [5, 5],
   ],
   [[2], [0, 10]],
+  [
+    [1.033, 2.067],
+    [31 / 30, 62 / 30],
+  ],
 ])("a scene of 10 s with the work area %j covers %j", (written, covered) => {
-  expect(workArea(written, 10)).toEqual(covered)
+  expect(workArea(written, 10, 30)).toEqual(covered)
 })

@@ -34,7 +34,8 @@ export async function withMount<Result>(
 /** How long the scene lasts, in seconds. */
 export const lengthOf = (scene: SceneNode, spans: Spans) => spans.sceneDuration.get(scene) ?? 0
 
-export const workAreaOf = (scene: SceneNode, spans: Spans) => workArea(scene.props.workarea, lengthOf(scene, spans))
+export const workAreaOf = (scene: SceneNode, spans: Spans) =>
+  workArea(scene.props.workarea, lengthOf(scene, spans), scene.fps)
 
 /** The scene's exact rate: 30000/1001, not 29.97. */
 export function rateOf({ media }: ExactMount, scene: SceneNode, spans: Spans): number {

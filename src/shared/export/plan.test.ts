@@ -9,6 +9,7 @@ test.each<[range: ExportRange | undefined, fps: number, span: [number, number] |
   [[2, 99], 30, [2, 10]],
   [["60f", "120f"], 60, [1, 2]],
   [["25f", -1], 25, [1, 9]],
+  [[1.033, 2.067], 30, [31 / 30, 62 / 30]],
   [[12, 14], 30, /^The range starts at 12 s, but the scene lasts only 10 s/],
   [["120f", 1], 60, /^The range from 2 s to 1 s is empty/],
 ])("an export of %j at %s frames a second", (range, fps, span) => {

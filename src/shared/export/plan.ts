@@ -1,6 +1,6 @@
 import { invalidInput } from "../failure"
 import { round } from "../numbers"
-import { FPS, parseTime } from "../time"
+import { FPS, parseTime, snapToFrame } from "../time"
 import type { OfflineMedia } from "./offline"
 import type { Normalized } from "./settings"
 
@@ -81,9 +81,9 @@ export function exportSpan(
   fps = FPS,
 ): [number, number] {
   if (!range) return [...workArea]
-  const start = parseTime(range[0], fps) ?? 0
+  const start = snapToFrame(parseTime(range[0], fps) ?? 0, fps)
   const given = parseTime(range[1], fps) ?? duration
-  const end = Math.min(duration, given < 0 ? duration + given : given)
+  const end = Math.min(duration, snapToFrame(given < 0 ? duration + given : given, fps))
   if (start >= duration) {
     throw invalidInput(
       `The range starts at ${round(start)} s, but the scene lasts only ${round(duration)} s. Pass a start inside it.`,

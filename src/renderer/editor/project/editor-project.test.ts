@@ -175,7 +175,7 @@ test("edits that depend on each other are written together or not at all", async
   const sent = opened.asked["project:apply-edits"]!
   const end = (timing?: true) => ({ kind: "set" as const, source: "index.tsx:box", props: { end: 2 }, timing })
   await project.edit([end()])
-  await project.edit([end(true)])
+  await project.edit([end(true), end(true)])
   expect(sent.mock.calls.map(([, , { isWhole }]) => isWhole)).toEqual([undefined, true])
 })
 
@@ -219,13 +219,13 @@ test("what has keyframes moves under the pointer, at any moment of its track", a
   const track = node("keyframeTrack", { __source: "index.tsx:track", property: "x" }, ...keys)
   elements = () => [node("rect", { __source: "index.tsx:box", end: 8 }, track)]
   await opened.tell("project:changed", "film")
-  project.setTime(0.5)
+  project.setTime(0.48)
   const x = () => project.liveProps(project.node("index.tsx:box")!).x
   const gesture = project.begin()
   gesture.change(project.propEdits(project.node("index.tsx:box")!, { x: 7 }))
   expect(x()).toBe(7)
   gesture.cancel()
-  expect(x()).toBe(50)
+  expect(x()).toBe(48)
 })
 
 test("readers wake for what they show, and never for the clock", async () => {

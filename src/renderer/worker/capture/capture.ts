@@ -2,7 +2,7 @@ import { frameSize } from "../../../runtime/scene/frame-size"
 import { invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { sheetPlan, splitSheets } from "../../../shared/sheet"
-import { EDGE, frameTime, parseTimeFromEnd, timecode } from "../../../shared/time"
+import { EDGE, parseTimeFromEnd, snapToFrame, timecode } from "../../../shared/time"
 import { drawExactly, lengthOf, rateOf, settleCaptions, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
 import { newPicture, type Picture, scaledTo, toPng } from "../picture"
 import { composeSheets, GREY } from "../sheets/contact-sheet"
@@ -43,7 +43,7 @@ export function capture(order: CaptureOrder, signal: AbortSignal): Promise<{ ima
       await settleCaptions(mount, scene, true)
       const [start, end] = workAreaOf(scene, mount.spans())
       const { width, height } = frameSize(scene)
-      const fps = Math.round(rateOf(mount, scene, mount.spans()))
+      const fps = rateOf(mount, scene, mount.spans())
       const length = lengthOf(scene, mount.spans())
       const times = (order.times?.length ? order.times : [0]).map((time, i) =>
         momentAt(parseTimeFromEnd(time, end - start) ?? 0, i, start, length, fps),
@@ -53,7 +53,7 @@ export function capture(order: CaptureOrder, signal: AbortSignal): Promise<{ ima
       const draw: Draw = async (time) => {
         stopIfCanceled(signal)
         const backdrop = separate ? undefined : GREY
-        await drawExactly(picture, mount, scene, frameTime(start + time, 0, fps), { scale, backdrop })
+        await drawExactly(picture, mount, scene, snapToFrame(start + time, fps), { scale, backdrop })
         return picture
       }
       return {

@@ -13,14 +13,14 @@ test("a new mark throws out the one that it leaves nothing before", () => {
 
 test.each<[Marks, length: number, range: [number, number], workArea: [number, number] | undefined]>([
   [{}, 10, [0, 10], undefined],
-  [{ in: 2 }, 10, [2, 10], [2, 10]],
+  [{ in: 2 }, 10, [2, 10], [2, 0]],
   [{ out: 3 }, 10, [0, 3], [0, 3]],
   [{ in: 0 }, 10, [0, 10], undefined],
   [{ in: 8, out: 20 }, 5, [5, 5], [5, 5]],
 ])("%j mark a part of a scene, and are kept as its work area", (marks, length, [start, end], workArea) => {
   expect(markedRange(marks, length)).toEqual({ start, end })
   expect(workAreaOf(marks, length)).toEqual(workArea)
-  if (workArea && length === 10) expect(workAreaMarks(workArea, length)).toEqual(marks)
+  if (workArea && length === 10) expect(workAreaMarks([start, end], length)).toEqual(marks)
 })
 
 test("the last frame and the next cut are found", () => {

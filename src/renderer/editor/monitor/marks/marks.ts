@@ -35,11 +35,14 @@ export function outFrame(marks: Marks, duration: number, frame: number): number 
   return Math.max(start, end - frame)
 }
 
-/** The work area that the marks stand for. Around the whole scene there is none. */
+/**
+ * The work area that the marks stand for. Around the whole scene there is none, and without an Out it ends with the scene,
+ * however long that gets.
+ */
 export function workAreaOf(marks: Marks, duration: number): [start: number, end: number] | undefined {
   const { start, end } = markedRange(marks, duration)
   const isWhole = start <= 0 && near(end, duration)
-  return hasMarks(marks) && !isWhole ? [start, end] : undefined
+  return hasMarks(marks) && !isWhole ? [start, marks.out === undefined ? 0 : end] : undefined
 }
 
 export function workAreaMarks([start, end]: readonly [number, number], duration: number): Marks {

@@ -98,7 +98,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
       const edits = resolve(batch)
       if (edits.length === 0) return undefined
       timeline.timeline()?.holdView()
-      const isWhole = !edits.every(standsAlone) || undefined
+      const isWhole = (edits.length > 1 && !edits.every(standsAlone)) || undefined
       const writing = main.invoke("project:apply-edits", id, edits, { coalesce, label, isWhole })
       const isOnShow = edits.every(({ kind }) => SHOWN_AT_ONCE.has(kind))
       void follow(writing.then(({ files }) => files.length > 0 && !isOnShow))

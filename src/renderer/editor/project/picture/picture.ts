@@ -80,7 +80,7 @@ export function createPicture({ time }: Pick<Playhead, "time">) {
   const workarea = createMemo(
     () => {
       changes.content()
-      return workArea(scene()?.props.workarea, duration())
+      return workArea(scene()?.props.workarea, duration(), fps())
     },
     undefined,
     { equals: (a, b) => a[0] === b[0] && a[1] === b[1] },

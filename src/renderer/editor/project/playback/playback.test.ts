@@ -48,10 +48,20 @@ test.each([
 })
 
 test("paused between two frames it stands on the one that is on show", () => {
+  project.setTime(3)
   project.play()
-  project.setTime(3.59)
+  frame(90)
   project.pause()
-  expect([project.fps(), project.time()]).toEqual([25, 3.56])
+  expect([project.fps(), project.time()]).toEqual([25, 3.08])
+})
+
+test("a time that was written in milliseconds is its frame, and none is behind the scene on show", async () => {
+  project.setTime(1.033)
+  expect(project.time()).toBe(1.04)
+  project.setTime(9)
+  length = 4
+  await opened.tell("project:changed", "film")
+  expect(project.time()).toBe(4)
 })
 
 test("an empty scene doesn't play", () => {

@@ -1,4 +1,4 @@
-import { type Accessor, createSignal } from "solid-js"
+import { type Accessor, createEffect, createSignal, on } from "solid-js"
 import { EDGE } from "../../../../shared/time"
 import { previewMix } from "../../../host/sound/preview-mix"
 import { soloLanes } from "../../lanes/solo-lanes"
@@ -30,7 +30,7 @@ export interface Playback {
   setLoop(isLooping: boolean): void
   timeFormat: Accessor<TimeFormat>
   setTimeFormat(format: TimeFormat): void
-  /** Goes to a time within the scene. */
+  /** Goes to the frame at a time within the scene. */
   setTime(to: number): void
   /** Goes to a time that an edit has made, which the scene may reach only once it is mounted anew. */
   seekAfterEdit(to: number): void
@@ -55,8 +55,17 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
   let steppedAt = 0
   let goal: number | null = null
   createStandBy(playhead, picture)
+  createEffect(
+    on(
+      () => scene()?.source,
+      () => time() > duration() && setTime(duration()),
+      { defer: true },
+    ),
+  )
 
-  function setTime(to: number): void {
+  const setTime = (to: number) => moveTo(picture.snap(to))
+
+  function moveTo(to: number): void {
     playhead.moveTo(Math.max(0, Math.min(to, duration())))
     mount()?.host.setTime(time())
     playhead.bump()
@@ -128,7 +137,7 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     const to = isOver ? wrapped : from + seconds
     if (rate() === 1) measureStep(from, to)
     mount()?.host.setDelta(Math.abs(seconds))
-    setTime(to)
+    moveTo(to)
     playSound(start, end)
     frame = requestAnimationFrame(step)
   }
@@ -165,7 +174,7 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
       const shown = mount()
       shown?.host.setTime(time())
       if (playing()) shown?.setPlayback(true, rate())
-      if (goal !== null) setTime(goal)
+      if (goal !== null || time() > duration()) setTime(goal ?? duration())
       goal = null
     },
   }

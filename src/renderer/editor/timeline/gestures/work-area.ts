@@ -1,4 +1,5 @@
 import { clamp, round } from "../../../../shared/numbers"
+import { near } from "../../cuts/clips/timed"
 import { track } from "../../ui/pointer-drag"
 import type { Timeline } from "../timeline"
 
@@ -23,7 +24,9 @@ export function dragWorkArea({ project, zoom }: Timeline, press: PointerEvent, p
       if (part === "start") now = [clamp(start + by, 0, end - frame), end]
       if (part === "end") now = [start, clamp(end + by, start + frame, length)]
       now = [project.snap(now[0]), project.snap(now[1])]
-      gesture.change([{ kind: "set", source, props: { workarea: now.map((time) => round(time)) } }])
+      // One that reaches to the end grows with the scene.
+      const workarea = [now[0], near(now[1], length) ? 0 : now[1]].map((time) => round(time))
+      gesture.change([{ kind: "set", source, props: { workarea } }])
     },
     () => {
       if (now[0] === start && now[1] === end) gesture.cancel()
