@@ -3,6 +3,7 @@
 
 import { partAddress } from "../../../../runtime/scene/node"
 import { type Ctx, lengthOf, meets, NEAR, type Range, type Timed, writtenTime } from "../clips/timed"
+import { merged } from "../time/spans"
 import type { Draft } from "./draft"
 import { type Cut, LOOP_HINT } from "./plan"
 
@@ -65,7 +66,34 @@ function moveAll(draft: Draft, ctx: Ctx, reach: Reach, by: (clip: Timed) => numb
     moves.set(clip, seconds)
   }
   for (const clip of partsLeftBehind(ctx, moves, reach)) moves.delete(clip)
+  const lane = laneInTheWay(ctx, moves, reach)
+  if (lane) {
+    return `${lane} has a clip that stays there, and others on it would slide over it. Use an edit that leaves the time as it is.`
+  }
   draft.shift(moves, ctx.clips)
+  return undefined
+}
+
+/**
+ * A clip with sound takes its picture along, also onto a lane that stays. Gives the lane on which it would come to lie on
+ * another clip.
+ */
+function laneInTheWay({ clips }: Ctx, moves: ReadonlyMap<Timed, number>, { own, done }: Reach): string | undefined {
+  const carried = new Set([...moves.keys()].flatMap(({ lanes }) => (lanes.length > 1 ? lanes : [])))
+  for (const lane of carried) {
+    if (own.has(lane)) continue
+    const on = clips.filter((clip) => clip.lanes.includes(lane) && !done.has(clip))
+    const staying = merged(on.filter((clip) => !moves.has(clip)))
+    const isMet = (range: Range) => {
+      const next = staying[endedBy(staying, range.start)]
+      return next !== undefined && meets(range, next)
+    }
+    const isCovered = on.some((clip) => {
+      const by = moves.get(clip)
+      return by !== undefined && !isMet(clip) && isMet({ start: clip.start + by, end: clip.end + by })
+    })
+    if (isCovered) return lane
+  }
   return undefined
 }
 

@@ -191,11 +191,20 @@ test.each<[string, string, (ctx: Ctx) => Plan, RegExp]>([
     (ctx) => planLift(ctx, range(2, 3), V1),
     /Ungroup it first/,
   ],
+  [
+    "a sound whose followers would slide over a picture that stays",
+    `${PICTURES}<rect id="still" start={6} end={9} /><audio id="s" src="s.wav" start={6} end={7} />
+     <video id="d" src="d.mp4" start={9} end={10} />`,
+    remove("s"),
+    /V1 has a clip that stays there/,
+  ],
   ["what a loop renders", LOOP, (ctx) => planInsertTime(ctx, 0.5, 1, V1), /comes from a loop|loop's clips/],
   ["a loop on another track", PICTURES + LOOP, (ctx) => planInsertTime(ctx, 0, 1, V1), /It is on V\d: without/],
   ["a scene without gaps", "<rect end={4} />", planCloseGaps, /no gaps to close/],
-])("%s can't be taken out", async (_name, elements, plan, sentence) => {
-  const film = await TestFilm.open(elements.replaceAll("><", ">\n<"), 25, { locked: ["A1"] })
+])("%s can't be taken out", async (name, elements, plan, sentence) => {
+  const film = await TestFilm.open(elements.replaceAll("><", ">\n<"), 25, {
+    locked: name.startsWith("a sound") ? [] : ["A1"],
+  })
   expect(plan(film.ctx())).toMatchObject({ edits: [], error: expect.stringMatching(sentence) })
 })
 

@@ -116,6 +116,8 @@ test("the cuts nearest to the playhead are found, one a lane", async () => {
   const lane = { ...film.ctx(), targeted: (id: string) => id === "V2" }
   expect(brief(nearestPoints(lane, 0))).toEqual(["u in trim"])
   expect(planToPlayhead(lane, 2.5, [], true, true).error).toMatch(/over a clip on an unlocked, targeted track/)
+  // In a gap of the picture the captions below it are none of the cut.
+  expect(planToPlayhead(film.ctx(), 9, [], true, true).error).toMatch(/over a clip on an unlocked, targeted track/)
   expect(planExtendEdit(lane, 9, true).error).toMatch(/no edit on this side/)
   expect(planExtendEdit({ ...lane, clips: [] }, 1, true).error).toMatch(/no edit on this side/)
 })

@@ -30,6 +30,10 @@ export function planSlide(ctx: Ctx, clip: Timed, delta: number): Plan {
   const { prevEnd, nextStart, prev, next } = neighbours(ctx.clips, clip)
   const hint = blocked(clip, ...prev, ...next) ?? (clip.placed && SYNC_HINT)
   if (hint) return refuse(hint)
+  const hasPicture = ({ lanes }: Timed) => lanes.some((lane) => lane.startsWith("V"))
+  if (!hasPicture(clip) && [...prev, ...next].some(hasPicture)) {
+    return refuse("The sound beside this one belongs to a video, whose picture would be trimmed too. Unlink it first.")
+  }
   const frame = 1 / ctx.fps
   const lows = prev.length > 0 ? prev.map((each) => frame - lengthOf(each)) : [prevEnd - clip.start]
   const highs = next.length > 0 ? next.map((each) => lengthOf(each) - frame) : [nextStart - clip.end]

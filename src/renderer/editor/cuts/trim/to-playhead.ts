@@ -27,19 +27,25 @@ export function planToPlayhead(
 }
 
 /**
- * The lanes of the selected clips that the time is in, else the targeted lanes of all that it is in. On a cut, the clip
- * on that side of it counts too: the trim would else go on to the end of the music or the captions that lie beside it.
+ * The lanes of the selected clips that the time is in, else the targeted lanes of all that it is in. Music and captions
+ * lie under many cuts and are none of the cut that is meant: while there are pictures to trim, one of them has to be there.
+ * On a cut, the clip on that side of it counts too.
  */
 function lanesUnder(ctx: Ctx, time: number, selected: readonly Timed[], isNext: boolean): Set<string> {
   const isFree = ({ locked, follows }: Timed) => !locked && !follows
-  const isUnder = (clip: Timed) => isFree(clip) && clip.start < time - NEAR && clip.end > time + NEAR
-  const isAtCut = (clip: Timed) => isFree(clip) && near(isNext ? clip.start : clip.end, time)
-  const picked = selected.filter(isUnder)
+  const isUnder = (clip: Timed) => clip.start < time - NEAR && clip.end > time + NEAR
+  const isAtCut = (clip: Timed) => near(isNext ? clip.start : clip.end, time)
+  const picked = selected.filter((clip) => isFree(clip) && isUnder(clip))
   if (picked.length > 0) return lanesOf(picked)
   const targeted = (clips: readonly Timed[]) => [...lanesOf(clips)].filter((lane) => isTarget(ctx, lane))
-  const under = targeted(ctx.clips.filter(isUnder))
-  return new Set(under.length > 0 ? [...under, ...targeted(ctx.clips.filter(isAtCut))] : [])
+  if (targeted(ctx.clips.filter((clip) => isFree(clip) && isUnder(clip))).length === 0) return new Set()
+  const here = targeted(ctx.clips.filter((clip) => isFree(clip) && (isUnder(clip) || isAtCut(clip))))
+  const hasPictures = targeted(ctx.clips).some(isForPictures)
+  if (hasPictures && !here.some(isForPictures)) return new Set()
+  return new Set(here.filter((lane) => !isForCaptions(lane)))
 }
+
+const isForPictures = (lane: string) => lane.startsWith("V")
 
 function editBeside(clips: readonly Timed[], time: number, isNext: boolean): number | undefined {
   let found: number | undefined
