@@ -3,17 +3,18 @@
 import { CutPart, isCut, type SceneNode } from "../../../../runtime/scene/node"
 import type { Span } from "../../../../runtime/timing/spans"
 import { round } from "../../../../shared/numbers"
-import type { Address } from "../../../../shared/source/edits"
+import type { Address, SetEdit } from "../../../../shared/source/edits"
+import { idOf } from "../../elements/element-ids"
 import { captionsOf } from "../clips/captions-of"
 import { NEAR, near, sourceAt, type Timed } from "../clips/timed"
 import type { EditorEdit } from "../part-edits"
 import type { Cut } from "../plan/plan"
-import { planSplit, planSplitCut, type Split, type SplitClip } from "./split"
+import { type Copy, planSplit, planSplitCut, type Split, type SplitClip } from "./split"
 
 export interface CutEdits {
   edits: EditorEdit[]
   /** What each clip that was cut continues in, to stay on its lanes. */
-  copies: { of: Address; source?: Address; pending: Address }[]
+  copies: (Copy & { of: Address })[]
   /** Why the cuts can't be made. Nothing of them may be written then. */
   error?: string
 }
@@ -51,7 +52,23 @@ export function cutEdits(cuts: readonly Cut[], sources: CutSources): CutEdits {
     made.edits.push(...edits)
     made.copies.push(...copies.map((copy) => ({ ...copy, of: clip.source! })))
   }
+  made.edits.push(...resync(made.copies, sources.node, sources.span))
   return made
+}
+
+/** What is lined up with a clip that was cut goes on with the piece that it plays beside, or it would stay behind it. */
+function resync(copies: CutEdits["copies"], nodeAt: CutSources["node"], spanOf: CutSources["span"]): SetEdit[] {
+  return copies.flatMap(({ of, source, at }) => {
+    const clip = nodeAt(of)
+    const syncTo = source && idOf(source)
+    if (!clip || !syncTo) return []
+    const isSynced = ({ props }: SceneNode) => props.syncTo != null && (props.syncTo === clip.id || props.syncTo === of)
+    const synced = clip.parent!.children.filter((each) => each.source && isSynced(each))
+    const behind = synced.filter((each) => (spanOf(each)?.start ?? 0) > at - NEAR).map((each) => each.source!)
+    const cutToo = copies.filter((copy) => copy.at > at - NEAR && synced.some((each) => each.source === copy.of))
+    const sources = [...behind, ...cutToo.map(({ pending }) => pending)]
+    return sources.map((source): SetEdit => ({ kind: "set", source, props: { syncTo } }))
+  })
 }
 
 const CANNOT_OPEN =

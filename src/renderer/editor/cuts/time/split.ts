@@ -45,6 +45,8 @@ export interface Copy {
   pending: Address
   /** Where it will be. Not known for an element whose id is no plain text. */
   source?: Address
+  /** What plays at this time of the parent's clock begins it. */
+  at: number
 }
 
 /** Elements that go on in their file after a cut. What is in any other counts from its head. */
@@ -73,7 +75,7 @@ export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
       ...(isMedia && { sourceIn: splitSourceIn(node, span.sourceIn + lead) }),
     }
     const copy = copied(clip, props, { after: copies.at(-1)?.pending ?? node.source, isLast })
-    copies.push(copy)
+    copies.push({ pending: copy.pending, source: copy.source, at: piece.at })
     edits.push(...copy.edits)
     if (isMedia) continue
     const last = "end" in node.props ? (span.end - span.origin) * (span.rate || 1) : Infinity
@@ -88,7 +90,7 @@ export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
       if (own) edits.push({ kind: "remove", source: own })
     }
   }
-  return { edits, copies: copies.map(({ pending, source }) => ({ pending, source })) }
+  return { edits, copies }
 }
 
 /** A cut clip becomes two: its ranges end at the first time, and what plays from the second on begins the copy. */
@@ -102,7 +104,7 @@ export function planSplitCut(clip: SplitClip, { at, to = at, headEnd = at }: Spl
     { kind: "keep", source: address, keep: keptWithin(clip.node, 0, headEnd) },
     ...copy.edits,
   ]
-  return { edits, copies: [{ pending: copy.pending, source: copy.source }] }
+  return { edits, copies: [{ pending: copy.pending, source: copy.source, at }] }
 }
 
 /** The ranges of a cut clip that play between two times of its parent's clock. Whole ones stay as they are written. */
@@ -142,7 +144,7 @@ function copied(
   { node, jsx, captions = [] }: SplitClip,
   props: Props,
   { after, isLast }: { after: Address | undefined; isLast: boolean },
-): Copy & { edits: TimeEdit[]; addressOf(source: Address): Address | undefined } {
+): Omit<Copy, "at"> & { edits: TimeEdit[]; addressOf(source: Address): Address | undefined } {
   const parent = node.parent!.source!
   const pending = pendingAddress()
   const fresh = reId(jsx)

@@ -224,6 +224,20 @@ test("a razor cuts what is seen at the playhead, each clip but once", async () =
   ])
 })
 
+test("a second camera goes on with the piece that it plays beside", async () => {
+  const film = await TestFilm.open(
+    `<video id="a" src="a.mp4" end={4} />
+     <video id="b" src="b.mp4" syncTo="a" end={4} />`,
+    25,
+  )
+  await film.write(planAddEdit(film.ctx(), 2, film.ctx().clips))
+  const before = film.frames()
+  await film.write(planInsertTime(film.ctx(), 2, 1, V1))
+  const { a, b, new1, new2 } = film.frames()
+  expect([a, b]).toEqual([before.a, before.b])
+  expect([new1![0]! - before.new1![0]!, new2![0]! - before.new2![0]!]).toEqual([25, 25])
+})
+
 test("a clip that shares its looks with others can be cut", async () => {
   const film = await TestFilm.open('<video id="a" src="a.mp4" end={4} {...{ width: 640 }} />', 25)
   await film.write(planAddEdit(film.ctx(), 1, film.ctx().clips))
