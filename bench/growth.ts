@@ -17,10 +17,11 @@ console.log = console.warn = () => {}
 
 const folder = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
 const { app, stop } = await startHiddenApp(folder)
+const { projects } = app.services
 
 const film = join(folder, "a.mp4")
 await ffmpeg(["-f", "lavfi", "-i", "testsrc2=s=320x180:r=30:d=4", "-pix_fmt", "yuv420p", film])
-await app.worker.call("fonts")
+await app.workerCalls.call("fonts")
 for (const clips of SIZES) {
   const dir = join(folder, `film-${clips}`)
   await mkdir(dir)
@@ -29,13 +30,13 @@ for (const clips of SIZES) {
   await write(0)
   let id = ""
   const open = await timed(async () => {
-    id = (await app.projects.open(dir)).id
-    await app.projects.compile(id)
+    id = (await projects.open(dir)).id
+    await projects.compile(id)
   })
-  const ask = (method: string, order: object) => app.worker.call(method, { projectId: id, id: "main", ...order })
+  const ask = (method: string, order: object) => app.workerCalls.call(method, { projectId: id, id: "main", ...order })
   const compile = await best(async (round) => {
     await write(round + 1)
-    return timed(() => app.projects.compile(id, true))
+    return timed(() => projects.compile(id, true))
   })
   const check = await best(() => timed(() => ask("check", {})))
   // Two captures differ by the moments that one has more.

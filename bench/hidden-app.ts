@@ -13,7 +13,7 @@ export async function startHiddenApp(home: string): Promise<{ app: App; stop(): 
   const shell = createShell({ profile: userData, ...files, args: [] })
   const app = new App(shell, { version: "0", userData, dist, args: ["--hidden"] })
   await shell.start()
-  await app.projects.load()
+  await app.services.projects.load()
   app.installProtocol()
   installSandboxProtocol(shell.schemes, dist)
   installIpc(app)

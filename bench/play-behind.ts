@@ -36,14 +36,14 @@ await page.setViewport({ width: 1440, height: 900 })
 
 // The app once more, with a hidden window of its own that draws exports.
 const { app: exporter, stop } = await startHiddenApp(editor.home)
-await exporter.projects.open(film)
+await exporter.services.projects.open(film)
 const [alone, behind]: [number[], number[]] = [[], []]
 for (let round = 0; round < ROUNDS; round++) {
   alone.push(await play(page))
-  const job = await exportScene(exporter, film, "main", "film.mp4", { replace: true })
+  const job = await exportScene(exporter.services, film, "main", "film.mp4", { replace: true })
   while (job.framesDone === 0) await new Promise((later) => setTimeout(later, 100))
   behind.push(await play(page))
-  cancelExport(exporter, job.id)
+  cancelExport(exporter.services, job.id)
   await job.finished.catch(() => {})
 }
 const [most, left] = [Math.max(...alone), Math.max(...behind)]

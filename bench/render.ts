@@ -99,16 +99,16 @@ async function makeProject(name: string, { height, elements }: Scene) {
        return <stage><scene id="main" width={${width}} height={${height}} fill="#123" fps={30}>${elements}</scene></stage>
      }`,
   )
-  return app.projects.open(dir)
+  return app.services.projects.open(dir)
 }
 
 async function render(project: string): Promise<void> {
-  await (await exportScene(app, project, "main", "film.mp4", { replace: true })).finished
+  await (await exportScene(app.services, project, "main", "film.mp4", { replace: true })).finished
 }
 
 /** Exports once and keeps the frames as they came. */
 async function record(project: string, path: string): Promise<ExportPlan> {
-  const { exporter } = app
+  const { exporter } = app.services
   const { beginExport, writeFrame } = exporter
   const kept = createWriteStream(path)
   let plan: ExportPlan | undefined

@@ -1,8 +1,8 @@
 import { randomInt } from "node:crypto"
 import { once } from "node:events"
 import { createServer } from "node:net"
-import type { App } from "../main/app"
 import type { Tool } from "../main/calls/tool"
+import type { McpHost } from "../main/mcp/host"
 import type { McpHttp } from "../main/mcp/http"
 
 /** A port that nothing listens on; the app and the command of this test's file use it. */
@@ -23,7 +23,8 @@ export async function reservePort(): Promise<string> {
 /** The endpoint as the app serves it, with these tools alone and no app behind them. */
 export async function startEndpoint(mcpToken: string, tools: Tool[]): Promise<McpHttp> {
   const { McpHttp } = await import("../main/mcp/http")
-  const app = {
+  const host = {
+    tools: async () => tools,
     version: "1",
     userData: "/profile",
     docsDir: "",
@@ -32,7 +33,7 @@ export async function startEndpoint(mcpToken: string, tools: Tool[]): Promise<Mc
     onExternalAgent() {},
     externalRuns: { async endSession() {} },
   }
-  const mcp = new McpHttp(app as unknown as App, { tools })
+  const mcp = new McpHttp(host as unknown as McpHost)
   await mcp.start()
   return mcp
 }

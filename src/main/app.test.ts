@@ -29,7 +29,7 @@ afterAll(async () => {
   rmSync(userData, { recursive: true, force: true })
 })
 
-const ask = () => app.worker.call("no-such-method")
+const ask = () => app.workerCalls.call("no-such-method")
 const answered = "Unknown worker method no-such-method"
 
 test("callers share one worker, and a killed one is replaced", async () => {

@@ -3,32 +3,20 @@ import { pathToFileURL } from "node:url"
 import { appEnv } from "../shared/env"
 import { Failure } from "../shared/failure"
 import type { AppWindow, Caller, Picture, Shell } from "../shell/shell"
-import { forgetExportsOf } from "./export/export-scene"
-import { Exporter } from "./export/exporter"
-import { UserPresets } from "./export/user-presets"
+import type { Tool } from "./calls/tool"
 import { type Launch, selfLaunch } from "./integrations/launch"
 import type { AppEvents } from "./ipc/channels"
-import { Posters } from "./ipc/project/posters"
-import { pruneView } from "./ipc/project/prune-view"
-import { AssetLibrary } from "./library/asset-library"
-import { SharedLibraries } from "./library/scoped/shared-libraries"
-import { Sources } from "./library/sources"
 import { log } from "./log/log"
 import { McpHttp } from "./mcp/http"
 import { ensureMcpToken } from "./mcp/token"
-import { keepProbes } from "./media/probe"
-import { ProbeStore } from "./media/probe-store"
 import { installMediaProtocol } from "./media/serve/media-scheme"
-import { Projects } from "./projects/projects"
-import { ViewState } from "./projects/view-state"
-import { ExternalRuns } from "./versions/external-runs"
-import { Versions } from "./versions/versions"
+import { createServices, type Services } from "./services"
 import { type AppPages, isAppPage } from "./windows/app-pages"
 import { forwardConsole } from "./windows/console"
 import { noticesWindow } from "./windows/notices"
 import { RendererCalls } from "./windows/renderer-calls"
+import { Worker } from "./windows/worker"
 import { WorkerWindow } from "./windows/worker-window"
-import { rebase } from "./workspaces/move-root"
 
 const AGENT_QUIET_MS = 3000
 const ACTIVITY_EVERY_MS = 200
@@ -44,38 +32,25 @@ export interface AppPlace {
   args: readonly string[]
 }
 
-/** The main process's one object: it owns every service and window, and shuts them down in order. */
+/** The app as a whole: its windows, its start and its end. What it does is done by its services. */
 export class App {
   readonly version: string
   readonly userData: string
   readonly mcpToken: string
-  readonly resources: string
-  readonly docsDir: string
   /** How agents start the command that leads them here. */
   readonly launch: Launch
-  readonly projects: Projects
-  readonly view: ViewState
-  readonly versions: Versions
-  /** Keeps versions around the work of agents outside the app. */
-  readonly externalRuns: ExternalRuns
-  readonly sources: Sources
-  /** Each project's own media. */
-  readonly assets: AssetLibrary
-  /** The media that projects share. */
-  readonly libraries: SharedLibraries
-  readonly probes: ProbeStore
-  readonly exportPresets: UserPresets
-  readonly posters: Posters
-  readonly exporter = new Exporter()
+  readonly services: Services
   readonly mcp: McpHttp
-  readonly worker: RendererCalls
   readonly headless: boolean
   readonly pages: AppPages
+  /** Reaches the hidden worker's page. */
+  readonly workerCalls: RendererCalls
   editor: AppWindow | undefined
   /** Set once an outside agent has connected: its calls must never wait for a person to answer a dialog. */
   dialogsSuppressed = false
 
   readonly #workerWindow: WorkerWindow
+  #tools: Promise<readonly Tool[]> | undefined
   #notices: AppWindow | undefined
   #agentCalls = 0
   #activityTimer: NodeJS.Timeout | undefined
@@ -90,66 +65,41 @@ export class App {
     this.version = version
     this.userData = userData
     this.mcpToken = ensureMcpToken(userData)
-    this.resources = join(dist, "..", "resources")
-    this.docsDir = join(this.resources, "docs")
     this.launch = selfLaunch(dist)
-    const trash = (path: string) => shell.system.trash(path)
-    this.projects = new Projects({
-      userData,
-      docsDir: this.docsDir,
-      jsxTypesDir: join(this.resources, "jsx-types"),
-      trash,
-    })
-    this.view = new ViewState(userData)
-    this.versions = new Versions(this.projects)
-    this.externalRuns = new ExternalRuns({
-      checkpoint: (project, request) => this.versions.checkpoint(project, request),
-      outsideSinceVersion: async (project) => {
-        await this.projects.settle(project).catch(() => {})
-        return this.projects.outsideSinceVersion(project)
-      },
-    })
-    this.sources = new Sources(this.projects)
-    this.assets = new AssetLibrary(this.projects, trash)
-    this.libraries = new SharedLibraries(this.projects, this.sources, trash)
-    this.probes = ProbeStore.in(userData)
-    this.exportPresets = new UserPresets(join(userData, "export-presets.json"))
-    this.posters = new Posters(userData)
-    this.mcp = new McpHttp(this)
     this.headless = args.includes("--hidden") || appEnv("HEADLESS") === "1"
     this.pages = { devUrl: appEnv("DEV_URL"), indexFile: join(dist, "renderer", "index.html") }
     this.#workerWindow = new WorkerWindow(shell.windows, shell.calls, this.#pageAddress("role=worker"))
-    this.worker = new RendererCalls(shell.calls, () => this.workerContents())
-    this.#connectServices()
+    this.workerCalls = new RendererCalls(shell.calls, () => this.workerContents())
+    this.services = createServices({
+      userData,
+      resources: join(dist, "..", "resources"),
+      worker: new Worker(this.workerCalls),
+      trash: (path) => shell.system.trash(path),
+    })
+    const { docsDir, projects, externalRuns } = this.services
+    this.mcp = new McpHttp({
+      version,
+      userData,
+      docsDir,
+      mcpToken: this.mcpToken,
+      projects,
+      externalRuns,
+      tools: () => this.tools(),
+      agentActivity: (delta) => this.agentActivity(delta),
+      onExternalAgent: () => this.onExternalAgent(),
+    })
     this.#guardNavigation()
   }
 
-  /** What services do for one another. */
-  #connectServices(): void {
-    const { projects, exporter } = this
-    projects.view = this.view
-    projects.assetLibrary = this.assets
-    this.sources.records = this.assets
-    projects.outsideWriter = (project) => this.externalRuns.writer(project)
-    keepProbes(this.probes)
-    exporter.queue
-      .keepHistory(join(this.userData, "export-queue.json"))
-      .catch((error) => log("warn", `[export] could not read the export queue: ${error.message}`))
-    projects.on("moved", (from, to) => exporter.queue.rebaseJobPaths((path) => rebase(path, from, to)))
-    projects.on("compiled", (id, result) => {
-      if (result) pruneView(projects, id, result).catch(() => {})
-    })
-    projects.on("removed", (id) => {
-      void this.posters.remove(id)
-      forgetExportsOf(this, id).catch((error) => {
-        log("warn", `[export] could not drop the exports of ${id}: ${error.message}`)
-      })
-    })
+  /** What agents can call. It takes long to load, which is no part of the app's start. */
+  tools(): Promise<readonly Tool[]> {
+    this.#tools ??= import("./mcp/catalog").then(({ catalog }) => catalog(this.services, this))
+    return this.#tools
   }
 
   /** Where the person's work and the app's own documents lie: what is in there may be shown and opened. */
   openableFolders(): string[] {
-    const { projects, docsDir } = this
+    const { projects, docsDir } = this.services
     return [projects.rootDir, docsDir, ...projects.dirs(), ...projects.workspaceDirs()]
   }
 
@@ -160,14 +110,6 @@ export class App {
       roots: () => [...this.openableFolders(), this.userData],
       origins: ["file://", ...(devUrl ? [new URL(devUrl).origin] : [])],
     })
-  }
-
-  /** Fails with what the compiler says of a project that can't be drawn. */
-  async ensureCompiles(project: string): Promise<void> {
-    const { ok, error } = await this.projects.compile(project)
-    if (ok) return
-    const why = "The project failed to compile, so nothing was rendered (fix the source and retry):"
-    throw new Failure("failed", `${why}\n${error}`)
   }
 
   /** Opens the editor, or brings the open one to the front. */
@@ -209,7 +151,7 @@ export class App {
 
   async openNotices(): Promise<void> {
     if (this.#notices && !this.#notices.isClosed) this.#notices.focus()
-    else this.#notices = this.shell.windows.open(await noticesWindow(join(this.docsDir, "NOTICE.md")))
+    else this.#notices = this.shell.windows.open(await noticesWindow(join(this.services.docsDir, "NOTICE.md")))
   }
 
   /** Opens a project in the editor. */
@@ -267,17 +209,8 @@ export class App {
   async shutdown(): Promise<void> {
     this.#isEnding = true
     clearTimeout(this.#activityTimer)
-    this.libraries.close()
-    // Side by side: an export's disk that hangs costs nothing else.
-    await Promise.all([
-      // What agents have done is kept in a version while their projects are open.
-      this.externalRuns.endAll({ quick: true }).then(() => this.projects.closeAll()),
-      this.exporter.close(),
-      // The last edit may still be on its way into the source, and it changes the view too.
-      this.projects.landed().then(() => this.view.flush()),
-      this.probes.flush(),
-    ])
-    await this.mcp.stop()
+    await this.services.close()
+    this.mcp.stop()
   }
 
   #windowPages() {

@@ -76,13 +76,15 @@ async function run(): Promise<void> {
 
   try {
     await shell.start()
-    await app.projects.load()
+    await app.services.projects.load()
   } catch (error) {
     log("error", (error as Error).message)
     process.exitCode = 1
     return quit()
   }
-  pruneExports(app).catch((error) => log("warn", `[export] could not prune the export queue: ${error.message}`))
+  pruneExports(app.services).catch((error) =>
+    log("warn", `[export] could not prune the export queue: ${error.message}`),
+  )
   app.installProtocol()
   installSandboxProtocol(shell.schemes, dist)
   installIpc(app)

@@ -1,5 +1,4 @@
 import type { Caller, Calls } from "../../shell/shell"
-import type { App } from "../app"
 import { toldPlainly } from "../files/disk-errors"
 
 /** What answers each channel, given the values of the call. */
@@ -19,11 +18,14 @@ export function handlePages(calls: Pick<Calls, "handle">, handlers: PageHandlers
 }
 
 /** The calls with a trust check in front of every handler that is registered through it. */
-export function trustedCalls(app: Pick<App, "shell" | "trusted">): Pick<Calls, "handle"> {
+export function trustedCalls(
+  calls: Pick<Calls, "handle">,
+  isTrusted: (caller: Caller) => boolean,
+): Pick<Calls, "handle"> {
   return {
     handle: (channel, answer) =>
-      app.shell.calls.handle(channel, async (caller, ...values) => {
-        if (!app.trusted(caller)) throw new Error(`Refused ${channel} from an untrusted sender`)
+      calls.handle(channel, async (caller, ...values) => {
+        if (!isTrusted(caller)) throw new Error(`Refused ${channel} from an untrusted sender`)
         try {
           return await answer(caller, ...values)
         } catch (error) {

@@ -1,8 +1,8 @@
 import { Failure } from "../../shared/failure"
-import type { App } from "../app"
+import type { Projects } from "../projects/projects"
 import type { ProjectRecord } from "../projects/registry"
 
-export function requireProject({ projects }: App, id: string | undefined): ProjectRecord {
+export function requireProject(projects: Pick<Projects, "get">, id: string | undefined): ProjectRecord {
   if (!id) {
     throw new Failure("no-project", "Pass projectId; use projects to list the known projects and their ids.")
   }

@@ -4,10 +4,17 @@ import { basename } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import type { ProbeResult, ProbeTrack } from "../../shared/media/probe"
 import { exists } from "../files/paths"
+import type { Sources } from "../library/sources"
 import { probe } from "../media/probe"
 import { assetOfflineSentence } from "../media/serve/resolve-media"
+import type { Projects } from "../projects/projects"
 import { requireProject } from "./known-project"
-import type { ToolContext } from "./tool"
+
+/** What finding the files that agents name takes. */
+export interface MediaPlaces {
+  projects: Pick<Projects, "get">
+  sources: Pick<Sources, "resolveSrc" | "records">
+}
 
 interface MediaArguments {
   path: string
@@ -23,16 +30,19 @@ export interface OpenedMedia {
 }
 
 /** The absolute path of an existing file on this machine. */
-export async function localMedia({ app }: ToolContext, { path, projectId }: MediaArguments): Promise<string> {
-  const project = projectId && requireProject(app, projectId).id
-  const file = await app.sources.resolveSrc(project, path)
+export async function localMedia(
+  { projects, sources }: MediaPlaces,
+  { path, projectId }: MediaArguments,
+): Promise<string> {
+  const project = projectId && requireProject(projects, projectId).id
+  const file = await sources.resolveSrc(project, path)
   if (/^https?:/i.test(file)) {
     throw invalidInput(
       `${path} is a URL, and this tool reads local files. Fetch it with media_download first, then pass the path it returns.`,
     )
   }
   if (await exists(file)) return file
-  const asset = project ? await app.sources.records?.offline(project, path, file) : undefined
+  const asset = project ? await sources.records?.offline(project, path, file) : undefined
   throw new Failure(
     "not-found",
     asset
@@ -41,16 +51,20 @@ export async function localMedia({ app }: ToolContext, { path, projectId }: Medi
   )
 }
 
-export async function openVideo(context: ToolContext, given: MediaArguments): Promise<OpenedMedia & { rate: number }> {
-  const opened = await open(context, given, "video")
+export async function openVideo(
+  places: MediaPlaces,
+  given: MediaArguments,
+  signal: AbortSignal,
+): Promise<OpenedMedia & { rate: number }> {
+  const opened = await open(places, given, signal, "video")
   if (opened?.probed.type !== "video") {
     throw invalidInput(`${basename(given.path)} has no video. Use media_waveform for its sound.`)
   }
   return { ...opened, rate: opened.track.fps || 30 }
 }
 
-export async function openAudio(context: ToolContext, given: MediaArguments): Promise<OpenedMedia> {
-  const opened = await open(context, given, "audio")
+export async function openAudio(places: MediaPlaces, given: MediaArguments, signal: AbortSignal): Promise<OpenedMedia> {
+  const opened = await open(places, given, signal, "audio")
   if (!opened) {
     throw invalidInput(`${basename(given.path)} has no audio track. Use media_probe to see what it holds.`)
   }
@@ -58,12 +72,13 @@ export async function openAudio(context: ToolContext, given: MediaArguments): Pr
 }
 
 async function open(
-  context: ToolContext,
+  places: MediaPlaces,
   given: MediaArguments,
+  signal: AbortSignal,
   type: "video" | "audio",
 ): Promise<OpenedMedia | undefined> {
-  const file = await localMedia(context, given)
-  const probed = await probe(file, context.signal)
+  const file = await localMedia(places, given)
+  const probed = await probe(file, signal)
   const track = probed.tracks.find((track) => track.type === type)
   return track && { file, probed, track, duration: probed.duration ?? 0 }
 }

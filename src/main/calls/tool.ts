@@ -1,8 +1,15 @@
-// What an agent can call: one record for each tool, whose `run` does the work on the app's services.
+// What an agent can call: one record for each tool. A service's tools are made by one function that takes what they use,
+// and one line in `mcp/catalog.ts` joins them:
+//
+//   export const speechTools = ({ speech, sources }: { speech: Speech; sources: Sources }): Tool[] => [
+//     tool({
+//       name: "media_transcribe",
+//       …
+//       run: async ({ path }, { signal, progress }) => speech.transcribe(await sources.resolveSrc(…), { signal }),
+//     }),
+//   ]
 
 import type { z } from "zod"
-import type { App } from "../app"
-import type { RunKey } from "../versions/external-runs"
 
 export interface Tool<Input extends z.ZodRawShape = z.ZodRawShape> {
   name: string
@@ -16,8 +23,8 @@ export interface Tool<Input extends z.ZodRawShape = z.ZodRawShape> {
   run(args: z.output<z.ZodObject<Input>>, context: ToolContext): Promise<ToolResult>
 }
 
+/** What a call brings along, whichever tool it is for. */
 export interface ToolContext {
-  app: App
   /** Fires when the agent cancels the call or goes away. */
   signal: AbortSignal
   /** Tells the agent how far a long call is, from 0 to 1. */
@@ -33,7 +40,7 @@ export interface ToolContext {
   /** The skills that this background review has made. */
   createdInReview?: Set<string>
   /** Whom the changes of an agent from outside the app are noted under. */
-  runKey?: RunKey
+  runKey?: string | object
 }
 
 /** The output alone, any value that JSON can hold, or the output with the pictures that show it. */

@@ -14,20 +14,18 @@ beforeAll(async () => {
 })
 afterAll(() => on.close())
 
-const open = (slug: string) => openExample(on.app.projects, on.app.docsDir, slug)
+const open = (slug: string) => openExample(on.app.services.projects, on.app.services.docsDir, slug)
 
 test.each(EXAMPLES)("$title plays with nothing added, as its card says", async ({ slug, title, aspect, seconds }) => {
+  const { projects, worker } = on.app.services
   const { id, name, dir } = await open(slug)
   expect(name).toBe(`${title} (example)`)
-  await on.app.ensureCompiles(id)
-  const { scenes } = await on.app.worker.call<{ scenes: { width: number; height: number; duration: number }[] }>(
-    "context",
-    { projectId: id },
-  )
+  await projects.ensureCompiles(id)
+  const { scenes } = await worker.ask("context", { projectId: id })
   const [across, down] = aspect.split(":").map(Number)
   expect(scenes).toMatchObject([{ duration: seconds }])
-  expect(scenes[0]!.width / scenes[0]!.height).toBeCloseTo(across! / down!, 5)
-  const { issues } = await on.app.worker.call<{ issues: object[] }>("check", { projectId: id, id: "main" })
+  expect(Number(scenes[0]!.width) / Number(scenes[0]!.height)).toBeCloseTo(across! / down!, 5)
+  const { issues } = await worker.ask("check", { projectId: id, id: "main" })
   expect(issues).toEqual([])
 
   const source = new SourceTree(await readFile(join(dir, "index.tsx"), "utf8"), "index.tsx")
@@ -55,6 +53,6 @@ test("sounds are found by their quoted paths, each once", () => {
 })
 
 test("each card has its picture", async () => {
-  const posters = exampleCards(on.app.docsDir).map(({ poster }) => exists(poster.path))
+  const posters = exampleCards(on.app.services.docsDir).map(({ poster }) => exists(poster.path))
   expect(await Promise.all(posters)).toEqual(EXAMPLES.map(() => true))
 })

@@ -15,7 +15,8 @@ import {
 import { Exporter } from "./exporter"
 
 const folder = testFolder()
-const call = vi.fn()
+const ask = vi.fn()
+const ensureCompiles = async () => {}
 let host: ExportHost
 let dir: string
 let ids: string[]
@@ -26,11 +27,10 @@ beforeEach(async ({ task }) => {
   ids = ["film"]
   await mkdir(join(dir, "exports"), { recursive: true })
   await writeFile(join(dir, "package.json"), JSON.stringify({ pelmor: { export: { main: { format: "mov" } } } }))
-  call.mockReset().mockImplementation(() => new Promise(() => {}))
+  ask.mockReset().mockImplementation(() => new Promise(() => {}))
   host = {
-    projects: { get: () => ({ id: "film", dir }), ids: () => ids, movedRoot: null } as never,
-    ensureCompiles: async () => {},
-    worker: { call },
+    projects: { get: () => ({ id: "film", dir }), ids: () => ids, movedRoot: null, ensureCompiles } as never,
+    worker: { ask },
     exporter: new Exporter(),
   }
 })
@@ -40,7 +40,7 @@ test("a scene is exported as it was last set, over nothing that is there or unde
   const job = await exportScene(host, "Film", "main")
   expect(job).toMatchObject({ projectId: "film", path: target, state: "queued" })
   const order = { projectId: "film", id: "main", jobId: job.id, video: true }
-  expect(call).toHaveBeenCalledWith("export", expect.objectContaining(order), expect.objectContaining({ pooled: true }))
+  expect(ask).toHaveBeenCalledWith("export", expect.objectContaining(order), job.stop.signal)
   expect(await exportClash(host, "Film", "main")).toEqual({
     path: target,
     exists: false,
@@ -58,7 +58,7 @@ test("a scene is exported as it was last set, over nothing that is there or unde
 })
 
 test("an export that the worker can't draw fails with its sentence, and a retry asks again", async () => {
-  call.mockRejectedValueOnce(new Error("The range is empty."))
+  ask.mockRejectedValueOnce(new Error("The range is empty."))
   const job = await exportScene(host, "Film", "../../main", null)
   await expect(job.finished).rejects.toThrow("The range is empty.")
   const next = await retryExport(host, job.id)
@@ -68,15 +68,15 @@ test("an export that the worker can't draw fails with its sentence, and a retry 
 })
 
 test("a check of what is offline never waits for exports", async () => {
-  call.mockResolvedValue({ offline: [] })
+  ask.mockResolvedValue({ offline: [] })
   expect(await exportCheck(host, "Film", "main")).toEqual({ offline: [] })
-  expect(call.mock.calls).toEqual([["export:check", { projectId: "film", id: "main" }]])
+  expect(ask.mock.calls).toEqual([["export:check", { projectId: "film", id: "main" }]])
 })
 
 test("exports end with their project", async () => {
   const job = await exportScene(host, "Film", "main")
   expect(cancelExport(host, job.id)).toBe(true)
-  expect(call).toHaveBeenLastCalledWith("export:cancel", { jobId: job.id })
+  expect(ask).toHaveBeenLastCalledWith("export:cancel", { jobId: job.id })
   expect(cancelExport(host, job.id)).toBe(false)
 
   const [running, other] = [

@@ -7,7 +7,7 @@ import { Failure } from "../../shared/failure"
 import { readPackageJson } from "../files/package-json"
 import { exists } from "../files/paths"
 import type { Projects } from "../projects/projects"
-import type { RendererCalls } from "../windows/renderer-calls"
+import type { Worker } from "../windows/worker"
 import { rebase } from "../workspaces/move-root"
 import { exportSettings } from "./export-settings"
 import type { Exporter } from "./exporter"
@@ -19,10 +19,8 @@ import { defaultTarget, freePath, normalizeConfig } from "./target"
 
 /** What exports need of the app. */
 export interface ExportHost {
-  projects: Pick<Projects, "get" | "ids" | "movedRoot">
-  /** Fails with what the compiler says. */
-  ensureCompiles(projectId: string): Promise<void>
-  worker: Pick<RendererCalls, "call">
+  projects: Pick<Projects, "get" | "ids" | "movedRoot" | "ensureCompiles">
+  worker: Pick<Worker, "ask">
   exporter: Exporter
 }
 
@@ -41,7 +39,7 @@ export async function exportScene(
   given?: string | null,
   { replace, allowOffline }: ExportOptions = {},
 ): Promise<Job> {
-  await host.ensureCompiles(projectId)
+  await host.projects.ensureCompiles(projectId)
   const { id } = host.projects.get(projectId)
   const { path, config } = await exportTarget(host, projectId, sceneId, given)
   if (!replace && (await exists(path))) {
@@ -55,7 +53,7 @@ export async function retryExport(host: ExportHost, jobId: string): Promise<Job>
   const { queue } = host.exporter
   await queue.historyReady()
   const job = queue.jobs.get(jobId)
-  if (job) await host.ensureCompiles(job.projectId)
+  if (job) await host.projects.ensureCompiles(job.projectId)
   // In one step, so that a second retry meanwhile finds the file taken.
   return startExport(host, host.exporter.retryPlan(jobId))
 }
@@ -63,7 +61,7 @@ export async function retryExport(host: ExportHost, jobId: string): Promise<Job>
 /** Whether there was something to stop. */
 export function cancelExport({ exporter, worker }: ExportHost, jobId: string): boolean {
   const isStopped = exporter.cancelJob(jobId)
-  if (isStopped) worker.call("export:cancel", { jobId }).catch(() => {})
+  if (isStopped) worker.ask("export:cancel", { jobId }).catch(() => {})
   return isStopped
 }
 
@@ -73,9 +71,8 @@ export async function exportCheck(
   projectId: string,
   sceneId: string,
 ): Promise<{ offline: OfflineMedia[] }> {
-  await host.ensureCompiles(projectId)
-  // Not pooled: exports hold the pool's places for as long as they run.
-  return host.worker.call("export:check", { projectId: host.projects.get(projectId).id, id: sceneId })
+  await host.projects.ensureCompiles(projectId)
+  return host.worker.ask("export:check", { projectId: host.projects.get(projectId).id, id: sceneId })
 }
 
 /** What stands in the way of the file that an export would write, and the name beside it that is free. */
@@ -120,9 +117,7 @@ export function startExport({ exporter, worker }: ExportHost, request: ExportReq
   const job = exporter.createJob(request)
   const order: ExportOrder = { projectId, id: sceneId, jobId: job.id, ...args, range }
   // One that ends while it waits for its turn is never drawn.
-  worker
-    .call("export", order, { pooled: true, signal: job.stop.signal })
-    .catch((error: Error) => exporter.failJob(job, error.message))
+  worker.ask("export", order, job.stop.signal).catch((error: Error) => exporter.failJob(job, error.message))
   return job
 }
 

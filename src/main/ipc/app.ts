@@ -1,15 +1,15 @@
 import { stat } from "node:fs/promises"
 import { join } from "node:path"
-import type { App } from "../app"
 import { insideRoot } from "../files/paths"
 import { type LogLevel, type LogSource, log } from "../log/log"
 import { logDir } from "../log/log-file"
 import { mcpUrl } from "../mcp/address"
 import { clearMediaCache, mediaCacheSize } from "../media/timeline/media-cache"
+import type { IpcHost } from "./install-ipc"
 
 /** The app itself, and what it asks of the desktop. */
-export function appHandlers(app: App) {
-  const { projects } = app
+export function appHandlers(app: IpcHost) {
+  const { projects } = app.services
   const { system } = app.shell
   return {
     "app:info": async () => ({
@@ -18,7 +18,7 @@ export function appHandlers(app: App) {
       platform: process.platform,
       root: projects.rootDir,
       headless: app.headless,
-      tools: (await import("../mcp/catalog")).TOOLS.length,
+      tools: (await app.tools()).length,
     }),
 
     "app:log": (level: LogLevel, message: string, source: LogSource = "editor") => log(level, message, source),
@@ -54,7 +54,7 @@ export function appHandlers(app: App) {
   }
 }
 
-async function mayOpen(app: App, path: string): Promise<boolean> {
+async function mayOpen(app: IpcHost, path: string): Promise<boolean> {
   const inside = await Promise.all(app.openableFolders().map((folder) => insideRoot(folder, path)))
   return inside.includes(true)
 }

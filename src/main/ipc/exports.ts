@@ -1,12 +1,19 @@
 import type { ExportConfig } from "../../shared/export/settings"
-import type { App } from "../app"
 import { exportCapabilities } from "../export/codec/capabilities"
-import { cancelExport, exportCheck, exportClash, exportScene, retryExport } from "../export/export-scene"
+import {
+  cancelExport,
+  type ExportHost,
+  exportCheck,
+  exportClash,
+  exportScene,
+  retryExport,
+} from "../export/export-scene"
 import { publicJob } from "../export/queue/job-views"
+import type { UserPresets } from "../export/user-presets"
 
 /** Exports: what can be written here, what a person keeps for it, and the jobs. */
-export function exportHandlers(app: App) {
-  const { exportPresets, exporter } = app
+export function exportHandlers(host: ExportHost & { exportPresets: UserPresets }) {
+  const { exportPresets, exporter } = host
   return {
     "project:export": async (
       project: string,
@@ -16,11 +23,11 @@ export function exportHandlers(app: App) {
       allowOffline?: boolean,
     ) => {
       const options = { replace: replace === true, allowOffline: allowOffline === true }
-      return publicJob(await exportScene(app, project, scene, path, options))
+      return publicJob(await exportScene(host, project, scene, path, options))
     },
-    "project:export-check": (project: string, scene: string) => exportCheck(app, project, scene),
+    "project:export-check": (project: string, scene: string) => exportCheck(host, project, scene),
     "project:export-clash": (project: string, scene: string, path?: string | null) =>
-      exportClash(app, project, scene, path),
+      exportClash(host, project, scene, path),
 
     "export:capabilities": exportCapabilities,
     "export:presets": () => exportPresets.list(),
@@ -31,8 +38,8 @@ export function exportHandlers(app: App) {
       await exporter.queue.historyReady()
       return exporter.queue.exportJobs().map(publicJob)
     },
-    "jobs:retry": async (job: string) => publicJob(await retryExport(app, job)),
-    "jobs:cancel": (job: string) => cancelExport(app, job),
+    "jobs:retry": async (job: string) => publicJob(await retryExport(host, job)),
+    "jobs:cancel": (job: string) => cancelExport(host, job),
     "jobs:dismiss": (job: string) => exporter.queue.forgetJobs([job]).length > 0,
   }
 }

@@ -77,7 +77,9 @@ test("a page lists a project, edits it, takes that back, and hears of every buil
     entry: "index.tsx",
   })
   expect(broken.code).toContain("index.tsx:box")
-  await expect(on.app.ensureCompiles(film.id)).rejects.toThrow(/^The project failed to compile, so .*:\nindex.tsx/)
+  await expect(on.app.services.projects.ensureCompiles(film.id)).rejects.toThrow(
+    /^The project failed to compile, so .*:\nindex.tsx/,
+  )
 })
 
 test("a page names an element before it is there, takes props off and writes infinite ones", async () => {
@@ -220,9 +222,9 @@ test("a project is copied beside itself, with a poster and a life of its own", a
 test("a project is renamed with its folder, but not under an encoder's hands", async () => {
   const { id, dir } = await on.invoke<ProjectRecord>("project:create", "Trip")
   const path = join(dir, "exports", "main.mp4")
-  const job = on.app.exporter.createJob({ projectId: id, sceneId: "main", path, config: {} })
+  const job = on.app.services.exporter.createJob({ projectId: id, sceneId: "main", path, config: {} })
   await expect(on.invoke("project:rename", id, "Journey")).rejects.toThrow("Trip is being exported.")
-  on.app.exporter.cancelJob(job.id)
+  on.app.services.exporter.cancelJob(job.id)
   const journey = join(dirname(dir), "Journey")
   const renamed = { id, name: "Journey", dir: journey, folderRenamed: true }
   expect(await on.invoke("project:rename", id, "Journey")).toEqual(renamed)
@@ -317,7 +319,7 @@ test("a quit leaves the registry, the editor's view and the probes on disk", asy
   const tone = await media.make("tone.wav", "-f", "lavfi", "-i", "sine=d=1")
   await on.invoke("media:probe", film.id, tone)
   await on.invoke("project:view-set", film.id, "index.tsx:box", { clipHeight: 80 })
-  void on.app.projects.edit(film.id, [{ kind: "set", source: "index.tsx:box", props: { fill: "tomato" } }])
+  void on.app.services.projects.edit(film.id, [{ kind: "set", source: "index.tsx:box", props: { fill: "tomato" } }])
   await on.app.shutdown()
   expect(readFileSync(join(film.dir, "index.tsx"), "utf8")).toContain("tomato")
   const kept = async (file: string) => JSON.parse(await readFile(join(on.home, "profile", file), "utf8"))

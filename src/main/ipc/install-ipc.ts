@@ -1,10 +1,13 @@
-import type { Caller } from "../../shell/shell"
-import type { App } from "../app"
+import type { AppWindow, Caller, Shell } from "../../shell/shell"
 import { handleAll, handlePages, trustedCalls } from "../calls/handlers"
+import type { Tool } from "../calls/tool"
 import { frameStreamHandlers } from "../export/frame-stream"
+import type { Launch } from "../integrations/launch"
 import { frameHandlers } from "../media/frames/frame-readers"
+import type { Services } from "../services"
 import { appHandlers } from "./app"
 import { broadcastEvents } from "./broadcasts"
+import type { AppEvents } from "./channels"
 import { exportHandlers } from "./exports"
 import { integrationHandlers } from "./integrations"
 import { mediaHandlers } from "./media"
@@ -21,37 +24,55 @@ import { workspaceHandlers } from "./workspace"
 
 const PERMISSIONS = ["local-fonts", "clipboard-read", "clipboard-sanitized-write", "media"]
 
+/** The app, as far as windows ask it for something. */
+export interface IpcHost {
+  shell: Shell
+  services: Services
+  version: string
+  userData: string
+  launch: Launch
+  headless: boolean
+  editor?: AppWindow
+  openNotices(): Promise<void>
+  openableFolders(): string[]
+  tools(): Promise<readonly Tool[]>
+  trusted(caller: Caller): boolean
+  broadcast<Name extends keyof AppEvents>(event: Name, ...values: AppEvents[Name]): void
+}
+
 /** Everything that the windows can ask of the main process, and all that they hear from it unasked. */
-export function installIpc(app: App): void {
-  const calls = trustedCalls(app)
+export function installIpc(app: IpcHost): void {
+  const calls = trustedCalls(app.shell.calls, (caller) => app.trusted(caller))
   handleAll(calls, appCalls(app))
   handlePages(calls, pageCalls(app))
-  broadcastEvents(app)
+  broadcastEvents(app.services, (event, ...values) => app.broadcast(event, ...values))
   app.shell.windows.permit(PERMISSIONS)
 }
 
 /** A page's calls have their types from these two records. */
-export function appCalls(app: App) {
+export function appCalls(app: IpcHost) {
+  const { services, shell } = app
+  const { projects, sources, exporter } = services
   return {
     ...appHandlers(app),
     ...integrationHandlers(app),
-    ...listHandlers(app),
-    ...sourceHandlers(app),
-    ...fileHandlers(app),
-    ...packageHandlers(app),
-    ...saveHandlers(app),
-    ...assetHandlers(app),
-    ...sharedLibraryHandlers(app),
-    ...versionHandlers(app),
-    ...exportHandlers(app),
-    ...workspaceHandlers(app.projects),
-    ...handoffHandlers(app),
-    ...mediaHandlers(app.sources, (project) => app.projects.emit("assets", project)),
-    ...frameStreamHandlers(app.exporter, (frame) => app.shell.calls.release(frame)),
+    ...listHandlers(services, shell.dialogs),
+    ...sourceHandlers(services),
+    ...fileHandlers(services),
+    ...packageHandlers(services),
+    ...saveHandlers(services, shell.dialogs),
+    ...assetHandlers(services, shell.dialogs),
+    ...sharedLibraryHandlers(services, shell.system),
+    ...versionHandlers(services),
+    ...exportHandlers(services),
+    ...workspaceHandlers(projects),
+    ...handoffHandlers(services),
+    ...mediaHandlers(sources, (project) => projects.emit("assets", project)),
+    ...frameStreamHandlers(exporter, (frame) => shell.calls.release(frame)),
   }
 }
 
-export function pageCalls(app: App) {
+export function pageCalls(app: IpcHost) {
   return {
     ...frameHandlers,
     "app:toggle-full-screen": ({ page }: Caller) => {

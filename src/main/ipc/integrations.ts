@@ -1,6 +1,6 @@
-import type { App } from "../app"
 import { exists } from "../files/paths"
 import { install, installed, uninstall } from "../integrations/integrations"
+import type { Launch } from "../integrations/launch"
 import { agentPrompt, manualSetup } from "../integrations/manual"
 import { shimPath } from "../integrations/shim"
 import { targets } from "../integrations/targets"
@@ -8,7 +8,7 @@ import { mcpUrl } from "../mcp/address"
 import { mcpTokenPath } from "../mcp/token"
 
 /** The agent programs on this machine, and their connections to the app. */
-export function integrationHandlers({ launch, userData }: App) {
+export function integrationHandlers({ launch, userData }: { launch: Launch; userData: string }) {
   return {
     "app:integrations": async () => {
       const states = Object.entries(await installed())

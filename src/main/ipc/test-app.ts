@@ -40,16 +40,16 @@ export async function startTestApp(desktop: { dialogs: Dialogs; system: System }
   })
   const app = new App({ ...real, ...desktop }, { version: "1.2.3", userData, dist, args: ["--hidden"] })
   await real.start()
-  await app.projects.load()
+  await app.services.projects.load()
   app.installProtocol()
   installSandboxProtocol(real.schemes, dist)
   installIpc(app)
   return {
     app,
     home,
-    invoke: (channel, ...values) => app.worker.call("invoke", [channel, ...values]),
-    heard: () => app.worker.call("heard"),
-    load: (address) => app.worker.call("load", address),
+    invoke: (channel, ...values) => app.workerCalls.call("invoke", [channel, ...values]),
+    heard: () => app.workerCalls.call("heard"),
+    load: (address) => app.workerCalls.call("load", address),
     async close() {
       await app.shutdown()
       await real.stop()

@@ -3,12 +3,12 @@
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
-import type { App } from "../app"
 import type { Tool, ToolContext, ToolImage, ToolResult } from "../calls/tool"
 import { toldPlainly } from "../files/disk-errors"
 import { log } from "../log/log"
 import { mcpUrl } from "./address"
 import { REVIEW_TOOLS } from "./catalog"
+import type { McpHost } from "./host"
 import { type Offer, readArguments } from "./offer"
 import { isOutsideAgent, type SessionProfile } from "./profile"
 import { workOnProject } from "./project-work"
@@ -33,7 +33,7 @@ const ADVICE: readonly (readonly [RegExp, advice: string])[] = [
 ]
 
 export interface Session {
-  app: App
+  host: McpHost
   profile: SessionProfile
   offer: Offer
   /** The skills that a background review has made. */
@@ -47,17 +47,17 @@ export async function callTool(
   given: unknown,
   call: Pick<ToolContext, "signal" | "progress">,
 ): Promise<CallToolResult> {
-  const { app, profile, createdInReview } = session
+  const { host, profile, createdInReview } = session
   const { client, chatId, review, reviewPass } = profile
   const startedMs = performance.now()
   // In-app chats and reviews show their own activity.
   const isShown = isOutsideAgent(profile)
-  if (isShown) app.agentActivity(1)
+  if (isShown) host.agentActivity(1)
   try {
     const tool = toolNamed(session, name)
     const args = readArguments(tool, given)
-    const result = await workOnProject(app, profile, tool.name, args, (runKey) =>
-      tool.run(args, { ...call, app, mcpUrl: mcpUrl(), chatId, review, reviewPass, createdInReview, runKey }),
+    const result = await workOnProject(host, profile, tool.name, args, (runKey) =>
+      tool.run(args, { ...call, mcpUrl: mcpUrl(), chatId, review, reviewPass, createdInReview, runKey }),
     )
     log("info", `[mcp] ${client} ${name} ok (${Math.round(performance.now() - startedMs)} ms)`)
     return present(result)
@@ -67,7 +67,7 @@ export async function callTool(
     log("warn", `[mcp] ${client} ${name} failed: ${message}`)
     return { content: [{ type: "text", text: withAdvice(message.replace(IPC_ERROR_PREFIX, "")) }], isError: true }
   } finally {
-    if (isShown) app.agentActivity(-1)
+    if (isShown) host.agentActivity(-1)
   }
 }
 

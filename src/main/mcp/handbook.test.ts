@@ -8,9 +8,9 @@ import { COMPOSITION_TAGS, VISUAL_TAGS } from "../../shared/source/tags"
 import { type ElementPlace, SourceTree, tagOf } from "../edit/source/tree"
 import { startTestApp, type TestApp } from "../ipc/test-app"
 import { ffmpeg } from "../media/ffmpeg"
+import { agentsGuide } from "../projects/new/agents-guide"
 import { ensureTypes } from "../projects/new/element-types"
 import { TSCONFIG } from "../projects/new/starter"
-import { TOOLS } from "./catalog"
 import { readArguments } from "./offer"
 
 // The handbook that agents read. Its examples run as an agent would run them: a block that begins with an element is a
@@ -129,13 +129,14 @@ async function makeMedia(): Promise<void> {
 async function look(project: string, times: number[]): Promise<Uint8Array[]> {
   const dir = join(folder, project)
   await cp(join(folder, "assets"), join(dir, "assets"), { recursive: true })
-  const { id } = await on.app.projects.open(dir)
-  await on.app.ensureCompiles(id)
+  const { projects, worker } = on.app.services
+  const { id } = await projects.open(dir)
+  await projects.ensureCompiles(id)
   const order = { projectId: id, id: "main" }
-  const { issues } = await on.app.worker.call<{ issues: object[] }>("check", order, { pooled: true })
+  const { issues } = await worker.ask("check", order)
   expect(issues, project).toEqual([])
   const looking = { ...order, times, separate: true }
-  const { images } = await on.app.worker.call<{ images: { png: Uint8Array }[] }>("capture", looking, { pooled: true })
+  const { images } = await worker.ask("capture", looking)
   return images.map(({ png }) => png)
 }
 
@@ -198,13 +199,24 @@ test("the language reference shows every element and names every prop and value"
   expect(COMPOSITION_TAGS.filter((tag) => !shown.has(tag))).toEqual([])
 })
 
-test("every tool is listed, and calls are written as the tools take them", () => {
+test("projects tell agents of no tool that isn't there", async () => {
+  const words = Array.from(
+    agentsGuide("Film", "/films/film", "/app/docs").matchAll(/`([a-z]+(_[a-z]+)*)`/g),
+    ([, word]) => word,
+  )
+  const tools = new Set((await on.app.tools()).map(({ name }) => name))
+  expect(words).toContain("user_edits")
+  expect(words.filter((word) => !tools.has(word!) && word !== "pelmor")).toEqual([])
+})
+
+test("every tool is listed, and calls are written as the tools take them", async () => {
+  const tools = await on.app.tools()
   const text = texts.get("reference/tools.md")!
   const rows = text.slice(0, text.indexOf("\n## ")).matchAll(/^\| (`.*?`) \|/gm)
   const listed = Array.from(rows, ([, names]) => names!.match(/\w+/g)!).flat()
-  expect(listed.sort()).toEqual(TOOLS.map(({ name }) => name).sort())
+  expect(listed.sort()).toEqual(tools.map(({ name }) => name).sort())
   for (const [, name, args] of [...texts.values()].join().matchAll(/^pelmor call (\w+) '(.*)'$/gm)) {
-    const tool = TOOLS.find((tool) => tool.name === name)!
+    const tool = tools.find((tool) => tool.name === name)!
     expect(readArguments(tool, JSON.parse(args!))).toBeTruthy()
   }
 })

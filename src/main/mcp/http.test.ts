@@ -9,9 +9,9 @@ import { Client } from "@modelcontextprotocol/sdk/client/index.js"
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js"
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
 import { z } from "zod"
-import type { App } from "../app"
 import { type ToolContext, tool } from "../calls/tool"
 import { readLogs } from "../log/log"
+import type { McpHost } from "./host"
 import { authHeader, mcpTokenPath } from "./token"
 
 const probe = createServer().listen(0, "127.0.0.1")
@@ -40,7 +40,7 @@ const app = {
   },
   externalRuns: { begin: vi.fn(async () => {}), finish: vi.fn(), endSession: vi.fn(async () => {}) },
 }
-const theApp = app as unknown as App
+const host = { ...app, tools: async () => tools } as unknown as McpHost
 
 /** The context of the call of `wait` that runs now. */
 let waiting: ToolContext | undefined
@@ -86,7 +86,7 @@ const tools = [
   }),
 ]
 
-const mcp = new McpHttp(theApp, { tools })
+const mcp = new McpHttp(host)
 const leaving: (() => Promise<void>)[] = []
 
 beforeAll(async () => expect(await mcp.start()).toBe(url))
@@ -328,7 +328,7 @@ test("a session ends with its client, or when it has long been unused", async ()
 })
 
 test("a second endpoint answers nothing until the first has stopped", async () => {
-  const second = new McpHttp(theApp, { tools, idleMs: 50, sweepMs: 20 })
+  const second = new McpHttp(host, { idleMs: 50, sweepMs: 20 })
   expect(await second.start()).toBeNull()
   expect(readLogs().at(-1)).toMatchObject({
     level: "error",

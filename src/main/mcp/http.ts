@@ -6,11 +6,10 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { finished } from "node:stream"
 import type { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js"
 import type { RequestId } from "@modelcontextprotocol/sdk/types.js"
-import type { App } from "../app"
-import type { Tool } from "../calls/tool"
 import { log } from "../log/log"
 import { LOOPBACK, MCP_PATH, MCP_PORT, mcpUrl } from "./address"
 import { MAX_BODY_BYTES, readJsonBody, TooLarge } from "./body"
+import type { McpHost } from "./host"
 import { isOutsideAgent, readProfile } from "./profile"
 import { CHALLENGE_HEADER, isAuthorized, mcpTokenPath, PROOF_HEADER, proofOfKey } from "./token"
 
@@ -30,8 +29,6 @@ interface Session {
 interface McpOptions {
   idleMs: number
   sweepMs: number
-  /** The whole catalog unless given. */
-  tools: readonly Tool[]
 }
 
 export class McpHttp {
@@ -42,7 +39,7 @@ export class McpHttp {
   #sawExternal = false
 
   constructor(
-    private readonly app: App,
+    private readonly host: McpHost,
     private readonly options: Partial<McpOptions> = {},
   ) {}
 
@@ -97,8 +94,8 @@ export class McpHttp {
     // Browsers send an origin, agents don't.
     if (headers.origin !== undefined) return sendText(response, 403, "Requests from web pages are refused")
     const challenge = headers[CHALLENGE_HEADER]
-    if (challenge) response.setHeader(PROOF_HEADER, proofOfKey(this.app.mcpToken, MCP_PORT, String(challenge)))
-    if (!isAuthorized(headers.authorization, this.app.mcpToken)) return sendText(response, 401, this.#keyNeeded())
+    if (challenge) response.setHeader(PROOF_HEADER, proofOfKey(this.host.mcpToken, MCP_PORT, String(challenge)))
+    if (!isAuthorized(headers.authorization, this.host.mcpToken)) return sendText(response, 401, this.#keyNeeded())
     if (method === "POST" && !isJson(headers["content-type"])) {
       return sendText(response, 415, "Send JSON-RPC with Content-Type: application/json")
     }
@@ -134,20 +131,20 @@ export class McpHttp {
     })
     transport.onclose = () => {
       this.#sessions.delete(`${transport.sessionId}`)
-      void this.app.externalRuns.endSession(profile)
+      void this.host.externalRuns.endSession(profile)
     }
     const session = { transport, open: 0, lastSeenMs: Date.now() }
-    await (await buildServer(this.app, profile, this.options.tools)).connect(transport)
+    await (await buildServer(this.host, profile)).connect(transport)
     if (!this.#sawExternal && isOutsideAgent(profile)) {
       this.#sawExternal = true
-      this.app.onExternalAgent()
+      this.host.onExternalAgent()
     }
     return session
   }
 
   #keyNeeded(): string {
     return (
-      `Pelmor needs the header "Authorization: Bearer <key>", with the key from ${mcpTokenPath(this.app.userData)}. ` +
+      `Pelmor needs the header "Authorization: Bearer <key>", with the key from ${mcpTokenPath(this.host.userData)}. ` +
       "Connect agents with `pelmor install`: its stdio bridge (`pelmor mcp`) sends the key for them."
     )
   }

@@ -1,8 +1,8 @@
 // What is done around a call because of the project that it works on.
 
-import type { App } from "../app"
 import type { ToolResult } from "../calls/tool"
 import { agentLabel, type RunKey, runKey } from "../versions/external-runs"
+import type { McpHost } from "./host"
 import { isOutsideAgent, type SessionProfile } from "./profile"
 
 /**
@@ -10,36 +10,36 @@ import { isOutsideAgent, type SessionProfile } from "./profile"
  * version before and after it; `work` gets the key of that run.
  */
 export async function workOnProject(
-  app: App,
+  host: McpHost,
   profile: SessionProfile,
   tool: string,
   args: Record<string, unknown>,
   work: (key?: RunKey) => Promise<ToolResult>,
 ): Promise<ToolResult> {
-  const project = registered(app, args.projectId)
+  const project = registered(host, args.projectId)
   // An agent may keep a project's id while the app starts anew, and then never opens it again.
-  if (project) app.projects.watch(project)
+  if (project) host.projects.watch(project)
   if (!isOutsideAgent(profile)) return work()
 
   const key = runKey(profile, profile.client, profile.agent)
   const agent = agentLabel(profile.agent)
   if (project) {
-    await app.externalRuns.begin(project, key, agent)
+    await host.externalRuns.begin(project, key, agent)
     try {
       return await work(key)
     } finally {
-      app.externalRuns.finish(project, key)
+      host.externalRuns.finish(project, key)
     }
   }
   const result = await work(key)
   // Only its answer tells which project the agent will work on.
-  const opened = tool === "open" && registered(app, (result as { id?: unknown }).id)
+  const opened = tool === "open" && registered(host, (result as { id?: unknown }).id)
   // The version is saved while the agent reads the answer; its next call on the project waits for that.
-  if (opened) void app.externalRuns.begin(opened, key, agent).then(() => app.externalRuns.finish(opened, key))
+  if (opened) void host.externalRuns.begin(opened, key, agent).then(() => host.externalRuns.finish(opened, key))
   return result
 }
 
-function registered({ projects }: App, project: unknown): string | undefined {
+function registered({ projects }: McpHost, project: unknown): string | undefined {
   try {
     return typeof project === "string" ? projects.get(project).id : undefined
   } catch {}

@@ -5,10 +5,8 @@ import { join } from "node:path"
 import { Server } from "@modelcontextprotocol/sdk/server/index.js"
 import { CallToolRequestSchema, ListToolsRequestSchema } from "@modelcontextprotocol/sdk/types.js"
 import { AjvJsonSchemaValidator } from "@modelcontextprotocol/sdk/validation/ajv"
-import type { App } from "../app"
-import type { Tool } from "../calls/tool"
 import { callTool, type Session } from "./call"
-import { TOOLS } from "./catalog"
+import type { McpHost } from "./host"
 import { offersOf } from "./offer"
 import type { SessionProfile } from "./profile"
 
@@ -21,14 +19,14 @@ const REVIEW_PASS_INSTRUCTIONS =
 /** Each server would make one of its own, which takes longer than all the rest. */
 const jsonSchemaValidator = new AjvJsonSchemaValidator()
 
-export async function buildServer(app: App, profile: SessionProfile, tools: readonly Tool[] = TOOLS): Promise<Server> {
-  const { everyone, reviewer } = offersOf(tools)
+export async function buildServer(host: McpHost, profile: SessionProfile): Promise<Server> {
+  const { everyone, reviewer } = offersOf(await host.tools())
   const offer = profile.reviewPass ? reviewer : everyone
-  const session: Session = { app, profile, offer, createdInReview: new Set() }
+  const session: Session = { host, profile, offer, createdInReview: new Set() }
   const server = new Server(
-    { name: "pelmor", title: "Pelmor", version: app.version },
+    { name: "pelmor", title: "Pelmor", version: host.version },
     {
-      instructions: profile.reviewPass ? REVIEW_PASS_INSTRUCTIONS : await buildInstructions(app.docsDir),
+      instructions: profile.reviewPass ? REVIEW_PASS_INSTRUCTIONS : await buildInstructions(host.docsDir),
       capabilities: { tools: {} },
       jsonSchemaValidator,
     },

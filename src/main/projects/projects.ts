@@ -1,5 +1,6 @@
 import { EventEmitter } from "node:events"
 import { resolve } from "node:path"
+import { Failure } from "../../shared/failure"
 import type { Label, LabelColor } from "../../shared/plan/labels"
 import type { Plan, PlanPatch } from "../../shared/plan/plan"
 import type { Edit, EditResult } from "../../shared/source/edits"
@@ -168,6 +169,14 @@ export class Projects extends EventEmitter<ProjectEvents> {
 
   async compile(project: string, force = false): Promise<NumberedBuild> {
     return this.state(project).builds.compile(force)
+  }
+
+  /** Fails with what the compiler says of a project that can't be drawn. */
+  async ensureCompiles(project: string): Promise<void> {
+    const { ok, error } = await this.compile(project)
+    if (ok) return
+    const why = "The project failed to compile, so nothing was rendered (fix the source and retry):"
+    throw new Failure("failed", `${why}\n${error}`)
   }
 
   async settle(project: string): Promise<void> {

@@ -26,13 +26,13 @@ beforeAll(async () => {
   dir = join(on.home, "film")
   await mkdir(dir)
   await writeFilm(dir)
-  project = (await on.app.projects.open(dir)).id
+  project = (await on.app.services.projects.open(dir)).id
   film = await exported("film.mp4")
 })
 afterAll(() => on.close())
 
 const ask = <Name extends keyof typeof METHODS>(method: Name, order: object) =>
-  on.app.worker.call<Awaited<ReturnType<(typeof METHODS)[Name]>>>(method, { projectId: project, ...order })
+  on.app.services.worker.ask(method, { projectId: project, ...order } as Parameters<(typeof METHODS)[Name]>[0])
 
 interface Exported {
   path: string
@@ -42,13 +42,13 @@ interface Exported {
 
 async function exported(name: string): Promise<Exported> {
   const frames: string[] = []
-  const { exporter } = on.app
+  const { exporter } = on.app.services
   const { writeFrame } = exporter
   const spy = vi.spyOn(exporter, "writeFrame").mockImplementation((job, frame, index) => {
     frames[index] = createHash("sha1").update(frame).digest("hex")
     return writeFrame.call(exporter, job, frame, index)
   })
-  const job = await exportScene(on.app, project, "main", name)
+  const job = await exportScene(on.app.services, project, "main", name)
   await job.finished
   spy.mockRestore()
   return { path: job.path, frames }
@@ -130,8 +130,8 @@ test("a see-through scene stays so, also beside it where the file has another sh
       </stage>
     )`,
   )
-  const { id } = await on.app.projects.open(place)
-  const job = await exportScene(on.app, id, "main")
+  const { id } = await on.app.services.projects.open(place)
+  const job = await exportScene(on.app.services, id, "main")
   await job.finished
   const pixels = await decoded(job.path, "-frames:v", "1", "-f", "rawvideo", "-pix_fmt", "rgba")
   expect(pixels).toHaveLength(180 * 320 * 4)
@@ -163,10 +163,10 @@ test.each<[when: string, isReached: (job: Job) => boolean]>([
 ])("a cancel %s leaves nothing behind", async (_when, isReached) => {
   const before = await readdir(join(dir, "exports"))
   const since = Date.now()
-  const job = await exportScene(on.app, project, "main", "canceled.mp4")
+  const job = await exportScene(on.app.services, project, "main", "canceled.mp4")
   job.finished.catch(() => {})
   await vi.waitUntil(() => isReached(job), { interval: 2, timeout: 60_000 })
-  expect(cancelExport(on.app, job.id)).toBe(true)
+  expect(cancelExport(on.app.services, job.id)).toBe(true)
   await expect(job.finished).rejects.toMatchObject({ code: "canceled" })
   expect(await readdir(join(dir, "exports"))).toEqual(before)
   // The worker has let go of the project.
@@ -213,7 +213,7 @@ test("the project draws at the size of its canvas from the first frame on", asyn
       return <stage><scene id="main"><rect end={1} /><surfacePaint ref={draw} /></scene></stage>
     }`,
   )
-  const { id } = await on.app.projects.open(place)
+  const { id } = await on.app.services.projects.open(place)
   const { images } = await ask("capture", { projectId: id, id: "main", separate: true })
   const color = await colorsOf(images[0]!.png)
   expect([color(630, 350), color(650, 350), color(630, 370)]).toEqual([[255, 0, 0], [0, 0, 0], [0, 0, 0]]) // biome-ignore format: a list
@@ -240,7 +240,7 @@ test("a check names what is wrong with a scene, the picture as a whole first", a
       </stage>
     }`,
   )
-  const { id } = await on.app.projects.open(place)
+  const { id } = await on.app.services.projects.open(place)
   const { issues } = await ask("check", { projectId: id, id: "main" })
   expect(issues.map(({ code, node, message }) => [code, node?.replace("index.tsx:", ""), message])).toEqual([
     ["black-frames", undefined, "1 span(s) where nothing visual is scheduled"],
@@ -271,7 +271,7 @@ test("a check raises no alarm in a film with more fades than it looks at", async
       return <stage><scene id="main"><rect end={1} fill="#fff" opacity={time() * 0} />${boxes.join("")}</scene></stage>
     }`,
   )
-  const { id } = await on.app.projects.open(place)
+  const { id } = await on.app.services.projects.open(place)
   const { issues } = await ask("check", { projectId: id, id: "main" })
   expect(issues.map(({ code }) => code)).toEqual(["transparent"])
 })

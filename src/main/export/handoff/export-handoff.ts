@@ -1,19 +1,17 @@
 import { dirname, resolve } from "node:path"
 import type { ExportRange } from "../../../shared/export/plan"
 import type { HandoffFormat, HandoffResult } from "../../../shared/handoff/format"
-import type { HandoffPlan } from "../../../shared/handoff/plan"
 import { serial } from "../../files/serial"
 import { log } from "../../log/log"
-import type { RendererCalls } from "../../windows/renderer-calls"
+import type { Projects } from "../../projects/projects"
+import type { Worker } from "../../windows/worker"
 import { defaultTarget, freePath } from "../target"
 import { writeHandoff } from "./write-handoff"
 
 /** What a handoff needs of the app. */
 export interface HandoffHost {
-  projects: { get(id: string): { id: string; dir: string } }
-  /** Fails with what the compiler says. */
-  ensureCompiles(projectId: string): Promise<void>
-  worker: Pick<RendererCalls, "call">
+  projects: Pick<Projects, "get" | "ensureCompiles">
+  worker: Pick<Worker, "ask">
   exporter: { queue: { pathTaken: (path: string) => boolean } }
 }
 
@@ -32,11 +30,10 @@ export async function exportHandoff(
   path?: string,
   { replace, range }: HandoffOptions = {},
 ): Promise<HandoffResult> {
-  await host.ensureCompiles(projectId)
+  await host.projects.ensureCompiles(projectId)
   const { id, dir } = host.projects.get(projectId)
   const asked = path ? resolve(dir, "exports", path) : defaultTarget(dir, sceneId, format)
-  // Not pooled: exports hold the pool's places for as long as they run.
-  const plan = await host.worker.call<HandoffPlan>("handoff", { projectId: id, id: sceneId, range })
+  const plan = await host.worker.ask("handoff", { projectId: id, id: sceneId, range })
   // Two at once must not find the same name free.
   const result = await serial(`handoff ${dirname(asked)}`, () =>
     writeHandoff(plan, format, replace ? asked : freePath(asked, host.exporter.queue.pathTaken)),

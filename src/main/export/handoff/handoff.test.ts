@@ -96,12 +96,11 @@ test("timelines say what their files are", async () => {
 function handoffCall(dir: string) {
   const asked: unknown[] = []
   const host: HandoffHost = {
-    projects: { get: () => ({ id: "p1", dir }) },
-    ensureCompiles: async () => {},
+    projects: { get: () => ({ id: "p1", dir, name: "Film", openedAt: 0 }), ensureCompiles: async () => {} },
     worker: {
-      call: async <T>(...call: unknown[]) => {
+      ask: async (...call) => {
         asked.push(call)
-        return planOf([], {}, HELLO) as T
+        return planOf([], {}, HELLO) as never
       },
     },
     exporter: { queue: { pathTaken: existsSync } },

@@ -4,16 +4,20 @@ import { Failure } from "../../../shared/failure"
 import { MEDIA_EXTENSIONS } from "../../../shared/media/assets"
 import type { BinRequest } from "../../../shared/media/library"
 import { isWebAddress } from "../../../shared/media/src-name"
-import type { App } from "../../app"
-import type { AssetUse } from "../../library/asset-library"
+import type { Dialogs } from "../../../shell/shell"
+import type { AssetLibrary, AssetUse } from "../../library/asset-library"
 import { watchFolderFor } from "../../library/links/link-watch"
 import type { RelinkedFile } from "../../library/links/relink-file"
+import type { Sources } from "../../library/sources"
 import { fetchWeb } from "../../media/web-source"
 
 const MEDIA_FILTER = { name: "Media", extensions: [...MEDIA_EXTENSIONS] }
 
 /** The files that a project is made with. */
-export function assetHandlers({ assets, sources, shell }: App) {
+export function assetHandlers(
+  { assets, sources }: { assets: AssetLibrary; sources: Sources },
+  dialogs: Pick<Dialogs, "open">,
+) {
   return {
     "project:assets": (project: string) => assets.assets(project),
     "project:credits": (project: string) => assets.credits(project),
@@ -21,7 +25,7 @@ export function assetHandlers({ assets, sources, shell }: App) {
     "project:asset-log": (project: string, path: string, field: string, value: string) =>
       assets.setAssetLog(project, path, field, value),
 
-    "project:pick-files": () => shell.dialogs.open({ pick: "files", filters: [MEDIA_FILTER] }),
+    "project:pick-files": () => dialogs.open({ pick: "files", filters: [MEDIA_FILTER] }),
     "project:link-assets": (project: string, files: string[], folder?: string) =>
       assets.linkAssets(project, files, folder),
     "project:remove-assets": (project: string, paths: string[]) => assets.removeAssets(project, paths),
@@ -33,7 +37,7 @@ export function assetHandlers({ assets, sources, shell }: App) {
       const startIn = from && isAbsolute(from) ? await watchFolderFor(from) : undefined
       const message = `Find ${name}, which was moved, renamed or deleted.`
       const dialog = { pick: "file", title: `Locate ${name}`, message, button: "Relink", startIn } as const
-      const [file] = await shell.dialogs.open(dialog)
+      const [file] = await dialogs.open(dialog)
       return file ?? null
     },
     "project:relink-asset": (project: string, path: string, target: string) =>

@@ -1,12 +1,12 @@
 import { readFile } from "node:fs/promises"
 import { resolve } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
-import type { App } from "../../app"
 import { insideRoot } from "../../files/paths"
+import type { Projects } from "../../projects/projects"
 import { fileInfo, listProjectFiles } from "../../projects/source/listing"
 
 /** A project's files as the Code panel lists, opens and saves them. */
-export function fileHandlers({ projects }: App) {
+export function fileHandlers({ projects }: { projects: Projects }) {
   /** Where a file is that a page names by its path in the project. */
   const locate = async (project: string, path: string): Promise<string> => {
     const { dir } = projects.get(project)

@@ -4,13 +4,17 @@ import { isEnded } from "../../../shared/export/job"
 import { Failure } from "../../../shared/failure"
 import type { Label, LabelColor } from "../../../shared/plan/labels"
 import type { PlanPatch } from "../../../shared/plan/plan"
-import type { App } from "../../app"
+import type { Dialogs } from "../../../shell/shell"
 import { warmCompiler } from "../../compiler/thread-calls"
 import { exampleCards } from "../../examples/examples"
 import { openExample } from "../../examples/open-example"
+import type { Exporter } from "../../export/exporter"
 import { warmProbe } from "../../media/ffmpeg"
+import type { Projects } from "../../projects/projects"
 import type { ProjectRecord, ProjectSummary } from "../../projects/registry"
+import type { Versions } from "../../versions/versions"
 import { duplicateProject } from "./duplicate"
+import type { Posters } from "./posters"
 
 interface NewProject {
   width?: number
@@ -22,15 +26,24 @@ interface NewProject {
 /** A project's history starts after its first compile, not ahead of it. */
 const HISTORY_AFTER_MS = 3000
 
+interface ListUses {
+  projects: Projects
+  versions: Versions
+  exporter: Exporter
+  posters: Posters
+  /** The folder of the app's handbook, with the examples. */
+  docsDir: string
+}
+
 /** Which projects there are, and what becomes of each as a whole. */
-export function listHandlers({ projects, versions, exporter, posters, shell, docsDir }: App) {
+export function listHandlers({ projects, versions, exporter, posters, docsDir }: ListUses, dialogs: Dialogs) {
   const openWatched = async (folder: string): Promise<ProjectRecord> => {
     const record = await projects.open(folder)
     projects.watch(record.id)
     return record
   }
   const pickFolder = async (title: string, startIn: string): Promise<string | undefined> =>
-    (await shell.dialogs.open({ pick: "folder", title, startIn }))[0]
+    (await dialogs.open({ pick: "folder", title, startIn }))[0]
 
   return {
     "project:list": async () => {
@@ -63,7 +76,7 @@ export function listHandlers({ projects, versions, exporter, posters, shell, doc
     "project:pick-location": async (current?: string) => {
       const startIn = current || projects.newProjectDir()
       const title = "Choose where the project goes"
-      return (await shell.dialogs.open({ pick: "folder", title, button: "Choose", startIn }))[0] ?? null
+      return (await dialogs.open({ pick: "folder", title, button: "Choose", startIn }))[0] ?? null
     },
     "project:open-example": async (slug: string) => {
       const record = await openExample(projects, docsDir, slug)

@@ -1,12 +1,12 @@
 import type { ExportConfig } from "../../../shared/export/settings"
-import type { App } from "../../app"
 import { exportSettings, withExportSettings } from "../../export/export-settings"
 import { type PackageJson, readPackageJson, updatePackageJson } from "../../files/package-json"
 import { missingFolder } from "../../projects/missing-folder"
+import type { Projects } from "../../projects/projects"
 import { usedSkills, withUsedSkill } from "../../projects/settings"
 
 /** The app's own settings in a project's package.json. */
-export function packageHandlers({ projects }: App) {
+export function packageHandlers({ projects }: { projects: Projects }) {
   /** The package as it is, or after a change. */
   const settled = async (project: string, change?: (pkg: PackageJson) => PackageJson): Promise<PackageJson> => {
     const { name, dir } = projects.get(project)

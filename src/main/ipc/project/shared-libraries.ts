@@ -1,9 +1,11 @@
 import { invalidInput } from "../../../shared/failure"
 import type { Asset } from "../../../shared/media/library"
 import { LIBRARY_SCOPES, type LibraryScope } from "../../../shared/media/src-name"
-import type { App } from "../../app"
+import type { System } from "../../../shell/shell"
 import { makeFolder } from "../../files/paths"
 import { libraryRoot } from "../../library/scoped/library-root"
+import type { SharedLibraries } from "../../library/scoped/shared-libraries"
+import type { Projects } from "../../projects/projects"
 import type { WorkspaceRecord } from "../../projects/registry"
 
 /** Listing waits so long for what new files are; who listed hears when there is more. */
@@ -20,7 +22,10 @@ export interface SharedLibrary {
 }
 
 /** The libraries of a project's workspace and of all workspaces. */
-export function sharedLibraryHandlers({ projects, libraries, shell }: App) {
+export function sharedLibraryHandlers(
+  { projects, libraries }: { projects: Projects; libraries: SharedLibraries },
+  system: Pick<System, "reveal">,
+) {
   const known = (scope: LibraryScope): LibraryScope => {
     if (LIBRARY_SCOPES.includes(scope)) return scope
     throw invalidInput(`Unknown library "${scope}"; pass workspace or shared.`)
@@ -45,7 +50,7 @@ export function sharedLibraryHandlers({ projects, libraries, shell }: App) {
     "project:asset-library-reveal": async (project: string, scope: LibraryScope) => {
       const { root } = libraryRoot(projects, known(scope), project)
       await makeFolder(root)
-      await shell.system.reveal(root)
+      await system.reveal(root)
     },
   }
 }

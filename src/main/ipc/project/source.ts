@@ -1,11 +1,11 @@
 import type { Edit } from "../../../shared/source/edits"
-import type { App } from "../../app"
 import type { EditOptions } from "../../projects/history/edit-source"
-import type { ViewProps } from "../../projects/view-state"
+import type { Projects } from "../../projects/projects"
+import type { ViewProps, ViewState } from "../../projects/view-state"
 import { compileInfo } from "./compile-info"
 
 /** A project's composition: what it compiles to, its edits and their history. */
-export function sourceHandlers({ projects, view }: App) {
+export function sourceHandlers({ projects, view }: { projects: Projects; view: ViewState }) {
   return {
     "project:compile": (project: string) => compileInfo(projects, project),
     "project:current-build": (project: string) => projects.state(project).builds.current(),

@@ -1,9 +1,9 @@
-import type { App } from "../../app"
+import type { Versions } from "../../versions/versions"
 
 const PERSON = { author: "You" }
 
 /** A project's history, as people see and move through it. */
-export function versionHandlers({ versions }: App) {
+export function versionHandlers({ versions }: { versions: Versions }) {
   return {
     "project:versions": (project: string) => versions.view(project),
     "project:version-edited": (project: string) => versions.isEdited(project),

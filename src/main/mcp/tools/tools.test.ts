@@ -205,7 +205,7 @@ test("an agent hears what others changed, and what it changed itself", async () 
   const { data: sinceLastRun } = await done("user_edits", { projectId, since: first.seq - 60_000 })
   expect(sinceLastRun).toMatchObject({ changes: [{ file: "index.tsx" }], complete: false })
   const edits = [{ kind: "set" as const, source: "index.tsx:box", props: { x: 40 } }]
-  await on.app.projects.edit(projectId, edits)
+  await on.app.services.projects.edit(projectId, edits)
   const { data: theirs } = await done("user_edits", { projectId, since: own.seq })
   expect(theirs.changes).toMatchObject([
     { source: "editor", patch: expect.stringContaining('+        <rect id="box" x={40}') },

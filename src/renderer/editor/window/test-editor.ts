@@ -49,7 +49,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
   const { calls, schemes } = browser.loopback
   const shell = { ...createShell({ profile: home, ...files, args: [] }), calls, schemes }
   const app = new TestApp(shell, { version: "1.2.3", userData: home, dist, args: ["--hidden"] })
-  await app.projects.load()
+  await app.services.projects.load()
   app.installProtocol()
   installSandboxProtocol(schemes, dist)
   installIpc(app)
@@ -69,7 +69,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
 
   return {
     home,
-    projects: app.projects,
+    projects: app.services.projects,
     open,
     async openFilm(source, media = {}) {
       const folder = join(home, "film")
@@ -78,7 +78,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
       await writeFile(join(folder, "package.json"), `{ "name": "film", "main": "index.tsx" }`)
       await writeFile(file, source)
       for (const [name, how] of Object.entries(media)) await ffmpeg([...how, join(folder, "assets", name)])
-      const { id } = await app.projects.open(folder)
+      const { id } = await app.services.projects.open(folder)
       return { page: await open(id), file }
     },
     async close() {

@@ -1,30 +1,38 @@
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { Failure } from "../../../../shared/failure"
+import type { Picture } from "../../../../shell/shell"
 import { outputFolderField } from "../../../calls/fields"
 import { outputFolder } from "../../../calls/output"
 import { tool } from "../../../calls/tool"
 
-export const screenshot = tool({
-  name: "screenshot",
-  title: "See the editor window",
-  description:
-    "Takes a picture of Pelmor's editor window as the user sees it now. Use it when the user speaks of what is on their screen; for frames of the video use capture.",
-  input: { output: outputFolderField },
-  readOnly: true,
-  async run({ output }, { app }) {
-    if (!app.editor) {
-      throw new Failure(
-        "unavailable",
-        "The editor window is not open. Open a project with show: true first, or use capture to see frames of the video.",
-      )
-    }
-    const folder = await outputFolder(output, "screenshot")
-    const { png, width, height } = await app.screenshot()
-    const path = await writeUnderFreeName(folder, `pelmor_${localStamp(new Date())}`, png)
-    return { output: { path, width, height }, images: [{ path, png }] }
-  },
-})
+export interface EditorPicture {
+  /** The editor's window, if it is open. */
+  editor?: unknown
+  screenshot(): Promise<Picture>
+}
+
+export const screenshot = (windows: EditorPicture) =>
+  tool({
+    name: "screenshot",
+    title: "See the editor window",
+    description:
+      "Takes a picture of Pelmor's editor window as the user sees it now. Use it when the user speaks of what is on their screen; for frames of the video use capture.",
+    input: { output: outputFolderField },
+    readOnly: true,
+    async run({ output }) {
+      if (!windows.editor) {
+        throw new Failure(
+          "unavailable",
+          "The editor window is not open. Open a project with show: true first, or use capture to see frames of the video.",
+        )
+      }
+      const folder = await outputFolder(output, "screenshot")
+      const { png, width, height } = await windows.screenshot()
+      const path = await writeUnderFreeName(folder, `pelmor_${localStamp(new Date())}`, png)
+      return { output: { path, width, height }, images: [{ path, png }] }
+    },
+  })
 
 /** Two pictures of one second stand side by side. */
 async function writeUnderFreeName(folder: string, stem: string, png: Uint8Array): Promise<string> {

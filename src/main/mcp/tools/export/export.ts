@@ -8,9 +8,11 @@ import { optionalProjectId, timeField } from "../../../calls/fields"
 import { requireProject } from "../../../calls/known-project"
 import { requireAbsolute } from "../../../calls/output"
 import { type ToolContext, tool } from "../../../calls/tool"
+import type { ExportHost } from "../../../export/export-scene"
 import { exportSettings } from "../../../export/export-settings"
 import { exportHandoff } from "../../../export/handoff/export-handoff"
 import { defaultTarget, freePath, normalizeConfig } from "../../../export/target"
+import type { UserPresets } from "../../../export/user-presets"
 import { readPackageJson } from "../../../files/package-json"
 import type { ProjectRecord } from "../../../projects/registry"
 import { renderScene } from "./render-scene"
@@ -26,87 +28,91 @@ interface Asked {
   allowOffline?: boolean
 }
 
+export interface ExportToolHost extends ExportHost {
+  exportPresets: UserPresets
+}
+
 const PRESETS = BUILTIN_PRESETS.map(({ id }) => `"${id}"`).join(", ")
 
-export const exportTool = tool({
-  name: "export",
-  title: "Export a scene",
-  description:
-    "Renders a scene to a video or audio file, or writes its captions or its cut for other editors. Export only when the user asks for a file; to look at your work use capture. The call lasts until the file is finished, minutes for a long scene; the export stops when the call is cancelled or runs into a time limit of yours. Tell the user where the file is, and the answer's warnings.",
-  input: {
-    projectId: optionalProjectId,
-    id: z.string().min(1).describe("The scene's id, from context."),
-    path: z
-      .string()
-      .optional()
-      .describe(
-        "The file, as an absolute path. Its extension chooses the format: .mp4, .mov, .webm, .ogg, .wav, .mp3, .m4a; .srt, .vtt (captions); .fcpxml, .xml (the cut). Defaults to exports/<scene id>.mp4 in the project.",
-      ),
-    range: z
-      .array(timeField)
-      .length(2)
-      .optional()
-      .describe(
-        'Only a part of the scene: [start, end], as the times of capture, but frames count at the scene\'s own rate: "48f" is 2 s at 24 per second. Defaults to the work area.',
-      ),
-    overwrite: z
-      .boolean()
-      .optional()
-      .describe('true: replaces the file at the path. Otherwise that stays, and the new one becomes "name 2.mp4".'),
-    preset: z
-      .string()
-      .optional()
-      .describe(
-        `Where the file is going: ${PRESETS}, or the name of a preset that the user saved. Defaults to the settings that the scene keeps, else an H.264 MP4 of its size.`,
-      ),
-    allowOffline: z
-      .boolean()
-      .optional()
-      .describe(
-        "true: exports although media is missing, with a red slate in its place. Only when the user wants that.",
-      ),
-    loudness: z
-      .number()
-      .nullable()
-      .optional()
-      .describe("The loudness to reach, in LUFS: -14 for online video; null keeps the level of the mix."),
-    format: z.enum(HANDOFF_FORMATS).optional().describe("Writes captions or the cut without a path."),
-  },
-  async run({ projectId, id: scene, format, range: times, ...asked }, context) {
-    const project = requireProject(context.app, projectId)
-    if (asked.path) requireAbsolute(asked.path, "path")
-    const order = { ...asked, scene, range: exportRange(times) }
-    const handoff = format ?? handoffFormat(asked.path ?? "")
-    return handoff ? handOff(project, handoff, order, context) : render(project, order, context)
-  },
-})
+export const exportTool = (host: ExportToolHost) =>
+  tool({
+    name: "export",
+    title: "Export a scene",
+    description:
+      "Renders a scene to a video or audio file, or writes its captions or its cut for other editors. Export only when the user asks for a file; to look at your work use capture. The call lasts until the file is finished, minutes for a long scene; the export stops when the call is cancelled or runs into a time limit of yours. Tell the user where the file is, and the answer's warnings.",
+    input: {
+      projectId: optionalProjectId,
+      id: z.string().min(1).describe("The scene's id, from context."),
+      path: z
+        .string()
+        .optional()
+        .describe(
+          "The file, as an absolute path. Its extension chooses the format: .mp4, .mov, .webm, .ogg, .wav, .mp3, .m4a; .srt, .vtt (captions); .fcpxml, .xml (the cut). Defaults to exports/<scene id>.mp4 in the project.",
+        ),
+      range: z
+        .array(timeField)
+        .length(2)
+        .optional()
+        .describe(
+          'Only a part of the scene: [start, end], as the times of capture, but frames count at the scene\'s own rate: "48f" is 2 s at 24 per second. Defaults to the work area.',
+        ),
+      overwrite: z
+        .boolean()
+        .optional()
+        .describe('true: replaces the file at the path. Otherwise that stays, and the new one becomes "name 2.mp4".'),
+      preset: z
+        .string()
+        .optional()
+        .describe(
+          `Where the file is going: ${PRESETS}, or the name of a preset that the user saved. Defaults to the settings that the scene keeps, else an H.264 MP4 of its size.`,
+        ),
+      allowOffline: z
+        .boolean()
+        .optional()
+        .describe(
+          "true: exports although media is missing, with a red slate in its place. Only when the user wants that.",
+        ),
+      loudness: z
+        .number()
+        .nullable()
+        .optional()
+        .describe("The loudness to reach, in LUFS: -14 for online video; null keeps the level of the mix."),
+      format: z.enum(HANDOFF_FORMATS).optional().describe("Writes captions or the cut without a path."),
+    },
+    async run({ projectId, id: scene, format, range: times, ...asked }, context) {
+      const project = requireProject(host.projects, projectId)
+      if (asked.path) requireAbsolute(asked.path, "path")
+      const order = { ...asked, scene, range: exportRange(times) }
+      const handoff = format ?? handoffFormat(asked.path ?? "")
+      return handoff ? handOff(host, project, handoff, order) : render(host, project, order, context)
+    },
+  })
 
-async function render(project: ProjectRecord, asked: Asked, context: ToolContext) {
-  const { app } = context
+async function render(host: ExportToolHost, project: ProjectRecord, asked: Asked, context: ToolContext) {
   const { scene, path, range, overwrite, allowOffline } = asked
-  await app.ensureCompiles(project.id)
-  const config = normalizeConfig(await settingsFor(project, asked, context), path)
+  await host.projects.ensureCompiles(project.id)
+  const config = normalizeConfig(await settingsFor(host.exportPresets, project, asked), path)
   const wanted = path || defaultTarget(project.dir, scene, config.format)
   // From here to the job's start nothing waits, so no other export can take the name.
-  const free = overwrite ? wanted : freePath(wanted, app.exporter.queue.pathTaken)
+  const free = overwrite ? wanted : freePath(wanted, host.exporter.queue.pathTaken)
   const request = { projectId: project.id, sceneId: scene, path: free, config, range, allowOffline }
-  const finished = await renderScene(request, context)
+  const finished = await renderScene(host, request, context)
   return free === wanted ? finished : { ...finished, keptExisting: wanted }
 }
 
-async function settingsFor({ dir }: ProjectRecord, { scene, preset, loudness }: Asked, { app }: ToolContext) {
+async function settingsFor(presets: UserPresets, { dir }: ProjectRecord, { scene, preset, loudness }: Asked) {
   const settings = preset
-    ? await presetSettings(app.exportPresets, preset)
+    ? await presetSettings(presets, preset)
     : exportSettings(await readPackageJson(dir).catch(() => ({})), scene)
   return loudness === undefined ? settings : { ...settings, audio: { ...settings?.audio, loudness } }
 }
 
-function handOff(project: ProjectRecord, format: HandoffFormat, asked: Asked, { app }: ToolContext) {
+function handOff(host: ExportHost, project: ProjectRecord, format: HandoffFormat, asked: Asked) {
   const { scene, path, range, overwrite } = asked
   if (path && handoffFormat(path) !== format) {
     throw invalidInput(
       `path ends in ${extname(path) || "no extension"} but format is ${format}. End path in .${format}, or leave format out and let the extension choose.`,
     )
   }
-  return exportHandoff(app, project.id, scene, format, path, { replace: overwrite, range })
+  return exportHandoff(host, project.id, scene, format, path, { replace: overwrite, range })
 }

@@ -3,14 +3,14 @@ import { type OfflineMedia, offlineSentence } from "../../../../shared/export/of
 import { rangeRefusal } from "../../../../shared/export/plan"
 import { Failure, invalidInput } from "../../../../shared/failure"
 import type { ToolContext } from "../../../calls/tool"
-import { cancelExport, startExport } from "../../../export/export-scene"
+import { cancelExport, type ExportHost, startExport } from "../../../export/export-scene"
 import { type ExportRequest, type Job, refusedOffline } from "../../../export/queue/job"
 import { finishJob } from "../../../export/queue/job-views"
 
 /** Renders a scene to its file. An export ends with the call that asked for it. */
-export async function renderScene(request: ExportRequest, { app, signal, progress }: ToolContext) {
+export async function renderScene(host: ExportHost, request: ExportRequest, { signal, progress }: ToolContext) {
   signal.throwIfAborted()
-  const { queue } = app.exporter
+  const { queue } = host.exporter
   const writing = queue.exportWriting(request.path)
   if (writing) {
     throw new Failure(
@@ -18,8 +18,8 @@ export async function renderScene(request: ExportRequest, { app, signal, progres
       `Export job ${writing.id} is already writing ${request.path}. Wait for it, stop it with export_cancel, or call again without overwrite to write beside it.`,
     )
   }
-  const job = startExport(app, request)
-  const cancel = () => cancelExport(app, job.id)
+  const job = startExport(host, request)
+  const cancel = () => cancelExport(host, job.id)
   signal.addEventListener("abort", cancel)
   const stopTelling = queue.onJob((changed) => {
     if (changed === job) progress(job.progress, stageOf(job))

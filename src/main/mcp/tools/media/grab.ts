@@ -3,15 +3,15 @@ import { Failure, invalidInput } from "../../../../shared/failure"
 import { round } from "../../../../shared/numbers"
 import { sheetPlan, splitSheets } from "../../../../shared/sheet"
 import { frameBase, timecode } from "../../../../shared/time"
-import { askWorker } from "../../../calls/ask-worker"
 import { mediaFile, outputFolderField, separateField, timeField, windowEnd, windowStart } from "../../../calls/fields"
-import { type OpenedMedia, openVideo } from "../../../calls/media-file"
+import { type MediaPlaces, type OpenedMedia, openVideo } from "../../../calls/media-file"
 import { type NamedImage, outputFolder, refuseSheetsWithSeparate, saveImages } from "../../../calls/output"
 import { clampedWindow, readTime, type TimeInput } from "../../../calls/times"
-import { type ToolContext, tool } from "../../../calls/tool"
+import { tool } from "../../../calls/tool"
 import { AUTO, pickAutoFrames } from "../../../media/frames/auto-frames"
 import { grabFrames } from "../../../media/frames/grab-frame"
 import { fingerprints } from "../../../media/frames/prints"
+import type { Worker } from "../../../windows/worker"
 
 const MAX_FRAMES = 100
 
@@ -42,68 +42,65 @@ interface Moment {
   label: string
 }
 
-interface Sheet {
-  png: Uint8Array
-  /** The first and the last of the pictures that it holds. */
-  from: number
-  to: number
-}
-
-export const mediaGrab = tool({
-  name: "media_grab",
-  title: "Look at frames of a video file",
-  description:
-    "Shows you single frames of a video file on contact sheets labelled with their times. Give times, or let auto choose the moments that show something new (best for footage you don't know), or spread count frames evenly. For frames of your composition use capture.",
-  input: {
-    ...mediaFile,
-    times: z
-      .array(timeField)
-      .optional()
-      .describe(
-        'Times in the file: seconds, "10ms", "45f" (frames at 30 per second) or "MM:SS"; a negative one counts back from the end. Defaults to the first frame.',
-      ),
-    count: z
-      .number()
-      .int()
-      .min(1)
-      .optional()
-      .describe("How many frames to spread evenly over the window; with auto, how many at most."),
-    auto: z.boolean().optional().describe("true: chooses the distinct moments of the window, 30 at most unless count."),
-    start: windowStart,
-    end: windowEnd,
-    perSheet: z.number().optional().describe("How many frames go on one contact sheet, 1 to 12."),
-    separate: separateField,
-    quality: z
-      .enum(["small", "medium", "large", "fullres"])
-      .optional()
-      .describe("The size of each frame: 1080p footage comes as 512, 1024 or 1920 pixels wide."),
-    uncapped: z.boolean().optional().describe(`true: allows more than ${MAX_FRAMES} frames.`),
-    output: outputFolderField,
-  },
-  readOnly: true,
-  async run({ perSheet, separate, quality, uncapped, output, ...given }, context) {
-    refuseContradictions(given)
-    refuseSheetsWithSeparate(separate, perSheet)
-    const opened = await openVideo(context, given)
-    const times = await momentsOf(given, opened, context.signal)
-    if (times.length > MAX_FRAMES && !uncapped) {
-      throw invalidInput(
-        `That asks for ${times.length} frames, more than the ${MAX_FRAMES} allowed. Narrow the request, or pass uncapped when you really need them all.`,
-      )
-    }
-    const fps = frameBase(opened.rate)
-    const moments = times.map((given) => {
-      const time = snapToFrame(given, fps, opened.duration)
-      return { time, label: timecode(time, fps) }
-    })
-    const size = fitToBudget(opened.track, PIXEL_BUDGET[quality ?? (separate ? "small" : "fullres")])
-    const folder = await outputFolder(output, "grab")
-    const pictures = separate
-      ? await frames(opened.file, moments, quality === "fullres" ? undefined : size, context)
-      : await sheets(opened.file, moments, size, perSheet, context)
-    return saveImages(folder, pictures)
-  },
-})
+export const mediaGrab = ({ worker, ...places }: MediaPlaces & { worker: Worker }) =>
+  tool({
+    name: "media_grab",
+    title: "Look at frames of a video file",
+    description:
+      "Shows you single frames of a video file on contact sheets labelled with their times. Give times, or let auto choose the moments that show something new (best for footage you don't know), or spread count frames evenly. For frames of your composition use capture.",
+    input: {
+      ...mediaFile,
+      times: z
+        .array(timeField)
+        .optional()
+        .describe(
+          'Times in the file: seconds, "10ms", "45f" (frames at 30 per second) or "MM:SS"; a negative one counts back from the end. Defaults to the first frame.',
+        ),
+      count: z
+        .number()
+        .int()
+        .min(1)
+        .optional()
+        .describe("How many frames to spread evenly over the window; with auto, how many at most."),
+      auto: z
+        .boolean()
+        .optional()
+        .describe("true: chooses the distinct moments of the window, 30 at most unless count."),
+      start: windowStart,
+      end: windowEnd,
+      perSheet: z.number().optional().describe("How many frames go on one contact sheet, 1 to 12."),
+      separate: separateField,
+      quality: z
+        .enum(["small", "medium", "large", "fullres"])
+        .optional()
+        .describe("The size of each frame: 1080p footage comes as 512, 1024 or 1920 pixels wide."),
+      uncapped: z.boolean().optional().describe(`true: allows more than ${MAX_FRAMES} frames.`),
+      output: outputFolderField,
+    },
+    readOnly: true,
+    async run({ perSheet, separate, quality, uncapped, output, ...given }, { signal }) {
+      refuseContradictions(given)
+      refuseSheetsWithSeparate(separate, perSheet)
+      const opened = await openVideo(places, given, signal)
+      const times = await momentsOf(given, opened, signal)
+      if (times.length > MAX_FRAMES && !uncapped) {
+        throw invalidInput(
+          `That asks for ${times.length} frames, more than the ${MAX_FRAMES} allowed. Narrow the request, or pass uncapped when you really need them all.`,
+        )
+      }
+      const fps = frameBase(opened.rate)
+      const moments = times.map((given) => {
+        const time = snapToFrame(given, fps, opened.duration)
+        return { time, label: timecode(time, fps) }
+      })
+      const size = fitToBudget(opened.track, PIXEL_BUDGET[quality ?? (separate ? "small" : "fullres")])
+      const folder = await outputFolder(output, "grab")
+      const pictures = separate
+        ? await frames(opened.file, moments, quality === "fullres" ? undefined : size, signal)
+        : await sheets(worker, opened.file, moments, size, perSheet, signal)
+      return saveImages(folder, pictures)
+    },
+  })
 
 function refuseContradictions({ times, count, auto, start, end }: Asked): void {
   const isChosen = count !== undefined || auto
@@ -149,7 +146,7 @@ async function frames(
   file: string,
   moments: readonly Moment[],
   size: Size | undefined,
-  { signal }: ToolContext,
+  signal: AbortSignal,
 ): Promise<NamedImage[]> {
   const times = moments.map(({ time }) => time)
   const pngs = await grabFrames(file, times, { maxWidth: size?.width, maxHeight: size?.height, signal })
@@ -161,16 +158,17 @@ async function frames(
 
 /** Frames are decoded no larger than they stand on the fullest sheet. */
 async function sheets(
+  worker: Worker,
   file: string,
   moments: readonly Moment[],
   frame: Size,
   perSheet: number | undefined,
-  context: ToolContext,
+  signal: AbortSignal,
 ): Promise<NamedImage[]> {
   const { cellWidth, cellHeight } = sheetPlan(Math.max(...splitSheets(moments.length, perSheet)), frame)
   const cell = { width: Math.min(cellWidth, frame.width), height: Math.min(cellHeight, frame.height) }
-  const images = (await frames(file, moments, cell, context)).map(({ timecode, png }) => ({ label: timecode, png }))
-  const composed = await askWorker<Sheet[]>(context, "sheets", { images, frame, perSheet })
+  const images = (await frames(file, moments, cell, signal)).map(({ timecode, png }) => ({ label: timecode, png }))
+  const composed = await worker.ask("sheets", { images, frame, perSheet }, signal)
   return composed.map(({ png, from, to }) => {
     const shown = moments.slice(from, to + 1).sort((a, b) => a.time - b.time)
     return { timecode: [...new Set([shown[0]!.label, shown.at(-1)!.label])].join("-"), png }

@@ -1,30 +1,31 @@
 import type { ProbeResult, ProbeTrack } from "../../../../shared/media/probe"
 import { mediaFile } from "../../../calls/fields"
-import { localMedia } from "../../../calls/media-file"
+import { localMedia, type MediaPlaces } from "../../../calls/media-file"
 import { tool } from "../../../calls/tool"
 import { containerName } from "../../../media/media-types"
 import { probe } from "../../../media/probe"
 
-export const mediaProbe = tool({
-  name: "media_probe",
-  title: "See what a media file holds",
-  description:
-    "Tells what a video, audio, image or Lottie file holds: length in seconds, frame size and rate, tracks, tags. Use it before you place a file in a scene.",
-  input: mediaFile,
-  readOnly: true,
-  async run(given, context) {
-    const path = await localMedia(context, given)
-    const { name, format, tags, tracks, ...facts } = await probe(path, context.signal)
-    return {
-      id: name,
-      ...facts,
-      format: containerName(format, path),
-      formatName: format,
-      ...(tags && { tags }),
-      tracks: tracks.map((track) => trackFacts(track, facts)),
-    }
-  },
-})
+export const mediaProbe = (places: MediaPlaces) =>
+  tool({
+    name: "media_probe",
+    title: "See what a media file holds",
+    description:
+      "Tells what a video, audio, image or Lottie file holds: length in seconds, frame size and rate, tracks, tags. Use it before you place a file in a scene.",
+    input: mediaFile,
+    readOnly: true,
+    async run(given, { signal }) {
+      const path = await localMedia(places, given)
+      const { name, format, tags, tracks, ...facts } = await probe(path, signal)
+      return {
+        id: name,
+        ...facts,
+        format: containerName(format, path),
+        formatName: format,
+        ...(tags && { tags }),
+        tracks: tracks.map((track) => trackFacts(track, facts)),
+      }
+    },
+  })
 
 function trackFacts(track: ProbeTrack, file: Pick<ProbeResult, "duration">) {
   const { language, duration, fps, bitrate, width, height, rotation = 0 } = track

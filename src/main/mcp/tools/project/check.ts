@@ -1,57 +1,44 @@
 import { z } from "zod"
-import type { AudioClip } from "../../../../shared/export/plan"
 import { round } from "../../../../shared/numbers"
-import { askWorker } from "../../../calls/ask-worker"
 import { optionalProjectId } from "../../../calls/fields"
 import { requireProject } from "../../../calls/known-project"
-import { type ToolContext, tool } from "../../../calls/tool"
+import { tool } from "../../../calls/tool"
 import { checkMix } from "../../../export/mix/check-mix"
+import type { Projects } from "../../../projects/projects"
+import type { Worker } from "../../../windows/worker"
 
-interface Checked {
-  issues: object[]
-  /** Only a scene has a frame rate. */
-  stats: { frameRate?: object }
-}
+export const check = ({ projects, worker }: { projects: Projects; worker: Worker }) =>
+  tool({
+    name: "check",
+    title: "Check for problems",
+    description:
+      "Looks for what would go wrong on screen or in an export: black frames, elements that never show, missing media, timing that is rarely meant, shader errors, and in a scene's sound clipping, clicks and music nobody can hear. Run it on the scene before you say that your work is done, and fix each error or know why it is meant. It draws nothing: look at the result with capture too.",
+    input: {
+      projectId: optionalProjectId,
+      id: z.string().min(1).describe('The scene or element to check: its id, such as "main", or "<file>:<id>".'),
+    },
+    readOnly: true,
+    async run({ projectId, id }, { signal }) {
+      const project = requireProject(projects, projectId).id
+      await projects.ensureCompiles(project)
+      const order = { projectId: project, id }
+      const checked = await worker.ask("check", order, signal)
+      const { issues, stats } = checked
+      if (!stats.frameRate) return checked
+      try {
+        const mix = await checkSound(worker, order, signal)
+        return mix ? { issues: [...issues, ...mix.issues], stats: { ...stats, audio: mix.audio } } : checked
+      } catch (error) {
+        if (signal.aborted) throw error
+        return { issues: [...issues, unchecked(error as Error)], stats }
+      }
+    },
+  })
 
-/** The sound of a scene's work area. */
-interface AudioPlan {
-  clips: AudioClip[]
-  /** Seconds. */
-  duration: number
-}
-
-export const check = tool({
-  name: "check",
-  title: "Check for problems",
-  description:
-    "Looks for what would go wrong on screen or in an export: black frames, elements that never show, missing media, timing that is rarely meant, shader errors, and in a scene's sound clipping, clicks and music nobody can hear. Run it on the scene before you say that your work is done, and fix each error or know why it is meant. It draws nothing: look at the result with capture too.",
-  input: {
-    projectId: optionalProjectId,
-    id: z.string().min(1).describe('The scene or element to check: its id, such as "main", or "<file>:<id>".'),
-  },
-  readOnly: true,
-  async run({ projectId, id }, context) {
-    const { app, signal } = context
-    const project = requireProject(app, projectId).id
-    await app.ensureCompiles(project)
-    const order = { projectId: project, id }
-    const checked = await askWorker<Checked>(context, "check", order)
-    const { issues, stats } = checked
-    if (!stats.frameRate) return checked
-    try {
-      const mix = await checkSound(order, context)
-      return mix ? { issues: [...issues, ...mix.issues], stats: { ...stats, audio: mix.audio } } : checked
-    } catch (error) {
-      if (signal.aborted) throw error
-      return { issues: [...issues, unchecked(error as Error)], stats }
-    }
-  },
-})
-
-async function checkSound(scene: { projectId: string; id: string }, context: ToolContext) {
-  const { clips, duration } = await askWorker<AudioPlan>(context, "audio-plan", scene)
+async function checkSound(worker: Worker, scene: { projectId: string; id: string }, signal: AbortSignal) {
+  const { clips, duration } = await worker.ask("audio-plan", scene, signal)
   if (clips.length === 0) return undefined
-  const { issues, peakDb, lufs, beds } = await checkMix(clips, duration, context.signal)
+  const { issues, peakDb, lufs, beds } = await checkMix(clips, duration, signal)
   const weighed = beds.map(({ clip, lufs, mixLufs }) => ({ clip, lufs: level(lufs), mixLufs: level(mixLufs) }))
   return {
     issues: issues.map(({ ranges, ...issue }) => ({

@@ -1,0 +1,22 @@
+import type { Tool } from "../calls/tool"
+import type { Projects } from "../projects/projects"
+import type { ExternalRuns } from "../versions/external-runs"
+
+/** What the endpoint needs of the app. */
+export interface McpHost {
+  version: string
+  /** The profile folder. */
+  userData: string
+  /** The app's handbook for agents. */
+  docsDir: string
+  /** The key that agents show. */
+  mcpToken: string
+  projects: Pick<Projects, "get" | "watch">
+  externalRuns: Pick<ExternalRuns, "begin" | "finish" | "endSession">
+  /** All tools, always the same list. */
+  tools(): Promise<readonly Tool[]>
+  /** Hears how many more calls of outside agents are under way. */
+  agentActivity(delta: number): void
+  /** Hears of the first agent from outside. */
+  onExternalAgent(): void
+}

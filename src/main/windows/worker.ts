@@ -1,0 +1,33 @@
+import type { METHODS } from "../../renderer/worker/methods"
+import type { RendererCalls } from "./renderer-calls"
+
+type Methods = typeof METHODS
+type Order<Name extends keyof Methods> = Parameters<Methods[Name]>[0]
+
+/** How the worker is asked. Where nothing stands, the call begins at once and may take as long as it needs. */
+const RULES: Partial<Record<keyof Methods, { timeoutMs?: number; pooled?: boolean }>> = {
+  // These open the project for themselves, so only a few run at once. Exports hold their places for as long as they run:
+  // what a person waits for meanwhile (export:check, handoff) is not among them.
+  context: { timeoutMs: 120_000, pooled: true },
+  check: { timeoutMs: 180_000, pooled: true },
+  "audio-plan": { timeoutMs: 180_000, pooled: true },
+  capture: { timeoutMs: 300_000, pooled: true },
+  export: { pooled: true },
+  sheets: { timeoutMs: 120_000 },
+  filmstrip: { timeoutMs: 120_000 },
+  waveform: { timeoutMs: 120_000 },
+  "font-faces": { timeoutMs: 30_000 },
+}
+
+/** The hidden window that draws frames, asked by the names and types of its page's own methods. */
+export class Worker {
+  constructor(private readonly calls: Pick<RendererCalls, "call">) {}
+
+  ask<Name extends keyof Methods>(
+    method: Name,
+    order: Order<Name>,
+    signal?: AbortSignal,
+  ): Promise<Awaited<ReturnType<Methods[Name]>>> {
+    return this.calls.call(method, order, { ...RULES[method], signal })
+  }
+}
