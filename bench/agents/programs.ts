@@ -1,0 +1,75 @@
+import type { HarnessId } from "../../src/shared/chat/transcript"
+import type { Block } from "./scripted-model"
+
+// What makes each real agent program talk to the scripted model, and how a model calls its tools.
+
+export interface Program {
+  package: string
+  env?(model: string): Record<string, string>
+  /** Written under the program's home. */
+  files?(model: string): Record<string, string>
+  write(path: string, content: string): Block
+  read(path: string): Block
+  run(command: string): Block
+  /** A tool of Pelmor's. */
+  pelmor(tool: string, input: object): Block
+}
+
+export const programs: Partial<Record<HarnessId, Program>> = {
+  claude: {
+    package: "@anthropic-ai/claude-code",
+    env: (url) => ({ ANTHROPIC_BASE_URL: url, ANTHROPIC_API_KEY: "made-up" }),
+    write: (file_path, content) => ({ tool: "Write", input: { file_path, content } }),
+    read: (file_path) => ({ tool: "Read", input: { file_path } }),
+    run: (command) => ({ tool: "Bash", input: { command, description: "Say hello" } }),
+    pelmor: (tool, input) => ({ tool: `mcp__pelmor__${tool}`, input }),
+  },
+  codex: {
+    package: "@openai/codex",
+    // Others than the models that it knows get no tool to edit files.
+    files: (url) => ({
+      ".codex/config.toml": `model = "gpt-5.5"
+model_provider = "scripted"
+[model_providers.scripted]
+name = "scripted"
+base_url = "${url}/v1"
+wire_api = "responses"
+`,
+    }),
+    write: (path, content) => ({
+      tool: "apply_patch",
+      input: `*** Begin Patch\n*** Add File: ${path}\n${content.replace(/^/gm, "+")}\n*** End Patch\n`,
+    }),
+    read: (path) => ({ tool: "exec_command", input: { cmd: `cat '${path}'` } }),
+    run: (cmd) => ({ tool: "exec_command", input: { cmd } }),
+    pelmor: (tool, input) => ({ tool, from: "mcp__pelmor", input }),
+  },
+  opencode: {
+    package: "opencode-ai",
+    files: (url) => ({
+      ".config/opencode/opencode.json": JSON.stringify({
+        model: "scripted/one",
+        small_model: "scripted/one",
+        provider: {
+          scripted: {
+            npm: "@ai-sdk/anthropic",
+            options: { baseURL: `${url}/v1`, apiKey: "made-up" },
+            models: { one: { name: "One" }, two: { name: "Two" } },
+          },
+        },
+      }),
+    }),
+    write: (filePath, content) => ({ tool: "write", input: { filePath, content } }),
+    read: (filePath) => ({ tool: "read", input: { filePath } }),
+    run: (command) => ({ tool: "bash", input: { command, description: "Say hello" } }),
+    pelmor: (tool, input) => ({ tool: `pelmor_${tool}`, input }),
+  },
+  gemini: {
+    package: "@google/gemini-cli",
+    env: (url) => ({ GEMINI_API_KEY: "made-up", GOOGLE_GEMINI_BASE_URL: url }),
+    write: (file_path, content) => ({ tool: "write_file", input: { file_path, content } }),
+    read: (file_path) => ({ tool: "read_file", input: { file_path } }),
+    run: (command) => ({ tool: "run_shell_command", input: { command, description: "Say hello" } }),
+    pelmor: (tool, input) => ({ tool: `mcp_pelmor_${tool}`, input }),
+  },
+}

@@ -1,0 +1,110 @@
+import type { ChildProcess } from "node:child_process"
+import { Leash } from "../programs/leash"
+import { killTree, killTreeNow, spawnCli } from "../programs/programs"
+import { JsonRpcPeer } from "./json-rpc"
+import { LineReader } from "./line-reader"
+
+// One running agent program: lines in, lines out, and an end with all that it started.
+
+const STDERR_KEPT = 8192
+const STDERR_LINES_SHOWN = 4
+const CLOSE_GRACE_MS = 2000
+/** What the program said last may still be on its way when it has exited; a stream that stays open is not waited for. */
+const DRAIN_MS = 2000
+
+export interface AgentStart {
+  bin: string
+  args: readonly string[]
+  cwd: string
+  env: Record<string, string>
+}
+
+export interface AgentEvents {
+  line(text: string): void
+  /** Comes once, after the last line; without a code when a signal ended the program or it could not start. */
+  gone(code?: number): void
+}
+
+export class AgentProcess {
+  readonly #leash = new Leash()
+  readonly #child: ChildProcess
+  readonly #end: Promise<void>
+  #errors = ""
+  #isGone = false
+
+  constructor({ bin, args, cwd, env }: AgentStart, { line, gone }: AgentEvents) {
+    const child = spawnCli(bin, args, { cwd, env: { ...env, ...this.#leash.env }, stdio: "pipe" })
+    this.#child = child
+    const lines = new LineReader(line)
+    child.stdin?.on("error", () => {})
+    child.stdout?.setEncoding("utf8").on("data", (text) => lines.feed(text))
+    child.stderr?.setEncoding("utf8").on("data", (text) => this.#hearError(text))
+    this.#end = new Promise((resolve) => {
+      const end = () => {
+        if (this.#isGone) return
+        this.#isGone = true
+        void this.#leash.release()
+        lines.flush()
+        gone(child.pid === undefined ? undefined : (child.exitCode ?? undefined))
+        resolve()
+      }
+      child.once("close", end)
+      child.once("exit", () => {
+        void this.#leash.release()
+        setTimeout(end, DRAIN_MS).unref()
+      })
+      child.on("error", ({ message }) => {
+        if (child.pid !== undefined) return
+        this.#hearError(`\n${message}`)
+        end()
+      })
+    })
+  }
+
+  get isGone(): boolean {
+    return this.#isGone
+  }
+
+  /** The newest of what it said about its troubles. */
+  get errors(): string {
+    return this.#errors
+  }
+
+  /** The last lines of that, as a chat shows them. */
+  get lastWords(): string {
+    return this.#errors.trim().split("\n").slice(-STDERR_LINES_SHOWN).join("\n")
+  }
+
+  writeLine(line: string): void {
+    if (!this.#isGone) this.#child.stdin?.write(`${line}\n`)
+  }
+
+  /** The last that it hears. */
+  endInput(text = ""): void {
+    this.#child.stdin?.end(text)
+  }
+
+  /** Asks it to end, and ends it and all that it started by force after the grace. */
+  async stop(graceMs = CLOSE_GRACE_MS): Promise<void> {
+    await killTree(this.#child, graceMs)
+    await this.#leash.release()
+    await this.#end
+  }
+
+  /** The same at once, without waiting. */
+  killNow(): void {
+    killTreeNow(this.#child)
+    void this.#leash.release()
+  }
+
+  #hearError(text: string): void {
+    this.#errors = (this.#errors + text).slice(-STDERR_KEPT)
+  }
+}
+
+/** An agent program that speaks JSON-RPC on its streams. */
+export function startRpc(start: AgentStart): { program: AgentProcess; peer: JsonRpcPeer } {
+  const peer = new JsonRpcPeer((line) => program.writeLine(line))
+  const program = new AgentProcess(start, { line: (line) => peer.handle(line), gone: (code) => peer.end(code) })
+  return { program, peer }
+}

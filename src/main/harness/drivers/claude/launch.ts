@@ -1,0 +1,66 @@
+import { claudeMcpServer, mcpTokenEnv } from "../../../mcp/token"
+import type { SessionOptions } from "../../session"
+
+// How Claude Code is started.
+
+export const ASK_USER_QUESTION = "AskUserQuestion"
+
+/** What runs without a card, as Claude Code's own rules. */
+export const SAFE_TOOLS = [
+  ...["mcp__pelmor", "Read", "Edit", "Write", "MultiEdit", "Glob", "Grep", "LS", "NotebookRead", "TodoWrite"],
+  ...["ToolSearch", "Skill", ASK_USER_QUESTION, "Bash(ls:*)", "Bash(npx tsc:*)", "Bash(mkdir:*)", "Bash(jq:*)"],
+  "Bash(grep:*)",
+]
+
+/**
+ * Claude Code doesn't ask here whether to trust the folder that it runs in. So it reads only the person's own settings,
+ * and none of the hooks, key commands and servers that a shared project brings.
+ */
+export const PROJECT_CONFIG_GUARD = ["--strict-mcp-config", "--setting-sources", "user"]
+
+export const claudeMcpConfig = (url: string) => JSON.stringify({ mcpServers: { pelmor: claudeMcpServer(url) } })
+
+export interface ClaudeLaunch {
+  sessionId: string
+  resume: boolean
+  /** Whether Claude Code leaves out its own permission prompts. */
+  bypass: boolean
+  sandbox?: object
+}
+
+export function claudeArgs(options: SessionOptions, { sessionId, resume, bypass, sandbox }: ClaudeLaunch): string[] {
+  const { mcpUrl, instructions, pluginDir, model, allowTools = [] } = options
+  const allowed = [...SAFE_TOOLS, ...allowTools].join(",")
+  return [
+    ...["-p", "--input-format", "stream-json", "--output-format", "stream-json", "--verbose"],
+    ...["--include-partial-messages", "--permission-prompt-tool", "stdio"],
+    ...["--mcp-config", claudeMcpConfig(mcpUrl), ...PROJECT_CONFIG_GUARD],
+    ...["--append-system-prompt", instructions],
+    ...(pluginDir ? ["--plugin-dir", pluginDir] : []),
+    ...(model ? ["--model", model] : []),
+    ...[resume ? "--resume" : "--session-id", sessionId],
+    ...(sandbox ? ["--settings", JSON.stringify(sandbox)] : []),
+    ...(bypass
+      ? ["--permission-mode", "bypassPermissions", "--allow-dangerously-skip-permissions"]
+      : ["--permission-mode", "acceptEdits", "--allowedTools", allowed]),
+  ]
+}
+
+export function claudeEnv({ env, mcpUrl, mcpToken }: SessionOptions): Record<string, string> {
+  return {
+    ...env.env,
+    PELMOR_MCP_URL: mcpUrl,
+    ...mcpTokenEnv(mcpToken),
+    CLAUDE_CODE_ENABLE_ASK_USER_QUESTION_TOOL: "1",
+    CLAUDE_CODE_AUTO_CONNECT_IDE: "0",
+    CLAUDE_AGENT_SDK_CLIENT_APP: "pelmor",
+  }
+}
+
+/** Whether Claude Code said that it won't leave out its permission prompts on this machine. */
+export function isBypassRefused(text: string): boolean {
+  return (
+    /bypass|skip[-_ ]?permissions/i.test(text) &&
+    /disabled|not allowed|cannot|forbidden|policy|root|sudo|managed/i.test(text)
+  )
+}

@@ -1,0 +1,23 @@
+import { mountFolders, type Roots } from "../../folder-rule/host-folders"
+
+/**
+ * Claude Code's settings for its own sandbox, which then holds every command to the folder rule, also paths that a script
+ * puts together. The rule is about files: every host stays open, and servers may listen here.
+ */
+export function claudeSandboxSettings({ write, read }: Roots, home: string, platform = process.platform) {
+  const allowWrite = [...new Set(write)]
+  return {
+    sandbox: {
+      enabled: true,
+      allowUnsandboxedCommands: false,
+      // In a chat that asks before tools, a command asks all the same.
+      autoAllowBashIfSandboxed: false,
+      filesystem: {
+        denyRead: [home, ...mountFolders(platform)],
+        allowRead: [...new Set([...read, ...write])],
+        allowWrite,
+      },
+      network: { allowedDomains: ["*"], allowLocalBinding: true },
+    },
+  }
+}

@@ -1,0 +1,379 @@
+import { randomUUID } from "node:crypto"
+import { compactedNotice, isAuthFailure, isResumeFailure } from "../../../../shared/chat/agent-failures"
+import { summarizeInput, toolTitle } from "../../../../shared/chat/tool-text"
+import { notice, type RequestResponse } from "../../../../shared/chat/transcript"
+import { AgentProcess } from "../../agent-process"
+import { claudeSandboxSupported } from "../../folder-rule/confinement"
+import { OUTSIDE_ANSWER_MS } from "../../folder-rule/outside-card"
+import { realHome } from "../../folder-rule/paths"
+import { type Fields, fieldsOf, listOf, recordsOf } from "../../lenient"
+import { QuestionBox } from "../../question-box"
+import {
+  type Driver,
+  ResumeError,
+  type Session,
+  type SessionOptions,
+  type TurnInput,
+  type TurnOutcome,
+} from "../../session"
+import { within } from "../../within"
+import { ItemFeed } from "./item-feed"
+import { ASK_USER_QUESTION, claudeArgs, claudeEnv, isBypassRefused } from "./launch"
+import { ClaudeRequests, HOOKS } from "./requests"
+import { claudeSandboxSettings } from "./sandbox"
+import { COMMAND_TOOLS, FOLDER_TOOLS } from "./tool-reaches"
+
+// One process of Claude Code for the whole session, with a JSON object on each line: because it stays, a running turn can
+// take further messages.
+
+const STARTUP_TIMEOUT_MS = 60_000
+const INTERRUPT_GRACE_MS = 3000
+const SANDBOX_UPDATE_MS = 10_000
+const QUESTION_HOOK_TIMEOUT_S = 86_400
+/** Claude Code lets a tool run when its hook takes too long, so the card denies itself first. */
+const FOLDER_HOOK_TIMEOUT_S = OUTSIDE_ANSWER_MS / 1000 + 120
+
+const EXITED = "Claude Code exited unexpectedly. Send again to restart it."
+const SIGN_IN = "Claude Code needs you to sign in. Run `claude auth login` in a terminal, then send again."
+const BYPASS_DROPPED =
+  "Claude Code refused to skip permission prompts on this machine, so this chat will ask before running tools."
+const NO_TURN = "No turn is running that can take a message."
+
+export const claudeDriver: Driver = {
+  id: "claude-stream",
+  async open(options) {
+    const session = new ClaudeSession(options, await claudeSandboxSupported(options.env))
+    await session.start()
+    return session
+  },
+}
+
+/** Claude Code said once that it doesn't skip permission prompts here; it won't be asked again. */
+let bypassRefused = false
+
+interface Turn {
+  /** The messages of this turn that have no result yet. */
+  unanswered: Set<string>
+  items: ItemFeed
+  /** Claude Code began it, as when a command in the background has ended. */
+  isOwn: boolean
+  isStopping: boolean
+  error?: string
+  end(outcome: TurnOutcome): void
+}
+
+interface Call {
+  succeed(answer: unknown): void
+  fail(error: Error): void
+}
+
+class ClaudeSession implements Session {
+  readonly canSteer = true
+  readonly nativeInstructions = true
+  readonly nativeSkills: boolean
+  readonly resumed: boolean
+
+  readonly #options: SessionOptions
+  readonly #sandboxed: boolean
+  readonly #box: QuestionBox
+  readonly #requests: ClaudeRequests
+  /** What Claude Code asked and waits for. */
+  readonly #asked = new Map<unknown, AbortController>()
+  readonly #calls = new Map<unknown, Call>()
+  #lastCall = 0
+  #process!: AgentProcess
+  #sessionId: string
+  #model: string | undefined
+  #isBypassing: boolean
+  #isClosed = false
+  #turn: Turn | undefined
+  #turnOver: Promise<unknown> = Promise.resolve()
+  /** The sandbox settings that Claude Code has, as text. */
+  #sandboxSent = ""
+
+  constructor(options: SessionOptions, sandboxed: boolean) {
+    this.#options = options
+    this.#sandboxed = sandboxed
+    this.nativeSkills = options.pluginDir !== undefined
+    this.resumed = options.resume !== undefined
+    this.#sessionId = options.resume ?? randomUUID()
+    this.#model = options.model
+    this.#isBypassing = options.autoApprove && !bypassRefused
+    this.#box = new QuestionBox(options.emit)
+    this.#requests = new ClaudeRequests({
+      box: this.#box,
+      gate: options.gate,
+      cwd: options.cwd,
+      sandboxed,
+      isBypassing: () => this.#isBypassing,
+      isInTurn: () => this.#turn !== undefined,
+      updateSandbox: () => this.#updateSandbox(),
+    })
+  }
+
+  get alive(): boolean {
+    return !this.#isClosed && !this.#process.isGone
+  }
+
+  async start(): Promise<void> {
+    const sandbox = this.#sandboxed ? await this.#sandboxSettings() : undefined
+    this.#sandboxSent = sandbox ? JSON.stringify(sandbox) : ""
+    const process = this.#launch(sandbox)
+    try {
+      const late = `Claude Code did not start within ${STARTUP_TIMEOUT_MS / 1000} s.`
+      await this.#call({ subtype: "initialize", hooks: hooks(this.#sandboxed) }, STARTUP_TIMEOUT_MS, late)
+    } catch (error) {
+      process.killNow()
+      await this.#recover(process, error as Error)
+    }
+  }
+
+  async #recover({ errors, lastWords }: AgentProcess, error: Error): Promise<void> {
+    if (this.resumed && isResumeFailure(errors)) throw new ResumeError(lastWords)
+    if (this.#isBypassing && isBypassRefused(errors)) {
+      bypassRefused = true
+      this.#isBypassing = false
+      this.#options.emit(notice(BYPASS_DROPPED))
+      return this.start()
+    }
+    if (isAuthFailure(errors)) throw new Error(SIGN_IN)
+    throw lastWords ? new Error(lastWords) : error
+  }
+
+  #launch(sandbox: object | undefined): AgentProcess {
+    const { bin, cwd } = this.#options
+    const launch = { sessionId: this.#sessionId, resume: this.resumed, bypass: this.#isBypassing, sandbox }
+    const process = new AgentProcess(
+      { bin, args: claudeArgs(this.#options, launch), cwd, env: claudeEnv(this.#options) },
+      {
+        // One that was replaced has nothing more to say.
+        line: (line) => process === this.#process && this.#hear(fieldsOf(JSON.parse(line))),
+        gone: () => process === this.#process && this.#onGone(),
+      },
+    )
+    this.#process = process
+    return process
+  }
+
+  #onGone(): void {
+    for (const { fail } of this.#calls.values()) fail(new Error(EXITED))
+    this.#calls.clear()
+    this.#box.cancelAll()
+    const { errors, lastWords } = this.#process
+    const why = isAuthFailure(errors) ? SIGN_IN : lastWords || EXITED
+    this.#endTurn({ status: "failed", error: this.#turn?.error ?? why })
+  }
+
+  #hear(message: Fields): void {
+    const { type } = message
+    if (type === "control_response") this.#settleCall(fieldsOf(message.response))
+    if (type === "control_request") void this.#answer(message)
+    if (type === "control_cancel_request") this.#asked.get(message.request_id)?.abort()
+    if (type === "system") this.#hearSystem(message)
+    // What a subagent says to itself is not part of the chat.
+    if (message.parent_tool_use_id) return
+    const { content } = fieldsOf(message.message)
+    if (type === "stream_event") this.#feed().stream(message.event)
+    if (type === "assistant" && !message.error) this.#feed().finishedMessage(content)
+    if (type === "user") this.#turn?.items.toolResults(content)
+    if (type === "result") this.#hearResult(message)
+  }
+
+  #hearSystem({ subtype, ...message }: Fields): void {
+    if (subtype === "init" && typeof message.session_id === "string") {
+      this.#sessionId = message.session_id
+      this.#options.onSessionId(message.session_id)
+    }
+    if (subtype === "compact_boundary" && this.#turn) {
+      this.#options.emit(notice(compactedNotice("Claude Code", fieldsOf(message.compact_metadata).trigger)))
+    }
+    if (subtype === "api_retry" && this.#turn) this.#options.emit(notice(retryNotice(message)))
+  }
+
+  /** The feed of the turn that runs. What is said outside one begins one. */
+  #feed(): ItemFeed {
+    if (!this.#turn) this.#options.onOwnTurn?.(this.#beginTurn({ isOwn: true }))
+    return this.#turn!.items
+  }
+
+  #beginTurn({ isOwn }: Pick<Turn, "isOwn">): Promise<TurnOutcome> {
+    // A message that comes while Claude Code works on its own joins that work.
+    const joined = this.#turn
+    const outcome = new Promise<TurnOutcome>((end) => {
+      const items = joined?.items ?? new ItemFeed(this.#options.emit)
+      this.#turn = { unanswered: new Set(), items, isOwn, isStopping: false, end }
+    })
+    this.#turnOver = outcome
+    joined?.end({ status: "completed" })
+    return outcome
+  }
+
+  async send(input: TurnInput, model?: string): Promise<TurnOutcome> {
+    if (this.#turn && !this.#turn.isOwn) throw new Error("A turn is already running.")
+    if (!this.alive) throw new Error(EXITED)
+    const outcome = this.#beginTurn({ isOwn: false })
+    const turn = this.#turn
+    if (model && model !== this.#model) {
+      await this.#call({ subtype: "set_model", model }).catch(({ message }) => {
+        this.#options.log(`[claude] could not switch to ${model}: ${message}`)
+      })
+      this.#model = model
+    }
+    if (turn && turn === this.#turn) this.#say(turn, input)
+    return outcome
+  }
+
+  async steer(input: TurnInput): Promise<void> {
+    if (!this.#turn || this.#turn.isStopping || !this.alive) throw new Error(NO_TURN)
+    this.#say(this.#turn, input)
+  }
+
+  #say(turn: Turn, { text, images = [] }: TurnInput): void {
+    const uuid = randomUUID()
+    turn.unanswered.add(uuid)
+    const pictures = images.map(({ mediaType, data }) => ({
+      type: "image",
+      source: { type: "base64", media_type: mediaType, data },
+    }))
+    const content = pictures.length > 0 ? [{ type: "text", text }, ...pictures] : text
+    const message = { role: "user", content }
+    this.#write({ type: "user", message, parent_tool_use_id: null, session_id: this.#sessionId, uuid })
+  }
+
+  /** A turn ends only when each message sent in it has its answer. */
+  #hearResult(result: Fields): void {
+    const turn = this.#turn
+    if (!turn) return
+    for (const uuid of listOf(result.user_message_uuids)) turn.unanswered.delete(String(uuid))
+    for (const { tool_name: tool, tool_input: input } of recordsOf(result.permission_denials)) {
+      const summary = summarizeInput(input)
+      const what = toolTitle(String(tool)) + (summary ? `: ${summary}` : ".")
+      this.#options.emit(notice(`Claude Code did not get permission for ${what}`))
+    }
+    const failed = result.subtype !== "success" || result.is_error === true
+    if (failed) {
+      const why = failureText(result)
+      turn.error = isAuthFailure(why) ? SIGN_IN : why
+    }
+    if (turn.unanswered.size > 0 && !(failed && turn.isStopping)) return
+    this.#endTurn(failed ? { status: "failed", error: turn.error } : { status: "completed" })
+  }
+
+  #endTurn(outcome: TurnOutcome): void {
+    const turn = this.#turn
+    if (!turn) return
+    this.#turn = undefined
+    this.#box.cancelAll()
+    if (this.#options.gate.endTurn()) void this.#updateSandbox()
+    turn.end(turn.isStopping && outcome.status === "failed" ? { status: "interrupted" } : outcome)
+  }
+
+  respond(requestId: string, response: RequestResponse): boolean {
+    return this.#box.settle(requestId, response)
+  }
+
+  async interrupt(): Promise<void> {
+    const turn = this.#turn
+    if (!turn) return
+    turn.isStopping = true
+    this.#box.cancelAll()
+    this.#call({ subtype: "interrupt" }).catch(() => {})
+    await within(INTERRUPT_GRACE_MS, this.#turnOver)
+    if (this.#turn === turn) await this.#process.stop()
+  }
+
+  async close(): Promise<void> {
+    this.#isClosed = true
+    if (this.#turn) this.#turn.isStopping = true
+    this.#box.cancelAll()
+    this.#process.endInput()
+    await this.#process.stop()
+  }
+
+  killNow(): void {
+    this.#process.killNow()
+  }
+
+  async #answer({ request_id: id, request }: Fields): Promise<void> {
+    const withdrawn = new AbortController()
+    this.#asked.set(id, withdrawn)
+    let answer: object
+    try {
+      const response = await this.#requests.answer(fieldsOf(request), withdrawn.signal)
+      answer = { subtype: "success", response }
+    } catch (error) {
+      answer = { subtype: "error", error: (error as Error).message }
+    }
+    this.#asked.delete(id)
+    if (!withdrawn.signal.aborted) this.#write({ type: "control_response", response: { request_id: id, ...answer } })
+  }
+
+  #call(request: object, timeoutMs?: number, late = "no answer"): Promise<unknown> {
+    const id = `pelmor-${++this.#lastCall}`
+    const answer = new Promise((succeed, fail) => {
+      const timer = timeoutMs && setTimeout(() => fail(new Error(late)), timeoutMs)
+      const over =
+        <T>(settle: (value: T) => void) =>
+        (value: T) => {
+          clearTimeout(timer)
+          settle(value)
+        }
+      this.#calls.set(id, { succeed: over(succeed), fail: over(fail) })
+    })
+    this.#write({ type: "control_request", request_id: id, request })
+    return answer
+  }
+
+  #settleCall({ request_id: id, subtype, error, response }: Fields): void {
+    const call = this.#calls.get(id)
+    this.#calls.delete(id)
+    if (subtype === "error") call?.fail(new Error(String(error)))
+    else call?.succeed(response)
+  }
+
+  #write(message: object): void {
+    if (this.alive) this.#process.writeLine(JSON.stringify(message))
+  }
+
+  async #sandboxSettings() {
+    return claudeSandboxSettings(await this.#options.gate.roots(), await realHome())
+  }
+
+  /** Claude Code holds its next command to them. */
+  async #updateSandbox(): Promise<void> {
+    if (!this.#sandboxed || !this.alive) return
+    const settings = await this.#sandboxSettings()
+    const text = JSON.stringify(settings)
+    if (text === this.#sandboxSent) return
+    try {
+      await this.#call({ subtype: "apply_flag_settings", settings }, SANDBOX_UPDATE_MS)
+      this.#sandboxSent = text
+    } catch (error) {
+      this.#options.log(`[claude] could not update the sandbox: ${(error as Error).message}`)
+    }
+  }
+}
+
+function hooks(sandboxed: boolean) {
+  const hook = (matcher: string, id: string, timeout: number) => ({ matcher, hookCallbackIds: [id], timeout })
+  // Anchored: the name of a server's tool may begin like a file tool's.
+  const oneOf = (tools: readonly string[]) => `^(${tools.join("|")})$`
+  return {
+    PreToolUse: [
+      hook(ASK_USER_QUESTION, HOOKS.question, QUESTION_HOOK_TIMEOUT_S),
+      hook(oneOf(FOLDER_TOOLS), HOOKS.folder, FOLDER_HOOK_TIMEOUT_S),
+    ],
+    ...(sandboxed && { PostToolUseFailure: [hook(oneOf(COMMAND_TOOLS), HOOKS.refusal, FOLDER_HOOK_TIMEOUT_S)] }),
+  }
+}
+
+function failureText({ subtype, result, errors, error }: Fields): string {
+  const said = subtype === "success" ? String(result ?? "") : ""
+  const listed = listOf(errors).join("\n")
+  return said || listed || String(subtype ?? error).replaceAll("_", " ")
+}
+
+function retryNotice({ attempt, max_retries: most }: Fields): string {
+  const count = typeof attempt === "number" && typeof most === "number" ? ` (attempt ${attempt} of ${most})` : ""
+  return `Claude Code got no answer from its service and is trying again${count}.`
+}

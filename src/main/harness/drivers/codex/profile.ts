@@ -1,0 +1,38 @@
+import { readdir } from "node:fs/promises"
+import { join } from "node:path"
+import { mountFolders, type Roots } from "../../folder-rule/host-folders"
+import { isWithin } from "../../folder-rule/paths"
+
+// The folder rule as a permission profile of Codex's, whose own sandbox then holds every command to it.
+
+const PROFILE = "pelmor"
+
+/**
+ * The settings for these folders. What is not named is closed: a folder that is named as closed would stay so even for a
+ * command that the person allowed.
+ */
+export function codexProfile({ write, read }: Roots, system: readonly string[], network: boolean): string[] {
+  const modes = new Map<string, "read" | "write">([[":minimal", "read"]])
+  for (const folder of [...system, ...read]) modes.set(folder, "read")
+  for (const folder of [":tmpdir", ":slash_tmp", ":project_roots", ...write]) modes.set(folder, "write")
+  const entries = [...modes].map(([path, mode]) => `${JSON.stringify(path)}="${mode}"`)
+  return [
+    `default_permissions="${PROFILE}"`,
+    `permissions.${PROFILE}.filesystem={${entries.join(", ")}}`,
+    `permissions.${PROFILE}.network.enabled=${network}`,
+  ]
+}
+
+/** Codex's sandbox has its own. */
+const KERNEL_FOLDERS = ["/dev", "/proc"]
+
+/** The top folders of the disk that hold neither the home folder nor other disks. */
+export async function systemFolders(home: string): Promise<string[]> {
+  if (process.platform === "win32") return []
+  const closed = [home, ...mountFolders(), ...KERNEL_FOLDERS]
+  const top = (await readdir("/", { withFileTypes: true })).filter(
+    (entry) => entry.isDirectory() || entry.isSymbolicLink(),
+  )
+  const folders = top.map(({ name }) => join("/", name))
+  return folders.filter((folder) => !closed.some((held) => isWithin(folder, held)))
+}

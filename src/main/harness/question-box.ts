@@ -1,0 +1,121 @@
+import {
+  type ChatEvent,
+  type ChatRequest,
+  newItemId,
+  type Question,
+  type RequestResponse,
+} from "../../shared/chat/transcript"
+
+// What waits on the person. A chat shows one card at a time, so the others queue behind it.
+
+interface Asked {
+  type: ChatRequest["type"]
+  questions: Question[]
+  timeout?: Timeout
+  /** Ends the wait of whoever asked. */
+  end(response: RequestResponse): void
+}
+
+interface Open extends Asked {
+  request: ChatRequest
+  timer?: NodeJS.Timeout
+}
+
+/** What a request answers by itself when nobody does; the time runs from when its card is shown. */
+interface Timeout {
+  ms: number
+  response: RequestResponse
+}
+
+export class QuestionBox {
+  readonly #emit: (event: ChatEvent) => void
+  #open: Open | undefined
+  #queue: Asked[] = []
+
+  constructor(emit: (event: ChatEvent) => void) {
+    this.#emit = emit
+  }
+
+  /** How many requests are open or queued. */
+  get size(): number {
+    return this.#queue.length + (this.#open ? 1 : 0)
+  }
+
+  /** Shows a card, once it is its turn, and gives the answer. */
+  ask(
+    questions: Question[],
+    {
+      type = "question",
+      timeout,
+      signal,
+    }: { type?: ChatRequest["type"]; timeout?: Timeout; signal?: AbortSignal } = {},
+  ): Promise<RequestResponse> {
+    if (signal?.aborted) return Promise.resolve("cancel")
+    return new Promise((resolve) => {
+      const withdraw = () => this.#withdraw(asked)
+      const asked: Asked = {
+        type,
+        questions,
+        timeout,
+        end: (response) => {
+          signal?.removeEventListener("abort", withdraw)
+          resolve(response)
+        },
+      }
+      signal?.addEventListener("abort", withdraw)
+      this.#queue.push(asked)
+      this.#showNext()
+    })
+  }
+
+  /** False when no such request is open. */
+  settle(requestId: string, response: RequestResponse): boolean {
+    const open = this.#open
+    if (open?.request.id !== requestId) return false
+    this.#open = undefined
+    clearTimeout(open.timer)
+    const outcome = response === "cancel" ? "cancel" : response === "skip" ? "skipped" : "answered"
+    this.#emit({ type: "request.resolved", requestId, outcome })
+    // A request that was stopped leaves no card behind.
+    if (response !== "cancel") this.#record(open, response)
+    open.end(response)
+    this.#showNext()
+    return true
+  }
+
+  cancelAll(): void {
+    // The queue first: else each card that closes would show the next.
+    const dropped = this.#queue
+    this.#queue = []
+    for (const asked of dropped) asked.end("cancel")
+    if (this.#open) this.settle(this.#open.request.id, "cancel")
+  }
+
+  #showNext(): void {
+    if (this.#open) return
+    const asked = this.#queue.shift()
+    if (!asked) return
+    const { type, questions, timeout } = asked
+    const request: ChatRequest = { id: newItemId("q"), type, questions }
+    this.#open = { ...asked, request }
+    if (timeout) {
+      request.expiresAt = Date.now() + timeout.ms
+      this.#open.timer = setTimeout(() => this.settle(request.id, timeout.response), timeout.ms)
+    }
+    this.#emit({ type: "request.opened", request })
+  }
+
+  #withdraw(asked: Asked): void {
+    if (this.#open?.end === asked.end) this.settle(this.#open.request.id, "cancel")
+    else {
+      this.#queue = this.#queue.filter((other) => other !== asked)
+      asked.end("cancel")
+    }
+  }
+
+  #record({ request: { id, type }, questions }: Open, response: Exclude<RequestResponse, "cancel">): void {
+    const answers = response === "skip" ? null : response.answers
+    const permission = type === "permission" ? { permission: true } : {}
+    this.#emit({ type: "item.completed", item: { id, kind: "question", questions, answers, ...permission } })
+  }
+}
