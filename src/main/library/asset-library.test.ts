@@ -28,6 +28,16 @@ test("files are listed by what they are: films, stills, animations, captions and
   await on.write(asset("talk.json"), "{}")
   await on.write(asset("notes.part"), "on its way")
   for (let frame = 8; frame <= 16; frame++) await on.write(asset(`day 1/walk/frame${frame}.png`), "png")
+  await ffmpeg([
+    "-f",
+    "lavfi",
+    "-i",
+    "testsrc=s=64x36:r=25:d=1",
+    "-frames:v",
+    "1",
+    "-y",
+    asset("day 1/walk/frame8.png"),
+  ])
   await on.write(asset("day 1/walk/.DS_Store"), "")
   for (const name of ["a1.png", "a2.png", "read me.txt"]) await on.write(asset(`day 1/${name}`), "")
   await ffmpeg(["-f", "lavfi", "-i", "testsrc=s=64x36:r=25:d=1", "-f", "lavfi", "-i", "sine=d=1", asset("雨.mp4")])
@@ -37,7 +47,7 @@ test("files are listed by what they are: films, stills, animations, captions and
     expect(await listed()).toMatchObject({
       "logo.json": { kind: "lottie", probed: { width: 320, height: 200, duration: 2 } },
       "talk.json": { kind: "transcript", probed: {} },
-      "day 1/walk": { kind: "sequence", size: 9, probed: { frames: 9 } },
+      "day 1/walk": { kind: "sequence", size: 9, probed: { frames: 9, width: 64, height: 36 } },
       "day 1/a1.png": { kind: "image" },
       "day 1/read me.txt": { kind: "other" },
       "雨.mp4": { kind: "video", probed: { width: 64, height: 36, fps: 25, codec: "h264", hasAudio: true } },

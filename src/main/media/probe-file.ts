@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises"
+import { open, readFile } from "node:fs/promises"
 import { basename } from "node:path"
 import { kindOf } from "../../shared/media/assets"
 import { MAX_LOTTIE_BYTES, readLottie } from "../../shared/media/lottie"
@@ -29,11 +29,12 @@ export async function probeFile(path: string, size: number): Promise<ProbeResult
   const type = isImage ? "image" : typeOf(tracks, format.format_name)
   const [stated, start] = [number(format.duration), number(format.start_time)]
   const container = format.format_name ?? ""
+  const frame = video?.width ? video : isImage ? await webpSize(path) : undefined
   return {
     ...file,
     type,
-    width: video?.width,
-    height: video?.height,
+    width: frame?.width,
+    height: frame?.height,
     format: format.format_name ?? null,
     ...(type !== "image" && (await fileEnd({ path, size, container, stated, start, packets, remarks }))),
     bitrate: number(format.bit_rate),
@@ -78,6 +79,18 @@ async function lottieFacts(path: string): Promise<Partial<ProbeResult> | undefin
     return { type: "lottie", format: "lottie", width, height, fps, duration }
   } catch {
     return undefined
+  }
+}
+
+/** The size that an extended WebP states. The prober reads none of those that move. */
+async function webpSize(path: string): Promise<{ width: number; height: number } | undefined> {
+  const file = await open(path)
+  try {
+    const { buffer: head } = await file.read(Buffer.alloc(30), 0, 30, 0)
+    if (head.toString("latin1", 8, 16) !== "WEBPVP8X") return undefined
+    return { width: head.readUIntLE(24, 3) + 1, height: head.readUIntLE(27, 3) + 1 }
+  } finally {
+    await file.close()
   }
 }
 

@@ -21,6 +21,11 @@ const write = async (name: string, text: string) => {
 
 afterEach(() => keepProbes(null))
 
+test("a picture that moves has its size", async () => {
+  const path = await files.make("wave.webp", ...PICTURE, "-c:v", "libwebp_anim")
+  expect(await probe(path)).toMatchObject({ type: "image", width: 64, height: 36 })
+})
+
 test("a phone's clip is as large as it is shown", async () => {
   const path = await files.make(
     "phone.mp4",

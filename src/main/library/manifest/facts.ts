@@ -1,11 +1,11 @@
 import pLimit from "p-limit"
 import { isRecord } from "../../../shared/is-record"
-import { type AssetKind, type AssetProbe, assetProbe } from "../../../shared/media/assets"
+import type { AssetKind, AssetProbe } from "../../../shared/media/assets"
 import { sha1 } from "../../files/content"
-import { probe } from "../../media/probe"
 import { contentId } from "../footage-store/content-id"
 import { linksInto } from "../footage-store/links"
 import { idInStore } from "../footage-store/store"
+import { mayBeLottie, probeAsset } from "../probe-asset"
 import type { AssetRecord } from "./manifest"
 import { sequenceId } from "./sequence-id"
 import { type Found, recordedSource } from "./walk"
@@ -72,7 +72,7 @@ export function learnFacts(
     }
 
     const known = (same && recordedProbe(file, same)) ?? probes.known(stamp)
-    if (!known) reading.probes.push(probes.read(stamp, () => probed(file)))
+    if (!known) reading.probes.push(probes.read(stamp, () => probeAsset(file)))
     return { id, kind: known?.kind ?? file.kind, probed: known?.probed }
   }
   return { facts: new Map(files.map((file) => [file, factsOf(file)])), ...reading }
@@ -90,8 +90,9 @@ function recordedProbe({ kind, path }: Found, record: AssetRecord): Probed | und
   const isLottie = record.kind === "lottie" && mayBeLottie({ kind, path })
   if ((record.kind !== kind && !isLottie) || !isRecord(record.probed)) return undefined
   const probed = record.probed as AssetProbe
-  // Such a probe is from before codecs were kept.
-  const isOutdated = (kind === "video" || kind === "audio") && !probed.codec && !probed.audioCodec
+  // Such a probe is from before codecs, and the size of sequences, were kept.
+  const isOutdated =
+    kind === "sequence" ? !probed.width : (kind === "video" || kind === "audio") && !probed.codec && !probed.audioCodec
   return isOutdated ? undefined : { kind: isLottie ? "lottie" : kind, probed }
 }
 
@@ -110,13 +111,3 @@ async function idOf(
     return sha1(`${size}:${source}`).slice(0, 16)
   }
 }
-
-async function probed({ kind, path, source, frames }: Found): Promise<Probed> {
-  if (frames) return { kind, probed: { frames: frames.length } }
-  const isPicture = kind === "video" || kind === "audio" || kind === "image"
-  const result = isPicture || mayBeLottie({ kind, path }) ? await probe(source).catch(() => undefined) : undefined
-  if (result && isPicture) return { kind, probed: assetProbe(kind, result) }
-  return result?.type === "lottie" ? { kind: "lottie", probed: assetProbe("lottie", result) } : { kind, probed: {} }
-}
-
-const mayBeLottie = ({ kind, path }: Pick<Found, "kind" | "path">) => kind === "transcript" && /\.json$/i.test(path)

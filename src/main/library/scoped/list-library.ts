@@ -1,12 +1,12 @@
 import { readdir, realpath, stat } from "node:fs/promises"
 import { join } from "node:path"
 import pLimit from "p-limit"
-import { assetProbe, kindOf } from "../../../shared/media/assets"
+import { kindOf } from "../../../shared/media/assets"
 import type { Asset } from "../../../shared/media/library"
 import type { LibraryScope } from "../../../shared/media/src-name"
 import { isBelow } from "../../files/paths"
-import { probe } from "../../media/probe"
 import { sequenceFrames } from "../numbered-frames"
+import { probeAsset } from "../probe-asset"
 import { addressOf } from "./address-uses"
 
 const FILES_MAX = 5000
@@ -34,13 +34,17 @@ export async function listLibrary(root: string, scope: LibraryScope): Promise<As
         const { size } = found
         rows.push({ id: `${path}:${size}:${modified}`, path, source, kind: kindOf(name), size, modified })
       } else if (found.isDirectory()) {
-        const frames = sequenceFrames(await readdir(source).catch(() => []))?.length
+        const frames = (await framesIn(source))?.length
         if (frames !== undefined) {
           rows.push({ id: path, path, source, kind: "sequence", size: frames, modified, probed: { frames } })
         } else if (depth < DEEPEST) await walk(source, `${within}${name}/`, depth + 1)
       }
     }
   }
+}
+
+async function framesIn(folder: string): Promise<string[] | undefined> {
+  return sequenceFrames(await readdir(folder).catch(() => []))?.map((name) => join(folder, name))
 }
 
 /**
@@ -59,10 +63,9 @@ export async function probeListed(
       isAll = false
       return row
     }
-    const result = await probe(row.source).catch(() => undefined)
-    return result ? { ...row, probed: assetProbe(row.kind, result) } : row
+    const frames = row.kind === "sequence" ? await framesIn(row.source) : undefined
+    return { ...row, ...(await probeAsset({ ...row, frames })) }
   }
-  const isPlayed = ({ kind }: Asset) => kind === "video" || kind === "audio" || kind === "image"
-  const assets = await Promise.all(rows.map((row) => (isPlayed(row) ? turn(look, row) : row)))
+  const assets = await Promise.all(rows.map((row) => (row.kind === "other" ? row : turn(look, row))))
   return { assets, isAll }
 }

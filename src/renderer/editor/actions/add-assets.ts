@@ -43,6 +43,10 @@ export async function addAsset(
   if (!hasSource(scene)) return
   const start = frameOrCut(project, time)
   const file = await withFacts(project, project.knownAsset(path) ?? { path, kind })
+  if (file.kind === "other") {
+    notify(`${srcFileName(path)} is no picture, sound, animation or captions, so it can't go into a scene.`, "error")
+    return
+  }
   const span = { start, end: start + lengthOf(file) }
   const spot = spotOf(project, scene, lane, span)
   const asked = lane && withRoom(project, lane, span)
@@ -60,7 +64,8 @@ export async function addAssets(
   if (!hasSource(scene)) return
   const start = frameOrCut(project, time)
   const known = paths.flatMap((path) => project.knownAsset(path) ?? [])
-  const files = await Promise.all(known.map((asset) => withFacts(project, asset)))
+  const facts = await Promise.all(known.map((asset) => withFacts(project, asset)))
+  const files = facts.filter(({ kind }) => kind !== "other")
   const row = inARow(files, start, rateWith(project, scene, files))
   const last = row.at(-1)
   if (!last) return
@@ -104,11 +109,17 @@ function rateWith(project: EditorProject, scene: SceneNode, files: readonly File
 
 type File = Pick<Asset, "path" | "kind" | "probed" | "offline">
 
-/** Where a file goes depends on its size and length, and of one that was just imported they may still be unknown. */
+/**
+ * Where a file goes depends on its size and length, and of one that was just imported they may still be unknown. Some films
+ * have a name that says nothing.
+ */
 async function withFacts({ id, main }: EditorProject, file: File): Promise<File> {
-  if (file.probed || file.offline) return file
+  const isNameless = file.kind === "other"
+  if (file.offline || (file.probed && !isNameless)) return file
   const result = await main.invoke("media:probe", id, file.path).catch(() => undefined)
-  return result ? { ...file, probed: assetProbe(file.kind, result) } : file
+  if (!result) return file
+  const kind = isNameless && result.tracks.length > 0 ? result.type : file.kind
+  return { ...file, kind, probed: assetProbe(kind, result) }
 }
 
 const lengthOf = ({ probed }: File) => probed?.duration || STILL_SECONDS

@@ -20,8 +20,9 @@ async function removeSelection(project: EditorProject): Promise<void> {
   const others = nodes.filter(({ tag }) => tag !== "keyframe")
   const removed = others.map(({ source }): RemoveEdit => ({ kind: "remove", source: source! }))
   const isOnlyKeys = others.length === 0
-  // The clip that the keys come off stays at work.
-  project.select(isOnlyKeys ? clipOf(keys[0]!)?.source : null)
+  // The clip that keys or effects come off stays at work.
+  const clip = clipOf(nodes[0]!)
+  project.select(nodes.every((node) => clipOf(node) !== node) ? clip?.source : null)
   const what = isOnlyKeys ? counted(keys.length, "keyframe") : countedClips(nodes)
   await project.edit([...removed, ...planClearKeys(keys)], undefined, `Delete ${what}`)
 }

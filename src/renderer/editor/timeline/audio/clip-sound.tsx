@@ -13,7 +13,7 @@ import { usedTool } from "../tools/used-tool"
 import { mediaSpeed } from "../view/media-speed"
 import styles from "./clip-sound.module.css"
 import { type DrawnFade, dragFade } from "./drag-fade"
-import { addVolumeKey, dragVolumeKey, dragVolumeLine, removeVolumeKey, type SoundDrag } from "./drag-volume"
+import { addVolumeKey, dragVolumeKey, pressVolumeLine, removeVolumeKey, type SoundDrag } from "./drag-volume"
 import { fadeAt, HANDLE, handleAt, hasFadeHandles } from "./fade-handles"
 import { LevelCurve } from "./level-curve"
 import { type DrawnClip, hasLevelLine, isLevel, lineY, volumeTrack } from "./volume-line"
@@ -129,8 +129,9 @@ export function ClipSound(props: ClipSoundProps) {
 
   function pressLine(event: PointerEvent): void {
     const local = drawn().localAt(laneX(timeline, event) - timeline.x(props.start))
-    if (hasMod(event)) addVolumeKey(drag, event, local)
-    else dragVolumeLine(drag, event, local)
+    const lane = timeline.tracks()[clip().side === "video" ? "video" : "audio"].find(({ id }) => id === props.lane)
+    if (hasMod(event) || usedTool(project) === "pen") addVolumeKey(drag, event, local)
+    else if (lane) pressVolumeLine(drag, event, local, lane)
   }
 }
 

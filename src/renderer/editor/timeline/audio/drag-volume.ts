@@ -5,10 +5,11 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import { clamp } from "../../../../shared/numbers"
 import { keyTime, planKeyLanding } from "../../lanes/keyframes/key-edits"
 import { dbAfterDrag } from "../../lanes/mix/fader"
-import type { Clip } from "../../lanes/tracks"
+import type { Clip, Lane } from "../../lanes/tracks"
 import { track } from "../../ui/pointer-drag"
 import { addKey } from "../gestures/pen"
 import { travel } from "../gestures/pointer"
+import { pressLane } from "../gestures/press-lane"
 import { selectIfOther } from "../gestures/selecting"
 import type { Timeline } from "../timeline"
 import { mediaSpeed } from "../view/media-speed"
@@ -23,12 +24,31 @@ export interface SoundDrag {
 
 const SLACK_PX = 3
 
-/** Moves the clip's level, or the keys on both sides of the press. Shift makes it five times finer. */
-export function dragVolumeLine({ timeline, clip, setLevel }: SoundDrag, press: PointerEvent, local: number): void {
+/**
+ * A press on the line, which runs through the middle of most clips: up and down it moves the level, and sideways the clip
+ * as everywhere else.
+ */
+export function pressVolumeLine(drag: SoundDrag, press: PointerEvent, local: number, lane: Lane): void {
   if (press.button !== 0) return
   press.stopPropagation()
+  selectIfOther(drag.timeline, drag.clip())
+  const stop = track(
+    (event) => {
+      if (travel(press, event) < SLACK_PX) return
+      stop()
+      const [dx, dy] = [event.clientX - press.clientX, event.clientY - press.clientY]
+      if (Math.abs(dx) > Math.abs(dy)) pressLane(drag.timeline, press, lane)
+      else dragVolumeLine(drag, press, local)
+      // Whoever takes over has missed this step.
+      dispatchEvent(new PointerEvent(event.type, event))
+    },
+    () => {},
+  )
+}
+
+/** Moves the clip's level, or the keys on both sides of the press. Shift makes it five times finer. */
+function dragVolumeLine({ timeline, clip, setLevel }: SoundDrag, press: PointerEvent, local: number): void {
   const { node } = clip()
-  selectIfOther(timeline, clip())
   if (timeline.isLocked(node)) return
   const { project } = timeline
   const levels = heldVolumes(node, local)

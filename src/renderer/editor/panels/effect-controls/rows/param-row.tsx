@@ -5,7 +5,7 @@ import type { EffectControls } from "../effect-controls"
 import { ValueGraph } from "../graphs/value-graph"
 import { VelocityGraph } from "../graphs/velocity-graph"
 import { KeyLane } from "../lane/key-lane"
-import { isGraphOpen, setActiveRow, toggleGraph } from "../panel-state"
+import { isGraphOpen, pickRow, toggleGraph } from "../panel-state"
 import type { Row } from "../shown-clip"
 import { KeySteps } from "./key-steps"
 import { ParamValue } from "./param-value"
@@ -23,7 +23,10 @@ export function ParamRow(props: { panel: EffectControls; row: Row }) {
 
   return (
     <>
-      <div class={`${styles.row} ${styles.param}`} on:pointerdown={() => setActiveRow(props.row.key)}>
+      <div
+        class={`${styles.row} ${styles.param}`}
+        on:pointerdown={() => pickRow(panel.project, clip(), props.row.section, props.row.key)}
+      >
         <div class={styles.list}>
           <span class={styles.twirl}>
             <Show when={hasGraphs()}>

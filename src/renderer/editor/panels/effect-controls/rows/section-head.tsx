@@ -4,7 +4,7 @@ import { isOn } from "../../../lanes/keyframes/param-edits"
 import { Icon } from "../../../ui/icon"
 import type { EffectControls } from "../effect-controls"
 import { openSectionMenu } from "../lane/key-menu"
-import { activeRow, setActiveRow, toggleCollapsed } from "../panel-state"
+import { activeRow, pickRow, toggleCollapsed } from "../panel-state"
 import { RowButton } from "./row-button"
 import styles from "./rows.module.css"
 
@@ -14,7 +14,10 @@ export function SectionHead(props: { panel: EffectControls; section: Section; is
     <div
       class={`${styles.row} ${styles.head}`}
       data-current={activeRow()?.startsWith(`${props.section.id}|`) ? "" : undefined}
-      on:pointerdown={() => setActiveRow(rowKey(props.section, props.section.params[0]!))}
+      on:pointerdown={() => {
+        const { section, panel } = props
+        pickRow(panel.project, panel.shown()!.clip, section, rowKey(section, section.params[0]!))
+      }}
       on:contextmenu={(event) => openSectionMenu(event, props.section)}
     >
       <div class={styles.list}>
