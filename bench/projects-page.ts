@@ -3,7 +3,7 @@
 import { copyFile, mkdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { ffmpeg } from "../src/main/media/ffmpeg"
-import type { ProjectRecord } from "../src/main/projects/registry"
+import type { ProjectRecord } from "../src/main/registry/registry"
 import { startTestEditor, type TestEditor } from "../src/renderer/editor/window/test-editor"
 
 const ROUNDS = 15

@@ -9,7 +9,7 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { Client } from "@modelcontextprotocol/sdk/client/index.js"
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js"
-import { authHeader, readMcpToken } from "../src/main/mcp/token"
+import { authHeader, readMcpToken } from "../src/main/endpoint/token"
 
 const SESSIONS = 100
 const TURNS = 8

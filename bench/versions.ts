@@ -3,8 +3,8 @@ import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { monitorEventLoopDelay } from "node:perf_hooks"
+import { readTracked } from "../src/main/projects/source/tracked-files"
 import { Repo } from "../src/main/versions/history/repo"
-import { readTracked } from "../src/main/versions/tracked-files"
 import { median, timed } from "./measure"
 
 const FILES = 500

@@ -2,7 +2,7 @@ import { once } from "node:events"
 import { createServer, type IncomingHttpHeaders } from "node:http"
 import type { AddressInfo } from "node:net"
 import { expect, test } from "vitest"
-import { authHeader } from "../main/mcp/token"
+import { authHeader } from "../main/endpoint/token"
 import { patientFetch } from "./exchange"
 import { reservePort, startEndpoint } from "./test-endpoint"
 

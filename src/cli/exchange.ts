@@ -3,7 +3,7 @@ import { once } from "node:events"
 import { Agent, type IncomingMessage, type RequestOptions, request } from "node:http"
 import { Readable } from "node:stream"
 import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js"
-import { CHALLENGE_HEADER, PROOF_HEADER, proofOfKey } from "../main/mcp/token"
+import { CHALLENGE_HEADER, PROOF_HEADER, proofOfKey } from "../main/endpoint/token"
 
 const BODYLESS = new Set([204, 205, 304])
 

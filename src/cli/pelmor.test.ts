@@ -7,7 +7,7 @@ import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { z } from "zod"
 import { tool } from "../main/calls/tool"
-import { ensureMcpToken } from "../main/mcp/token"
+import { ensureMcpToken } from "../main/endpoint/token"
 import { reservePort, startEndpoint } from "./test-endpoint"
 
 // The built command and the built app, in a home folder of their own.

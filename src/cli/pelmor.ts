@@ -1,10 +1,10 @@
 // The `pelmor` command, for agents and people.
 
 import { resolve } from "node:path"
+import { mcpUrl } from "../main/endpoint/address"
 import { installed } from "../main/integrations/integrations"
 import { appCommand } from "../main/integrations/launch"
 import { targets } from "../main/integrations/targets"
-import { mcpUrl } from "../main/mcp/address"
 import { invalidInput } from "../shared/failure"
 import { isRecord } from "../shared/is-record"
 import { serveAgent } from "./bridge/serve-agent"

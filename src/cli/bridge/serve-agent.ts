@@ -1,5 +1,5 @@
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js"
-import { mcpUrl } from "../../main/mcp/address"
+import { mcpUrl } from "../../main/endpoint/address"
 import { MAX_BODY_BYTES } from "../../main/mcp/body"
 import { appEnv } from "../../shared/env"
 import { ensureApp, keyHeaders } from "../running-app"

@@ -1,9 +1,9 @@
 import { stat } from "node:fs/promises"
 import { join } from "node:path"
+import { mcpUrl } from "../endpoint/address"
 import { insideRoot } from "../files/paths"
 import { type LogLevel, type LogSource, log } from "../log/log"
 import { logDir } from "../log/log-file"
-import { mcpUrl } from "../mcp/address"
 import { clearMediaCache, mediaCacheSize } from "../media/timeline/media-cache"
 import type { IpcHost } from "./install-ipc"
 

@@ -5,9 +5,9 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import type { Library } from "../../shared/media/library"
 import type { EditResult } from "../../shared/source/edits"
 import { testFolder } from "../media/test-media"
-import type { ProjectRecord } from "../projects/registry"
+import type { CompileInfo } from "../projects/handlers/compile-info"
+import type { ProjectRecord } from "../registry/registry"
 import type { Answered } from "./channels"
-import type { CompileInfo } from "./project/compile-info"
 import { startTestApp, type TestApp } from "./test-app"
 
 // What the app's pages can do, from a real page.

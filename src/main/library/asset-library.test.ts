@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import type { Asset } from "../../shared/media/library"
 import { ffmpeg } from "../media/ffmpeg"
-import type { ProjectRecord } from "../projects/registry"
+import type { ProjectRecord } from "../registry/registry"
 import { testProjects } from "./test-projects"
 
 const on = testProjects()

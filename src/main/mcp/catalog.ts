@@ -1,12 +1,12 @@
 // The tools that agents see, in the order in which they see them, and what restricted sessions may use of them.
 
 import type { Tool } from "../calls/tool"
+import { exportTools } from "../export/tools/tools"
+import { mediaTools } from "../library/tools/tools"
+import { projectTools } from "../projects/tools/tools"
 import type { Services } from "../services"
-import { type AppWindows, appTools } from "./tools/app/tools"
-import { exportTools } from "./tools/export/tools"
-import { mediaTools } from "./tools/media/tools"
-import { projectTools } from "./tools/project/tools"
-import { versionTools } from "./tools/project/versions"
+import { versionTools } from "../versions/tools"
+import { type AppWindows, appTools } from "./tools/tools"
 
 export function catalog(services: Services, windows: AppWindows): readonly Tool[] {
   return [

@@ -10,9 +10,9 @@ import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
 import { z } from "zod"
 import { type ToolContext, tool } from "../calls/tool"
+import { authHeader, mcpTokenPath } from "../endpoint/token"
 import { readLogs } from "../log/log"
 import type { McpHost } from "./host"
-import { authHeader, mcpTokenPath } from "./token"
 
 const probe = createServer().listen(0, "127.0.0.1")
 await once(probe, "listening")

@@ -6,12 +6,12 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { finished } from "node:stream"
 import type { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js"
 import type { RequestId } from "@modelcontextprotocol/sdk/types.js"
+import { LOOPBACK, MCP_PATH, MCP_PORT, mcpUrl } from "../endpoint/address"
+import { CHALLENGE_HEADER, isAuthorized, mcpTokenPath, PROOF_HEADER, proofOfKey } from "../endpoint/token"
 import { log } from "../log/log"
-import { LOOPBACK, MCP_PATH, MCP_PORT, mcpUrl } from "./address"
 import { MAX_BODY_BYTES, readJsonBody, TooLarge } from "./body"
 import type { McpHost } from "./host"
 import { isOutsideAgent, readProfile } from "./profile"
-import { CHALLENGE_HEADER, isAuthorized, mcpTokenPath, PROOF_HEADER, proofOfKey } from "./token"
 
 export const SESSION_IDLE_MS = 30 * 60_000
 const SWEEP_MS = 60_000

@@ -1,7 +1,7 @@
 import { join, resolve } from "node:path"
 import { onPackageWrite } from "../files/package-json"
+import type { ProjectRecord } from "../registry/registry"
 import { ProjectState, type ProjectSurroundings } from "./project-state"
-import type { ProjectRecord } from "./registry"
 import { UserEditLog } from "./source/user-edits"
 
 /** The projects that something was done with in this run. */

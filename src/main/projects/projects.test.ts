@@ -7,8 +7,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { CompileResult } from "../compiler/compile"
 import { updatePackageJson } from "../files/package-json"
 import { readLogs } from "../log/log"
+import type { ProjectRecord } from "../registry/registry"
 import { Projects } from "./projects"
-import type { ProjectRecord } from "./registry"
 import { ViewState } from "./view-state"
 
 // One project at work: people, agents and the app change its source at the same time, in real folders.

@@ -1,7 +1,7 @@
 import { readdir } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { readPackageJson } from "../files/package-json"
-import type { ProjectRecord } from "./registry"
+import type { ProjectRecord } from "../registry/registry"
 
 /** Where a project is whose folder, or the one that holds it, was renamed: near its old place, with its id in it. */
 export async function findRenamed(

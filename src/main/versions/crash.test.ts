@@ -16,7 +16,7 @@ const WORK = `
 import { renameSync, writeFileSync } from "node:fs"
 import { ingest } from "../library/footage-store/ingest"
 import { Repo } from "./history/repo"
-import { readTracked } from "./tracked-files"
+import { readTracked } from "../projects/source/tracked-files"
 const [dir, round] = process.argv.slice(2)
 async function keepClips() {
   for (let take = 0; ; take++) {

@@ -8,7 +8,7 @@ import { readLibrary } from "../library/manifest/read-library"
 import { Sources } from "../library/sources"
 import { readLogs } from "../log/log"
 import { Projects } from "../projects/projects"
-import type { ProjectRecord } from "../projects/registry"
+import type { ProjectRecord } from "../registry/registry"
 import { Repo } from "./history/repo"
 import { Versions } from "./versions"
 

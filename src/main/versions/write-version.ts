@@ -9,9 +9,9 @@ import { type Relinked, relink } from "../library/footage-store/relink"
 import { storedFiles } from "../library/footage-store/store"
 import { readLibrary } from "../library/manifest/read-library"
 import type { Projects } from "../projects/projects"
+import { mayBeCutShort, readTracked, trackable } from "../projects/source/tracked-files"
 import type { Texts } from "./history/objects"
 import type { Repo } from "./history/repo"
-import { mayBeCutShort, readTracked, trackable } from "./tracked-files"
 
 /** Lands with the texts of a version, and names it until its footage has come after them. */
 const FOOTAGE_DUE = ".pelmor/footage-due"

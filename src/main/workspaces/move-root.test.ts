@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, readlink, rm, symlink, writeFile } f
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { Registry } from "../projects/registry"
+import { Registry } from "../registry/registry"
 import { moveOldDefaultRoot, moveWorkspace, rebase } from "./move-root"
 import { ensureWorkspaceFiles } from "./workspace-files"
 

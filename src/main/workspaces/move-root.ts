@@ -3,7 +3,7 @@ import { homedir } from "node:os"
 import { isAbsolute, join, normalize, sep } from "node:path"
 import { exists } from "../files/paths"
 import { log } from "../log/log"
-import { defaultRoot, type Registry } from "../projects/registry"
+import { defaultRoot, type Registry } from "../registry/registry"
 import { holdsOnly, JUNK, sharedPaths, untouchedWorkspace, WORKSPACE_DATA } from "./workspace-files"
 import { FIRST_WORKSPACE } from "./workspaces"
 

@@ -8,7 +8,7 @@ import { jsonText, readJson, readJsonStrict, requireObject } from "../files/json
 import { exists, makeFolder, makeHome } from "../files/paths"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
-import type { WorkspaceRecord } from "../projects/registry"
+import type { WorkspaceRecord } from "../registry/registry"
 import type { LinkedAccount } from "./accounts"
 
 // What makes a workspace's videos its own lies in its folder, for people and agents to read and to edit.

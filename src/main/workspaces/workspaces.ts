@@ -9,16 +9,16 @@ import {
   relabel,
 } from "../../shared/plan/labels"
 import { DEFAULT_PUBLISH_TIME, validTime } from "../../shared/plan/publish-date"
+import { folderName, freeFolder } from "../files/folder-name"
 import { exists, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { log } from "../log/log"
 import type { Emit } from "../projects/events"
-import { folderName, freeFolder } from "../projects/new/folder-name"
-import type { Plans } from "../projects/plans"
-import { newRecordId } from "../projects/record-id"
-import type { ProjectRecord, Registry, WorkspaceRecord } from "../projects/registry"
+import { newRecordId } from "../registry/record-id"
+import type { ProjectRecord, Registry, WorkspaceRecord } from "../registry/registry"
 import { type LinkedAccount, type Platform, parseAccount, withAccount, withoutAccount } from "./accounts"
 import { cleanIcon, cleanName } from "./names"
+import type { Plans } from "./plans"
 import {
   ensureWorkspaceFiles,
   readMeta,

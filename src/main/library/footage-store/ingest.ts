@@ -3,7 +3,7 @@ import { chmod, constants, copyFile, link, lstat, open, rename, rm, utimes } fro
 import { basename, dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { moveOver, removeStaleTemps, tempPath } from "../../files/write-file"
-import { TEXT_FILE } from "../../versions/tracked-files"
+import { TEXT_FILE } from "../../projects/source/tracked-files"
 import { stampOf } from "./content-id"
 import { assetsDir, libraryEntries } from "./library"
 import { canLinkIn, isTextFile, linksInto, placeCopy, replaceWithLink } from "./links"

@@ -2,7 +2,7 @@ import { chmod, copyFile, link, lstat, readFile, readlink, rm, stat, symlink } f
 import { basename, dirname, join, relative } from "node:path"
 import { exists, insideRoot } from "../../files/paths"
 import { moveOver, tempPath } from "../../files/write-file"
-import { TEXT_FILE, TEXT_MAX, textAsset } from "../../versions/tracked-files"
+import { TEXT_FILE, TEXT_MAX, textAsset } from "../../projects/source/tracked-files"
 import { idOfStoreName, storeDir, storedFiles } from "./store"
 
 // What stands at a library path. It changes in one step, from one whole thing to another, so that whoever reads the

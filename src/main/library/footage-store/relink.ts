@@ -1,7 +1,7 @@
 import { lstat, readlink, rm } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, resolve } from "node:path"
 import { exists, insideRoot, makeFolder } from "../../files/paths"
-import { TEXT_FILE } from "../../versions/tracked-files"
+import { TEXT_FILE } from "../../projects/source/tracked-files"
 import { stampOf } from "./content-id"
 import { ingest } from "./ingest"
 import { assetsDir, isLinkedIn, libraryEntries } from "./library"

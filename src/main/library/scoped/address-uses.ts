@@ -1,5 +1,5 @@
 import type { LibraryAddress } from "../../../shared/media/src-name"
-import { readTracked } from "../../versions/tracked-files"
+import { readTracked } from "../../projects/source/tracked-files"
 
 // A project names a library's file by its address, as a quoted text in its sources. Under the address of a folder lie
 // those of the files in it.

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs"
 import { mkdir, readFile, symlink, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
-import type { ProjectRecord } from "../../projects/registry"
+import type { ProjectRecord } from "../../registry/registry"
 import { testProjects } from "../test-projects"
 
 const on = testProjects()

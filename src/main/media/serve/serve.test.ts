@@ -5,10 +5,10 @@ import { beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import type {} from "../../../preload/bridge"
 import { startTestBrowser } from "../../../shell/loopback/test-browser"
 import type { SchemeRequest } from "../../../shell/shell"
+import { mediaStamps, resolveMedia } from "../../library/resolve-media"
 import { Sources } from "../../library/sources"
 import { testFolder } from "../test-media"
 import { installMediaProtocol, serveMedia } from "./media-scheme"
-import { mediaStamps, resolveMedia } from "./resolve-media"
 
 const files = testFolder()
 const inFiles = (path: string) => join(files.path, path)

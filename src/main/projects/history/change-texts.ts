@@ -1,8 +1,8 @@
 import { join } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { replaceFiles } from "../../files/replace-files"
-import { readTracked } from "../../versions/tracked-files"
 import type { ProjectState } from "../project-state"
+import { readTracked } from "../source/tracked-files"
 
 /**
  * Changes texts all over a project, whichever `change` gives another text for, as one undo step: all of them or none. It

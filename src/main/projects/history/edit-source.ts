@@ -1,7 +1,7 @@
 import { isRecord } from "../../../shared/is-record"
 import { type Edit, type EditResult, LOCAL_STATE_ATTRS, type Props } from "../../../shared/source/edits"
 import { describeEdits } from "../../edit/describe-edits"
-import { requireFolder } from "../missing-folder"
+import { requireFolder } from "../../files/missing-folder"
 import type { ProjectState } from "../project-state"
 import type { ViewState } from "../view-state"
 import { ARRANGED, type PlacementChange, type TextChange } from "./undo-history"

@@ -1,12 +1,12 @@
 import { basename, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
 import { PROJECT_RATES } from "../../../shared/frame-rate"
+import { folderName, freeFolder, packageName } from "../../files/folder-name"
 import { jsonText } from "../../files/json"
 import { makeFolder, makeHome } from "../../files/paths"
 import { serial } from "../../files/serial"
 import { writeFileAtomic } from "../../files/write-file"
-import { newRecordId } from "../record-id"
-import { folderName, freeFolder, packageName } from "./folder-name"
+import { newRecordId } from "../../registry/record-id"
 import { EMPTY_MANIFEST, type Frame, GITIGNORE, readme, starterFor, TSCONFIG } from "./starter"
 
 const RATE_MAX = 240

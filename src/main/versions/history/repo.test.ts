@@ -5,7 +5,7 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { promisify } from "node:util"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { readTracked } from "../tracked-files"
+import { readTracked } from "../../projects/source/tracked-files"
 import { Repo } from "./repo"
 
 let dir: string

@@ -1,0 +1,118 @@
+import { extname } from "node:path"
+import { z } from "zod"
+import type { ExportRange } from "../../../shared/export/plan"
+import { BUILTIN_PRESETS } from "../../../shared/export/presets"
+import { invalidInput } from "../../../shared/failure"
+import { HANDOFF_FORMATS, type HandoffFormat, handoffFormat } from "../../../shared/handoff/format"
+import { optionalProjectId, timeField } from "../../calls/fields"
+import { requireAbsolute } from "../../calls/output"
+import { type ToolContext, tool } from "../../calls/tool"
+import { readPackageJson } from "../../files/package-json"
+import { requireProject } from "../../projects/known-project"
+import type { ProjectRecord } from "../../registry/registry"
+import type { ExportHost } from "../export-scene"
+import { exportSettings } from "../export-settings"
+import { exportHandoff } from "../handoff/export-handoff"
+import { defaultTarget, freePath, normalizeConfig } from "../target"
+import type { UserPresets } from "../user-presets"
+import { renderScene } from "./render-scene"
+import { exportRange, presetSettings } from "./settings"
+
+interface Asked {
+  scene: string
+  path?: string
+  range?: ExportRange
+  overwrite?: boolean
+  preset?: string
+  loudness?: number | null
+  allowOffline?: boolean
+}
+
+export interface ExportToolHost extends ExportHost {
+  exportPresets: UserPresets
+}
+
+const PRESETS = BUILTIN_PRESETS.map(({ id }) => `"${id}"`).join(", ")
+
+export const exportTool = (host: ExportToolHost) =>
+  tool({
+    name: "export",
+    title: "Export a scene",
+    description:
+      "Renders a scene to a video or audio file, or writes its captions or its cut for other editors. Export only when the user asks for a file; to look at your work use capture. The call lasts until the file is finished, minutes for a long scene; the export stops when the call is cancelled or runs into a time limit of yours. Tell the user where the file is, and the answer's warnings.",
+    input: {
+      projectId: optionalProjectId,
+      id: z.string().min(1).describe("The scene's id, from context."),
+      path: z
+        .string()
+        .optional()
+        .describe(
+          "The file, as an absolute path. Its extension chooses the format: .mp4, .mov, .webm, .ogg, .wav, .mp3, .m4a; .srt, .vtt (captions); .fcpxml, .xml (the cut). Defaults to exports/<scene id>.mp4 in the project.",
+        ),
+      range: z
+        .array(timeField)
+        .length(2)
+        .optional()
+        .describe(
+          'Only a part of the scene: [start, end], as the times of capture, but frames count at the scene\'s own rate: "48f" is 2 s at 24 per second. Defaults to the work area.',
+        ),
+      overwrite: z
+        .boolean()
+        .optional()
+        .describe('true: replaces the file at the path. Otherwise that stays, and the new one becomes "name 2.mp4".'),
+      preset: z
+        .string()
+        .optional()
+        .describe(
+          `Where the file is going: ${PRESETS}, or the name of a preset that the user saved. Defaults to the settings that the scene keeps, else an H.264 MP4 of its size.`,
+        ),
+      allowOffline: z
+        .boolean()
+        .optional()
+        .describe(
+          "true: exports although media is missing, with a red slate in its place. Only when the user wants that.",
+        ),
+      loudness: z
+        .number()
+        .nullable()
+        .optional()
+        .describe("The loudness to reach, in LUFS: -14 for online video; null keeps the level of the mix."),
+      format: z.enum(HANDOFF_FORMATS).optional().describe("Writes captions or the cut without a path."),
+    },
+    async run({ projectId, id: scene, format, range: times, ...asked }, context) {
+      const project = requireProject(host.projects, projectId)
+      if (asked.path) requireAbsolute(asked.path, "path")
+      const order = { ...asked, scene, range: exportRange(times) }
+      const handoff = format ?? handoffFormat(asked.path ?? "")
+      return handoff ? handOff(host, project, handoff, order) : render(host, project, order, context)
+    },
+  })
+
+async function render(host: ExportToolHost, project: ProjectRecord, asked: Asked, context: ToolContext) {
+  const { scene, path, range, overwrite, allowOffline } = asked
+  await host.projects.ensureCompiles(project.id)
+  const config = normalizeConfig(await settingsFor(host.exportPresets, project, asked), path)
+  const wanted = path || defaultTarget(project.dir, scene, config.format)
+  // From here to the job's start nothing waits, so no other export can take the name.
+  const free = overwrite ? wanted : freePath(wanted, host.exporter.queue.pathTaken)
+  const request = { projectId: project.id, sceneId: scene, path: free, config, range, allowOffline }
+  const finished = await renderScene(host, request, context)
+  return free === wanted ? finished : { ...finished, keptExisting: wanted }
+}
+
+async function settingsFor(presets: UserPresets, { dir }: ProjectRecord, { scene, preset, loudness }: Asked) {
+  const settings = preset
+    ? await presetSettings(presets, preset)
+    : exportSettings(await readPackageJson(dir).catch(() => ({})), scene)
+  return loudness === undefined ? settings : { ...settings, audio: { ...settings?.audio, loudness } }
+}
+
+function handOff(host: ExportHost, project: ProjectRecord, format: HandoffFormat, asked: Asked) {
+  const { scene, path, range, overwrite } = asked
+  if (path && handoffFormat(path) !== format) {
+    throw invalidInput(
+      `path ends in ${extname(path) || "no extension"} but format is ${format}. End path in .${format}, or leave format out and let the extension choose.`,
+    )
+  }
+  return exportHandoff(host, project.id, scene, format, path, { replace: overwrite, range })
+}

@@ -1,0 +1,66 @@
+import type { JobView } from "../../../shared/export/job"
+import { type OfflineMedia, offlineSentence } from "../../../shared/export/offline"
+import { rangeRefusal } from "../../../shared/export/plan"
+import { Failure, invalidInput } from "../../../shared/failure"
+import type { ToolContext } from "../../calls/tool"
+import { cancelExport, type ExportHost, startExport } from "../export-scene"
+import { type ExportRequest, type Job, refusedOffline } from "../queue/job"
+import { finishJob } from "../queue/job-views"
+
+/** Renders a scene to its file. An export ends with the call that asked for it. */
+export async function renderScene(host: ExportHost, request: ExportRequest, { signal, progress }: ToolContext) {
+  signal.throwIfAborted()
+  const { queue } = host.exporter
+  const writing = queue.exportWriting(request.path)
+  if (writing) {
+    throw new Failure(
+      "busy",
+      `Export job ${writing.id} is already writing ${request.path}. Wait for it, stop it with export_cancel, or call again without overwrite to write beside it.`,
+    )
+  }
+  const job = startExport(host, request)
+  const cancel = () => cancelExport(host, job.id)
+  signal.addEventListener("abort", cancel)
+  const stopTelling = queue.onJob((changed) => {
+    if (changed === job) progress(job.progress, stageOf(job))
+  })
+  try {
+    return { ...(await finishJob(job)), jobId: job.id, config: job.config }
+  } catch (error) {
+    const refusal = refusalOf(job, (error as Error).message)
+    if (!refusal) throw error
+    // It never began: the list of exports is no place for it.
+    queue.forgetJobs([job.id])
+    throw refusal
+  } finally {
+    stopTelling()
+    signal.removeEventListener("abort", cancel)
+  }
+}
+
+/** What the agent has to ask for in another way. */
+function refusalOf(job: Job, message: string): Failure | undefined {
+  if (job.range && rangeRefusal(message)) return invalidInput(message)
+  if (!refusedOffline(job)) return undefined
+  const offline = job.offline!
+  return new Failure(
+    "failed",
+    `${message} Nothing was written. Tell the user: ${offlineSentence(offline)} (${offline.map(fileAndReason).join("; ")}). Call export again with allowOffline: true only if they want the file anyway.`,
+  )
+}
+
+const fileAndReason = ({ src, reason }: OfflineMedia) => `${src}: ${reason.replace(/[.\s]+$/, "")}`
+
+const STAGES: Record<JobView["state"], string> = {
+  queued: "waiting for other exports",
+  rendering: "rendering",
+  encoding: "finishing the file",
+  done: "done",
+  failed: "failed",
+  canceled: "canceled",
+}
+
+function stageOf({ state, stage, framesDone, frames }: Job): string {
+  if (stage) return "measuring loudness"
+  return state === "rendering" && frames > 0 ? `frame ${framesDone} of ${frames}` : STAGES[state]
+}

@@ -1,0 +1,56 @@
+import { Failure } from "../../../shared/failure"
+import { isWebAddress } from "../../../shared/media/src-name"
+import { probe } from "../../media/probe"
+import { dropTake, keepTake, recoverTakes, saveRecording } from "../../media/sound/recording"
+import { syncOffset } from "../../media/sync/sync-offset"
+import { clipPeaks, clipThumbnail } from "../../media/timeline/clip-media"
+import { cacheDir } from "../../media/timeline/media-cache"
+import { mediaStamps, resolveMedia } from "../resolve-media"
+import type { Sources } from "../sources"
+
+/** What windows ask about media. `assetsChanged` hears of a project that got a new file. */
+export function mediaHandlers(sources: Sources, assetsChanged: (project: string) => void) {
+  const dirOf = (project: string) => sources.projects.get(project).dir
+
+  return {
+    "media:resolve": (project: string | undefined, src: string) => resolveMedia(sources, project, src),
+    "media:stamps": (project: string | undefined, srcs: string[]) => mediaStamps(sources, project, srcs),
+    "media:probe": async (project: string | undefined, src: string) => probe(await sources.resolveSrc(project, src)),
+    "media:peaks": async (project: string, src: string, perSecond?: number) => {
+      const path = await sources.resolveSrc(project, src)
+      return isWebAddress(path) ? null : clipPeaks(dirOf(project), path, perSecond)
+    },
+    "media:thumb": async (project: string, src: string, time: number, height?: number) => {
+      const path = await sources.resolveSrc(project, src)
+      return isWebAddress(path) ? null : clipThumbnail(dirOf(project), path, time, height)
+    },
+    "media:sync": async (project: string, reference: string, clip: string) => {
+      const [target, synced] = await Promise.all([reference, clip].map((src) => sources.resolveSrc(project, src)))
+      return syncOffset(target!, synced!, cacheDir(dirOf(project), "sync"))
+    },
+    "media:transcribe-scene": async (
+      _project: string,
+      _scene: string,
+      _seed: unknown,
+    ): Promise<{ transcript: unknown }> => {
+      throw new Failure("unavailable", "Speech can't be transcribed yet. Give the captions a transcript file as src.")
+    },
+    "project:add-recording": async (project: string, bytes: Uint8Array) => {
+      const dir = dirOf(project)
+      const take = await saveRecording(dir, bytes).catch((error) => {
+        // Nobody can speak it again: if the folder was renamed meanwhile, the take goes to where it is now.
+        if (dirOf(project) === dir) throw error
+        return saveRecording(dirOf(project), bytes)
+      })
+      assetsChanged(project)
+      return take
+    },
+    "project:keep-take": (project: string, take: string, bytes: Uint8Array) => keepTake(dirOf(project), take, bytes),
+    "project:drop-take": (project: string, take: string) => dropTake(dirOf(project), take),
+    "project:recover-takes": async (project: string) => {
+      const saved = await recoverTakes(dirOf(project))
+      if (saved.length > 0) assetsChanged(project)
+      return saved
+    },
+  }
+}

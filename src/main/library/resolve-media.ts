@@ -1,0 +1,120 @@
+import { readdir, realpath, stat } from "node:fs/promises"
+import { basename, join } from "node:path"
+import { Failure, invalidInput } from "../../shared/failure"
+import { type AssetKind, type AssetProbe, assetProbe } from "../../shared/media/assets"
+import type { ProbeResult } from "../../shared/media/probe"
+import type { ResolvedInfo, ResolvedMedia } from "../../shared/media/resolved-media"
+import { isWebAddress, parseAddress } from "../../shared/media/src-name"
+import { fileStamp, type Stamp } from "../../shared/media/stamp"
+import { probe } from "../media/probe"
+import { OfflineSource } from "./library-file"
+import type { OfflineAsset, Sources } from "./sources"
+
+const MOST_STAMPS = 5000
+
+/** What a src names and what that is, as every window that plays it needs to know. */
+export async function resolveMedia(sources: Sources, project: string | undefined, src: string): Promise<ResolvedMedia> {
+  let abs: string
+  try {
+    abs = await sources.resolveSrc(project, src)
+  } catch (error) {
+    return lastKnown(sources, project, src, error)
+  }
+  if (isWebAddress(abs)) return { abs, info: { type: "remote" } }
+  const file = await stat(abs).catch(() => undefined)
+  if (!file) return offlineAsset(sources, project, src, abs)
+  const stamp = fileStamp(file)
+  if (file.isDirectory()) return { abs, stamp, info: await sequenceInfo(abs) }
+  const probed = await probe(abs)
+  if (project && parseAddress(src)) await noteLibraryFile(sources, project, src, probed).catch(() => {})
+  // A Lottie file's pictures lie beside the file itself, not beside a link to it.
+  return { abs: probed.type === "lottie" ? await realpath(abs) : abs, stamp, info: infoOf(probed) }
+}
+
+/** The stamps of sources as their files are now; null for one without a file, none for what comes from the web. */
+export async function mediaStamps(
+  sources: Sources,
+  project: string | undefined,
+  srcs: readonly string[],
+): Promise<Record<string, Stamp>> {
+  const stamps = srcs.slice(0, MOST_STAMPS).map(async (src): Promise<[string, Stamp] | undefined> => {
+    try {
+      const abs = await sources.resolveSrc(project, src)
+      return isWebAddress(abs) ? undefined : [src, fileStamp(await stat(abs))]
+    } catch {
+      return [src, null]
+    }
+  })
+  return Object.fromEntries((await Promise.all(stamps)).filter((entry) => entry !== undefined))
+}
+
+function infoOf({ type, damage, duration, width, height, fps, tracks }: ProbeResult): ResolvedInfo {
+  const video = tracks.find((track) => track.type === "video")
+  const audio = tracks.find((track) => track.type === "audio")
+  return {
+    type,
+    damage,
+    duration,
+    width,
+    height,
+    hasAudio: audio !== undefined,
+    audioChannels: audio?.channels,
+    hasVideo: video !== undefined,
+    fps: video?.fps ?? fps,
+    nominalFps: video?.nominalFps,
+    isHdr: video?.hdr !== undefined,
+  }
+}
+
+async function sequenceInfo(folder: string): Promise<ResolvedInfo> {
+  const byNumber = new Intl.Collator("en", { numeric: true })
+  const names = (await readdir(folder)).filter((name) => /\.(png|jpe?g|webp)$/i.test(name)).sort(byNumber.compare)
+  if (names.length === 0) throw invalidInput(`${basename(folder)} is a folder with no numbered frames`)
+  return { type: "sequence", frames: names.length, frameFiles: names.map((name) => join(folder, name)) }
+}
+
+async function noteLibraryFile(sources: Sources, project: string, src: string, probed: ProbeResult): Promise<void> {
+  const { type } = probed
+  if (type !== "video" && type !== "audio" && type !== "image") return
+  const { dir } = sources.projects.get(project)
+  await sources.libraryMedia.note(dir, src, { kind: type, probed: assetProbe(type, probed) })
+}
+
+/** A library file that went away keeps its clips' length and sound for the project that used it. */
+async function lastKnown(
+  sources: Sources,
+  project: string | undefined,
+  src: string,
+  error: unknown,
+): Promise<ResolvedMedia> {
+  if (!project || !(error instanceof OfflineSource)) throw error
+  const known = await sources.libraryMedia.get(sources.projects.get(project).dir, src)
+  if (!known) throw error
+  return { abs: error.path, offline: error.message, info: offlineInfo(known.kind, known.probed) }
+}
+
+async function offlineAsset(
+  sources: Sources,
+  project: string | undefined,
+  src: string,
+  abs: string,
+): Promise<ResolvedMedia> {
+  const asset = project ? await sources.records?.offline(project, src, abs) : undefined
+  if (!asset) throw new Failure("not-found", `File not found: ${abs}`)
+  return { abs, offline: assetOfflineSentence(asset), info: offlineInfo(asset.kind, asset.probed) }
+}
+
+export function assetOfflineSentence({ path, source }: Pick<OfflineAsset, "path" | "source">): string {
+  return `${path} is offline: ${source} was moved, renamed or deleted. Relink it (Project panel, right-click it, Relink...) or put the file back.`
+}
+
+function offlineInfo(kind: AssetKind, { duration, width, height, hasAudio }: AssetProbe = {}): ResolvedInfo {
+  return {
+    type: kind === "video" || kind === "audio" || kind === "image" ? kind : "other",
+    duration: kind === "image" ? undefined : duration,
+    width,
+    height,
+    hasAudio: kind === "audio" || hasAudio === true,
+    hasVideo: kind === "video",
+  }
+}

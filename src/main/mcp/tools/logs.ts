@@ -1,0 +1,39 @@
+import { z } from "zod"
+import { invalidInput } from "../../../shared/failure"
+import { tool } from "../../calls/tool"
+import { readLogs } from "../../log/log"
+
+const TAIL_MAX = 2000
+
+export const logs = tool({
+  name: "logs",
+  title: "Read the app's log",
+  description:
+    'Gives the last lines of Pelmor\'s own log, oldest first. Use it to find out why something failed. Messages begin with their area: "[export]", "[compile]", "[mcp]". Several filters must all match.',
+  input: {
+    tail: z
+      .number()
+      .int()
+      .min(1)
+      .max(TAIL_MAX)
+      .optional()
+      .describe("How many of the last matching lines. Default 100."),
+    level: z.enum(["debug", "info", "warn", "warning", "error"]).optional().describe("The lowest level to give."),
+    since: z.number().optional().describe("Only lines after the ts of an earlier one."),
+    contains: z.string().optional().describe("Only lines that hold this text."),
+    grep: z.string().optional().describe("Only lines that match this regular expression."),
+    source: z
+      .enum(["main", "editor", "worker", "agent"])
+      .optional()
+      .describe('"worker" draws captures and exports, "editor" is the user\'s window.'),
+    limit: z.number().int().min(1).max(TAIL_MAX).optional().describe("Another name for tail."),
+  },
+  readOnly: true,
+  async run(filter) {
+    try {
+      return { entries: readLogs(filter) }
+    } catch (error) {
+      throw invalidInput(`${(error as Error).message}. Fix the filter and call again.`)
+    }
+  },
+})

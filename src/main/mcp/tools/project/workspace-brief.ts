@@ -1,9 +1,0 @@
-import type { WorkspaceRecord } from "../../../projects/registry"
-import { workspacePaths } from "../../../workspaces/workspace-files"
-
-/** What an agent needs of a workspace to work for it. */
-export function workspaceBrief(workspace: WorkspaceRecord | undefined) {
-  if (!workspace) return undefined
-  const { id, name, dir } = workspace
-  return { id, name, dir, identityFile: workspacePaths(dir).identity }
-}

@@ -1,0 +1,25 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import type { CompileResult } from "../compiler/compile"
+import type { Projects } from "./projects"
+
+const WRITTEN_ID = /\bid\s*=\s*(["'])([\w-]+)\1/g
+
+/** Forgets how the editor showed elements that a good compile no longer found in their files. */
+export async function pruneView(projects: Projects, project: string, { ok, files }: CompileResult): Promise<void> {
+  if (!ok) return
+  const { record, dir, history } = projects.state(project)
+  const idsOf = async (file: string): Promise<[string, Set<string>]> => {
+    const text = await readFile(join(dir, file), "utf8").catch(() => "")
+    return [file, new Set(Array.from(text.matchAll(WRITTEN_ID), ([, , written]) => written!))]
+  }
+  const ids = new Map(await Promise.all(files.map(idsOf)))
+  await projects.view?.prune(record.id, files, (source) => {
+    const colon = source.lastIndexOf(":")
+    const [file, name] = [source.slice(0, colon), source.slice(colon + 1)]
+    // Elements that are counted, looped or keyed don't stand in the text by their address.
+    if (!/^[\w-]+$/.test(name) || ids.get(file)?.has(name)) return true
+    // One that an undo brings back comes back as it was shown, a scene with its lanes.
+    return history.mayBring(join(dir, file), name)
+  })
+}

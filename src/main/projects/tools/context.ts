@@ -1,0 +1,31 @@
+import { optionalProjectId } from "../../calls/fields"
+import { tool } from "../../calls/tool"
+import type { Worker } from "../../windows/worker"
+import { workspaceBrief } from "../../workspaces/workspace-brief"
+import { requireProject } from "../known-project"
+import type { Projects } from "../projects"
+
+export const context = ({ projects, worker }: { projects: Projects; worker: Worker }) =>
+  tool({
+    name: "context",
+    title: "Read a project's state",
+    description:
+      "Tells how a project stands: whether its source compiles, its scenes (id, size, rate, length in seconds, markers) and the loaded fonts. Call it before your first edit and after each one: compileError must be null, otherwise it says what to fix and where.",
+    input: { projectId: optionalProjectId },
+    readOnly: true,
+    async run({ projectId }, { signal }) {
+      const { id, dir } = requireProject(projects, projectId)
+      const { ok, error } = await projects.compile(id)
+      const plan = await projects.plan(id)
+      const project = {
+        rootDir: projects.rootDir,
+        projectDir: dir,
+        workspace: workspaceBrief(projects.workspaceOf(id)),
+        ...(plan && { plan }),
+        currentTime: null,
+      }
+      // Broken source can't be mounted, and the agent needs an answer most then.
+      if (!ok) return { ...project, compileError: error, fontFamilies: ["Inter"], generations: [], scenes: [] }
+      return { ...project, compileError: null, ...(await worker.ask("context", { projectId: id }, signal)) }
+    },
+  })
