@@ -1,4 +1,4 @@
-import { claudeMcpServer, mcpTokenEnv } from "../../../mcp/token"
+import { claudeMcpServer, mcpTokenEnv } from "../../../endpoint/token"
 import type { SessionOptions } from "../../session"
 
 // How Claude Code is started.

@@ -1,4 +1,4 @@
-import { codexMcpAuth, mcpTokenEnv } from "../../../mcp/token"
+import { codexMcpAuth, mcpTokenEnv } from "../../../endpoint/token"
 import type { JsonRpcPeer } from "../../json-rpc"
 import type { SessionOptions } from "../../session"
 
