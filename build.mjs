@@ -20,6 +20,7 @@ const targets = [
     entryPoints: {
       main: "src/main/index.ts",
       "compiler-thread": "src/main/compiler/thread.ts",
+      "unbzip-thread": "src/main/models/archive/unbzip-thread.ts",
       lifeline: "src/main/hosts/lifeline.ts",
     },
     outdir: out,

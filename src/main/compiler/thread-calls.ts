@@ -1,6 +1,6 @@
 import type { EditPlan, PlanJob } from "../edit/plan-edits"
 import { Host, HostEnded, type Listener, type Running } from "../hosts/host"
-import { runThread } from "../hosts/run-thread"
+import { isBuilt, runThread } from "../hosts/run-thread"
 import { log } from "../log/log"
 import type { Bundle, BundleJob } from "./bundle"
 import type { DigestJob } from "./changed-files"
@@ -12,9 +12,6 @@ import type { CompilerWork } from "./thread"
 
 /** The syntax tree of a long film fits, and is gone before anything is swept: that would take half of the time. */
 const YOUNG_MB = 384
-
-/** Tests run from the sources, where no thread is built. */
-const isBuilt = !import.meta.url.endsWith(".ts")
 
 const compiler = new Host<CompilerWork>({ name: "The compiler", start })
 

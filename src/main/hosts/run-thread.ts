@@ -1,6 +1,9 @@
 import { Worker, type WorkerOptions } from "node:worker_threads"
 import type { Listener, Running } from "./host"
 
+/** Tests run from the sources, where no thread is built: what threads do is done in place. */
+export const isBuilt = !import.meta.url.endsWith(".ts")
+
 /** Runs a built script in a thread of this process; it does its work through `serve`. */
 export function runThread(script: URL, listener: Listener, options?: WorkerOptions): Running {
   const worker = new Worker(script, options)

@@ -1,0 +1,47 @@
+import { createReadStream } from "node:fs"
+import { rm } from "node:fs/promises"
+import { pipeline } from "node:stream/promises"
+import { createGunzip } from "node:zlib"
+import { extract } from "tar-stream"
+import { Host } from "../../hosts/host"
+import { isBuilt, runThread } from "../../hosts/run-thread"
+import type { UnbzipWork } from "./unbzip-thread"
+
+export type TakeFile = (path: string, content: AsyncIterable<Uint8Array>) => Promise<void>
+
+/** Hands over the files of a `.tar`, `.tar.gz` or `.tar.bz2` one after another; what is not read of one is passed over. */
+export async function eachFile(archive: string, take: TakeFile, signal?: AbortSignal): Promise<void> {
+  if (!archive.endsWith(".bz2")) return eachFileOfTar(archive, take, signal)
+  const tar = archive.slice(0, -".bz2".length)
+  try {
+    await unbzip(archive, tar, signal)
+    await eachFileOfTar(tar, take, signal)
+  } finally {
+    await rm(tar, { force: true })
+  }
+}
+
+async function eachFileOfTar(archive: string, take: TakeFile, signal?: AbortSignal): Promise<void> {
+  const entries = extract()
+  const unpacking = archive.endsWith(".gz") ? [createGunzip()] : []
+  const read = pipeline([createReadStream(archive), ...unpacking, entries], { signal })
+  // The loop fails for the same reason.
+  read.catch(() => {})
+  for await (const entry of entries) {
+    if (entry.header.type === "file") await take(entry.header.name, entry as AsyncIterable<Uint8Array>)
+    entry.resume()
+  }
+  await read
+}
+
+/** It takes the processor for a minute, so a thread does it. */
+async function unbzip(from: string, to: string, signal?: AbortSignal): Promise<void> {
+  if (!isBuilt) return (await import("./unbzip")).unbzip({ from, to })
+  const script = new URL("unbzip-thread.js", import.meta.url)
+  const host = new Host<UnbzipWork>({ name: "Unpacking", start: (listener) => runThread(script, listener) })
+  try {
+    await host.call("unbzip", { from, to }, { signal })
+  } finally {
+    host.stop()
+  }
+}

@@ -1,0 +1,8 @@
+import { serve } from "../../hosts/serve"
+import { unbzip } from "./unbzip"
+
+const work = { unbzip }
+
+export type UnbzipWork = typeof work
+
+serve(work)

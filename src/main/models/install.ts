@@ -1,0 +1,98 @@
+import { mkdir, rename, rm, rmdir, writeFile } from "node:fs/promises"
+import { dirname, join } from "node:path"
+import { eachFile, type TakeFile } from "./archive/each-file"
+import { downloadFile } from "./download"
+import { type ModelManifest, PERMITTED_LICENSES } from "./manifests"
+import { fileSize, type ModelStatus, modelStatus, totalBytes, verifyInstalled } from "./status"
+
+export type OnProgress = (received: number, total: number) => void
+
+/**
+ * Downloads what is missing of a model. What has arrived when it breaks off waits in the model's folder, and the next
+ * install goes on from there. Two at once in one folder would write over each other.
+ */
+export async function installModel(
+  dir: string,
+  manifest: ModelManifest,
+  onProgress: OnProgress,
+  signal?: AbortSignal,
+): Promise<ModelStatus> {
+  const { id, license } = manifest
+  if (!PERMITTED_LICENSES.includes(license)) {
+    throw new Error(`Model ${id} comes under ${license}, which is not a licence Pelmor may download.`)
+  }
+  const partial = join(dir, ".partial")
+  await mkdir(partial, { recursive: true })
+  await (manifest.archive ? installArchive : installFiles)(dir, partial, manifest, onProgress, signal)
+  const status = await modelStatus(dir, manifest)
+  if (!status.installed) throw new Error(`Model ${id} did not verify after install.`)
+  await verifyInstalled(dir, manifest)
+  return status
+}
+
+async function installFiles(
+  dir: string,
+  partial: string,
+  { files }: ModelManifest,
+  onProgress: OnProgress,
+  signal?: AbortSignal,
+): Promise<void> {
+  const total = totalBytes(files)
+  let received = 0
+  onProgress(received, total)
+  for (const file of files) {
+    signal?.throwIfAborted()
+    const path = join(dir, file.name)
+    if ((await fileSize(path)) !== file.bytes) {
+      const part = join(partial, file.name.replace(/[/\\]/g, "_"))
+      let arrived = received
+      const count = (bytes: number) => {
+        arrived += bytes
+        onProgress(Math.min(arrived, total), total)
+      }
+      await downloadFile(file, part, count, signal)
+      await mkdir(dirname(path), { recursive: true })
+      await rename(part, path)
+    }
+    received += file.bytes
+    onProgress(received, total)
+  }
+  // Parts of another file may wait in there.
+  await rmdir(partial).catch(() => {})
+}
+
+async function installArchive(
+  dir: string,
+  partial: string,
+  manifest: ModelManifest,
+  onProgress: OnProgress,
+  signal?: AbortSignal,
+): Promise<void> {
+  const archive = { name: "model.tar.bz2", ...manifest.archive! }
+  const path = join(partial, archive.name)
+  let arrived = 0
+  onProgress(arrived, archive.bytes)
+  const count = (bytes: number) => {
+    arrived += bytes
+    onProgress(Math.min(arrived, archive.bytes), archive.bytes)
+  }
+  await downloadFile(archive, path, count, signal)
+  await extractModelArchive(path, dir, manifest, signal)
+  await rm(partial, { recursive: true })
+}
+
+/** Takes the model's files out of an archive that has them all in one folder. */
+export function extractModelArchive(
+  archive: string,
+  dir: string,
+  { files }: ModelManifest,
+  signal?: AbortSignal,
+): Promise<void> {
+  const names = new Set(files.map(({ name }) => name))
+  const take: TakeFile = async (path, content) => {
+    const name = path.slice(path.indexOf("/") + 1)
+    if (!path.includes("/") || !names.has(name)) return
+    await writeFile(join(dir, name), content, { flush: true })
+  }
+  return eachFile(archive, take, signal)
+}

@@ -1,0 +1,72 @@
+import { createHash } from "node:crypto"
+import { createReadStream } from "node:fs"
+import { rm, stat } from "node:fs/promises"
+import { join } from "node:path"
+import { readJson } from "../files/json"
+import { writeFileAtomic } from "../files/write-file"
+import type { ModelFile, ModelManifest } from "./manifests"
+
+// What there is of a model on this disk. Sizes cost a look; hashes are read once and noted, since a wrong file would
+// take down the process that loads it.
+
+export interface ModelStatus {
+  id: string
+  label: string
+  installed: boolean
+  /** On disk, of `expectedBytes`. */
+  bytes: number
+  expectedBytes: number
+  dir: string
+}
+
+/** Beside the files: what was the hash of each when it had this size and was written at this time. */
+const VERIFIED = ".verified.json"
+
+export async function modelStatus(dir: string, { id, label, files }: ModelManifest): Promise<ModelStatus> {
+  const sizes = await Promise.all(files.map(({ name }) => fileSize(join(dir, name))))
+  return {
+    id,
+    label,
+    installed: files.every(({ bytes }, i) => sizes[i] === bytes),
+    bytes: sizes.reduce((sum, size) => sum + Math.max(0, size), 0),
+    expectedBytes: totalBytes(files),
+    dir,
+  }
+}
+
+/** -1 for what is no file. */
+export async function fileSize(path: string): Promise<number> {
+  const entry = await stat(path).catch(() => undefined)
+  return entry?.isFile() ? entry.size : -1
+}
+
+export const totalBytes = (files: readonly ModelFile[]) => files.reduce((sum, { bytes }) => sum + bytes, 0)
+
+/** Checks the hash of each file that was not checked as it is now. One that is wrong goes, and comes anew with the next install. */
+export async function verifyInstalled(dir: string, { label, files }: ModelManifest): Promise<void> {
+  const marker = join(dir, VERIFIED)
+  const known = new Map(Object.entries(await readJson<Record<string, string>>(marker, {})))
+  let isNew = false
+  for (const { name, sha256 } of files) {
+    if (!sha256) continue
+    const path = join(dir, name)
+    const { size, mtimeMs } = await stat(path)
+    const key = `${size}:${Math.round(mtimeMs)}:${sha256}`
+    if (known.get(name) === key) continue
+    if ((await sha256File(path)) !== sha256) {
+      await rm(path)
+      throw new Error(
+        `${name} of ${label} failed its checksum and was removed; it will download again on the next try.`,
+      )
+    }
+    known.set(name, key)
+    isNew = true
+  }
+  if (isNew) await writeFileAtomic(marker, JSON.stringify(Object.fromEntries(known)))
+}
+
+export async function sha256File(path: string, signal?: AbortSignal): Promise<string> {
+  const hash = createHash("sha256")
+  for await (const chunk of createReadStream(path, { signal, highWaterMark: 1 << 20 })) hash.update(chunk)
+  return hash.digest("hex")
+}
