@@ -6,7 +6,19 @@ const forWindows = ["", "/web", "/store"].map((part) => ({
   replacement: `${import.meta.dirname}/node_modules/solid-js${part}/dist/${part === "" ? "solid" : part.slice(1)}.js`,
 }))
 
+/** Only a real page draws views. Where there is none, a room can be imported that names some. */
+const noViews = {
+  name: "no-views",
+  enforce: "pre",
+  transform(source: string, path: string) {
+    if (!path.endsWith(".tsx")) return undefined
+    const names = [...source.matchAll(/^export (?:function|const) (\w+)/gm)].map(([, name]) => name)
+    return names.map((name) => `export const ${name} = () => {}`).join("\n")
+  },
+} as const
+
 export default defineConfig({
+  plugins: [noViews],
   resolve: { alias: forWindows },
   test: {
     include: ["src/**/*.test.ts"],

@@ -11,7 +11,7 @@ import { canUnlink, toggleLink } from "./cutting/link"
 import { rippleDelete } from "./cutting/ripple-delete"
 import { splitAt } from "./cutting/split"
 import { extendEdit, extendToPlayhead, pickNearestEdits, toggleTrimType, trimBy, trimToPlayhead } from "./cutting/trim"
-import { inTurn, whileHeld } from "./in-turn"
+import { inTurn, undoInTurn, whileHeld } from "./in-turn"
 import {
   addMarker,
   clearAll,
@@ -39,6 +39,22 @@ const canDuplicate = ({ selectedNodes }: EditorProject) => selectedNodes().some(
 const hasScene = ({ scene }: EditorProject) => scene() !== undefined
 
 export const EDIT_COMMANDS = projectCommands([
+  {
+    id: "edit.undo",
+    title: "Undo",
+    icon: "undo",
+    menu: "Edit",
+    isEnabled: ({ undoState }) => undoState().canUndo,
+    run: (project) => undoInTurn(project),
+  },
+  {
+    id: "edit.redo",
+    title: "Redo",
+    icon: "redo",
+    menu: "Edit",
+    isEnabled: ({ undoState }) => undoState().canRedo,
+    run: (project) => undoInTurn(project, true),
+  },
   { id: "edit.cut", title: "Cut", menu: "Edit", group: 1, isEnabled: hasSelection, run: inTurn(cut) },
   { id: "edit.copy", title: "Copy", icon: "copy", menu: "Edit", group: 1, isEnabled: hasSelection, run: inTurn(copy) },
   { id: "edit.paste", title: "Paste", menu: "Edit", group: 1, run: inTurn(paste) },

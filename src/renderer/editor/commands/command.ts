@@ -56,13 +56,38 @@ export function projectCommands(rows: readonly ProjectCommand[]): Command[] {
   })
 }
 
+/** What a command of another room does instead of its own while this holds. */
+export interface Substitute extends Pick<ProjectCommand, "isEnabled" | "run"> {
+  command: string
+  when(project: EditorProject): boolean
+}
+
+function substituted(command: Command, { when, isEnabled: canRun, run }: Substitute): Command {
+  const atWork = () => {
+    const open = currentProject()
+    return open && when(open) ? open : undefined
+  }
+  return {
+    ...command,
+    isEnabled() {
+      const open = atWork()
+      return open ? (canRun?.(open) ?? true) : isEnabled(command)
+    },
+    run() {
+      const open = atWork()
+      return open ? run(open) : command.run()
+    },
+  }
+}
+
 const table = new Map<string, Command>()
 
 /** Fills the table, once and before anything is drawn. */
-export function offerCommands(commands: readonly Command[]): void {
+export function offerCommands(commands: readonly Command[], substitutes: readonly Substitute[] = []): void {
   for (const command of commands) {
     if (table.has(command.id)) throw new Error(`Two commands are called ${command.id}.`)
-    table.set(command.id, command)
+    const own = substitutes.filter((substitute) => substitute.command === command.id)
+    table.set(command.id, own.reduce(substituted, command))
   }
 }
 

@@ -31,7 +31,7 @@ export { layout }
 
 /** Puts the window as it was left. Runs once, before anything is drawn; gives the operation that stops remembering. */
 export function restoreLayout(): () => void {
-  if (kept) apply(readLayout(memory()[layout()], layoutDef(layout())))
+  apply(readLayout(kept ? memory()[layout()] : liveLayout(), layoutDef(layout())))
   return createRoot((stop) => {
     const live = createMemo(liveLayout, undefined, { equals: sameLayout })
     createEffect(on([layout, live], ([id, state]) => remember(id, state), { defer: true }))

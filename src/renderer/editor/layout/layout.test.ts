@@ -1,9 +1,15 @@
 import { expect, test, vi } from "vitest"
 import { defaultLayout, LAYOUTS, layoutDef, readLayout } from "./layouts"
+import { offerPanels } from "./panels"
 import { cover, isPanelShown, setCover, togglePanel } from "./shell"
 import { crowdedOut, fitTabs, fitWidths, PROGRAM_MIN, programRoom, roomFor, SASH } from "./widths"
 
 const all = () => true
+const PANELS = LAYOUTS.flatMap(({ left, right }) => [
+  ...left.map((id) => ({ dock: "left" as const, id })),
+  ...right.map((id) => ({ dock: "right" as const, id })),
+]).map((panel) => ({ ...panel, title: panel.id, icon: "info" as const, command: panel.id }))
+offerPanels(PANELS)
 
 test("every layout leaves Program its room in every window", () => {
   for (const def of LAYOUTS) {
@@ -67,7 +73,8 @@ test("a layout comes back as it was left, until it is reset", async () => {
   vi.resetModules()
   const open = async () => {
     vi.resetModules()
-    const [memory, shell] = [await import("./layout-memory"), await import("./shell")]
+    const [memory, shell, panels] = [await import("./layout-memory"), await import("./shell"), await import("./panels")]
+    panels.offerPanels(PANELS)
     memory.restoreLayout()
     return { ...memory, ...shell }
   }

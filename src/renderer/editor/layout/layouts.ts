@@ -1,7 +1,7 @@
 // A layout is a named arrangement of the window's panels.
 
 import { isRecord } from "../../../shared/is-record"
-import { type Dock, isRegistered } from "./panels"
+import { type Dock, isOffered } from "./panels"
 import { type BottomTab, type FileView, isFileView } from "./shell"
 import { SASH } from "./widths"
 
@@ -102,7 +102,7 @@ export const layoutDef = (id: LayoutId): LayoutDef => LAYOUTS.find((layout) => l
 export const isLayout = (id: unknown): id is LayoutId => LAYOUTS.some((layout) => layout.id === id)
 
 /** The design as an arrangement, with the panels that there are. */
-export function defaultLayout(def: LayoutDef, has: typeof isRegistered = isRegistered): LayoutState {
+export function defaultLayout(def: LayoutDef, has: typeof isOffered = isOffered): LayoutState {
   const { bottom, source, sidebarWidth, rightWidth, projectView = "thumbnails" } = def
   const left = def.left.find((id) => has("left", id))
   const right = def.right.find((id) => has("right", id))
@@ -121,7 +121,7 @@ export function defaultLayout(def: LayoutDef, has: typeof isRegistered = isRegis
 }
 
 /** A remembered arrangement read back: what is missing, out of range or unknown is as designed. */
-export function readLayout(kept: unknown, def: LayoutDef, has: typeof isRegistered = isRegistered): LayoutState {
+export function readLayout(kept: unknown, def: LayoutDef, has: typeof isOffered = isOffered): LayoutState {
   const design = defaultLayout(def, has)
   if (!isRecord(kept)) return design
   const panel = (dock: Dock, id: unknown, other: string) => (typeof id === "string" && has(dock, id) ? id : other)

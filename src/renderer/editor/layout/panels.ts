@@ -1,4 +1,4 @@
-// Every panel that a side bar can show is one row here; the window's activity bar, tabs, menus, keys and layouts read it.
+// The panels that the side bars can show, as the rooms of the editor offer them.
 
 import type { IconName } from "../ui/icon"
 
@@ -17,31 +17,11 @@ export interface PanelDef {
   keepAlive?: boolean
 }
 
-export const PANELS: readonly PanelDef[] = [
-  { dock: "left", id: "layers", title: "Layers", icon: "layers", command: "view.layers" },
-  { dock: "left", id: "assets", title: "Project", icon: "media", command: "view.assets" },
-  { dock: "left", id: "effects", title: "Effects", icon: "effects", command: "view.effects" },
-  { dock: "left", id: "files", title: "Code", icon: "code", command: "view.code" },
-  { dock: "left", id: "markers", title: "Markers", icon: "marker", command: "view.markers" },
-  { dock: "left", id: "history", title: "History", icon: "history", command: "view.history" },
-  { dock: "left", id: "versions", title: "Versions", icon: "versions", command: "view.versions" },
-  { dock: "left", id: "scopes", title: "Scopes", icon: "scopes", command: "view.scopes" },
-  {
-    dock: "right",
-    id: "properties",
-    title: "Properties",
-    icon: "settings",
-    command: "view.properties",
-    keepAlive: true,
-  },
-  { dock: "right", id: "effects", title: "Effect Controls", icon: "effects", command: "view.effectControls" },
-  { dock: "right", id: "color", title: "Color", icon: "color", command: "view.color" },
-  { dock: "right", id: "info", title: "Info", icon: "info", command: "view.info" },
-  { dock: "right", id: "metadata", title: "Metadata", icon: "file", command: "view.metadata" },
-]
+let offered: readonly PanelDef[] = []
 
-export const panelsIn = (dock: Dock) => PANELS.filter((panel) => panel.dock === dock)
+/** Once and before anything is drawn. */
+export function offerPanels(panels: readonly PanelDef[]): void {
+  offered = panels
+}
 
-export const panelDef = (dock: Dock, id: string) => PANELS.find((panel) => panel.dock === dock && panel.id === id)
-
-export const isRegistered = (dock: Dock, id: string) => panelDef(dock, id) !== undefined
+export const isOffered = (dock: Dock, id: string) => offered.some((panel) => panel.dock === dock && panel.id === id)

@@ -3,23 +3,19 @@
 import { batch, createSignal } from "solid-js"
 import { LIBRARY_SCOPES } from "../../../shared/media/src-name"
 import { createStored } from "../ui/stored"
-import { type Dock, isRegistered } from "./panels"
+import { type Dock, isOffered } from "./panels"
 
 const isText = (value: unknown): value is string => typeof value === "string"
 const isFlag = (value: unknown): value is boolean => typeof value === "boolean"
 const isWidth = (value: unknown): value is number => typeof value === "number" && value > 0
-const isPanelOf =
-  (dock: Dock) =>
-  (value: unknown): value is string =>
-    isText(value) && isRegistered(dock, value)
 
 export type BottomTab = "timeline" | "mixer"
 const isBottomTab = (value: unknown): value is BottomTab => value === "timeline" || value === "mixer"
 
 /** The panel of the primary side bar. */
-export const [leftPanel, setLeftPanel] = createStored("pelmor:left-panel", "layers", isPanelOf("left"))
+export const [leftPanel, setLeftPanel] = createStored("pelmor:left-panel", "layers", isText)
 /** The tab of the secondary side bar. */
-export const [rightTab, setRightTab] = createStored("pelmor:right-tab", "properties", isPanelOf("right"))
+export const [rightTab, setRightTab] = createStored("pelmor:right-tab", "properties", isText)
 export const [bottomTab, setBottomTab] = createStored<BottomTab>("pelmor:bottom-tab", "timeline", isBottomTab)
 export const [metersShown, setMetersShown] = createStored("pelmor:meters", true, isFlag)
 export const [sidebarWidth, setSidebarWidth] = createStored("pelmor:sidebar-width", 240, isWidth)
@@ -76,7 +72,7 @@ export function isPanelShown(dock: Dock, id: string): boolean {
 }
 
 export function showPanel(dock: Dock, id: string): void {
-  if (!isRegistered(dock, id)) return
+  if (!isOffered(dock, id)) return
   batch(() => {
     setCover(null)
     if (dock === "left") {

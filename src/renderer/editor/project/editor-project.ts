@@ -1,4 +1,4 @@
-import { type Accessor, createRoot, createSignal, onCleanup } from "solid-js"
+import { type Accessor, createRoot, createSignal, getOwner, type Owner, onCleanup } from "solid-js"
 import { createSourceEdits, type SourceEdits } from "./edits/source-edits"
 import { createLibraries, type Libraries } from "./library/libraries"
 import type { Main } from "./main"
@@ -19,7 +19,7 @@ const REPORT_AFTER_MS = 3000
 
 /**
  * The project that the editor has open: all that panels, commands and gestures read of it and drive it by. A panel that
- * keeps more than that has a store of its own, takes what it needs of this one, and hears of new builds by `onMounted`.
+ * keeps more than that has a store of its own, made by `perProject` where it has to outlive the panel.
  */
 export interface EditorProject
   extends Playhead,
@@ -39,6 +39,8 @@ export interface EditorProject
   /** What the Program monitor offers while it is shown. */
   canvas: Accessor<CanvasApi | null>
   setCanvas(canvas: CanvasApi | null): void
+  /** What is made under it ends with the project. */
+  owner: Owner | null
   /** Opens the project. Until then nothing is asked of the main process. */
   load(): Promise<void>
   /** Tells the list of projects what it shows of this one. */
@@ -134,6 +136,7 @@ function create(id: string, main: Main, openMount: OpenMount, end: () => void): 
   return {
     id,
     main,
+    owner: getOwner(),
     info,
     canvas,
     setCanvas: (shown) => void setCanvas(shown),

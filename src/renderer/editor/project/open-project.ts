@@ -6,8 +6,11 @@ import { attempt } from "../ui/toast"
 import { createEditorProject, type EditorProject } from "./editor-project"
 import type { OpenMount } from "./picture/build"
 
+/** The pages that need no open project. */
+export type PageName = "projects" | "research" | "chats" | "settings"
+
 /** The page that the editor's window shows. */
-export type Route = { name: "projects" } | { name: "project"; id: string } | { name: "chats" } | { name: "settings" }
+export type Route = { name: PageName } | { name: "project"; id: string }
 
 export const [route, setRoute] = createSignal<Route>({ name: "projects" })
 

@@ -1,4 +1,5 @@
 import type { EditorProject } from "../project/editor-project"
+import { perProject } from "../project/per-project"
 import { type ClipNotes, createClipNotes } from "./state/clip-notes"
 import { display } from "./state/display"
 import { createLaneLayout, type LaneLayout } from "./state/lane-layout"
@@ -26,7 +27,7 @@ export interface TimelineRefs {
   audio?: HTMLElement
 }
 
-const timelines = new WeakMap<EditorProject, Timeline>()
+const latest = perProject((): { timeline?: Timeline } => ({}))
 
 /** Makes the timeline that stands for the project as long as its panel does. */
 export function createTimeline(project: EditorProject): Timeline {
@@ -41,10 +42,10 @@ export function createTimeline(project: EditorProject): Timeline {
     ...createLaneLayout(project, lanes),
     ...createMarks(project),
   }
-  timelines.set(project, timeline)
+  latest(project).timeline = timeline
   return timeline
 }
 
 /** The timeline that shows the project; none while its panel doesn't stand. */
 export const timelineOf = (project: EditorProject): Timeline | undefined =>
-  project.timeline() ? timelines.get(project) : undefined
+  project.timeline() ? latest(project).timeline : undefined

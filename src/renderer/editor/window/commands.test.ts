@@ -4,14 +4,14 @@ import { expect, test, vi } from "vitest"
 vi.mock("../project/open-project", () => ({ route: () => ({ name: "projects" }), project: () => null }))
 vi.stubGlobal("pelmor", { invoke: async () => ({ projects: [] }), on: () => () => {} })
 
-const { COMMANDS } = await import("./commands")
-const { KEYMAP } = await import("./keymap")
-const { isEnabled, offerCommands, run } = await import("../commands/command")
+const { ROOMS } = await import("./rooms")
+const { allCommands, isEnabled, run } = await import("../commands/command")
+const { offerRooms } = await import("../commands/room")
 const { MENUS, menuEntries } = await import("../commands/menus")
-const { keysOf, offerBindings } = await import("../commands/keys/bindings")
+const { keysOf } = await import("../commands/keys/bindings")
 const { shortcutSections } = await import("../commands/shortcuts/sections")
-offerCommands(COMMANDS)
-offerBindings(KEYMAP)
+offerRooms(ROOMS)
+const COMMANDS = allCommands()
 
 /** Panels offer these: as rows of Effects, switches of Color, and the bin of Project. */
 const IN_PANELS = /^(effects\.add|color\.section|assets\.remove)\b/

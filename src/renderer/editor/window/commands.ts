@@ -1,21 +1,13 @@
 // The table of commands: the rows of every room, in the order in which menus and lists show them.
 
 import { bridge } from "../../host/bridge"
-import { CLIP_COMMANDS, EDIT_COMMANDS, MARKER_COMMANDS } from "../actions/commands"
-import { undoInTurn } from "../actions/in-turn"
-import { FILE_COMMANDS, LIBRARY_COMMANDS } from "../actions/library/commands"
 import { type Command, projectCommands } from "../commands/command"
-import { DASHBOARD_COMMANDS, WORKSPACE_COMMANDS } from "../dashboard/commands"
-import { EXPORT_COMMANDS } from "../export/commands"
-import { FRAME_COMMANDS } from "../inspector/frame-size/commands"
 import { layout, layoutChanged, resetLayout, useLayout } from "../layout/layout-memory"
 import { LAYOUTS } from "../layout/layouts"
-import { PANELS } from "../layout/panels"
 import {
   bottomTab,
   cover,
   exportShown,
-  isPanelShown,
   metersShown,
   programMax,
   rightOpen,
@@ -27,54 +19,13 @@ import {
   setSearchOpen,
   setShortcutsOpen,
   setSidebarOpen,
-  showPanel,
   sidebarOpen,
   togglePart,
 } from "../layout/shell"
-import { PLAYBACK_COMMANDS } from "../monitor/commands"
-import { EDIT_POINT_COMMANDS, MARK_COMMANDS } from "../monitor/marks/commands"
-import { onMonitorAtWork } from "../monitor/source/at-work"
-import { SOURCE_COMMANDS } from "../monitor/source/commands"
-import { COLOR_COMMANDS } from "../panels/color/commands"
-import { EFFECT_COMMANDS } from "../panels/effect-controls/commands"
-import { CATALOG_COMMANDS } from "../panels/effects/commands"
 import type { EditorProject } from "../project/editor-project"
-import { TIMELINE_COMMANDS, ZOOM_STEP, zoomTimeline } from "../timeline/commands"
+import { ZOOM_STEP, zoomTimeline } from "../timeline/commands"
 import { timelineOf } from "../timeline/timeline"
-import { TOOL_COMMANDS } from "../timeline/tools/commands"
 import { focusMenuBar } from "../ui/menu/focus-menu-bar"
-
-const HISTORY_COMMANDS = projectCommands([
-  {
-    id: "edit.undo",
-    title: "Undo",
-    icon: "undo",
-    menu: "Edit",
-    isEnabled: ({ undoState }) => undoState().canUndo,
-    run: (project) => undoInTurn(project),
-  },
-  {
-    id: "edit.redo",
-    title: "Redo",
-    icon: "redo",
-    menu: "Edit",
-    isEnabled: ({ undoState }) => undoState().canRedo,
-    run: (project) => undoInTurn(project, true),
-  },
-])
-
-const PANEL_COMMANDS = projectCommands(
-  PANELS.map(({ dock, id, title, icon, command }) => ({
-    id: command,
-    title,
-    icon,
-    menu: "View",
-    submenu: "Panels",
-    group: dock === "left" ? 0 : 1,
-    isChecked: () => isPanelShown(dock, id),
-    run: () => showPanel(dock, id),
-  })),
-)
 
 const LAYOUT_COMMANDS = projectCommands([
   ...LAYOUTS.map(({ id, title }) => ({
@@ -223,28 +174,4 @@ const HELP_COMMANDS: Command[] = [
   },
 ]
 
-export const COMMANDS: readonly Command[] = onMonitorAtWork([
-  ...DASHBOARD_COMMANDS,
-  ...FILE_COMMANDS,
-  ...EXPORT_COMMANDS,
-  ...FRAME_COMMANDS,
-  ...WORKSPACE_COMMANDS,
-  ...HISTORY_COMMANDS,
-  ...EDIT_COMMANDS,
-  ...CLIP_COMMANDS,
-  ...LIBRARY_COMMANDS,
-  ...PLAYBACK_COMMANDS,
-  ...EDIT_POINT_COMMANDS,
-  ...MARKER_COMMANDS,
-  ...MARK_COMMANDS,
-  ...SOURCE_COMMANDS,
-  ...PANEL_COMMANDS,
-  ...LAYOUT_COMMANDS,
-  ...TOOL_COMMANDS,
-  ...CATALOG_COMMANDS,
-  ...TIMELINE_COMMANDS,
-  ...EFFECT_COMMANDS,
-  ...COLOR_COMMANDS,
-  ...VIEW_COMMANDS,
-  ...HELP_COMMANDS,
-])
+export const WINDOW_COMMANDS: readonly Command[] = [...LAYOUT_COMMANDS, ...VIEW_COMMANDS, ...HELP_COMMANDS]

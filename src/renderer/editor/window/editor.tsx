@@ -1,39 +1,33 @@
-import { createEffect, Match, on, onCleanup, onMount, Show, Switch } from "solid-js"
-import { render } from "solid-js/web"
+import { createEffect, For, on, onCleanup, onMount, Show } from "solid-js"
+import { Dynamic, render } from "solid-js/web"
 import { loadBundledFonts } from "../../fonts/load"
 import { bridge } from "../../host/bridge"
 import { prepareRealm } from "../../host/realm"
-import { offerCommands } from "../commands/command"
-import { offerBindings } from "../commands/keys/bindings"
+import { currentProject } from "../commands/command"
 import { installGlobalKeys } from "../commands/keys/keymap"
 import { installMouseFocus } from "../commands/keys/mouse-focus"
+import { allRooms, offerRooms, pageNamed } from "../commands/room"
 import { CommandSearch } from "../commands/search/command-search"
 import { ShortcutsDialog } from "../commands/shortcuts/shortcuts-dialog"
-import { Dashboard } from "../dashboard/dashboard"
-import { DashboardDialogs } from "../dashboard/dialogs"
-import { workspaceEntries } from "../dashboard/workspaces/workspace-entries"
 import { restoreLayout } from "../layout/layout-memory"
 import { searchOpen, shortcutsOpen } from "../layout/shell"
-import { sourceEntries } from "../monitor/source/source-entries"
-import { closeProject, openProject, project, route } from "../project/open-project"
+import { closeProject, openProject, project, route, setRoute } from "../project/open-project"
 import { listProjects } from "../project/project-info"
 import { installDropOnEntry } from "../ui/drop-on-entry"
 import { Overlays } from "../ui/overlays"
 import { ActivityBar } from "./bars/activity-bar"
 import { StatusBar } from "./bars/status-bar"
 import { TitleBar } from "./bars/title-bar"
-import { COMMANDS } from "./commands"
 import styles from "./editor.module.css"
-import { KEYMAP } from "./keymap"
 import { ProjectPage } from "./project-page/project-page"
+import { ROOMS } from "./rooms"
 import { rememberedRoute, rememberRoute } from "./route-memory"
 
 /** The page that people work in. */
 export function startEditor(root: HTMLElement): void {
   void loadBundledFonts()
   prepareRealm()
-  offerCommands(COMMANDS)
-  offerBindings(KEYMAP)
+  offerRooms(ROOMS)
   restoreLayout()
   bridge.on("app:show-project", (id) => void openProject(id))
   void restoreRoute()
@@ -64,20 +58,18 @@ function Editor() {
       <TitleBar />
       <ActivityBar />
       <div class={styles.page}>
-        <Switch fallback={<Dashboard />}>
-          <Match keyed when={route().name === "project" && project()}>
-            {(open) => <ProjectPage project={open} />}
-          </Match>
-        </Switch>
+        <Show keyed when={currentProject()} fallback={<Dynamic component={pageNamed(route().name)?.view} />}>
+          {(open) => <ProjectPage project={open} />}
+        </Show>
       </div>
       <StatusBar />
       <Show when={searchOpen()}>
-        <CommandSearch more={() => [...workspaceEntries(), ...sourceEntries()]} />
+        <CommandSearch more={() => allRooms().flatMap(({ entries }) => entries?.() ?? [])} />
       </Show>
       <Show when={shortcutsOpen()}>
         <ShortcutsDialog />
       </Show>
-      <DashboardDialogs />
+      <For each={allRooms()}>{({ dialogs }) => <Dynamic component={dialogs} />}</For>
       <Overlays />
     </div>
   )
@@ -86,7 +78,11 @@ function Editor() {
 /** Opens the project that the window was on, unless something else was asked for meanwhile. */
 async function restoreRoute(): Promise<void> {
   const left = rememberedRoute()
-  if (left?.name !== "project") return
+  if (!left) return
+  if (left.name !== "project") {
+    if (pageNamed(left.name)) setRoute(left)
+    return
+  }
   const projects = await listProjects(bridge).catch(() => [])
   const isThere = projects.some(({ id, available }) => id === left.id && available)
   if (isThere && route().name === "projects" && !project()) await openProject(left.id)

@@ -1,5 +1,5 @@
 import { isRecord } from "../../../shared/is-record"
-import type { Route } from "../project/open-project"
+import type { PageName, Route } from "../project/open-project"
 
 const KEY = "pelmor:route"
 
@@ -12,12 +12,13 @@ export function rememberRoute(route: Route, storage: Pick<Storage, "setItem"> = 
   }
 }
 
-/** The page that was left, unless it is the first one. */
+/** The page that was left. */
 export function rememberedRoute(storage: Pick<Storage, "getItem"> = localStorage): Route | undefined {
   try {
     const kept: unknown = JSON.parse(storage.getItem(KEY) ?? "null")
-    if (!isRecord(kept) || kept.name !== "project" || typeof kept.id !== "string") return undefined
-    return { name: "project", id: kept.id }
+    if (!isRecord(kept) || typeof kept.name !== "string") return undefined
+    if (kept.name !== "project") return { name: kept.name as PageName }
+    return typeof kept.id === "string" ? { name: "project", id: kept.id } : undefined
   } catch {
     return undefined
   }

@@ -30,3 +30,11 @@ export function jumpToSelection({ selectedNodes, sceneSpan, setTime }: EditorPro
   if (spans.length === 0) return
   setTime(edge === "start" ? Math.min(...spans.map(([start]) => start)) : Math.max(...spans.map(([, end]) => end)))
 }
+
+/** Goes back to an empty hand: nothing is selected, picked or held. */
+export function letGo({ select, setTool, setEditPoints, setGap }: EditorProject): void {
+  select(null)
+  setTool("move")
+  setEditPoints([])
+  setGap(null)
+}

@@ -9,6 +9,8 @@ interface Pressed {
   when?: (project: EditorProject) => boolean
   /** A held key runs it again and again. */
   repeat?: boolean
+  /** Answered on every page, before anything else. Others wait for an open project. */
+  isEverywhere?: boolean
 }
 
 /** Either the key of a command, or one that has a meaning of its own, which the list of shortcuts names. */
@@ -23,21 +25,20 @@ export type Binding = Pressed &
       }
   )
 
-interface Offered {
-  /** Answered on every page, before anything else. */
-  everywhere: readonly Binding[]
-  /** Answered in an open project; the first one that matches a press decides. */
-  editor: readonly Binding[]
-}
-
-let offered: Offered = { everywhere: [], editor: [] }
+let offered: readonly Binding[] = []
+let inTurn: readonly Binding[] = []
 
 /** Fills the table of keys, once and after that of commands. */
-export function offerBindings(bindings: Offered): void {
+export function offerBindings(bindings: readonly Binding[]): void {
   offered = bindings
+  inTurn = bindings.toSorted((a, b) => demands(b) - demands(a))
 }
 
-export const allBindings = () => offered
+/** Of two that match one press, the one that asks for more is meant, be it a state of the project or another key. */
+const demands = ({ keys, when }: Binding) => (when ? 10 : 0) + keys.length
+
+/** The first one that matches a press decides. */
+export const allBindings = () => inTurn
 
 /** What Space does, which counts how long it is held: a press plays, and held it is a tool. */
 const SPACE: readonly Binding[] = [
@@ -46,7 +47,7 @@ const SPACE: readonly Binding[] = [
 ]
 
 /** Every key that is answered somewhere. */
-export const listedBindings = (): readonly Binding[] => [...offered.everywhere, ...SPACE, ...offered.editor]
+export const listedBindings = (): readonly Binding[] => [...SPACE, ...offered]
 
 /** The shortcut that is shown beside a command. */
 export function keysOf(id: string): string | undefined {

@@ -18,7 +18,7 @@ export function installKeymap(project: EditorProject): () => void {
   function down(event: KeyboardEvent): void {
     if (isTyping(event.target) || pressesControl(event) || isBehindDialog()) return
     if (event.code !== "Space" && event.key !== " ") {
-      answer(event, allBindings().editor, project)
+      answer(event, project)
       return
     }
     event.preventDefault()
@@ -64,7 +64,7 @@ export function installKeymap(project: EditorProject): () => void {
 /** Answers the keys that work on every page, before any panel hears of them. */
 export function installGlobalKeys(): () => void {
   const down = (event: KeyboardEvent) => {
-    const binding = allBindings().everywhere.find(({ keys }) => keysMatch(keys, event))
+    const binding = allBindings().find(({ keys, isEverywhere }) => isEverywhere && keysMatch(keys, event))
     if (!binding?.command) return
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -94,8 +94,10 @@ function isOutOfPlace(binding: Binding): boolean {
 }
 
 /** Runs the first binding that matches. */
-function answer(event: KeyboardEvent, bindings: readonly Binding[], project: EditorProject): void {
-  const binding = bindings.find(({ keys, when }) => keysMatch(keys, event) && (when?.(project) ?? true))
+function answer(event: KeyboardEvent, project: EditorProject): void {
+  const binding = allBindings().find(
+    ({ keys, when, isEverywhere }) => !isEverywhere && keysMatch(keys, event) && (when?.(project) ?? true),
+  )
   if (!binding) return
   if (isOutOfPlace(binding)) {
     // The browser may still copy a message, but not select every word of the page.

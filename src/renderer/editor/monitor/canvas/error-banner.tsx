@@ -1,5 +1,5 @@
 import { createEffect, createSignal, on, Show } from "solid-js"
-import { isRegistered } from "../../layout/panels"
+import { isOffered } from "../../layout/panels"
 import { showPanel } from "../../layout/shell"
 import { Button, IconButton } from "../../ui/buttons/button"
 import { Icon } from "../../ui/icon"
@@ -22,7 +22,7 @@ export function ErrorBanner(props: { title: string; error: string; isStillShowin
           <strong>{props.title}</strong>{" "}
           <Show when={props.isStillShowing}>The last working version is still showing.</Show>
         </p>
-        <Show when={isRegistered("left", "files")}>
+        <Show when={isOffered("left", "files")}>
           <Button onClick={() => showPanel("left", "files")}>Show Files</Button>
         </Show>
         <IconButton

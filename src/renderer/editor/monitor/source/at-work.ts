@@ -1,7 +1,7 @@
 // What commands and keys do while the Source monitor is the one at work. Otherwise they are about Program.
 
 import { newCanvas } from "../../../../runtime/draw/drawing"
-import { type Command, currentProject, isEnabled } from "../../commands/command"
+import type { Substitute } from "../../commands/command"
 import type { Binding } from "../../commands/keys/bindings"
 import type { Keys } from "../../commands/keys/match"
 import type { EditorProject } from "../../project/editor-project"
@@ -103,34 +103,19 @@ async function saveSourceFrame({ item, player, size }: SourceMonitor, project: E
   })
 }
 
-/** Has the commands that both monitors know act on the one at work. */
-export function onMonitorAtWork(commands: readonly Command[]): Command[] {
-  const acts = new Map(ACTS.map((act) => [act.command, act]))
-  const atWork = () => {
-    const project = currentProject()
-    return project && sourceActive(project) ? project : undefined
-  }
-  return commands.map((command) => {
-    const act = acts.get(command.id)
-    if (!act) return command
-    return {
-      ...command,
-      isEnabled() {
-        const project = atWork()
-        return project ? (act.isEnabled?.(sourceOf(project)) ?? true) : isEnabled(command)
-      },
-      run() {
-        const project = atWork()
-        return project ? act.run(sourceOf(project), project) : command.run()
-      },
-    }
-  })
-}
+/** The commands that both monitors know act on the one at work. */
+export const SOURCE_SUBSTITUTES = ACTS.map(
+  ({ command, isEnabled, run }): Substitute => ({
+    command,
+    when: sourceActive,
+    isEnabled: (project) => isEnabled?.(sourceOf(project)) ?? true,
+    run: (project) => run(sourceOf(project), project),
+  }),
+)
 
 const SECTION = "Source Monitor (while it has focus)"
 
-/** They go before those of the editor. */
-export const SOURCE_KEYMAP: readonly Binding[] = [
+export const SOURCE_KEYS: readonly Binding[] = [
   ...ACTS.flatMap(({ key, run }): Binding[] => {
     return key
       ? [{ ...key, section: SECTION, when: sourceActive, run: (project) => run(sourceOf(project), project) }]

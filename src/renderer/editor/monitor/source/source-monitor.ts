@@ -1,7 +1,8 @@
-import { type Accessor, createRoot, createSignal } from "solid-js"
+import { type Accessor, createSignal } from "solid-js"
 import type { Range } from "../../cuts/clips/timed"
 import { exportShown, programMax, setCover, setSourceDocked, sourceDocked } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
+import { perProject } from "../../project/per-project"
 import { markedRange } from "../marks/marks"
 import { createShownItem, type ShownItem } from "./shown-item"
 import { afterMove, type MovedFiles, type SourceItem } from "./source-item"
@@ -39,16 +40,8 @@ export interface SourceMonitor extends ShownItem, SourcePlayback, SourceMarking 
   range(): Range
 }
 
-const monitors = new WeakMap<EditorProject, SourceMonitor>()
-
 /** The project's one Source monitor. */
-export function sourceOf(project: EditorProject): SourceMonitor {
-  const known = monitors.get(project)
-  if (known) return known
-  const made = createRoot(() => createSourceMonitor(project))
-  monitors.set(project, made)
-  return made
-}
+export const sourceOf = perProject(createSourceMonitor)
 
 /** It stands beside Program, though the Export page may cover both. */
 export const sourceVisible = (project: EditorProject) => sourceDocked() && !programMax() && sourceOf(project).isOpen()

@@ -1,5 +1,6 @@
-import { type Accessor, createEffect, createMemo, createSignal, on, onCleanup, type Signal } from "solid-js"
+import { type Accessor, createEffect, createMemo, createSignal, on, onCleanup } from "solid-js"
 import type { EditorProject } from "../../project/editor-project"
+import { perProject } from "../../project/per-project"
 import { type FileRow, fileTree, foldersOf, visibleRows } from "./file-tree"
 import { openFileOf } from "./open-file"
 
@@ -18,14 +19,13 @@ export interface Files {
 }
 
 /** The folders that show what is in them. They stay open while another panel shows. */
-const openFolders = new WeakMap<EditorProject, Signal<ReadonlySet<string>>>()
+const openFolders = perProject(() => createSignal<ReadonlySet<string>>(new Set()))
 
 /** The files of the project's folder, as the panel lists and opens them. */
 export function createFiles(project: EditorProject): Files {
   const { id, main, info } = project
   const open = openFileOf(project)
-  const [folders, setFolders] = openFolders.get(project) ?? createSignal<ReadonlySet<string>>(new Set())
-  openFolders.set(project, [folders, setFolders])
+  const [folders, setFolders] = openFolders(project)
   const [listing, setListing] = createSignal<{ files: string[]; truncated: boolean }>({ files: [], truncated: false })
   const [revealed, setRevealed] = createSignal<string>()
 

@@ -1,5 +1,6 @@
 import { type Accessor, createSignal } from "solid-js"
 import type { EditorProject } from "../../project/editor-project"
+import { perProject } from "../../project/per-project"
 import { ask } from "../../ui/dialog/ask"
 import { type CodeFile, createCodeFile } from "./editor/code-file"
 
@@ -15,13 +16,7 @@ export interface OpenFile {
   close(): Promise<void>
 }
 
-const openFiles = new WeakMap<EditorProject, OpenFile>()
-
-export function openFileOf(project: EditorProject): OpenFile {
-  const known = openFiles.get(project) ?? createOpenFile(project)
-  openFiles.set(project, known)
-  return known
-}
+export const openFileOf = perProject(createOpenFile)
 
 /** Files with unsaved text, by project and path. They wait here while others are open. */
 const unsaved = new Map<string, CodeFile>()

@@ -1,4 +1,4 @@
-import { type Accessor, createMemo, createSignal, type Signal } from "solid-js"
+import { type Accessor, createMemo, createSignal } from "solid-js"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import { isCut, type SceneNode } from "../../../../runtime/scene/node"
 import { STILL_SECONDS } from "../../../../shared/media/assets"
@@ -12,6 +12,7 @@ import { rightOf } from "../../elements/scene-frame"
 import { sceneItem } from "../../monitor/source/source-item"
 import { sourceOf } from "../../monitor/source/source-monitor"
 import type { EditorProject } from "../../project/editor-project"
+import { perProject } from "../../project/per-project"
 
 export interface LayerRow {
   node: SceneNode
@@ -35,12 +36,11 @@ export interface Layers {
 }
 
 /** The rows that were turned over, by address: they stay so while another panel shows, and through every build. */
-const turnedRows = new WeakMap<EditorProject, Signal<ReadonlySet<string>>>()
+const turnedRows = perProject(() => createSignal<ReadonlySet<string>>(new Set()))
 
 /** Everything in the project's scenes, as a tree that a person selects, hides and adds to. */
 export function createLayers(project: EditorProject): Layers {
-  const [turned, setTurned] = turnedRows.get(project) ?? createSignal<ReadonlySet<string>>(new Set())
-  turnedRows.set(project, [turned, setTurned])
+  const [turned, setTurned] = turnedRows(project)
 
   let sceneBefore: string | null = null
 

@@ -1,7 +1,8 @@
 import { For, Show } from "solid-js"
 import { currentProject } from "../../commands/command"
 import { keysOf } from "../../commands/keys/bindings"
-import { type PanelDef, panelsIn } from "../../layout/panels"
+import { type Page, pagesAt, panelsIn } from "../../commands/room"
+import type { PanelDef } from "../../layout/panels"
 import { isPanelShown, showPanel, togglePanel } from "../../layout/shell"
 import { project, route, setRoute } from "../../project/open-project"
 import { Icon, type IconName } from "../../ui/icon"
@@ -21,12 +22,7 @@ export function ActivityBar() {
   const isShown = ({ id }: PanelDef) => currentProject() !== undefined && isPanelShown("left", id)
   return (
     <nav class={styles.bar} aria-label="Pages and panels">
-      <Entry
-        icon="folder"
-        label="Projects"
-        isPressed={route().name === "projects"}
-        open={() => setRoute({ name: "projects" })}
-      />
+      <PageEntries place="over" />
       <Show when={project()}>
         <For each={panelsIn("left")}>
           {(panel) => (
@@ -40,7 +36,20 @@ export function ActivityBar() {
           )}
         </For>
       </Show>
+      <PageEntries place="under" />
+      <div class={styles.gap} />
+      <PageEntries place="end" />
     </nav>
+  )
+}
+
+function PageEntries(props: Pick<Page, "place">) {
+  return (
+    <For each={pagesAt(props.place)}>
+      {({ name, title, icon }) => (
+        <Entry icon={icon} label={title} isPressed={route().name === name} open={() => setRoute({ name })} />
+      )}
+    </For>
   )
 }
 

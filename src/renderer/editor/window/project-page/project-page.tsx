@@ -1,9 +1,10 @@
 import { createMemo, For, onCleanup, Show } from "solid-js"
 import { installKeymap } from "../../commands/keys/keymap"
 import { isEditorArea } from "../../commands/keys/press-targets"
+import { panelsIn } from "../../commands/room"
 import { ExportPage } from "../../export/export-page"
 import { SceneFrameSize } from "../../inspector/frame-size/scene-frame-size"
-import { panelDef, panelsIn } from "../../layout/panels"
+import { isOffered } from "../../layout/panels"
 import {
   exportShown,
   leftPanel,
@@ -30,7 +31,6 @@ import { TimelinePanel } from "../../timeline/panel/timeline-panel"
 import { recoverTakes } from "../../timeline/recording/take"
 import { Sash } from "../../ui/sash"
 import { windowWidth } from "../../ui/window-size"
-import { panelView } from "../panel-views"
 import { keepPanelsInWindow } from "./keep-panels-in-window"
 import { Middle } from "./middle"
 import styles from "./project-page.module.css"
@@ -55,8 +55,8 @@ export function ProjectPage(props: { project: EditorProject }) {
     setCover(null)
   })
 
-  const left = createMemo(() => (sidebarOpen() ? panelDef("left", leftPanel()) : undefined))
-  const hasRight = () => rightOpen() && panelDef("right", rightTab()) !== undefined
+  const left = createMemo(() => (sidebarOpen() ? panelsIn("left").find(({ id }) => id === leftPanel()) : undefined))
+  const hasRight = () => rightOpen() && isOffered("right", rightTab())
   const widths = () =>
     fitWidths(
       windowWidth(),
@@ -81,7 +81,7 @@ export function ProjectPage(props: { project: EditorProject }) {
             <>
               <aside class={styles.side} aria-label={panel.title} style={{ width: `${widths().sidebar}px` }}>
                 <h2>{panel.title}</h2>
-                {panelView("left", panel.id)?.(project)}
+                <panel.view project={project} />
               </aside>
               <Sash
                 axis="x"
@@ -119,7 +119,7 @@ export function ProjectPage(props: { project: EditorProject }) {
               {(panel) => (
                 <Show when={panel.keepAlive || rightTab() === panel.id}>
                   <section class={styles.pane} aria-label={panel.title} hidden={rightTab() !== panel.id}>
-                    {panelView("right", panel.id)?.(project)}
+                    <panel.view project={project} />
                   </section>
                 </Show>
               )}

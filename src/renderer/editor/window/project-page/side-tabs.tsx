@@ -1,5 +1,5 @@
 import { createSignal, For, onCleanup, onMount, Show } from "solid-js"
-import { panelsIn } from "../../layout/panels"
+import { panelsIn } from "../../commands/room"
 import { fitTabs } from "../../layout/widths"
 import { Tabs } from "../../ui/buttons/tabs"
 import { MenuButton } from "../../ui/menu/menu-button"

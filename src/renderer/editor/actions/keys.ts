@@ -1,0 +1,72 @@
+// The keys that edit the film and its selection.
+
+import type { Binding } from "../commands/keys/bindings"
+import { hasEditPoints } from "./commands"
+import { undoInTurn } from "./in-turn"
+import { jumpToSelection, letGo, selectChildren, selectParents } from "./selection/select"
+
+export const EDITING_KEYS: readonly Binding[] = [
+  // Whoever undoes an edit at once is faster than the window hears that there is something to undo.
+  { keys: ["z", "mod", "!shift"], command: "edit.undo", run: (project) => undoInTurn(project) },
+  { keys: ["z", "mod", "shift"], command: "edit.redo", run: (project) => undoInTurn(project, true) },
+  { keys: ["y", "mod"], command: "edit.redo", run: (project) => undoInTurn(project, true) },
+  { keys: ["backspace", "alt"], command: "edit.rippleDelete" },
+  { keys: ["delete", "shift"], command: "edit.rippleDelete" },
+  { keys: ["backspace"], command: "edit.delete" },
+  { keys: ["delete"], command: "edit.delete" },
+  { keys: ["d", "mod", "!shift"], command: "edit.duplicate" },
+  { keys: ["d", "mod", "shift"], command: "clip.crossfade" },
+  { keys: ["g", "mod", "!shift"], command: "clip.group" },
+  { keys: ["g", "mod", "shift"], command: "clip.ungroup" },
+  { keys: ["b", "mod", "shift"], command: "clip.addEditAll" },
+  { keys: ["b", "mod", "!shift"], command: "clip.split" },
+  { keys: ["l", "mod"], command: "clip.link" },
+  { keys: ["c", "mod"], command: "edit.copy" },
+  { keys: ["x", "mod", "!shift"], command: "edit.cut" },
+  { keys: ["v", "mod", "shift"], command: "edit.pasteInsert" },
+  { keys: ["v", "mod", "!shift"], command: "edit.paste" },
+  { keys: ["h", "mod", "shift"], command: "clip.toggleHidden" },
+  { keys: ["a", "mod"], command: "edit.selectAll" },
+  { keys: ["t", "!mod", "shift"], command: "trim.edit" },
+  { keys: ["t", "mod"], command: "trim.toggleType", when: hasEditPoints },
+  { keys: ["e", "!mod"], command: "trim.extendToPlayhead", when: hasEditPoints },
+  { keys: ["q", "!mod", "!shift", "!alt"], command: "trim.ripplePrevious" },
+  { keys: ["w", "!mod", "!shift", "!alt"], command: "trim.rippleNext" },
+  { keys: ["q", "!mod", "!shift", "alt"], command: "trim.previous" },
+  { keys: ["w", "!mod", "!shift", "alt"], command: "trim.next" },
+  { keys: ["q", "!mod", "shift", "!alt"], command: "trim.extendPrevious" },
+  { keys: ["w", "!mod", "shift", "!alt"], command: "trim.extendNext" },
+  { keys: ["arrowleft", "alt", "!shift"], command: "trim.backward", when: hasEditPoints, repeat: true },
+  { keys: ["arrowright", "alt", "!shift"], command: "trim.forward", when: hasEditPoints, repeat: true },
+  { keys: ["arrowleft", "alt", "shift"], command: "trim.backwardMany", when: hasEditPoints, repeat: true },
+  { keys: ["arrowright", "alt", "shift"], command: "trim.forwardMany", when: hasEditPoints, repeat: true },
+  { keys: [";"], command: "clip.lift" },
+  { keys: ["'"], command: "clip.extract" },
+  { keys: ["m", "!mod", "!shift", "!alt"], command: "markers.add" },
+  { keys: ["m", "!mod", "shift", "!alt"], command: "markers.next", repeat: true },
+  { keys: ["m", "mod", "shift", "!alt"], command: "markers.previous", repeat: true },
+  { keys: ["m", "mod", "!shift", "alt"], command: "markers.clearHere" },
+  { keys: ["m", "mod", "shift", "alt"], command: "markers.clearAll" },
+  { keys: ["]", "!mod"], command: "clip.forward" },
+  { keys: ["[", "!mod"], command: "clip.back" },
+  {
+    keys: [":"],
+    title: "Go to Selection Start",
+    section: "Playback",
+    run: (project) => jumpToSelection(project, "start"),
+  },
+  {
+    keys: ['"'],
+    title: "Go to Selection End",
+    section: "Playback",
+    run: (project) => jumpToSelection(project, "end"),
+  },
+  {
+    keys: ["\\"],
+    title: "Select Parent Group (outside the timeline)",
+    section: "Edit",
+    run: selectParents,
+  },
+  { keys: ["enter", "!mod"], title: "Select Children of a Group", section: "Edit", run: selectChildren },
+  { keys: ["escape"], title: "Deselect All and Return to the Selection Tool", section: "Edit", run: letGo },
+]

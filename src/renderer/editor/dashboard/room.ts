@@ -1,0 +1,16 @@
+import type { Room } from "../commands/room"
+import { DASHBOARD_COMMANDS, WORKSPACE_COMMANDS } from "./commands"
+import { Dashboard } from "./dashboard"
+import { DashboardDialogs } from "./dialogs"
+import { workspaceEntries } from "./workspaces/workspace-entries"
+
+export const DASHBOARD: Room = {
+  commands: [...DASHBOARD_COMMANDS, ...WORKSPACE_COMMANDS],
+  keys: [
+    { keys: ["n", "mod", "alt", "!shift"], command: "file.newProject", isEverywhere: true },
+    { keys: ["o", "mod", "!shift", "!alt"], command: "file.open", isEverywhere: true },
+  ],
+  page: { name: "projects", title: "Projects", icon: "folder", place: "over", view: Dashboard },
+  dialogs: DashboardDialogs,
+  entries: workspaceEntries,
+}

@@ -1,0 +1,16 @@
+import type { Room } from "../commands/room"
+import { FRAME_COMMANDS } from "./frame-size/commands"
+import { Inspector } from "./inspector"
+
+export const INSPECTOR: Room = {
+  commands: FRAME_COMMANDS,
+  panel: {
+    dock: "right",
+    id: "properties",
+    title: "Properties",
+    icon: "settings",
+    command: "view.properties",
+    keepAlive: true,
+    view: Inspector,
+  },
+}
