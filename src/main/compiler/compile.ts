@@ -1,7 +1,7 @@
 import { readFile, realpath } from "node:fs/promises"
 import { join, sep } from "node:path"
 import { sha1 } from "../files/content"
-import { type PackageJson, readPackageJson } from "../files/package-json"
+import { readJson } from "../files/json"
 import { exists, isBelow } from "../files/paths"
 import { replaceFile } from "../files/replace-file"
 import { serial } from "../files/serial"
@@ -90,7 +90,7 @@ function realRoot(folder: string): Promise<string> {
 
 /** The file that a project starts from, relative to its folder. */
 export async function resolveEntry(folder: string): Promise<string> {
-  const { main } = await readPackageJson(folder).catch((): PackageJson => ({}))
+  const { main } = (await readJson<{ main?: unknown } | null>(join(folder, "package.json"), null)) ?? {}
   const named = typeof main === "string" && /\.[jt]sx?$/.test(main) ? [main] : []
   for (const entry of [...named, ...ENTRIES]) if (await exists(join(folder, entry))) return entry
   throw new Error(`No entry file in ${folder}: set "main" in package.json or add one of ${ENTRIES.join(", ")}.`)

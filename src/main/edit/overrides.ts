@@ -1,10 +1,11 @@
 // The props of keyed elements. Source writes such an element once for many renderings, so what one of them has for
 // itself is kept in a file beside it. People write in that file too: whatever else it holds stays.
 
+import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import type { Edit, SetEdit } from "../../shared/source/edits"
-import { jsonText, parseJsonStrict, requireObject } from "../files/json"
-import { ownFile, readOwn, readOwnJson } from "../files/own-files"
+import { readForWriting } from "../files/content"
+import { jsonText, parseJsonStrict, readJson, requireObject } from "../files/json"
 import type { FileWrite } from "../files/replace-files"
 import { splitAddress } from "./batch"
 
@@ -15,10 +16,10 @@ export type Overrides = Record<string, Record<string, Record<string, PropValue>>
 
 type Fields = Record<string, unknown>
 
-const OVERRIDES = "overrides.json"
+const pathIn = (dir: string) => join(dir, "overrides.json")
 
 export async function readOverrides(dir: string): Promise<Overrides> {
-  return parseOverrides(await readOwnJson<unknown>(dir, OVERRIDES, {}))
+  return parseOverrides(await readJson<unknown>(pathIn(dir), {}))
 }
 
 /** Keeps the entries that are well formed. */
@@ -38,8 +39,8 @@ export async function overridesWrite(
   dir: string,
   edits: readonly SetEdit[],
 ): Promise<{ skipped: string[]; write?: FileWrite }> {
-  const path = await ownFile(dir, OVERRIDES)
-  const before = await readOwn(dir, OVERRIDES)
+  const path = pathIn(dir)
+  const before = await readForWriting(path)
   const data = requireObject(parseJsonStrict<unknown>(before ?? "", path, {}), path)
   const unchanged = JSON.stringify(data)
   const files = mapFields(data, (keys) => (isRecord(keys) ? mapFields(keys, (props) => props) : keys))

@@ -1,11 +1,8 @@
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import type { AssetProbe } from "../../shared/media/assets"
-import { jsonText } from "../files/json"
-import { ownFile, readOwnJson } from "../files/own-files"
+import { jsonText, readJson } from "../files/json"
 import { writeFileAtomic } from "../files/write-file"
-
-const FILE = join(".pelmor", "library-media.json")
 
 export interface KnownMedia {
   kind: "video" | "audio" | "image"
@@ -27,16 +24,18 @@ export class LibraryMedia {
     const known = await this.#of(projectDir)
     if (JSON.stringify(known[address]) === JSON.stringify(media)) return
     known[address] = media
-    await writeFileAtomic(await ownFile(projectDir, FILE), jsonText(known))
+    await writeFileAtomic(fileOf(projectDir), jsonText(known))
   }
 
   #of(projectDir: string): Promise<Record<string, KnownMedia>> {
     const known =
       this.#known.get(projectDir) ??
-      readOwnJson<unknown>(projectDir, FILE, {}).then((kept) =>
+      readJson<unknown>(fileOf(projectDir), {}).then((kept) =>
         isRecord(kept) ? (kept as Record<string, KnownMedia>) : {},
       )
     this.#known.set(projectDir, known)
     return known
   }
 }
+
+const fileOf = (projectDir: string) => join(projectDir, ".pelmor", "library-media.json")

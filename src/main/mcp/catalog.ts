@@ -5,6 +5,7 @@ import { exportTools } from "../export/tools/tools"
 import { mediaTools } from "../library/tools/tools"
 import { projectTools } from "../projects/tools/tools"
 import type { Services } from "../services"
+import { soundTools } from "../sound/tools/tools"
 import { versionTools } from "../versions/tools"
 import { type AppWindows, appTools } from "./tools/tools"
 
@@ -13,6 +14,7 @@ export function catalog(services: Services, windows: AppWindows): readonly Tool[
     ...projectTools(services, windows),
     ...exportTools(services),
     ...mediaTools(services),
+    ...soundTools(services),
     ...versionTools(services),
     ...appTools(services, windows),
   ]

@@ -90,7 +90,7 @@ export interface UnrollEdit {
 export interface KeepEdit {
   kind: "keep"
   source: Address
-  keep: [sourceIn: number, sourceOut: number][]
+  keep: (readonly [sourceIn: number, sourceOut: number])[]
   notes?: (string | null | undefined)[]
 }
 

@@ -45,6 +45,6 @@ function want(given: unknown, note: string | null | undefined): Wanted {
     throw new Error(`keep needs [sourceIn, sourceOut] pairs of seconds with sourceOut after sourceIn (got ${got})`)
   }
   // A line break in the note would end its comment and turn the rest into source.
-  const words = note?.replace(/\s+/g, " ").trim()
+  const words = note?.replace(/[\s\p{Cc}]+/gu, " ").trim()
   return { range: [sourceIn, sourceOut], comment: words ? ` // ${words}` : "" }
 }

@@ -4,7 +4,7 @@ import { probe } from "../../media/probe"
 import { dropTake, keepTake, recoverTakes, saveRecording } from "../../media/sound/recording"
 import { syncOffset } from "../../media/sync/sync-offset"
 import { clipPeaks, clipThumbnail } from "../../media/timeline/clip-media"
-import { cacheFolder } from "../../media/timeline/media-cache"
+import { cacheDir } from "../../media/timeline/media-cache"
 import { mediaStamps, resolveMedia } from "../resolve-media"
 import type { Sources } from "../sources"
 
@@ -26,7 +26,7 @@ export function mediaHandlers(sources: Sources, assetsChanged: (project: string)
     },
     "media:sync": async (project: string, reference: string, clip: string) => {
       const [target, synced] = await Promise.all([reference, clip].map((src) => sources.resolveSrc(project, src)))
-      return syncOffset(target!, synced!, await cacheFolder(dirOf(project), "sync"))
+      return syncOffset(target!, synced!, cacheDir(dirOf(project), "sync"))
     },
     "media:transcribe-scene": async (
       _project: string,

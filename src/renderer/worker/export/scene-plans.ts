@@ -28,13 +28,17 @@ export function exportCheck({ projectId, id, range }: SceneRequest): Promise<{ o
   })
 }
 
-/** The sound of the scene's work area. */
-export function scenePlan({ projectId, id }: SceneRequest): Promise<{ clips: AudioClip[]; duration: number }> {
+/** The sound of the scene's work area, which begins at `start` in the scene. */
+export function scenePlan({
+  projectId,
+  id,
+}: SceneRequest): Promise<{ clips: AudioClip[]; start: number; duration: number }> {
   return withMount(projectId, async (mount) => {
     const scene = mount.scene(id)
     await settleCaptions(mount, scene, false)
     const window = workAreaOf(scene, mount.spans())
-    return { clips: audioPlan(mount.media, scene, mount.spans(), window), duration: window[1] - window[0] }
+    const [start, end] = window
+    return { clips: audioPlan(mount.media, scene, mount.spans(), window), start, duration: end - start }
   })
 }
 

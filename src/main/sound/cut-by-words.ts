@@ -1,0 +1,249 @@
+import { isRecord } from "../../shared/is-record"
+import { round } from "../../shared/numbers"
+
+// Cuts a recording by what is said in it: runs of words go in, the stretches of the file that the clip plays come out.
+
+export interface TimedWord {
+  /** Its number, in the order of time. */
+  i: number
+  text: string
+  /** Seconds in the file. */
+  start: number
+  end: number
+}
+
+/** Seconds in the file, from the first up to the second. */
+export type TimeRange = readonly [start: number, end: number]
+
+/** The numbers of the first and the last word. */
+export type WordRun = [from: number, to: number]
+
+/** What a cut took out. */
+export interface Removal {
+  from?: number
+  to?: number
+  text: string
+  reason: "asked" | "filler" | "pause"
+  start: number
+  end: number
+}
+
+export interface CutPlan {
+  /** In the order in which they play. */
+  ranges: TimeRange[]
+  removed: Removal[]
+}
+
+/** "like" and "you know" are not among them: they can be meant. */
+const FILLERS = new Set(["um", "uh", "er", "erm", "ah", "hmm", "uhm", "umm", "mm", "eh"])
+
+/** Two frames; less would flash. */
+const MIN_RANGE = 2 / 30
+const LONGEST_RETAKE = 6
+const LONGEST_NOTE = 90
+
+/** The words of a transcript file that have a time. */
+export function wordsOf(transcript: unknown): TimedWord[] {
+  const listIn = (value: unknown, name: string) => (isRecord(value) && Array.isArray(value[name]) ? value[name] : [])
+  return listIn(transcript, "segments")
+    .flatMap((segment: unknown) => listIn(segment, "words"))
+    .filter(isTimed)
+    .toSorted((a, b) => a.start - b.start)
+    .map(({ text, start, end }, i) => ({ i, text: text.trim(), start, end }))
+}
+
+function isTimed(word: unknown): word is Omit<TimedWord, "i"> {
+  if (!isRecord(word)) return false
+  const { text, start, end } = word
+  return typeof text === "string" && typeof start === "number" && typeof end === "number" && end >= start
+}
+
+const plain = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}']/gu, "")
+
+const playsIn = ({ start, end }: TimedWord, [from, to]: TimeRange) => {
+  const middle = (start + end) / 2
+  return from <= middle && middle < to
+}
+
+const isKept = (word: TimedWord, ranges: readonly TimeRange[]) => ranges.some((range) => playsIn(word, range))
+
+/** The runs of words that the ranges play. */
+export function keptRuns(words: readonly TimedWord[], ranges: readonly TimeRange[]): WordRun[] {
+  const runs: WordRun[] = []
+  for (const word of words) {
+    if (!isKept(word, ranges)) continue
+    const last = runs.at(-1)
+    if (last && last[1] === word.i - 1) last[1] = word.i
+    else runs.push([word.i, word.i])
+  }
+  return runs
+}
+
+export function planCut(
+  words: readonly TimedWord[],
+  current: readonly TimeRange[],
+  asked: { keep?: readonly WordRun[]; remove?: readonly WordRun[]; fillers?: boolean; pausesOver?: number },
+): CutPlan {
+  let ranges: TimeRange[] = asked.keep ? rangesForRuns(words, asked.keep) : [...current]
+  const removed: Removal[] = []
+  const takeOut = ([start, end]: TimeRange, what: () => Omit<Removal, "start" | "end">) => {
+    const rest = subtract(ranges, [start, end])
+    if (JSON.stringify(rest) === JSON.stringify(ranges)) return
+    ranges = rest
+    removed.push({ ...what(), start: round(start), end: round(end) })
+  }
+  const takeWords = ([from, to]: WordRun, reason: "asked" | "filler") => {
+    const text = () => textOf(words.slice(from, to + 1))
+    takeOut(removalSpan(words, [from, to], ranges), () => ({ from, to, text: text(), reason }))
+  }
+
+  for (const run of asked.remove ?? []) takeWords(run, "asked")
+  if (asked.fillers) for (const run of fillers(words, ranges)) takeWords(run, "filler")
+  if (asked.pausesOver !== undefined) {
+    for (const span of pauses(words, ranges, asked.pausesOver)) {
+      const next = words.find(({ start }) => start >= span[1] - 1e-6)
+      takeOut(span, () => ({ text: next ? `before "${next.text}"` : "", reason: "pause" }))
+    }
+  }
+  return { ranges: widenShort(ranges), removed }
+}
+
+const textOf = (words: readonly TimedWord[]) => words.map(({ text }) => text).join(" ")
+
+function rangesForRuns(words: readonly TimedWord[], runs: readonly WordRun[]): TimeRange[] {
+  return runs.flatMap(([from, to]) => {
+    const [first, last] = [words[from], words[to]]
+    return first && last && to >= from ? [[round(first.start), round(last.end)]] : []
+  })
+}
+
+/** The ranges without a span. What it doesn't touch stays as it is written. */
+export function subtract(ranges: readonly TimeRange[], [from, to]: TimeRange): TimeRange[] {
+  if (to <= from) return [...ranges]
+  return ranges.flatMap((range): TimeRange[] => {
+    const [start, end] = range
+    if (to <= start || from >= end) return [range]
+    return [
+      ...(from > start + 0.001 ? [[start, round(from)] as TimeRange] : []),
+      ...(to < end - 0.001 ? [[round(to), end] as TimeRange] : []),
+    ]
+  })
+}
+
+/** Words take the silence on both sides with them, as far as their own range goes. */
+function removalSpan(words: readonly TimedWord[], [from, to]: WordRun, ranges: readonly TimeRange[]): TimeRange {
+  const [first, last] = [words[from]!, words[to]!]
+  const [previous, next] = [words[from - 1], words[to + 1]]
+  const rangeOf = (word: TimedWord) => ranges.find((range) => playsIn(word, range))
+  const [headRange, tailRange] = [rangeOf(first), rangeOf(last)]
+  const start = !headRange ? first.start : previous && playsIn(previous, headRange) ? previous.end : headRange[0]
+  const end = !tailRange ? last.end : next && playsIn(next, tailRange) ? next.start : tailRange[1]
+  return [Math.min(start, first.start), Math.max(end, last.end)]
+}
+
+/** The filler words that still play. */
+export function fillers(words: readonly TimedWord[], ranges: readonly TimeRange[]): WordRun[] {
+  return words.filter((word) => FILLERS.has(plain(word.text)) && isKept(word, ranges)).map(({ i }) => [i, i])
+}
+
+/** The silences longer than `over` seconds inside what plays. */
+export function pauses(words: readonly TimedWord[], ranges: readonly TimeRange[], over: number): TimeRange[] {
+  return ranges.flatMap((range) => {
+    const said = words.filter((word) => playsIn(word, range))
+    if (said.length === 0) return []
+    const starts = [range[0], ...said.map(({ end }) => end)]
+    const ends = [...said.map(({ start }) => start), range[1]]
+    return starts
+      .map((start, i): TimeRange => [start, ends[i]!])
+      .filter(([start, end]) => end - start > over)
+      .map(([start, end]): TimeRange => [round(start), round(end)])
+  })
+}
+
+/** First takes that were broken off and said again. Only proposed: repetition can be meant. */
+export function retakes(words: readonly TimedWord[], ranges: readonly TimeRange[]): WordRun[] {
+  const said = words.filter((word) => isKept(word, ranges))
+  const texts = said.map(({ text }) => plain(text))
+  const runs: WordRun[] = []
+  for (let at = 0; at < said.length; ) {
+    const again = restartOf(said, texts, at)
+    if (again) runs.push([said[at]!.i, said[again - 1]!.i])
+    at = again ?? at + 1
+  }
+  return runs
+}
+
+/** Where the phrase that begins at a word is begun anew, a few words later at most. The longest match counts. */
+function restartOf(said: readonly TimedWord[], texts: readonly string[], at: number): number | undefined {
+  for (let length = Math.min(LONGEST_RETAKE, said.length - at); length >= 2; length--) {
+    const phrase = texts.slice(at, at + length)
+    // Who ends a clause has said it: what follows is a parallel, not a restart.
+    const isWhole = said.slice(at, at + length).some(({ text }) => /[,.;:!?]$/.test(text))
+    if (isWhole || phrase.every((text) => !text)) continue
+    for (let again = at + length; again <= at + length + 3 && again + length <= said.length; again++) {
+      if (phrase.every((text, i) => texts[again + i] === text)) return again
+    }
+  }
+  return undefined
+}
+
+/** What each range says, short enough for a line of source. */
+export function rangeNotes(words: readonly TimedWord[], ranges: readonly TimeRange[]): string[] {
+  return ranges.map((range) => {
+    // A transcript is a file from outside: a line break in a word would end the comment that this becomes.
+    const said = textOf(words.filter((word) => playsIn(word, range))).replace(/[\s\p{Cc}]+/gu, " ")
+    return said.length > LONGEST_NOTE ? `${said.slice(0, LONGEST_NOTE - 3)}...` : said
+  })
+}
+
+/** A range that would only flash grows into the silence that was cut around it, never over its neighbours. */
+function widenShort(ranges: readonly TimeRange[]): TimeRange[] {
+  const sorted = ranges.toSorted((a, b) => a[0] - b[0])
+  return ranges.map((range) => {
+    const [start, end] = range
+    const need = MIN_RANGE - (end - start)
+    if (need <= 0) return range
+    const place = sorted.indexOf(range)
+    // What is kept may overlap or repeat: a range never gets shorter than it was.
+    const low = Math.min(start, sorted[place - 1]?.[1] ?? 0)
+    const high = Math.max(end, sorted[place + 1]?.[0] ?? Number.POSITIVE_INFINITY)
+    const until = Math.min(high, Math.max(low, start - need / 2) + MIN_RANGE)
+    const from = Math.max(low, Math.min(start, until - MIN_RANGE))
+    return [round(from), round(Math.max(end, until))]
+  })
+}
+
+export function cutSeconds(ranges: readonly TimeRange[]): number {
+  return round(ranges.reduce((sum, [start, end]) => sum + end - start, 0))
+}
+
+/** How a plain clip is trimmed, as its source says; every time in seconds. */
+export interface PlainTrim {
+  sourceIn?: number
+  sourceOut?: number
+  start?: number
+  end?: number
+  duration?: number
+  playbackRate?: number
+}
+
+/** The stretch of its file that a plain clip plays, or null where nothing tells how long. */
+export function plainRange(
+  trim: PlainTrim,
+  mediaDuration: number,
+  onTimeline?: { sourceStart: number; duration: number; rate: number },
+): TimeRange | null {
+  const within = (time: number) => round(mediaDuration > 0 ? Math.min(time, mediaDuration) : time)
+  if (onTimeline && onTimeline.duration > 0) {
+    const start = Math.max(0, onTimeline.sourceStart)
+    return [round(start), within(start + onTimeline.duration * onTimeline.rate)]
+  }
+  const start = Math.max(0, trim.sourceIn ?? 0)
+  const length = trim.end === undefined ? trim.duration : trim.end - (trim.start ?? 0)
+  const ends = [
+    trim.sourceOut,
+    length === undefined ? undefined : start + length * (trim.playbackRate ?? 1),
+    mediaDuration,
+  ].filter((end) => end !== undefined && end > start) as number[]
+  return ends.length > 0 ? [round(start), within(Math.min(...ends))] : null
+}

@@ -1,0 +1,176 @@
+import pLimit from "p-limit"
+import { z } from "zod"
+import type { AudioClip } from "../../../shared/export/plan"
+import { Failure, invalidInput } from "../../../shared/failure"
+import { round } from "../../../shared/numbers"
+import type { Edit } from "../../../shared/source/edits"
+import { optionalProjectId } from "../../calls/fields"
+import { tool } from "../../calls/tool"
+import { mixLoudness } from "../../export/mix/levels"
+import { decodePcm } from "../../media/sound/decode"
+import { requireProject } from "../../projects/known-project"
+import type { Projects } from "../../projects/projects"
+import type { Worker } from "../../windows/worker"
+import {
+  activeRanges,
+  type DuckLevels,
+  duckKeyframes,
+  duckLevels,
+  INAUDIBLE_LU,
+  merged,
+  type Span,
+  UNDER_VOICE_LU,
+  type VolumeKey,
+} from "../ducking"
+
+const VOICE_RATE = 16_000
+
+export const audioDuck = ({ projects, worker }: { projects: Projects; worker: Worker }) =>
+  tool({
+    name: "audio_duck",
+    title: "Lower music under speech",
+    description:
+      "Writes volume keyframes on a music clip, so that it steps back under the speech of its scene and comes up in the pauses. Levels are measured as the export mixes them. Call it again after you move clips: it replaces its earlier keyframes.",
+    input: {
+      projectId: optionalProjectId,
+      scene: z.string().min(1).describe("The scene's id."),
+      music: z.string().min(1).describe("The id of the <audio> or <video> to lower."),
+      voice: z
+        .array(z.string())
+        .optional()
+        .describe("The ids of the speech clips. Defaults to every other clip that is heard."),
+      underVoice: z
+        .number()
+        .nonnegative()
+        .optional()
+        .describe(`How far the music lies under the voice, in LU. Defaults to ${UNDER_VOICE_LU}.`),
+      amountDb: z.number().max(0).optional().describe("Dips the music by so many dB instead, such as -12."),
+      attack: z.number().nonnegative().optional().describe("Seconds to go down in, before a phrase. Defaults to 0.2."),
+      release: z.number().nonnegative().optional().describe("Seconds to come back in, after it. Defaults to 0.5."),
+    },
+    async run({ projectId, scene, music, voice, underVoice, amountDb, attack = 0.2, release = 0.5 }, { signal }) {
+      const { id: project } = requireProject(projects, projectId)
+      if (amountDb !== undefined && underVoice !== undefined) {
+        throw invalidInput(
+          "Pass underVoice or amountDb, not both: underVoice places the music under the voice's loudness, amountDb dips it from its own volume.",
+        )
+      }
+      await projects.ensureCompiles(project)
+      const { clips, start, duration } = await worker.ask("audio-plan", { projectId: project, id: scene }, signal)
+      const bed = clips.find((clip) => isNamed(clip, music))
+      if (!bed?.source) {
+        throw new Failure(
+          "not-found",
+          `No audible clip in scene ${scene} has the id "${music}". Check the id in the source and make sure the clip is not muted.`,
+        )
+      }
+      const voices = clips.filter((clip) => clip !== bed && (!voice || voice.some((name) => isNamed(clip, name))))
+      if (voices.length === 0) {
+        throw new Failure(
+          "not-found",
+          `Scene ${scene} has no voice clip to duck under. Pass voice with the ids of the speech clips.`,
+        )
+      }
+      const silentVoice = new Failure(
+        "not-found",
+        "The voice clips are silent wherever the music plays, so there is nothing to duck. Check their timing with media_waveform.",
+      )
+      const spoken = await spokenSpans(voices, start, signal)
+      const { lufs: voiceLufs } = await mixLoudness(voices, duration, signal)
+      if (voiceLufs === null) throw silentVoice
+      const unity = { ...bed, volumeDb: bed.sceneDb, volumeTrack: undefined, fades: undefined }
+      const { lufs: unityLufs } = await mixLoudness([unity], duration, signal)
+      if (unityLufs === null) {
+        throw new Failure(
+          "failed",
+          `${music} is silent, so there is no level to set. Check its file and trim with media_waveform.`,
+        )
+      }
+
+      const volumeDb = bed.volumeDb - bed.sceneDb
+      const levels = duckLevels({ voiceLufs, unityLufs, volumeDb, underVoice, amountDb })
+      const [from, to] = [start + bed.at, start + bed.at + bed.duration]
+      const keys = duckKeyframes(spoken, { ...levels, attack, release, from, to })
+      if (keys.length === 0) throw silentVoice
+      const edits: Edit[] = [
+        ...(bed.volumeTrackSource ? [{ kind: "remove" as const, source: bed.volumeTrackSource }] : []),
+        { kind: "insert", parent: bed.source, jsx: volumeTrack(keys, bed, from) },
+      ]
+      const { skipped } = await projects.edit(project, edits, { label: "Duck music", agent: true, isWhole: true })
+      if (skipped.length > 0) {
+        throw new Failure(
+          "failed",
+          `The keyframes could not be written (${skipped.join("; ")}). If the clip is rendered by a loop, unroll the loop and call this again.`,
+        )
+      }
+
+      const ducked = merged(spoken, attack + release).filter((span) => span.end > from && span.start < to)
+      const under = voiceLufs - (unityLufs + levels.lowDb)
+      const isCovered = ducked.some((span) => span.start <= from + attack && span.end >= to - release)
+      const notes = [
+        ...(isCovered
+          ? [`The voice never pauses for longer than ${round(attack + release)} s, so the music holds one level.`]
+          : []),
+        ...levelNotes(levels, volumeDb, under, underVoice ?? UNDER_VOICE_LU),
+      ]
+      return {
+        keyframes: keys.length,
+        ducked: ducked.map((span) => ({ start: round(span.start), end: round(span.end) })),
+        file: bed.source.slice(0, bed.source.indexOf(":")),
+        levels: {
+          voiceLufs: round(voiceLufs, 1),
+          musicLufs: round(unityLufs + levels.lowDb, 1),
+          underVoice: round(under, 1),
+          volumeDb: round(levels.lowDb, 1),
+          ...(levels.baseDb !== levels.lowDb && { openVolumeDb: round(levels.baseDb, 1) }),
+        },
+        ...(notes.length > 0 && { notes }),
+      }
+    },
+  })
+
+const isNamed = ({ source }: AudioClip, name: string) => source === name || source?.endsWith(`:${name}`) === true
+
+/** When the voices are heard in the scene. */
+async function spokenSpans(voices: readonly AudioClip[], sceneStart: number, signal: AbortSignal): Promise<Span[]> {
+  const decode = pLimit(4)
+  const spans = await Promise.all(
+    voices.map(({ path, at, sourceStart, duration, rate }) =>
+      decode(async () => {
+        const end = sourceStart + duration * rate
+        const samples = await decodePcm(path, { rate: VOICE_RATE, start: sourceStart, end, signal })
+        const inScene = (time: number) => sceneStart + at + time / rate
+        return activeRanges(samples, VOICE_RATE).map((span) => ({ start: inScene(span.start), end: inScene(span.end) }))
+      }),
+    ),
+  )
+  return spans.flat()
+}
+
+/** Keyframes count in the file's own time, so that they stay on their words when the clip is trimmed. */
+function volumeTrack(keys: readonly VolumeKey[], { sourceStart, rate }: AudioClip, clipStart: number): string {
+  const lines = keys.map(({ time, value }) => {
+    const inFile = round(sourceStart + (time - clipStart) * rate, 4)
+    return `  <keyframe time={${inFile}} value={${round(value, 2)}} />`
+  })
+  return ['<keyframeTrack property="volume">', ...lines, "</keyframeTrack>"].join("\n")
+}
+
+function levelNotes({ lowDb, raised, wanted }: DuckLevels, volumeDb: number, under: number, asked: number): string[] {
+  const notes: string[] = []
+  if (raised) {
+    notes.push(
+      `At its own volume (${round(volumeDb, 1)} dB) the music lay further down than the ${asked} LU under the voice that were asked for, so the keyframes raise it to ${round(lowDb, 1)} dB.`,
+    )
+  }
+  if (wanted !== undefined) {
+    notes.push(
+      `The music's file is quiet: it would take ${round(wanted, 1)} dB, and is held at ${round(lowDb, 1)} dB, so that its noise doesn't come up with it. A louder file would carry further.`,
+    )
+  } else if (under >= INAUDIBLE_LU) {
+    notes.push(
+      `The music ends ${round(under, 1)} LU under the voice, which is too far down to be heard. Leave amountDb out, or pass a smaller underVoice such as ${UNDER_VOICE_LU}.`,
+    )
+  }
+  return notes
+}

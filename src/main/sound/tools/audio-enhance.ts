@@ -1,0 +1,148 @@
+import { rename, rm } from "node:fs/promises"
+import { basename, dirname, extname, join, relative, sep } from "node:path"
+import { z } from "zod"
+import { Failure, invalidInput } from "../../../shared/failure"
+import { round } from "../../../shared/numbers"
+import { mediaFile, outputFileField } from "../../calls/fields"
+import { outputFile } from "../../calls/output"
+import { tool } from "../../calls/tool"
+import { ownFolder } from "../../files/own-files"
+import { makeFolder, sameFile } from "../../files/paths"
+import { localMedia, type MediaPlaces } from "../../library/media-file"
+import { probe } from "../../media/probe"
+import { requireProject } from "../../projects/known-project"
+import type { Projects } from "../../projects/projects"
+import type { Worker } from "../../windows/worker"
+import {
+  type CleaningStage,
+  type CleaningTools,
+  type CleaningWishes,
+  cleanedExtension,
+  cleanSpeech,
+  DEFAULT_CLEANING,
+} from "../clean/clean-speech"
+import type { Levels } from "../clean/levels"
+
+const CLEAN_SUFFIX = ".clean"
+
+/** How far the whole work is when a stage begins, and when it ends. */
+const STAGES: Record<CleaningStage, [from: number, to: number, says: string]> = {
+  decoding: [0, 0.05, "Reading the sound"],
+  denoising: [0.05, 0.75, "Removing noise"],
+  measuring: [0.75, 0.85, "Measuring the loudness"],
+  writing: [0.85, 1, "Writing the file"],
+}
+
+type Uses = MediaPlaces & { projects: Projects; worker: Worker; denoise: CleaningTools["denoise"] }
+
+export const audioEnhance = ({ projects, sources, worker, denoise: removeNoise }: Uses) =>
+  tool({
+    name: "audio_enhance",
+    title: "Clean up speech",
+    description:
+      "Cleans a voice recording of noise, hum and boom, evens it and brings it to a steady loudness, as a new file beside the original; a video keeps its pictures. With scene, the clips of that scene switch to the clean file. Use it on speech only, before you mix.",
+    input: {
+      ...mediaFile,
+      scene: z.string().optional().describe("The id of a scene whose clips switch to the clean file; needs projectId."),
+      output: outputFileField,
+      denoise: z
+        .enum(["off", "light", "full"])
+        .optional()
+        .describe('"light" leaves a little of the room, "off" leaves the noise. Defaults to "full".'),
+      voice: z.boolean().optional().describe("false leaves out the equalizer and the compressor."),
+      loudness: z
+        .number()
+        .min(-70)
+        .max(-5)
+        .nullable()
+        .optional()
+        .describe("LUFS to bring it to, or null to keep its level. Defaults to -16."),
+    },
+    async run({ path, projectId, scene, output, ...asked }, { signal, progress }) {
+      const started = performance.now()
+      const project = projectId ? requireProject(projects, projectId) : undefined
+      if (scene && !project) {
+        throw invalidInput(
+          "scene needs projectId: pass the project whose clips should switch to the cleaned file, or leave scene out.",
+        )
+      }
+      const source = await localMedia({ projects, sources }, { path, projectId })
+      const name = basename(source, extname(source))
+      if (name.endsWith(CLEAN_SUFFIX)) {
+        throw invalidInput(
+          `${basename(source)} is already a cleaned file. Pass the original recording instead, so the clean-up is not applied twice.`,
+        )
+      }
+      const probed = await probe(source, signal)
+      if (probed.type !== "video" && probed.type !== "audio") {
+        throw invalidInput(
+          `${basename(source)} is not a video or audio file. Pass a recording; media_probe shows what a file holds.`,
+        )
+      }
+
+      const settings: CleaningWishes = {
+        denoise: asked.denoise ?? DEFAULT_CLEANING.denoise,
+        voice: asked.voice ?? DEFAULT_CLEANING.voice,
+        loudness: asked.loudness === undefined ? DEFAULT_CLEANING.loudness : asked.loudness,
+      }
+      const extension = cleanedExtension(source, probed)
+      const target = project
+        ? join(await ownFolder(project.dir, "assets/clean"), `${name}${CLEAN_SUFFIX}${extension}`)
+        : await outputFile(output, "clean", extension.slice(1))
+      await makeFolder(dirname(target))
+      const partial = join(dirname(target), `.${basename(target)}.partial${extension}`)
+      const cleaned = await cleanSpeech(source, partial, settings, {
+        denoise: removeNoise,
+        signal,
+        onProgress(stage, done, total) {
+          const [from, to, says] = STAGES[stage]
+          progress(from + (to - from) * (total > 0 ? done / total : 0), says)
+        },
+      })
+        .then(async (cleaned) => {
+          signal.throwIfAborted()
+          await rename(partial, target)
+          return cleaned
+        })
+        .finally(() => rm(partial, { force: true }))
+
+      const libraryPath = project ? relative(join(project.dir, "assets"), target).split(sep).join("/") : null
+      if (project) projects.emit("assets", project.id)
+      const switched = project && scene && libraryPath ? await switchClips(project.id, scene, source, libraryPath) : []
+      return {
+        path: target,
+        libraryPath,
+        type: cleaned.type,
+        duration: cleaned.duration,
+        settings,
+        before: rounded(cleaned.before),
+        after: rounded(cleaned.after),
+        switched,
+        seconds: round((performance.now() - started) / 1000, 1),
+        ...(cleaned.droppedTracks > 0 && {
+          note: `Only the first of ${cleaned.droppedTracks + 1} audio tracks was kept.`,
+        }),
+      }
+
+      /** Has the scene's clips play the clean file in place of the recording. */
+      async function switchClips(project: string, scene: string, recording: string, src: string): Promise<string[]> {
+        await projects.ensureCompiles(project)
+        const { clips } = await worker.ask("audio-plan", { projectId: project, id: scene }, signal)
+        const addresses = new Set<string>()
+        for (const clip of clips) if (clip.source && (await sameFile(clip.path, recording))) addresses.add(clip.source)
+        if (addresses.size === 0) return []
+        const edits = [...addresses].map((source) => ({ kind: "set" as const, source, props: { src } }))
+        const { skipped } = await projects.edit(project, edits, { label: "Clean up voice", agent: true })
+        if (skipped.length === 0) return [...addresses]
+        throw new Failure(
+          "failed",
+          `The cleaned file is at ${src}, but the clips could not be switched to it (${skipped.join("; ")}). Set their src to it by hand.`,
+        )
+      }
+    },
+  })
+
+const rounded = ({ lufs, noiseFloorDb }: Levels) => ({
+  lufs: lufs === null ? null : round(lufs, 1),
+  noiseFloorDb: noiseFloorDb === null ? null : round(noiseFloorDb, 1),
+})

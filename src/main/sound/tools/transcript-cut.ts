@@ -1,0 +1,179 @@
+import { readFile } from "node:fs/promises"
+import { z } from "zod"
+import { Failure, invalidInput } from "../../../shared/failure"
+import { round } from "../../../shared/numbers"
+import { optionalProjectId } from "../../calls/fields"
+import { tool } from "../../calls/tool"
+import { resolveEntry } from "../../compiler/compile"
+import { type CutClipFacts, readCutClip } from "../../edit/read-source"
+import { localMedia, type MediaPlaces } from "../../library/media-file"
+import { probe } from "../../media/probe"
+import { requireProject } from "../../projects/known-project"
+import type { Projects } from "../../projects/projects"
+import type { Worker } from "../../windows/worker"
+import {
+  cutSeconds,
+  fillers,
+  keptRuns,
+  pauses,
+  plainRange,
+  planCut,
+  rangeNotes,
+  retakes,
+  type TimedWord,
+  type TimeRange,
+  type WordRun,
+  wordsOf,
+} from "../cut-by-words"
+
+const wordNumber = z.number().int().nonnegative()
+const wordRange = z.tuple([wordNumber, wordNumber]).describe("[from, to] word numbers, inclusive.")
+
+type Uses = MediaPlaces & { projects: Projects; worker: Worker }
+
+export const transcriptCut = ({ projects, sources, worker }: Uses) =>
+  tool({
+    name: "transcript_cut",
+    title: "Cut a recording by its words",
+    description:
+      "Cuts a <video> or <audio> by what is said in it. Call it with the clip alone first: it lists the numbered words, marks those that are cut already with x, and proposes fillers, long pauses and retakes to take out. Then pass keep or remove as word ranges, fillers or pausesOver. Cuts land on the edges of words, and sound and picture stay together; it is one undo step.",
+    input: {
+      projectId: optionalProjectId,
+      clip: z.string().min(1).describe("The clip's id as the source writes it, or its address (file:id)."),
+      transcript: z
+        .string()
+        .optional()
+        .describe("The library path of the transcript JSON. Defaults to that of captions that follow the clip."),
+      keep: z.array(wordRange).optional().describe("Play exactly these runs of words, in this order."),
+      remove: z.array(wordRange).optional().describe("Take these words out, with the silence around them."),
+      fillers: z.boolean().optional().describe("true takes out um, uh and their like."),
+      pausesOver: z
+        .number()
+        .positive()
+        .optional()
+        .describe("Takes out silences that are longer than this, in seconds."),
+      dryRun: z.boolean().optional().describe("true plans the cut without writing it."),
+    },
+    async run({ projectId, clip, transcript, keep, remove, fillers: cutFillers, pausesOver, dryRun }, { signal }) {
+      const { id: project, dir } = requireProject(projects, projectId)
+      const address = clip.includes(":") ? clip : `${await resolveEntry(dir)}:${clip}`
+      const facts = await readCutClip(dir, address)
+      if ("error" in facts) {
+        throw new Failure(
+          "not-found",
+          `No element "${clip}" can be read in the source (${facts.error}). Pass the id of a <video> or <audio> as it is written.`,
+        )
+      }
+      if (facts.tag !== "video" && facts.tag !== "audio") {
+        throw invalidInput(
+          `"${clip}" is a <${facts.tag}>. Pass the id of the <video> or <audio> that plays the recording.`,
+        )
+      }
+      const path = transcript ?? facts.captions
+      if (!path) {
+        throw invalidInput(
+          `Pass transcript: the library path of a word-timed transcript of ${facts.src ?? "the clip's file"} (media_transcribe writes one), or put <captions follow="${clip}" src="..."> beside the clip.`,
+        )
+      }
+      const words = await readWords(await localMedia({ projects, sources }, { path, projectId: project }), path)
+      for (const [from, to] of [...(keep ?? []), ...(remove ?? [])]) {
+        if (from <= to && to < words.length) continue
+        throw invalidInput(
+          `Word range [${from}, ${to}] is outside the ${words.length} words of ${path}, or ends before it starts. Call without edits to list the numbered words.`,
+        )
+      }
+
+      const current = facts.keep ?? [await playedRange(facts, words)]
+      const about = { clip: address, transcript: path }
+      if (!keep && !remove && !cutFillers && pausesOver === undefined)
+        return { ...about, ...listing(facts, words, current) }
+      if (facts.problem) {
+        throw invalidInput(
+          `The cut of "${clip}" cannot be edited in place: ${facts.problem}. Fix its keep list in the source and call again.`,
+        )
+      }
+
+      const { ranges, removed } = planCut(words, current, { keep, remove, fillers: cutFillers, pausesOver })
+      if (ranges.length === 0) throw invalidInput("That cut keeps nothing. Keep at least one word range.")
+      const plan = {
+        ...about,
+        written: !dryRun,
+        before: { ranges: current, seconds: cutSeconds(current) },
+        after: { ranges, seconds: cutSeconds(ranges) },
+        removed,
+        kept: keptRuns(words, ranges),
+      }
+      if (dryRun) return plan
+      const edit = { kind: "keep" as const, source: address, keep: ranges, notes: rangeNotes(words, ranges) }
+      const { skipped } = await projects.edit(project, [edit], { label: "Cut by words", agent: true })
+      if (skipped.length > 0) {
+        throw new Failure(
+          "failed",
+          `The cut could not be written (${skipped.join("; ")}). Fix the clip in the source and call again.`,
+        )
+      }
+      return { ...plan, next: "Run check, then capture or listen across a few joins." }
+
+      /** What a clip plays that has no cut yet. */
+      async function playedRange(
+        { scene, src, ...trim }: CutClipFacts,
+        said: readonly TimedWord[],
+      ): Promise<TimeRange> {
+        const unlessCanceled = () => signal.throwIfAborted()
+        const onTimeline = scene
+          ? await worker
+              .ask("audio-plan", { projectId: project, id: scene }, signal)
+              .then(
+                ({ clips }) => clips.find(({ source }) => source === clip || source?.endsWith(`:${clip}`)),
+                unlessCanceled,
+              )
+          : undefined
+        const file = src
+          ? await localMedia({ projects, sources }, { path: src, projectId: project })
+              .then((file) => probe(file, signal))
+              .catch(unlessCanceled)
+          : undefined
+        const length = file?.duration || (onTimeline ? 0 : Math.max(...said.map(({ end }) => end)))
+        const range = plainRange(trim, length, onTimeline ?? undefined)
+        if (range) return range
+        throw invalidInput(
+          `Where "${clip}" stops in its file cannot be read. Give it a literal sourceOut or end, or a keep list, and call again.`,
+        )
+      }
+    },
+  })
+
+async function readWords(file: string, path: string): Promise<TimedWord[]> {
+  let transcript: unknown
+  try {
+    transcript = JSON.parse(await readFile(file, "utf8"))
+  } catch {
+    throw invalidInput(
+      `${path} is not a transcript JSON file. Pass the .json media_transcribe wrote for this recording.`,
+    )
+  }
+  const words = wordsOf(transcript)
+  if (words.length > 0) return words
+  throw invalidInput(
+    `${path} has no timed words. Run media_transcribe on the recording again, which times every word by default.`,
+  )
+}
+
+function listing({ keep }: CutClipFacts, words: readonly TimedWord[], ranges: readonly TimeRange[]) {
+  const kept: WordRun[] = keptRuns(words, ranges)
+  const isKept = new Set(kept.flatMap(([from, to]) => words.slice(from, to + 1)))
+  const line = (word: TimedWord) =>
+    `${isKept.has(word) ? " " : "x"}${word.i} ${word.text} ${round(word.start, 2)}-${round(word.end, 2)}`
+  return {
+    cut: keep ? "keep" : "plain clip",
+    seconds: cutSeconds(ranges),
+    kept,
+    proposals: {
+      fillers: fillers(words, ranges),
+      pausesOver05: pauses(words, ranges, 0.5),
+      retakes: retakes(words, ranges),
+    },
+    words: words.map(line).join("\n"),
+    next: "Pass keep or remove as word ranges, fillers: true and pausesOver to cut. Read retakes in context first: repetition can be emphasis.",
+  }
+}
