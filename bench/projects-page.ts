@@ -55,7 +55,7 @@ async function editorWith(count: number): Promise<TestEditor> {
     await writeFile(join(dir, "package.json"), JSON.stringify({ projectId: id, displayName: name, plan }))
     await copyFile(poster, join(home, "posters", `${id}.jpg`))
     const summary = { width: 1920, height: 1080, fps: 25, duration: 60 + i }
-    records.push({ id, dir, name, openedAt: i + 1, workspace: projects.currentWorkspace()!.id, summary })
+    records.push({ id, dir, name, openedAt: i + 1, workspace: projects.workspaceOf()!.id, summary })
   }
   // The app reads all of them while its window starts.
   await projects.list()

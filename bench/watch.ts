@@ -5,11 +5,17 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import type { CompileResult } from "../src/main/compiler/compile"
 import { Projects } from "../src/main/projects/projects"
+import { Workspaces } from "../src/main/workspaces/workspaces"
 import { median } from "./measure"
 
 const home = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
 process.env.HOME = home
-const projects = new Projects({ userData: home, docsDir: home, jsxTypesDir: home, trash: async () => {} })
+const projects = new Projects({
+  workspaces: new Workspaces(home),
+  docsDir: home,
+  jsxTypesDir: home,
+  trash: async () => {},
+})
 await projects.load()
 
 console.log("packages  watching starts in  folders watched  save to build  (median of 15)")

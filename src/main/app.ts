@@ -15,7 +15,7 @@ import { type AppPages, isAppPage } from "./windows/app-pages"
 import { forwardConsole } from "./windows/console"
 import { noticesWindow } from "./windows/notices"
 import { RendererCalls } from "./windows/renderer-calls"
-import { Worker } from "./windows/worker"
+import { workerBehind } from "./windows/worker"
 import { WorkerWindow } from "./windows/worker-window"
 
 const AGENT_QUIET_MS = 3000
@@ -73,7 +73,7 @@ export class App {
     this.services = createServices({
       userData,
       resources: join(dist, "..", "resources"),
-      worker: new Worker(this.workerCalls),
+      worker: workerBehind(this.workerCalls),
       trash: (path) => shell.system.trash(path),
     })
     const { docsDir, projects, externalRuns } = this.services
@@ -99,8 +99,8 @@ export class App {
 
   /** Where the person's work and the app's own documents lie: what is in there may be shown and opened. */
   openableFolders(): string[] {
-    const { projects, docsDir } = this.services
-    return [projects.rootDir, docsDir, ...projects.dirs(), ...projects.workspaceDirs()]
+    const { projects, workspaces, docsDir } = this.services
+    return [projects.rootDir, docsDir, ...projects.dirs(), ...workspaces.dirs()]
   }
 
   /** Serves media, and the app's own files, to the windows. */

@@ -82,7 +82,7 @@ async function run(): Promise<void> {
     process.exitCode = 1
     return quit()
   }
-  pruneExports(app.services).catch((error) =>
+  pruneExports(app.services, app.services.workspaces.movedRoot).catch((error) =>
     log("warn", `[export] could not prune the export queue: ${error.message}`),
   )
   app.installProtocol()

@@ -14,6 +14,7 @@ import { duplicateProject } from "../projects/new/duplicate"
 import type { Projects } from "../projects/projects"
 import type { ProjectRecord, ProjectSummary } from "../registry/registry"
 import type { Versions } from "../versions/versions"
+import type { Workspaces } from "../workspaces/workspaces"
 import type { Posters } from "./posters"
 
 interface NewProject {
@@ -27,6 +28,7 @@ interface NewProject {
 const HISTORY_AFTER_MS = 3000
 
 interface ListUses {
+  workspaces: Workspaces
   projects: Projects
   versions: Versions
   exporter: Exporter
@@ -36,7 +38,10 @@ interface ListUses {
 }
 
 /** Which projects there are, and what becomes of each as a whole. */
-export function listHandlers({ projects, versions, exporter, posters, docsDir }: ListUses, dialogs: Dialogs) {
+export function listHandlers(
+  { workspaces, projects, versions, exporter, posters, docsDir }: ListUses,
+  dialogs: Dialogs,
+) {
   const openWatched = async (folder: string): Promise<ProjectRecord> => {
     const record = await projects.open(folder)
     projects.watch(record.id)
@@ -49,11 +54,11 @@ export function listHandlers({ projects, versions, exporter, posters, docsDir }:
     "project:list": async () => {
       warmCompiler()
       const [rows, posterOf] = await Promise.all([projects.list(), posters.known()])
-      const labels = projects.workspaces.map(async ({ id }) => [id, await projects.labels(id).catch(() => [])] as const)
+      const labels = workspaces.list().map(async ({ id }) => [id, await workspaces.labels(id).catch(() => [])] as const)
       return {
         root: projects.rootDir,
         newProjectDir: projects.newProjectDir(),
-        workspace: projects.currentWorkspace()?.id,
+        workspace: workspaces.current()?.id,
         home: homedir(),
         examples: exampleCards(docsDir),
         projects: rows.map((row) => ({ ...row, poster: posterOf(row.id) })),
@@ -119,9 +124,9 @@ export function listHandlers({ projects, versions, exporter, posters, docsDir }:
     "project:refresh-plans": () => projects.refreshPlans(),
     "project:set-plan": (project: string, patch: PlanPatch) => projects.setPlan(project, patch),
     "project:label-add": (workspace: string, name: string, color?: LabelColor) =>
-      projects.addLabel(workspace, name, color),
+      workspaces.addLabel(workspace, name, color),
     "project:label-update": (workspace: string, name: string, patch: Partial<Label>) =>
-      projects.updateLabel(workspace, name, patch),
-    "project:label-remove": (workspace: string, name: string) => projects.removeLabel(workspace, name),
+      workspaces.updateLabel(workspace, name, patch),
+    "project:label-remove": (workspace: string, name: string) => workspaces.removeLabel(workspace, name),
   }
 }

@@ -25,8 +25,10 @@ test("an empty batch, and one that takes back its own change, write nothing", as
   const written: string[] = []
   const onWrite = (path: string) => written.push(path)
   const nothing = { skipped: [], inserted: [], ids: {}, files: [] }
-  expect(await applyEdits(dir, [], onWrite)).toEqual(nothing)
-  expect(await applyEdits(dir, [set("index.tsx:a", { x: 2 }), set("index.tsx:a", { x: 1 })], onWrite)).toEqual(nothing)
+  expect(await applyEdits(dir, [], { onWrite })).toEqual(nothing)
+  expect(await applyEdits(dir, [set("index.tsx:a", { x: 2 }), set("index.tsx:a", { x: 1 })], { onWrite })).toEqual(
+    nothing,
+  )
   expect(written).toEqual([])
 })
 
@@ -41,12 +43,10 @@ test("when one file of a batch can't be written, all stay as they were", async (
     { kind: "move", source: "index.tsx:a", parent: `${long}:g` },
     set("index.tsx:b", { end: 3 }, { keyed: true }),
   ]
-  const failing = applyEdits(
-    dir,
-    batch,
-    () => heard.push("written"),
-    (_path, text) => heard.push(text),
-  )
+  const failing = applyEdits(dir, batch, {
+    onWrite: () => heard.push("written"),
+    expect: (_path, text) => heard.push(text),
+  })
   await expect(failing).rejects.toMatchObject({ code: "ENAMETOOLONG" })
   expect([await read("index.tsx"), await read(long)]).toEqual([one, other])
   expect((await readdir(dir, { recursive: true })).sort()).toEqual([".pelmor", "index.tsx", long])
@@ -60,7 +60,7 @@ test("a batch that belongs together is written only as a whole", async () => {
     set("index.tsx:b", { end: 3 }, { keyed: true }),
     set("index.tsx:gone", {}),
   ]
-  const result = await applyEdits(dir, batch, undefined, undefined, true)
+  const result = await applyEdits(dir, batch, { isWhole: true })
   expect(result).toEqual({ skipped: ["index.tsx:gone"], inserted: [], ids: {}, files: [] })
   expect([await readdir(dir), await read("index.tsx")]).toEqual([["index.tsx"], film('<rect id="a" />')])
 })
@@ -175,7 +175,7 @@ test("a file that changes under every attempt stays as the others left it", asyn
   await write("index.tsx", film('<rect id="a" />'))
   let saves = 0
   const save = () => writeFileSync(join(dir, "index.tsx"), film('<rect id="a" />', `<rect id="theirs${++saves}" />`))
-  const busy = applyEdits(dir, [set("index.tsx:a", { x: 1 })], undefined, save)
+  const busy = applyEdits(dir, [set("index.tsx:a", { x: 1 })], { expect: save })
   await expect(busy).rejects.toThrow("index.tsx changed on disk")
   expect(await read("index.tsx")).toContain(`theirs${saves}`)
 })

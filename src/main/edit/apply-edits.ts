@@ -2,16 +2,25 @@ import { readFile } from "node:fs/promises"
 import { join, relative } from "node:path"
 import { Failure } from "../../shared/failure"
 import type { Edit, EditResult } from "../../shared/source/edits"
-import { planInThread } from "../compiler/thread-calls"
 import { type FileWrite, replaceFiles } from "../files/replace-files"
 import { serial } from "../files/serial"
 import { isKeyed, overridesWrite } from "./overrides"
+import { type EditPlan, type PlanJob, planEdits } from "./plan-edits"
 
 /** Told of every file once all of them are written, with the text that it held before ("" for a new one). */
 type OnWrite = (path: string, text: string, before: string) => void
 
 /** Hears of each text just before it lands. */
 type Expect = (path: string, text: string | null) => void
+
+interface ApplyOptions {
+  /** Plans the changes, which takes the processor for long: the app has a thread for it. */
+  plan?: (job: PlanJob) => Promise<EditPlan>
+  onWrite?: OnWrite
+  expect?: Expect
+  /** Where one edit can't be made, nothing is written. */
+  isWhole?: boolean
+}
 
 /** Somebody else changed a file between the batch's read and its write. */
 class StaleSourceError extends Failure {
@@ -24,19 +33,13 @@ const ATTEMPTS = 3
 
 /**
  * Makes a batch of edits in a project's source. All files that it changes are written, or none. An edit that can't be
- * made is left out and named in the result; of a batch that `isWhole` nothing is written then.
+ * made is left out and named in the result.
  */
-export function applyEdits(
-  dir: string,
-  edits: readonly Edit[],
-  onWrite?: OnWrite,
-  expect?: Expect,
-  isWhole = false,
-): Promise<EditResult> {
+export function applyEdits(dir: string, edits: readonly Edit[], options: ApplyOptions = {}): Promise<EditResult> {
   return serial(dir, async () => {
     for (let attempt = 1; ; attempt++) {
       try {
-        return await attemptEdits(dir, edits, isWhole, onWrite, expect)
+        return await attemptEdits(dir, edits, options)
       } catch (error) {
         // Somebody saved meanwhile: the edits are made again, in what they left.
         if (!(error instanceof StaleSourceError) || attempt === ATTEMPTS) throw error
@@ -48,13 +51,11 @@ export function applyEdits(
 async function attemptEdits(
   dir: string,
   edits: readonly Edit[],
-  isWhole: boolean,
-  onWrite?: OnWrite,
-  expect?: Expect,
+  { plan: planned = planEdits, onWrite, expect, isWhole }: ApplyOptions,
 ): Promise<EditResult> {
   const keyed = edits.filter(isKeyed)
   const overrides = keyed.length > 0 ? await overridesWrite(dir, keyed) : { skipped: [] }
-  const { changed, failure, ...plan } = await planInThread({ dir, edits: edits.filter((edit) => !isKeyed(edit)) })
+  const { changed, failure, ...plan } = await planned({ dir, edits: edits.filter((edit) => !isKeyed(edit)) })
   if (failure) throw new Failure(failure.code, failure.message)
   const skipped = [...overrides.skipped, ...plan.skipped]
   if (isWhole && skipped.length > 0) return { skipped, inserted: [], ids: {}, files: [] }

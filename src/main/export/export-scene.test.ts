@@ -29,7 +29,7 @@ beforeEach(async ({ task }) => {
   await writeFile(join(dir, "package.json"), JSON.stringify({ pelmor: { export: { main: { format: "mov" } } } }))
   ask.mockReset().mockImplementation(() => new Promise(() => {}))
   host = {
-    projects: { get: () => ({ id: "film", dir }), ids: () => ids, movedRoot: null, ensureCompiles } as never,
+    projects: { get: () => ({ id: "film", dir }), ids: () => ids, ensureCompiles } as never,
     worker: { ask },
     exporter: new Exporter(),
   }
@@ -87,6 +87,6 @@ test("exports end with their project", async () => {
   expect(running.state).toBe("canceled")
   expect(host.exporter.queue.exportJobs()).toEqual([other])
   host.exporter.cancelJob(other.id)
-  await pruneExports(host)
+  await pruneExports(host, null)
   expect(host.exporter.queue.exportJobs()).toEqual([])
 })

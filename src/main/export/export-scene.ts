@@ -5,10 +5,9 @@ import { type ExportOrder, workerExportArgs } from "../../shared/export/plan"
 import type { ExportConfig } from "../../shared/export/settings"
 import { Failure } from "../../shared/failure"
 import { readPackageJson } from "../files/package-json"
-import { exists } from "../files/paths"
+import { exists, rebase } from "../files/paths"
 import type { Projects } from "../projects/projects"
 import type { Worker } from "../windows/worker"
-import { rebase } from "../workspaces/move-root"
 import { exportSettings } from "./export-settings"
 import type { Exporter } from "./exporter"
 import type { ExportRequest, Job } from "./queue/job"
@@ -19,8 +18,8 @@ import { defaultTarget, freePath, normalizeConfig } from "./target"
 
 /** What exports need of the app. */
 export interface ExportHost {
-  projects: Pick<Projects, "get" | "ids" | "movedRoot" | "ensureCompiles">
-  worker: Pick<Worker, "ask">
+  projects: Pick<Projects, "get" | "ids" | "ensureCompiles">
+  worker: Worker
   exporter: Exporter
 }
 
@@ -88,11 +87,13 @@ export async function exportClash(host: ExportHost, projectId: string, sceneId: 
 }
 
 /** Drops the exports of projects that are no more, and follows those that moved with the projects folder. */
-export async function pruneExports({ projects, exporter: { queue } }: ExportHost): Promise<void> {
+export async function pruneExports(
+  { projects, exporter: { queue } }: ExportHost,
+  movedRoot: { from: string; to: string } | null,
+): Promise<void> {
   await queue.historyReady()
   const ids = new Set(projects.ids())
   queue.forgetProjects((id) => ids.has(id))
-  const { movedRoot } = projects
   if (movedRoot) queue.rebaseJobPaths((path) => rebase(path, movedRoot.from, movedRoot.to))
 }
 

@@ -2,7 +2,7 @@ import { link, mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { exists, insideRoot, makeFolder, sameFile } from "./paths"
+import { exists, insideRoot, makeFolder, rebase, sameFile } from "./paths"
 
 let folder: string
 const at = (path: string) => join(folder, path)
@@ -57,4 +57,11 @@ test("a folder is made with those that hold it, or fails where none can be", asy
   await expect(makeFolder(at("file/a/b"))).rejects.toMatchObject({ code: "ENOTDIR" })
   // Linux's own folder answers as if it were not there itself.
   if (process.platform === "linux") await expect(makeFolder("/proc/a/b")).rejects.toMatchObject({ code: "ENOENT" })
+})
+
+test("only what lies inside a folder moves with it", () => {
+  const [from, to] = [at("old"), at("new")]
+  expect(rebase(join(from, "p/a.mp4"), from, to)).toBe(join(to, "p/a.mp4"))
+  expect(rebase(from, from, to)).toBe(to)
+  expect(rebase(`${from}2/a`, from, to)).toBe(`${from}2/a`)
 })

@@ -1,5 +1,5 @@
 import { lstat, mkdir, realpath, stat } from "node:fs/promises"
-import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
+import { basename, dirname, isAbsolute, join, normalize, relative, resolve, sep } from "node:path"
 import { Failure } from "../../shared/failure"
 
 // What is at a path, and where that really is.
@@ -95,4 +95,11 @@ async function realFolder(folder: string): Promise<string> {
     const parent = dirname(folder)
     return parent === folder ? folder : join(await realFolder(parent), basename(folder))
   }
+}
+
+/** The path as it is after its folder `from` moved to `to`; any other path stays as it was given. */
+export function rebase(path: string, from: string, to: string): string {
+  const [place, old] = [normalize(path), normalize(from)]
+  if (place === old) return normalize(to)
+  return place.startsWith(old + sep) ? join(to, place.slice(old.length)) : path
 }

@@ -65,7 +65,7 @@ export function appCalls(app: IpcHost) {
     ...sharedLibraryHandlers(services, shell.system),
     ...versionHandlers(services),
     ...exportHandlers(services),
-    ...workspaceHandlers(projects),
+    ...workspaceHandlers(services),
     ...handoffHandlers(services),
     ...mediaHandlers(sources, (project) => projects.emit("assets", project)),
     ...frameStreamHandlers(exporter, (frame) => shell.calls.release(frame)),

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, vi } from "vitest"
 import { Projects } from "../projects/projects"
+import { Workspaces } from "../workspaces/workspaces"
 import { AssetLibrary } from "./asset-library"
 import { SharedLibraries } from "./scoped/shared-libraries"
 import { Sources } from "./sources"
@@ -10,6 +11,7 @@ import { Sources } from "./sources"
 /** Real projects with their libraries, new for each test. */
 export class TestProjects {
   home = ""
+  workspaces!: Workspaces
   projects!: Projects
   assets!: AssetLibrary
   sources!: Sources
@@ -34,11 +36,12 @@ export class TestProjects {
       await rm(path, { recursive: true })
     }
     this.trashed = []
-    this.projects = new Projects({ userData: this.home, docsDir: "/docs", jsxTypesDir: "/types", trash })
+    const { workspaces } = Object.assign(this, { workspaces: new Workspaces(this.home) })
+    this.projects = new Projects({ workspaces, docsDir: "/docs", jsxTypesDir: "/types", trash })
     await this.projects.load()
     this.assets = new AssetLibrary(this.projects, trash)
     this.sources = new Sources(this.projects)
-    this.libraries = new SharedLibraries(this.projects, this.sources, trash)
+    this.libraries = new SharedLibraries(this.projects, workspaces, this.sources, trash)
     this.projects.assetLibrary = this.assets
     this.sources.records = this.assets
   }

@@ -4,8 +4,6 @@ import type { CompileResult } from "../compiler/compile"
 export interface ProjectEvents {
   /** Something that a list of projects shows. */
   list: []
-  /** The list of workspaces, or the files of one. */
-  workspaces: []
   removed: [id: string]
   /** A project's folder has another path now. */
   moved: [from: string, to: string]

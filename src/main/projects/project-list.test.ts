@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { basename, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { writeFileAtomic } from "../files/write-file"
+import { Workspaces } from "../workspaces/workspaces"
 import { MARK } from "./new/agents-guide"
 import { Projects } from "./projects"
 
@@ -27,7 +28,7 @@ afterEach(async () => {
 })
 
 async function start(): Promise<void> {
-  projects = new Projects({ userData: home, docsDir: "/docs", jsxTypesDir: at("types"), trash })
+  projects = new Projects({ workspaces: new Workspaces(home), docsDir: "/docs", jsxTypesDir: at("types"), trash })
   await projects.load()
 }
 
@@ -38,7 +39,7 @@ test("a new project has all that its people, their editors and agents need", asy
   expect(cut).toMatchObject({
     name: "Promo: cut",
     dir: at("elsewhere/Promo- cut"),
-    workspace: projects.workspaces[0]?.id,
+    workspace: projects.workspaceOf()?.id,
   })
   const source = await readFile(join(cut.dir, "index.tsx"), "utf8")
   expect(source).toContain("width={3840} height={2160} fps={25}")
@@ -220,7 +221,7 @@ test("the next start knows every project, and a registry with a mistake is kept 
   ])
   await writeFile(at("projects.json"), '{"root":"/x",}')
   await start()
-  expect([projects.ids(), projects.listWorkspaces().length]).toEqual([[], 1])
+  expect([projects.ids(), projects.workspaceOf()]).toEqual([[], expect.anything()])
   const aside = (await readdir(home)).find((name) => name.startsWith("projects.json.broken-"))
   expect(await readFile(at(aside!), "utf8")).toBe('{"root":"/x",}')
 })

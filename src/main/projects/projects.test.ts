@@ -8,6 +8,7 @@ import type { CompileResult } from "../compiler/compile"
 import { updatePackageJson } from "../files/package-json"
 import { readLogs } from "../log/log"
 import type { ProjectRecord } from "../registry/registry"
+import { Workspaces } from "../workspaces/workspaces"
 import { Projects } from "./projects"
 import { ViewState } from "./view-state"
 
@@ -33,7 +34,12 @@ let builds: (CompileResult | undefined)[]
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), "pelmor-home-"))
   vi.stubEnv("HOME", home)
-  projects = new Projects({ userData: home, docsDir: "/docs", jsxTypesDir: "/types", trash: async () => {} })
+  projects = new Projects({
+    workspaces: new Workspaces(home),
+    docsDir: "/docs",
+    jsxTypesDir: "/types",
+    trash: async () => {},
+  })
   projects.view = new ViewState(home)
   await projects.load()
   project = await projects.create("Trip")

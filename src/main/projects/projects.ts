@@ -1,17 +1,14 @@
 import { EventEmitter } from "node:events"
 import { resolve } from "node:path"
 import { Failure } from "../../shared/failure"
-import type { Label, LabelColor } from "../../shared/plan/labels"
 import type { Plan, PlanPatch } from "../../shared/plan/plan"
 import type { Edit, EditResult } from "../../shared/source/edits"
 import type { UndoState } from "../../shared/source/undo-state"
 import { makeFolder } from "../files/paths"
 import type { Rewrite } from "../files/rewrites"
-import { type ProjectRecord, type ProjectSummary, Registry, type WorkspaceRecord } from "../registry/registry"
-import type { LinkedAccount, Platform } from "../workspaces/accounts"
-import { type MovedRoot, moveOldDefaultRoot } from "../workspaces/move-root"
-import { Plans } from "../workspaces/plans"
-import { type LabelsChanged, type NewLabels, type WorkspaceInfo, Workspaces } from "../workspaces/workspaces"
+import type { ProjectRecord, ProjectSummary, Registry, WorkspaceRecord } from "../registry/registry"
+import type { Plans } from "../workspaces/plans"
+import type { Workspaces } from "../workspaces/workspaces"
 import type { Emit, ProjectEvents, ProjectLibrary } from "./events"
 import { changeTexts } from "./history/change-texts"
 import { type EditOptions, editSource } from "./history/edit-source"
@@ -28,10 +25,13 @@ import type { NumberedBuild } from "./source/builds"
 import type { OutsideWriter, ReadOptions, SeenEdits } from "./source/user-edits"
 import type { ViewState } from "./view-state"
 
+interface ProjectsPlace extends ListPlace {
+  workspaces: Workspaces
+}
+
 /**
- * The app's one way to its projects and workspaces: an index of what can be done with them, each concern in a module of
- * its own. A project is named by its id, its folder, or a folder name that no other project has; a workspace by its id
- * or its exact name.
+ * The app's one way to its projects: an index of what can be done with them, each concern in a module of its own. A
+ * project is named by its id, its folder, or a folder name that no other project has.
  */
 export class Projects extends EventEmitter<ProjectEvents> {
   /** What the editor remembers of elements beside their source; set by the app. */
@@ -40,19 +40,19 @@ export class Projects extends EventEmitter<ProjectEvents> {
   assetLibrary: ProjectLibrary | undefined
   /** Tells which agent outside the app is at work on a project; set by the app. */
   outsideWriter: (project: string) => OutsideWriter | undefined = () => undefined
-  /** Set when this start moved the old default folder: paths that are kept elsewhere follow it. */
-  movedRoot: MovedRoot | null = null
 
   readonly #registry: Registry
-  readonly #plans = new Plans()
+  readonly #plans: Plans
   readonly #states: ProjectStates
   readonly #list: ProjectList
   readonly #workspaces: Workspaces
 
-  constructor({ userData, ...place }: ListPlace & { userData: string }) {
+  constructor({ workspaces, ...place }: ProjectsPlace) {
     super()
     const emit: Emit = (event, ...detail) => void this.emit(event, ...(detail as never))
-    this.#registry = new Registry(userData)
+    this.#workspaces = workspaces
+    this.#registry = workspaces.registry
+    this.#plans = workspaces.plans
     this.#states = new ProjectStates({
       emit,
       outsideWriter: (project) => this.outsideWriter(project),
@@ -62,14 +62,12 @@ export class Projects extends EventEmitter<ProjectEvents> {
       planChanged: (dir) => this.#takeInPlans([dir]),
     })
     this.#list = new ProjectList(this.#registry, this.#states, this.#plans, place, emit)
-    this.#workspaces = new Workspaces(this.#registry, this.#plans, emit)
+    workspaces.on("projects", () => this.emit("list"))
   }
 
   /** Reads what the last run left, once and before anything else. */
   async load(): Promise<void> {
-    const namesRoot = await this.#registry.load()
-    if (namesRoot) this.movedRoot = await moveOldDefaultRoot(this.#registry)
-    await this.#workspaces.prepare()
+    await this.#workspaces.load()
     // The first list is asked for soon. Nobody waits for a drive that doesn't answer.
     void this.#list.rows()
   }
@@ -111,7 +109,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
     name: string,
     { workspace, parent, ...frame }: Partial<Frame> & { workspace?: string; parent?: string } = {},
   ): Promise<ProjectRecord> {
-    const home = workspace === undefined ? this.currentWorkspace() : this.getWorkspace(workspace)
+    const home = workspace === undefined ? this.#workspaces.current() : this.#workspaces.get(workspace)
     return this.#list.create(name, home, parent, frame)
   }
 
@@ -250,7 +248,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
   async setPlan(project: string, patch: PlanPatch): Promise<Plan> {
     const record = this.get(project)
     const home = this.workspaceOf(record.id)
-    const plan = await this.#plans.set(record, patch, home ? await this.labels(home.id) : [])
+    const plan = await this.#plans.set(record, patch, home ? await this.#workspaces.labels(home.id) : [])
     this.emit("list")
     return plan
   }
@@ -260,27 +258,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
     return this.#takeInPlans(this.dirs())
   }
 
-  // Workspaces
-
-  get workspaces(): readonly WorkspaceRecord[] {
-    return this.#registry.workspaces
-  }
-
-  workspaceDirs(): string[] {
-    return this.workspaces.map(({ dir }) => dir)
-  }
-
-  listWorkspaces(): WorkspaceInfo[] {
-    return this.#workspaces.list()
-  }
-
-  getWorkspace(workspace: string): WorkspaceRecord {
-    return this.#registry.workspace(workspace)
-  }
-
-  currentWorkspace(): WorkspaceRecord | undefined {
-    return this.#workspaces.current()
-  }
+  // Their workspaces
 
   /** The workspace of a project; without a known project the open one. */
   workspaceOf(project?: string): WorkspaceRecord | undefined {
@@ -288,71 +266,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
   }
 
   newProjectDir(): string {
-    return this.currentWorkspace()?.dir ?? this.rootDir
-  }
-
-  createWorkspace(name: string, options?: { icon?: string; dir?: string }): Promise<WorkspaceRecord> {
-    return this.#workspaces.create(name, options)
-  }
-
-  updateWorkspace(workspace: string, patch: { name?: string; icon?: string }): Promise<WorkspaceRecord> {
-    return this.#workspaces.update(workspace, patch)
-  }
-
-  switchWorkspace(workspace: string): Promise<WorkspaceRecord> {
-    return this.#workspaces.open(workspace)
-  }
-
-  async moveToWorkspace(project: string, workspace: string): Promise<ProjectRecord> {
-    return this.#workspaces.moveProject(this.get(project), workspace)
-  }
-
-  removeWorkspace(workspace: string): Promise<void> {
-    return this.#workspaces.remove(workspace)
-  }
-
-  removeRefusal(workspace: string): string | null {
-    return this.#workspaces.removeRefusal(workspace)
-  }
-
-  setIdentity(workspace: string, content: unknown): Promise<WorkspaceRecord> {
-    return this.#workspaces.setIdentity(workspace, content)
-  }
-
-  linkAccount(workspace: string, input: unknown, platform?: Platform): Promise<LinkedAccount> {
-    return this.#workspaces.linkAccount(workspace, input, platform)
-  }
-
-  unlinkAccount(workspace: string, url: string, platform?: Platform): Promise<void> {
-    return this.#workspaces.unlinkAccount(workspace, url, platform)
-  }
-
-  publishTime(workspace: string): Promise<string> {
-    return this.#workspaces.publishTime(workspace)
-  }
-
-  setPublishTime(workspace: string, time: string): Promise<void> {
-    return this.#workspaces.setPublishTime(workspace, time)
-  }
-
-  labels(workspace: string): Promise<Label[]> {
-    return this.#workspaces.labels(workspace)
-  }
-
-  setLabels(workspace: string, next: NewLabels): Promise<LabelsChanged> {
-    return this.#workspaces.setLabels(workspace, next)
-  }
-
-  addLabel(workspace: string, name: string, color?: LabelColor): Promise<LabelsChanged> {
-    return this.#workspaces.addLabel(workspace, name, color)
-  }
-
-  updateLabel(workspace: string, name: string, patch: Partial<Label>): Promise<LabelsChanged> {
-    return this.#workspaces.updateLabel(workspace, name, patch)
-  }
-
-  removeLabel(workspace: string, name: string): Promise<LabelsChanged> {
-    return this.#workspaces.removeLabel(workspace, name)
+    return this.#workspaces.current()?.dir ?? this.rootDir
   }
 
   /** Works on a project in its turn. If its folder was renamed while the work waited, it goes to the new one. */

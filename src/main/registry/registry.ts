@@ -59,8 +59,8 @@ export class Registry {
     this.#file = join(profile, "projects.json")
   }
 
-  /** Reads what was saved; tells whether a projects folder was named in it. */
-  async load(): Promise<boolean> {
+  /** Reads what was saved. */
+  async load(): Promise<void> {
     const saved = await readAppState<SavedRegistry>(this.#file, {}, isSavedRegistry)
     const { root, activeWorkspace, workspaces = [], projects = [], ...others } = saved
     this.projects = projects.filter(isEntry) as ProjectRecord[]
@@ -72,9 +72,7 @@ export class Registry {
     if (lost > 0) {
       await copyAppState(this.#file, `[projects] dropped ${lost} entries of projects.json without an id and a folder`)
     }
-    if (typeof root !== "string" || !root) return false
-    this.root = resolve(root)
-    return true
+    if (typeof root === "string" && root) this.root = resolve(root)
   }
 
   /** Saves everything as it is now; saves land in the order they were made. */

@@ -9,6 +9,7 @@ import { Sources } from "../library/sources"
 import { readLogs } from "../log/log"
 import { Projects } from "../projects/projects"
 import type { ProjectRecord } from "../registry/registry"
+import { Workspaces } from "../workspaces/workspaces"
 import { Repo } from "./history/repo"
 import { Versions } from "./versions"
 
@@ -23,7 +24,12 @@ let busyChat: string | undefined
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), "pelmor-home-"))
   vi.stubEnv("HOME", home)
-  projects = new Projects({ userData: home, docsDir: "/docs", jsxTypesDir: "/types", trash: async () => {} })
+  projects = new Projects({
+    workspaces: new Workspaces(home),
+    docsDir: "/docs",
+    jsxTypesDir: "/types",
+    trash: async () => {},
+  })
   await projects.load()
   project = await projects.create("Trip")
   busyChat = undefined

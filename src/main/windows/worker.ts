@@ -20,14 +20,14 @@ const RULES: Partial<Record<keyof Methods, { timeoutMs?: number; pooled?: boolea
 }
 
 /** The hidden window that draws frames, asked by the names and types of its page's own methods. */
-export class Worker {
-  constructor(private readonly calls: Pick<RendererCalls, "call">) {}
-
+export interface Worker {
   ask<Name extends keyof Methods>(
     method: Name,
     order: Order<Name>,
     signal?: AbortSignal,
-  ): Promise<Awaited<ReturnType<Methods[Name]>>> {
-    return this.calls.call(method, order, { ...RULES[method], signal })
-  }
+  ): Promise<Awaited<ReturnType<Methods[Name]>>>
 }
+
+export const workerBehind = (calls: Pick<RendererCalls, "call">): Worker => ({
+  ask: (method, order, signal) => calls.call(method, order, { ...RULES[method], signal }),
+})

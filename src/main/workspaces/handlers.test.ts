@@ -5,15 +5,17 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { Handlers } from "../calls/handlers"
 import { Projects } from "../projects/projects"
 import { type WorkspaceDetail, workspaceHandlers } from "./handlers"
-import type { WorkspaceInfo } from "./workspaces"
+import { type WorkspaceInfo, Workspaces } from "./workspaces"
 
 let home: string
+let workspaces: Workspaces
 let projects: Projects
 
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), "pelmor-home-"))
   vi.stubEnv("HOME", home)
-  projects = new Projects({ userData: home, docsDir: "/docs", jsxTypesDir: "/types", trash: async () => {} })
+  workspaces = new Workspaces(home)
+  projects = new Projects({ workspaces, docsDir: "/docs", jsxTypesDir: "/types", trash: async () => {} })
   await projects.load()
 })
 afterEach(async () => {
@@ -22,7 +24,7 @@ afterEach(async () => {
 })
 
 async function ask<T>(channel: string, ...values: unknown[]): Promise<T> {
-  const handlers: Handlers = workspaceHandlers(projects)
+  const handlers: Handlers = workspaceHandlers({ workspaces })
   return (await handlers[`workspace:${channel}`]!(...(values as never[]))) as T
 }
 

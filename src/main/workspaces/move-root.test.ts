@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { Registry } from "../registry/registry"
-import { moveOldDefaultRoot, moveWorkspace, rebase } from "./move-root"
+import { moveOldDefaultRoot, moveWorkspace } from "./move-root"
 import { ensureWorkspaceFiles } from "./workspace-files"
 
 let home: string
@@ -35,12 +35,6 @@ async function start(root = from): Promise<Registry & { moved: unknown }> {
   await registry.load()
   return Object.assign(registry, { moved: await moveOldDefaultRoot(registry) })
 }
-
-test("only what lies inside a folder moves with it", () => {
-  expect(rebase(join(from, "p/a.mp4"), from, to)).toBe(join(to, "p/a.mp4"))
-  expect(rebase(from, from, to)).toBe(to)
-  expect(rebase(`${from}2/a`, from, to)).toBe(`${from}2/a`)
-})
 
 test("the old folder moves whole, with its records and the media linked by its old path", async () => {
   const links = { inside: join(from, "trip/clip.mp4"), elsewhere: "/elsewhere/clip.mp4", relative: "../clip.mp4" }

@@ -1,11 +1,10 @@
 import { lstat, readdir, readlink, rename, rm, symlink } from "node:fs/promises"
 import { homedir } from "node:os"
-import { isAbsolute, join, normalize, sep } from "node:path"
-import { exists } from "../files/paths"
+import { isAbsolute, join } from "node:path"
+import { exists, rebase } from "../files/paths"
 import { log } from "../log/log"
 import { defaultRoot, type Registry } from "../registry/registry"
-import { holdsOnly, JUNK, sharedPaths, untouchedWorkspace, WORKSPACE_DATA } from "./workspace-files"
-import { FIRST_WORKSPACE } from "./workspaces"
+import { FIRST_WORKSPACE, holdsOnly, JUNK, sharedPaths, untouchedWorkspace, WORKSPACE_DATA } from "./workspace-files"
 
 // The projects folder used to bear the product's former name. It is moved once, whole, by one rename.
 
@@ -21,13 +20,6 @@ export interface MovedRoot {
 
 /** Without a reason there was nothing to move. */
 export type WorkspaceMove = { moved: true } | { moved: false; reason?: string }
-
-/** The path as it is after its folder `from` moved to `to`; any other path stays as it was given. */
-export function rebase(path: string, from: string, to: string): string {
-  const [place, old] = [normalize(path), normalize(from)]
-  if (place === old) return normalize(to)
-  return place.startsWith(old + sep) ? join(to, place.slice(old.length)) : path
-}
 
 /** Moves a registry whose projects folder is the old default one; tells if it moved now. */
 export async function moveOldDefaultRoot(registry: Registry): Promise<MovedRoot | null> {

@@ -15,6 +15,9 @@ import type { LinkedAccount } from "./accounts"
 
 export const WORKSPACE_DATA = ".pelmor"
 
+/** What a registry from before workspaces, or a fresh profile, starts with. */
+export const FIRST_WORKSPACE = "My workspace"
+
 /** The part of `workspace.md` that goes into an agent's prompt; it reads the rest from the file. */
 const IDENTITY_MAX = 6000
 const IDENTITY_FILE_MAX = 20_000

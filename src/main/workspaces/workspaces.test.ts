@@ -2,15 +2,12 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { Registry } from "../registry/registry"
-import { Plans } from "./plans"
 import { identityTemplate, readIdentityFile, readMeta, workspacePaths } from "./workspace-files"
 import { Workspaces } from "./workspaces"
 
 let home: string
-let registry: Registry
 let workspaces: Workspaces
-const emit = vi.fn()
+const told = vi.fn()
 const at = (...path: string[]) => join(home, ...path)
 
 beforeEach(async () => {
@@ -24,17 +21,16 @@ afterEach(async () => {
 })
 
 async function start(): Promise<void> {
-  registry = new Registry(home)
-  await registry.load()
-  workspaces = new Workspaces(registry, new Plans(), emit)
-  await workspaces.prepare()
-  emit.mockClear()
+  workspaces = new Workspaces(home)
+  await workspaces.load()
+  told.mockClear()
+  workspaces.on("changed", told)
 }
 
 async function addProject(name: string, workspace: string, pkg: object): Promise<string> {
   await mkdir(at(name))
   await writeFile(at(name, "package.json"), JSON.stringify(pkg))
-  registry.projects.push({ id: name, dir: at(name), name, openedAt: 0, workspace })
+  workspaces.registry.projects.push({ id: name, dir: at(name), name, openedAt: 0, workspace })
   return at(name, "package.json")
 }
 
@@ -72,17 +68,17 @@ test("names are cleaned, folders numbered, and a rename keeps the folder and wha
   await workspaces.setIdentity("Draft", "# Ours\n\n")
   await workspaces.update("Draft", { name: "Shorts" })
   expect(await readIdentityFile(studio.dir)).toBe("# Ours\n")
-  expect(emit).toHaveBeenCalledWith("workspaces")
+  expect(told).toHaveBeenCalled()
 })
 
 test("the last workspace and one with projects stay; a removed folder can be added back as it was", async () => {
-  const [first] = registry.workspaces
+  const [first] = workspaces.registry.workspaces
   expect(workspaces.removeRefusal(first!.id)).toMatch(/^Pelmor needs at least one workspace/)
   const second = await workspaces.create("Second", { icon: "🔥" })
   await addProject("a", second.id, {})
   await workspaces.open(second.id)
   await expect(workspaces.remove("Second")).rejects.toThrow("Second still has 1 project. Move or remove them first.")
-  await workspaces.moveProject(registry.project("a"), first!.id)
+  await workspaces.moveProject("a", first!.id)
   await workspaces.remove("Second")
   expect(workspaces.current()).toBe(first)
   expect(await workspaces.create("Ignored", { dir: second.dir })).toMatchObject({ name: "Second", icon: "🔥" })
@@ -93,7 +89,7 @@ test("the last workspace and one with projects stay; a removed folder can be add
 })
 
 test("workspace.json keeps what the app does not know, and one with a mistake is left to its person", async () => {
-  const { id, dir } = registry.workspaces[0]!
+  const { id, dir } = workspaces.registry.workspaces[0]!
   const { meta } = workspacePaths(dir)
   const foreign = { feed: "podcast.xml" }
   await writeFile(meta, JSON.stringify({ name: "My workspace", icon: "", accounts: [foreign], theme: "dark" }))
@@ -128,12 +124,12 @@ test("workspace.json keeps what the app does not know, and one with a mistake is
     await expect(change()).rejects.toMatchObject({ code: "invalid-input" })
   }
   expect(await readFile(meta, "utf8")).toBe('{"name":"My workspace",}')
-  expect(registry.workspaces[0]?.name).toBe("My workspace")
+  expect(workspaces.registry.workspaces[0]?.name).toBe("My workspace")
   expect(await workspaces.publishTime(id)).toBe("18:00")
 })
 
 test("a label that changes its name changes it in every project, except one that cannot be read", async () => {
-  const { id } = registry.workspaces[0]!
+  const { id } = workspaces.registry.workspaces[0]!
   await workspaces.setLabels(id, [{ name: "Shorts" }, { name: "Sponsor" }])
   const a = await addProject("a", id, { plan: { notes: "keep", labels: ["shorts", "Shorts"] }, name: "a" })
   const b = await addProject("b", id, { plan: { labels: ["Sponsor"] } })

@@ -1,3 +1,4 @@
+import { EventEmitter } from "node:events"
 import { isAbsolute, join, resolve } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import {
@@ -13,14 +14,15 @@ import { folderName, freeFolder } from "../files/folder-name"
 import { exists, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { log } from "../log/log"
-import type { Emit } from "../projects/events"
 import { newRecordId } from "../registry/record-id"
-import type { ProjectRecord, Registry, WorkspaceRecord } from "../registry/registry"
+import { type ProjectRecord, Registry, type WorkspaceRecord } from "../registry/registry"
 import { type LinkedAccount, type Platform, parseAccount, withAccount, withoutAccount } from "./accounts"
+import { type MovedRoot, moveOldDefaultRoot } from "./move-root"
 import { cleanIcon, cleanName } from "./names"
-import type { Plans } from "./plans"
+import { Plans } from "./plans"
 import {
   ensureWorkspaceFiles,
+  FIRST_WORKSPACE,
   readMeta,
   renameUntouchedIdentity,
   sharedPaths,
@@ -30,9 +32,6 @@ import {
 
 // A workspace is a channel or a brand: a folder with its projects and with what makes its videos its own. Every project
 // belongs to one, and one is open. Operations find a workspace by its id or its exact name.
-
-/** What a registry from before workspaces, or a fresh profile, starts with. */
-export const FIRST_WORKSPACE = "My workspace"
 
 export interface WorkspaceInfo extends WorkspaceRecord {
   active: boolean
@@ -51,15 +50,33 @@ export interface LabelsChanged {
   skipped: string[]
 }
 
-export class Workspaces {
-  constructor(
-    readonly registry: Registry,
-    readonly plans: Plans,
-    readonly emit: Emit,
-  ) {}
+interface WorkspaceEvents {
+  /** The list of workspaces, or the files of one. */
+  changed: []
+  /** Which workspace a project belongs to or which is open, or the labels in plans. */
+  projects: []
+}
+
+export class Workspaces extends EventEmitter<WorkspaceEvents> {
+  readonly registry: Registry
+  readonly plans = new Plans()
+  /** Set when this start moved the old default folder: paths that are kept elsewhere follow it. */
+  movedRoot: MovedRoot | null = null
+
+  constructor(profile: string) {
+    super()
+    this.registry = new Registry(profile)
+  }
+
+  /** Reads what the last run left, once and before anything else. */
+  async load(): Promise<void> {
+    await this.registry.load()
+    this.movedRoot = await moveOldDefaultRoot(this.registry)
+    await this.#prepare()
+  }
 
   /** Gives every project a workspace that exists, and every workspace its files. */
-  async prepare(): Promise<void> {
+  async #prepare(): Promise<void> {
     const { registry } = this
     const shared = sharedPaths(registry.root)
     const before = JSON.stringify(registry)
@@ -92,6 +109,14 @@ export class Workspaces {
     }))
   }
 
+  get(workspace: string): WorkspaceRecord {
+    return this.registry.workspace(workspace)
+  }
+
+  dirs(): string[] {
+    return this.registry.workspaces.map(({ dir }) => dir)
+  }
+
   /** The open one; none only before the registry is loaded. */
   current(): WorkspaceRecord | undefined {
     const { workspaces, activeWorkspace } = this.registry
@@ -111,7 +136,7 @@ export class Workspaces {
     const workspace = await this.#record(known?.name || name, icon ?? known?.icon ?? "", dir)
     await ensureWorkspaceFiles(workspace)
     this.registry.workspaces.push(workspace)
-    await this.#saved("workspaces")
+    await this.#saved("changed")
     return workspace
   }
 
@@ -124,7 +149,7 @@ export class Workspaces {
     await updateMeta(workspace, () => ({ set: { name, icon }, result: undefined }))
     if (name !== old) await renameUntouchedIdentity(workspace.dir, old, name)
     Object.assign(workspace, { name, icon })
-    await this.#saved("workspaces")
+    await this.#saved("changed")
     return workspace
   }
 
@@ -132,15 +157,16 @@ export class Workspaces {
     const workspace = this.registry.workspace(given)
     if (workspace.id !== this.registry.activeWorkspace) {
       this.registry.activeWorkspace = workspace.id
-      await this.#saved("workspaces", "list")
+      await this.#saved("changed", "projects")
     }
     return workspace
   }
 
   /** The project's folder stays where it is. */
-  async moveProject(project: ProjectRecord, given: string): Promise<ProjectRecord> {
-    project.workspace = this.registry.workspace(given).id
-    await this.#saved("workspaces", "list")
+  async moveProject(given: string, workspace: string): Promise<ProjectRecord> {
+    const project = this.registry.project(given)
+    project.workspace = this.registry.workspace(workspace).id
+    await this.#saved("changed", "projects")
     return project
   }
 
@@ -152,7 +178,7 @@ export class Workspaces {
     if (refusal) throw invalidInput(refusal)
     registry.workspaces = registry.workspaces.filter((workspace) => workspace.id !== id)
     if (registry.activeWorkspace === id) registry.activeWorkspace = registry.workspaces[0]!.id
-    await this.#saved("workspaces", "list")
+    await this.#saved("changed", "projects")
   }
 
   /** Why a workspace cannot be removed now; null when it can. */
@@ -169,7 +195,7 @@ export class Workspaces {
   async setIdentity(given: string, content: unknown): Promise<WorkspaceRecord> {
     const workspace = this.registry.workspace(given)
     await writeIdentity(workspace.dir, content)
-    this.emit("workspaces")
+    this.emit("changed")
     return workspace
   }
 
@@ -180,7 +206,7 @@ export class Workspaces {
       set: { accounts: withAccount(accounts, account) },
       result: undefined,
     }))
-    this.emit("workspaces")
+    this.emit("changed")
     return account
   }
 
@@ -189,7 +215,7 @@ export class Workspaces {
       const left = withoutAccount(accounts, url, platform)
       return { set: left.length < accounts.length ? { accounts: left } : {}, result: undefined }
     })
-    this.emit("workspaces")
+    this.emit("changed")
   }
 
   /** When its projects' date-only publish dates go out, as "HH:MM". */
@@ -218,8 +244,8 @@ export class Workspaces {
         return { set: { labels: result.labels }, result }
       })
       const projects = await this.#relabelProjects(workspace.id, change)
-      this.emit("workspaces")
-      this.emit("list")
+      this.emit("changed")
+      this.emit("projects")
       return { labels: change.labels, ...projects }
     })
   }
@@ -285,7 +311,7 @@ export class Workspaces {
     return this.registry.workspaces.some(({ id }) => id === workspace)
   }
 
-  async #saved(...events: ("workspaces" | "list")[]): Promise<void> {
+  async #saved(...events: (keyof WorkspaceEvents)[]): Promise<void> {
     await this.registry.save()
     for (const event of events) this.emit(event)
   }

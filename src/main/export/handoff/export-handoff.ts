@@ -11,7 +11,7 @@ import { writeHandoff } from "./write-handoff"
 /** What a handoff needs of the app. */
 export interface HandoffHost {
   projects: Pick<Projects, "get" | "ensureCompiles">
-  worker: Pick<Worker, "ask">
+  worker: Worker
   exporter: { queue: { pathTaken: (path: string) => boolean } }
 }
 

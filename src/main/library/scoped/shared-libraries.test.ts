@@ -13,7 +13,7 @@ beforeEach(async () => {
 })
 
 const source = (dir: string, text: string) => writeFile(join(dir, "index.tsx"), text)
-const workspaceFile = (path: string) => join(on.projects.currentWorkspace()!.dir, ".pelmor", "assets", path)
+const workspaceFile = (path: string) => join(on.workspaces.current()!.dir, ".pelmor", "assets", path)
 const listed = async (scope: "workspace" | "shared") =>
   (await on.libraries.library(film.id, scope, 1000)).assets.map(({ path }) => path)
 
@@ -45,7 +45,7 @@ test("files are copied in, each under a name of its own, and only media", async 
 })
 
 test("a file that projects use stays, and says who uses it", async () => {
-  const studio = await on.projects.createWorkspace("Studio")
+  const studio = await on.workspaces.create("Studio")
   const other = await on.projects.create("Other", { workspace: studio.id })
   const sequel = await on.projects.create("Sequel")
   const bed = await on.write(on.outside("bed.mp3"), "bed")
@@ -111,8 +111,8 @@ test("everybody hears when a library changes, or when a project reads another on
   await mkdir(workspaceFile("cache"))
   await hears(() => on.write(workspaceFile("cache/a.mp3"), "a"))
   await hears(() => on.write(join(on.projects.rootDir, ".pelmor/assets/b.mp3"), "b"))
-  const studio = await on.projects.createWorkspace("Studio")
-  await hears(() => on.projects.moveToWorkspace(film.id, studio.id))
+  const studio = await on.workspaces.create("Studio")
+  await hears(() => on.workspaces.moveProject(film.id, studio.id))
   await hears(() => on.write(join(studio.dir, ".pelmor/assets/c.mp3"), "c"))
   expect(await listed("workspace")).toEqual(["workspace:c.mp3"])
 })

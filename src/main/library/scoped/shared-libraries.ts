@@ -6,6 +6,7 @@ import { type LibraryAddress, type LibraryScope, parseAddress } from "../../../s
 import { isTaken, makeFolder, sameFile } from "../../files/paths"
 import type { Projects } from "../../projects/projects"
 import type { WorkspaceRecord } from "../../registry/registry"
+import type { Workspaces } from "../../workspaces/workspaces"
 import { libraryFile, libraryPath } from "../library-file"
 import { entryTurn, withExtension } from "../move-asset"
 import type { Sources } from "../sources"
@@ -30,13 +31,14 @@ export class SharedLibraries {
 
   constructor(
     readonly projects: Projects,
+    readonly workspaces: Workspaces,
     readonly sources: Sources,
     readonly trash: (path: string) => Promise<void>,
   ) {}
 
   /** Tells of every change of a library that a project may see; once the projects are loaded. */
   watch(changed: () => void): void {
-    this.#watch = new LibrariesWatch(this.projects, changed)
+    this.#watch = new LibrariesWatch(this.projects, this.workspaces, changed)
   }
 
   close(): void {

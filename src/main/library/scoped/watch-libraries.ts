@@ -3,6 +3,7 @@ import { type TreeWatch, watchTree } from "../../files/watch-tree"
 import { log } from "../../log/log"
 import type { Projects } from "../../projects/projects"
 import { sharedPaths, workspacePaths } from "../../workspaces/workspace-files"
+import type { Workspaces } from "../../workspaces/workspaces"
 
 const BURST_MS = 250
 
@@ -17,11 +18,12 @@ export class LibrariesWatch {
 
   constructor(
     readonly projects: Projects,
+    readonly workspaces: Workspaces,
     readonly changed: () => void,
   ) {
     this.#placement = this.#placed()
     this.#arm()
-    projects.on("workspaces", () => {
+    workspaces.on("changed", () => {
       this.#arm()
       this.#placement = this.#placed()
       this.#tellSoon()
@@ -51,7 +53,7 @@ export class LibrariesWatch {
   }
 
   #arm(): void {
-    const workspaces = this.projects.workspaceDirs().map((dir) => workspacePaths(dir).assets)
+    const workspaces = this.workspaces.dirs().map((dir) => workspacePaths(dir).assets)
     const folders = [sharedPaths(this.projects.rootDir).assets, ...workspaces].filter((folder) => existsSync(folder))
     for (const [folder, watch] of this.#watches) {
       if (folders.includes(folder)) continue

@@ -1,8 +1,8 @@
 import { tool } from "../../calls/tool"
-import type { Projects } from "../../projects/projects"
 import { workspaceBrief } from "../../workspaces/workspace-brief"
+import type { Workspaces } from "../../workspaces/workspaces"
 
-export const whoami = (projects: Pick<Projects, "currentWorkspace">, version: string) =>
+export const whoami = (workspaces: Pick<Workspaces, "current">, version: string) =>
   tool({
     name: "whoami",
     title: "Check the connection",
@@ -10,5 +10,5 @@ export const whoami = (projects: Pick<Projects, "currentWorkspace">, version: st
       "Tells which version of Pelmor answers and which workspace is open. The workspace's identityFile says how its videos are made: read it before you make one for it.",
     input: {},
     readOnly: true,
-    run: async () => ({ workspace: workspaceBrief(projects.currentWorkspace()), version }),
+    run: async () => ({ workspace: workspaceBrief(workspaces.current()), version }),
   })

@@ -1,5 +1,6 @@
 import { isRecord } from "../../../shared/is-record"
 import { type Edit, type EditResult, LOCAL_STATE_ATTRS, type Props } from "../../../shared/source/edits"
+import { planInThread } from "../../compiler/thread-calls"
 import { describeEdits } from "../../edit/describe-edits"
 import { requireFolder } from "../../files/missing-folder"
 import type { ProjectState } from "../project-state"
@@ -44,17 +45,16 @@ export async function editSource(
 
   const library = await changeLibrary?.()
   const changes: TextChange[] = []
-  const result = await applyEdits(
-    state.dir,
-    edits,
-    (file, after, before) => {
+  const result = await applyEdits(state.dir, edits, {
+    plan: planInThread,
+    onWrite: (file, after, before) => {
       state.noteOutside(file, before)
       state.markSelf(file, after, { silent, agent })
       changes.push({ file, before, after })
     },
-    state.expectWrite,
+    expect: state.expectWrite,
     isWhole,
-  ).catch(async (error) => {
+  }).catch(async (error) => {
     if (library !== undefined) await state.surroundings.library()?.restore(state.record.id, [library], "before")
     throw error
   })

@@ -1,8 +1,9 @@
 import { z } from "zod"
 import { tool } from "../../calls/tool"
+import type { Workspaces } from "../../workspaces/workspaces"
 import type { Projects } from "../projects"
 
-export const listProjects = (projects: Projects) =>
+export const listProjects = ({ projects, workspaces }: { projects: Projects; workspaces: Workspaces }) =>
   tool({
     name: "projects",
     title: "List projects",
@@ -13,12 +14,12 @@ export const listProjects = (projects: Projects) =>
     },
     readOnly: true,
     async run({ workspace }) {
-      const only = workspace ? projects.getWorkspace(workspace).id : undefined
+      const only = workspace ? workspaces.get(workspace).id : undefined
       const rows = await projects.list()
       return {
         rootDir: projects.rootDir,
-        currentWorkspace: projects.currentWorkspace()?.id,
-        workspaces: projects.listWorkspaces().map(({ id, name, dir }) => ({ id, name, dir })),
+        currentWorkspace: workspaces.current()?.id,
+        workspaces: workspaces.list().map(({ id, name, dir }) => ({ id, name, dir })),
         projects: rows
           .filter((row) => !only || row.workspace === only)
           .map(({ id, name, dir, available, workspace, plan }) => ({ id, name, dir, available, workspace, plan })),

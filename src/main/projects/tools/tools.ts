@@ -1,7 +1,6 @@
 import type { Tool } from "../../calls/tool"
-import { capture } from "../../export/tools/capture"
-import { check } from "../../export/tools/check"
 import type { Worker } from "../../windows/worker"
+import type { Workspaces } from "../../workspaces/workspaces"
 import type { Projects } from "../projects"
 import { context } from "./context"
 import { open } from "./open"
@@ -10,13 +9,11 @@ import { userEdits } from "./user-edits"
 
 /** Finding projects, and seeing how one stands. */
 export const projectTools = (
-  uses: { projects: Projects; worker: Worker },
+  uses: { projects: Projects; workspaces: Workspaces; worker: Worker },
   windows: { showProject(project: string): void },
 ): Tool[] => [
-  listProjects(uses.projects),
+  listProjects(uses),
   open(uses.projects, (project) => windows.showProject(project)),
   context(uses),
-  check(uses),
-  capture(uses),
   userEdits(uses.projects),
 ]

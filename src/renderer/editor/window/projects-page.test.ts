@@ -168,8 +168,8 @@ test("what an agent writes into workspace.md is not written over unasked", async
   await choose("Workspace Settings…")
   const text = await find('[aria-label="workspace.md"]')
   await text.type("Mine. ")
-  const { id } = editor.projects.currentWorkspace()!
-  await editor.projects.setIdentity(id, "By an agent.")
+  const { id } = editor.workspaces.current()!
+  await editor.workspaces.setIdentity(id, "By an agent.")
   await find("::-p-text(Changed since you started editing)")
   await click("dialog ::-p-text(Save)")
   await find("::-p-text(Replace the newer workspace.md?)")

@@ -9,6 +9,7 @@ import { installIpc } from "../../../main/ipc/install-ipc"
 import { ffmpeg } from "../../../main/media/ffmpeg"
 import type { Projects } from "../../../main/projects/projects"
 import { installSandboxProtocol } from "../../../main/windows/sandbox"
+import type { Workspaces } from "../../../main/workspaces/workspaces"
 import { createShell } from "../../../shell/index"
 import type { Line } from "../../../shell/loopback/loopback"
 import { startTestBrowser } from "../../../shell/loopback/test-browser"
@@ -17,6 +18,7 @@ import type { project } from "../project/open-project"
 export interface TestEditor {
   /** A home folder of its own. */
   home: string
+  workspaces: Workspaces
   projects: Projects
   /** Opens a window of the editor, as it was built last, on a project if one is given. */
   open(project?: string): Promise<Page>
@@ -69,6 +71,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
 
   return {
     home,
+    workspaces: app.services.workspaces,
     projects: app.services.projects,
     open,
     async openFilm(source, media = {}) {
