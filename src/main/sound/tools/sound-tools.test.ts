@@ -33,7 +33,8 @@ async function call(name: string, given: object): Promise<any> {
   return tool.run({ projectId, ...given } as never, context)
 }
 
-const source = () => readFile(join(dir, "index.tsx"), "utf8")
+/** Without the ids that every element gets. */
+const source = async () => (await readFile(join(dir, "index.tsx"), "utf8")).replace(/ id="[a-z0-9]{6}"/g, "")
 
 beforeAll(async () => {
   on = await startTestApp({ dialogs: {} as never, system: {} as never }, resolve("dist"))
