@@ -4,7 +4,7 @@ import { Failure } from "../../shared/failure"
 import type { Edit, EditResult } from "../../shared/source/edits"
 import { type FileWrite, replaceFiles } from "../files/replace-files"
 import { serial } from "../files/serial"
-import { isKeyed, overridesWrite } from "./overrides"
+import { isCopying, isKeyed, overridesWrite } from "./overrides"
 import { type EditPlan, type PlanJob, planEdits } from "./plan-edits"
 
 /** Told of every file once all of them are written, with the text that it held before ("" for a new one). */
@@ -53,7 +53,7 @@ async function attemptEdits(
   edits: readonly Edit[],
   { plan: planned = planEdits, onWrite, expect, isWhole }: ApplyOptions,
 ): Promise<EditResult> {
-  const keyed = edits.filter(isKeyed)
+  const keyed = edits.filter((edit) => isKeyed(edit) || isCopying(edit))
   const overrides = keyed.length > 0 ? await overridesWrite(dir, keyed) : { skipped: [] }
   const { changed, failure, ...plan } = await planned({ dir, edits: edits.filter((edit) => !isKeyed(edit)) })
   if (failure) throw new Failure(failure.code, failure.message)

@@ -70,6 +70,17 @@ test("props of keyed elements go to a file of their own, beside what people keep
   expect(({} as Props).x).toBeUndefined()
 })
 
+test("elements that share a key have entries of their own, and copies begin with those of their originals", async () => {
+  await writeFile(path, JSON.stringify({ "index.tsx": { a: { x: 1, y: 1 } } }))
+  await applyEdits(dir, [keyed("index.tsx:@1#a", { x: 2, y: null }, { place: "rect in main" })])
+  await writeFile(join(dir, "index.tsx"), '<stage id="s" />')
+  const jsx = '<scene id="two"><Card id="b" /></scene>'
+  await applyEdits(dir, [{ kind: "insert", parent: "index.tsx:s", jsx, copied: { main: "two", a: "b" } }])
+  expect(await readOverrides(dir)).toEqual({
+    "index.tsx": { a: { x: 1, y: 1 }, b: { x: 1, y: 1 }, "a (rect in main)": { x: 2 }, "b (rect in two)": { x: 2 } },
+  })
+})
+
 test("a set that changes nothing makes no file", async () => {
   await applyEdits(dir, [keyed("index.tsx:k", { x: undefined }, { keyed: true })])
   expect(await readOverrides(dir)).toEqual({})

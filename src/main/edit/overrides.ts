@@ -3,7 +3,8 @@
 
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
-import type { Edit, SetEdit } from "../../shared/source/edits"
+import type { Edit, InsertEdit, SetEdit } from "../../shared/source/edits"
+import { keyAt } from "../../shared/source/keyed"
 import { readForWriting } from "../files/content"
 import { jsonText, parseJsonStrict, readJson, requireObject } from "../files/json"
 import type { FileWrite } from "../files/replace-files"
@@ -34,33 +35,56 @@ export function isKeyed(edit: Edit): edit is SetEdit {
   return edit.kind === "set" && (edit.keyed === true || /:@\d+#/.test(edit.source))
 }
 
-/** Works out what a batch's sets of keyed elements write, and which of them can't be made. */
+/** Whether an edit copies what may have keyed elements. */
+export function isCopying(edit: Edit): edit is InsertEdit & { copied: Record<string, string> } {
+  return edit.kind === "insert" && edit.copied !== undefined && Object.keys(edit.copied).length > 0
+}
+
+/** Works out what a batch writes for keyed elements, and which of its sets can't be made. */
 export async function overridesWrite(
   dir: string,
-  edits: readonly SetEdit[],
+  edits: readonly Edit[],
 ): Promise<{ skipped: string[]; write?: FileWrite }> {
   const path = pathIn(dir)
   const before = await readForWriting(path)
   const data = requireObject(parseJsonStrict<unknown>(before ?? "", path, {}), path)
   const unchanged = JSON.stringify(data)
   const files = mapFields(data, (keys) => (isRecord(keys) ? mapFields(keys, (props) => props) : keys))
-  const skipped = edits.flatMap((edit) => setProps(files, edit).map((reason) => `${edit.source} (${reason})`))
+  for (const { copied } of edits.filter(isCopying)) copyProps(files, copied)
+  const skipped = edits
+    .filter(isKeyed)
+    .flatMap((edit) => setProps(files, edit).map((reason) => `${edit.source} (${reason})`))
   if (JSON.stringify(files) === unchanged) return { skipped }
   return { skipped, write: { path, text: jsonText(files), before } }
 }
 
+/** Gives copies what their originals have. An id can be a key itself, or stand in one for the place. */
+function copyProps(files: Fields, copied: Readonly<Record<string, string>>): void {
+  const named = (id: string) => (Object.hasOwn(copied, id) ? copied[id]! : id)
+  for (const keys of Object.values(files).filter(isRecord)) {
+    for (const [key, props] of Object.entries(keys)) {
+      const [, id, place, holder] = /^(.*) \((.* in )(.*)\)$/s.exec(key) ?? []
+      const own = id === undefined ? named(key) : keyAt(named(id), place + named(holder!))
+      if (!(own in keys) && isRecord(props)) keys[own] = { ...props }
+    }
+  }
+}
+
 /** Applies one set, and returns what of it can't be made. */
-function setProps(files: Fields, { source, props = {}, text }: SetEdit): string[] {
+function setProps(files: Fields, { source, props = {}, text, place }: SetEdit): string[] {
   const { path, id } = splitAddress(source) ?? {}
   if (!path || !id) return ["not an element address"]
-  const key = keyIn(id)
+  const shared = keyIn(id)
+  const key = place === undefined ? shared : keyAt(shared, place)
   const refused = text === undefined ? [] : ["text"]
   for (const [name, value] of Object.entries(props)) {
     const keys = path in files ? files[path] : mapFields({}, () => undefined)
-    const own = isRecord(keys) && key in keys ? keys[key] : {}
+    const own = isRecord(keys) && key in keys ? keys[key] : startOf(keys, shared)
     if (name === "id") continue
     if (value === undefined || value === null) {
-      if (isRecord(own)) delete own[name]
+      if (!isRecord(keys) || !isRecord(own) || !(name in own)) continue
+      delete own[name]
+      keys[key] = own
     } else if (name.startsWith("__") || !isPropValue(value)) {
       refused.push(name)
     } else if (!isRecord(keys) || !isRecord(own)) {
@@ -72,6 +96,12 @@ function setProps(files: Fields, { source, props = {}, text }: SetEdit): string[
     }
   }
   return refused
+}
+
+/** An element that gets an entry of its own had the shared one until now. */
+function startOf(keys: unknown, shared: string): Fields {
+  const props = isRecord(keys) ? keys[shared] : undefined
+  return isRecord(props) ? { ...props } : {}
 }
 
 function keyIn(id: string): string {

@@ -3,8 +3,8 @@
 import type { Address } from "../../shared/source/edits"
 import { parseTime } from "../../shared/time"
 import { Batch } from "./batch"
+import { textToCopy } from "./elements/text-to-copy"
 import { keepArray, type Range, rangeOf } from "./keep/list"
-import { outdented } from "./markup"
 import { plainNumber, plainValue } from "./plain-value"
 import {
   attribute,
@@ -65,7 +65,7 @@ export async function serializeElements(dir: string, addresses: readonly Address
     try {
       const { file, element } = await batch.locateSingle(source)
       const isDrawn = tagOf(element) !== "stage" && !enclosing(element, isComposition)
-      found.push({ source, jsx: outdented(file.tree, element.node), ...(isDrawn && { isDrawn }) })
+      found.push({ source, jsx: await textToCopy(batch, file, element), ...(isDrawn && { isDrawn }) })
     } catch (error) {
       found.push({ source, error: refusal(error) })
     }

@@ -133,11 +133,13 @@ test("constants of the inspector show what the user set, before and after the st
 test("props kept for single elements of a loop outlast every change, and others can't have any", async () => {
   const code = await compileScene(
     "",
-    `{["a", "b"].map((name) => <rect id={name} x={time()} />)}<rect id="c" x={time()} />`,
+    `{["a", "b"].map((name) => <rect id={name} x={time()} />)}<rect id="c" x={time()} />
+    {["b"].map((name) => <rect id={name} x={time()} />)}`,
   )
   const seen = await page.evaluate(async (code) => {
     const mount = host.openMount()
-    await mount.run({ ok: true, code, overrides: { "index.tsx": { b: { x: 50 }, c: { x: 50 } } } })
+    const kept = { b: { x: 50 }, c: { x: 50 }, "b (rect 2 in main)": { x: 60 } }
+    await mount.run({ ok: true, code, overrides: { "index.tsx": kept } })
     const places = () => mount.world.byTag("rect").map(({ props }) => props.x)
     const first = places()
     mount.host.setTime(7)
@@ -147,8 +149,8 @@ test("props kept for single elements of a loop outlast every change, and others 
     return [first, second]
   }, code)
   expect(seen).toEqual([
-    [0, 50, 0],
-    [7, 50, 7],
+    [0, 50, 0, 60],
+    [7, 50, 7, 60],
   ])
 })
 

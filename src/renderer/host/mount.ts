@@ -7,6 +7,7 @@ import { World } from "../../runtime/scene/world"
 import type { MediaLookup } from "../../runtime/timing/media-lookup"
 import { resolveWorld } from "../../runtime/timing/resolve"
 import { Spans } from "../../runtime/timing/spans"
+import { keyAt } from "../../shared/source/keyed"
 import { bridge } from "./bridge"
 import { openRealm, prepareRealm, type Realm } from "./realm"
 import { RemoteHost } from "./remote-host"
@@ -267,7 +268,8 @@ export class Mount<Media extends MountMedia = MountMedia> {
     const files = new Map(Object.entries(this.overrides).map(([file, ids]) => [file, new Map(Object.entries(ids))]))
     if (files.size === 0) return []
     return [...this.world.root.walk()].flatMap((node): [SceneNode, Props][] => {
-      const props = node.keyed && node.file && node.id ? files.get(node.file)?.get(node.id) : undefined
+      const kept = node.keyed && node.file ? files.get(node.file) : undefined
+      const props = kept && node.id && (kept.get(keyAt(node.id, String(node.props.__keyed))) ?? kept.get(node.id))
       return props ? [[node, props]] : []
     })
   }

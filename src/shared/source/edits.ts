@@ -18,6 +18,8 @@ export interface SetEdit {
   literal?: string[]
   /** The props go to the overrides of keyed elements, not into source. */
   keyed?: boolean
+  /** Which of several keyed elements of the file that have this key. It then has an entry of its own there. */
+  place?: string
 }
 
 /** Changes the value of a top-level variable marked `@inspect`. */
@@ -49,6 +51,8 @@ export interface InsertEdit extends Placement {
   text?: string
   /** A pending id, by which later edits of the batch name the new element. */
   source?: string
+  /** The ids of what the markup was copied from, with those that it has now. Overrides of keyed elements come along. */
+  copied?: Record<string, string>
 }
 
 /** Moves one element within its file or into another. */

@@ -6,7 +6,7 @@ import { CONTROL_FLOW } from "../../../shared/source/tags"
 import type { Batch } from "../batch"
 import type { SourceFile } from "../source/file"
 import { declarationOf, withoutTypes } from "../source/names"
-import { type ElementPlace, isComposition, loopOf, type Place, tagOf } from "../source/tree"
+import { type ElementPlace, isComposition, loopOf, nameOf, nodesIn, type Place, tagOf } from "../source/tree"
 
 /** Whether a name in a tag is that of a project's own component. */
 export const isComponent = (name: string | undefined): name is string =>
@@ -85,6 +85,28 @@ async function importedFile(batch: Batch, from: SourceFile, source: string): Pro
     if (file) return file
   }
   return undefined
+}
+
+/**
+ * Whether a component does nothing with the `id` that it is given but name elements by it. What else it may do, such as
+ * showing it, would change with another id.
+ */
+export async function isNamedAlone(batch: Batch, file: SourceFile, use: ElementPlace): Promise<boolean> {
+  const found = await definitionOf(batch, file, use, tagOf(use)!)
+  const component = found && [...nodesIn(found.node)].find(({ node }) => t.isFunction(node))?.node
+  if (!t.isFunction(component)) return false
+  const given = component.params[0]
+  const isWhole = ({ node, up }: Place) =>
+    node.type === "Identifier" &&
+    given?.type === "Identifier" &&
+    node.name === given.name &&
+    up?.node.type !== "MemberExpression"
+  const names = (place: Place | undefined): boolean => {
+    if (!place || t.isFunction(place.node)) return false
+    return place.node.type === "JSXAttribute" ? nameOf(place.node) === "id" : names(place.up)
+  }
+  const places = [...nodesIn(component.body)]
+  return places.every((place) => !isWhole(place) && (givenProp(component, place.node) !== "id" || names(place)))
 }
 
 /** The elements that a file uses a component by, in their order. */

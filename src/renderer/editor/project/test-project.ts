@@ -127,6 +127,7 @@ function testMount(
     world,
     media,
     host: new RemoteHost(inspect, () => {}),
+    overrides: {},
     spans: () => resolveWorld(world.stage, media),
     run,
     setPlayback: vi.fn(),

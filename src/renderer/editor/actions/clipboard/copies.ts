@@ -20,7 +20,7 @@ export interface Copied {
  * opening with the scene that it did.
  */
 export function planDuplicate(copied: readonly Copied[]): (InsertEdit & { source: Address })[] {
-  const { snippets } = reIds(copied.map(({ jsx }) => jsx))
+  const { snippets, map } = reIds(copied.map(({ jsx }) => jsx))
   return copied.map(({ node }, i) => ({
     kind: "insert",
     parent: node.parent!.source!,
@@ -28,6 +28,7 @@ export function planDuplicate(copied: readonly Copied[]): (InsertEdit & { source
     jsx: node.tag === "scene" ? snippets[i]!.replace(ACTIVE, "$1") : snippets[i]!,
     props: node.tag === "scene" ? { x: rightOf(node), ...copyName(node) } : {},
     source: pendingAddress(),
+    copied: Object.fromEntries(map),
   }))
 }
 

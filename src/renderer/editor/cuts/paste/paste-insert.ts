@@ -45,7 +45,8 @@ export function planPasteInsert(
     const start = round(time + (span?.[0] ?? 0) - first)
     const times = { start, ...(ends && span && { end: round(start + span[1] - span[0]) }) }
     const props = copyProps(item, times, isThere)
-    const insert: InsertEdit = { kind: "insert", parent: scene, jsx: snippets[i]!, props, source }
+    const copied = Object.fromEntries(map)
+    const insert: InsertEdit = { kind: "insert", parent: scene, jsx: snippets[i]!, props, source, copied }
     // They go on top of all pictures.
     if (item.tag === "captions") return insert
     const own = { ...insert, ...spot }

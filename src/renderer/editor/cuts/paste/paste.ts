@@ -63,7 +63,7 @@ export function planPaste(
   let sounds: readonly LaneRoom[] = target.timeline?.tracks.audio ?? []
   for (const [i, item] of items.entries()) {
     const source = pendingAddress()
-    const insert = { kind: "insert" as const, jsx: snippets[i]!, source }
+    const insert = { kind: "insert" as const, jsx: snippets[i]!, source, copied: Object.fromEntries(map) }
     if (item.tag === "scene") {
       pasted.edits.push({ ...insert, parent: target.stage, props: { x: target.sceneX } })
       continue

@@ -153,7 +153,8 @@ function copied(
     return id && `${fileOf(source)}:${id}`
   }
   const source = addressOf(node.source!)
-  const edits: TimeEdit[] = [{ kind: "insert", parent, after, jsx: fresh.jsx, props, source: pending }]
+  const insert = { jsx: fresh.jsx, props, source: pending, copied: Object.fromEntries(fresh.map) }
+  const edits: TimeEdit[] = [{ kind: "insert", parent, after, ...insert }]
   for (const animation of node.childrenOf("animation")) {
     const own = animation.source && addressOf(animation.source)
     if (own && !(isLast && animation.props.phase === "out")) edits.push({ kind: "remove", source: own })

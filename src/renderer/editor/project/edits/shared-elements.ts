@@ -4,7 +4,9 @@
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { World } from "../../../../runtime/scene/world"
 import type { Address, Edit } from "../../../../shared/source/edits"
+import { keyAt } from "../../../../shared/source/keyed"
 import { displayName } from "../../elements/names"
+import type { PreviewMount } from "../picture/picture"
 
 /** Says why a batch can't do what was meant with one element alone; nothing when it can. */
 export function sharedRefusal(edits: readonly Edit[], world: World | undefined): string | undefined {
@@ -33,6 +35,25 @@ function changedBy(edit: Edit): Address[] {
     default:
       return [written(edit.source)]
   }
+}
+
+/** Says which element is meant where others of its file have the same key: two loops over one list, a group and its box. */
+export function withPlaces(edits: readonly Edit[], mount: PreviewMount | null): Edit[] {
+  return edits.map((edit) => {
+    if (!mount || edit.kind !== "set" || !edit.source.includes("#")) return edit
+    const node = mount.world.bySource(edit.source)
+    if (!node?.keyed || !node.file || !node.id) return edit
+    const place = String(node.props.__keyed)
+    const hasOwn = mount.overrides[node.file]?.[keyAt(node.id, place)] !== undefined
+    return hasOwn || isKeyShared(node, mount.world) ? { ...edit, place } : edit
+  })
+}
+
+function isKeyShared({ id, file, props }: SceneNode, world: World): boolean {
+  for (const other of world.root.walk()) {
+    if (other.keyed && other.id === id && other.file === file && other.props.__source !== props.__source) return true
+  }
+  return false
 }
 
 const written = (address: Address) => address.replace(/#.*$/s, "")

@@ -13,7 +13,7 @@ import { asWritten, beginGesture, type Gesture } from "./gesture"
 import { createHistory, type History } from "./history"
 import { liveProps, propEdits, setEdit } from "./prop-edits"
 import { replacedSentence, skippedSentence } from "./refusals"
-import { sharedRefusal } from "./shared-elements"
+import { sharedRefusal, withPlaces } from "./shared-elements"
 import type { ShownEdits } from "./shown-edits"
 
 /** The one way from the editor into the project's source: a batch of edits is one step of history. */
@@ -95,7 +95,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   ): Promise<EditResult | undefined> {
     dropRenumbered(batch)
     try {
-      const edits = resolve(batch)
+      const edits = withPlaces(resolve(batch), picture.mount())
       if (edits.length === 0) return undefined
       timeline.timeline()?.holdView()
       const isWhole = (edits.length > 1 && !edits.every(standsAlone)) || undefined

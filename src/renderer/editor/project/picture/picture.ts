@@ -13,7 +13,7 @@ import { type Changes, createChanges } from "./changes"
 
 export type PreviewMount = Pick<
   Mount<BrowserMedia>,
-  "world" | "host" | "media" | "spans" | "run" | "setPlayback" | "destroy"
+  "world" | "host" | "media" | "overrides" | "spans" | "run" | "setPlayback" | "destroy"
 >
 
 /** What of the open project is on show: its running build, the scene that was chosen, and when everything in it plays. */
