@@ -290,9 +290,12 @@ test("a drive that leaves its empty folder behind takes nothing along", async ()
   expect(await manifest()).toContain("Scene: '1'")
 })
 
-test("a linked folder goes once all of its files are removed, and they stay where they lie", async () => {
+test("a linked folder is sorted as a whole, and goes once all of its files are removed, which stay where they lie", async () => {
   for (const name of ["a.mp3", "b.mp3"]) await on.write(on.outside(name), name)
   await on.assets.linkAssets(film.id, [on.outside("")], "footage")
+  const bin = await on.assets.changeBins(film.id, { kind: "create", name: "Day 1" })
+  await on.assets.changeBins(film.id, { kind: "move-assets", paths: ["footage/card"], bin })
+  expect(await listed()).toMatchObject({ "footage/card/a.mp3": { bin }, "footage/card/b.mp3": { bin } })
   const [why] = await on.assets.removeAssets(film.id, ["footage/card/a.mp3"])
   expect(why).toContain("it really lives outside the project. Select all files of footage/card")
   expect(await on.assets.removeAssets(film.id, ["footage/card/a.mp3", "footage/card/b.mp3"])).toEqual([])

@@ -55,6 +55,21 @@ test.each<[name: string, scene: Tree, colors: Colors, options?: Options]>([
     { time: 2 },
   ],
   [
+    "a blur at the frame's edge finds what lies beyond it",
+    scene(rect(RED, { x: -200, y: -200, width: 2400, height: 1500, blur: 40 })),
+    { "0,0": RED, "1919,1079": RED },
+  ],
+  [
+    "a fade on a blurred layer covers the whole frame, too",
+    scene([
+      "group",
+      { blur: 2 },
+      ["sequence", {}, rect(RED, { end: 2, transition: { type: "fadeToBlack" } }), rect(BLUE, { start: 2, end: 4 })],
+    ]),
+    { "20,20": BLACK, "1900,1060": BLACK },
+    { time: 2 },
+  ],
+  [
     "a frame without background keeps strokes and children",
     [
       "scene",
@@ -266,7 +281,7 @@ test("what is drawn is reported with its place on the canvas", async () => {
   const { boxes } = await page.ask(
     "draw",
     scene(
-      ["group", { id: "group", x: 10 }, rect(RED, { id: "in group", x: 5, rotation: 370 })],
+      ["group", { id: "group", x: 10, blur: 4 }, rect(RED, { id: "in group", x: 5, rotation: 370 })],
       rect(RED, { id: "fading in" }, fade),
       rect(RED, { id: "hidden", hidden: true }),
       ["video", { id: "video", src: "clip.mp4", width: 960, keepAspectRatio: true }],

@@ -15,6 +15,7 @@ import { clockOf } from "./clock"
 import { type Canvas2D, type Drawing, type DrawOptions, scoped } from "./drawing"
 import { setMix } from "./layer/blend"
 import { drawWithEffects } from "./layer/effects"
+import { shifted } from "./layer/layers"
 import { type NodeState, stateOf } from "./node-state"
 import { type Transition, transitionAt } from "./transitions"
 
@@ -33,6 +34,7 @@ export function drawScene(ctx: Canvas2D, scene: SceneNode, time: number, options
     frameWidth: width,
     frameHeight: height,
     toDevice: ctx.getTransform().scale(options.scale),
+    margin: 0,
     adjustments: adjustmentsOf(scene),
   }
   // Of the scene's geometry only its corners count: nothing moves or fades the frame.
@@ -110,7 +112,7 @@ function drawTransition(drawing: Drawing, { outgoing, incoming, type, progress }
       ctx.globalAlpha *= 2 * (isLeaving ? progress : 1 - progress)
       ctx.fillStyle = color
       // The whole frame fades, wherever what holds the clips is.
-      ctx.setTransform(drawing.toDevice)
+      ctx.setTransform(shifted(drawing.toDevice, drawing.margin))
       ctx.fillRect(0, 0, frameWidth, frameHeight)
       return
     }
@@ -194,6 +196,6 @@ function drawWords(drawing: Drawing, node: SceneNode, state: NodeState): void {
   else words()
 }
 
-function report({ ctx, onBox }: Drawing, node: SceneNode, { box, layout }: NodeState): void {
-  onBox?.(node, ctx.getTransform(), box.width, box.height, layout)
+function report({ ctx, margin, onBox }: Drawing, node: SceneNode, { box, layout }: NodeState): void {
+  onBox?.(node, shifted(ctx.getTransform(), -margin), box.width, box.height, layout)
 }

@@ -38,6 +38,8 @@ export interface Drawing extends DrawOptions {
   readonly frameHeight: number
   /** From the frame to device pixels. */
   readonly toDevice: DOMMatrix
+  /** How far the canvas that things are drawn on now reaches beyond the caller's on each side, in device pixels. */
+  margin: number
   readonly adjustments: AdjustmentMap
 }
 

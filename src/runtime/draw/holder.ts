@@ -24,7 +24,16 @@ export function holderMatrix(
   const { width, height } = frameSize(scene)
   const adjustments = adjustmentsOf(scene)
   const toDevice = ctx.getTransform()
-  const drawing: Drawing = { ...options, ctx, scale: 1, frameWidth: width, frameHeight: height, toDevice, adjustments }
+  const drawing: Drawing = {
+    ...options,
+    ctx,
+    scale: 1,
+    frameWidth: width,
+    frameHeight: height,
+    toDevice,
+    margin: 0,
+    adjustments,
+  }
   let matrix = STILL
   let now = time
   for (const each of chain) {

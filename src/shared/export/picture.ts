@@ -14,9 +14,12 @@ export function outputSize(width: number, height: number, video: ExportVideo = {
   return { width: even(width * scale), height: even(height * scale) }
 }
 
-/** Where a scene lands in a picture of another shape: whole and centred. */
+/** Where a scene lands in a picture of another shape: whole and centred. Where only the even sides differ, it fills them. */
 export function placement(sceneWidth: number, sceneHeight: number, width: number, height: number) {
-  const scale = Math.min(width / sceneWidth, height / sceneHeight)
+  const [across, down] = [width / sceneWidth, height / sceneHeight]
+  const whole = Math.min(across, down)
+  const isSameShape = width - sceneWidth * whole < 2 && height - sceneHeight * whole < 2
+  const scale = isSameShape ? Math.max(across, down) : whole
   return { scale, x: (width - sceneWidth * scale) / 2, y: (height - sceneHeight * scale) / 2 }
 }
 

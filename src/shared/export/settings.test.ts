@@ -72,5 +72,8 @@ test.each([
 
 test("a scene stands whole in the middle of a picture of another shape", () => {
   expect(placement(1920, 1080, 1080, 1920)).toEqual({ scale: 0.5625, x: 0, y: 656.25 })
+  // No dark line where a side was made even.
+  const { scale, x, y } = placement(1920, 1080, 854, 480)
+  expect([scale, x, y]).toEqual([854 / 1920, 0, expect.closeTo(-0.19, 2)])
   expect(audioBitrate(normalizeExport({ format: "wav" }))).toBe(2_304_000)
 })

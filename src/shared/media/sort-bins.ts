@@ -57,13 +57,18 @@ export function applyBinOp<File extends { readonly path: string; readonly bin?: 
     }
     case "move-assets": {
       if (op.bin !== undefined) needBin(op.bin)
-      const listed = new Set(assets.map(({ path }) => path))
-      const unknown = op.paths.find((path) => !listed.has(path))
-      if (unknown !== undefined) throw notListed(unknown)
-      const paths = new Set(op.paths)
-      return { bins, assets: assets.map((file) => (paths.has(file.path) ? inBin(file, op.bin) : file)) }
+      const byPath = new Map(assets.map((file) => [file.path, file]))
+      const moved = new Set(op.paths.flatMap((path) => byPath.get(path) ?? filesIn(assets, path)))
+      return { bins, assets: assets.map((file) => (moved.has(file) ? inBin(file, op.bin) : file)) }
     }
   }
+}
+
+/** Folders are linked as a whole, and listed file by file. */
+function filesIn<File extends { readonly path: string }>(assets: readonly File[], folder: string): File[] {
+  const files = assets.filter(({ path }) => path.startsWith(`${folder}/`))
+  if (files.length === 0) throw notListed(folder)
+  return files
 }
 
 /** A bin in another one, or at the root. */

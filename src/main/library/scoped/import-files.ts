@@ -33,7 +33,7 @@ async function checkMedia(file: string): Promise<void> {
   if (!isAbsolute(file)) {
     throw invalidInput(`${file} is not an absolute path. Pass the full path of each file to import.`)
   }
-  if (!(await stat(file).catch(() => undefined))) {
+  if (!(await isReadable(file))) {
     throw new Failure("not-found", `${file} cannot be read. Pass files that are there now.`)
   }
   const other = await findOther(file, 0)
@@ -72,6 +72,11 @@ async function copyMedia(from: string, to: string): Promise<void> {
   for (const name of await mediaNames(from)) await copyMedia(join(from, name), join(to, name))
 }
 
+/** A link whose file has gone is left behind. */
 async function mediaNames(folder: string): Promise<string[]> {
-  return (await readdir(folder)).filter((name) => !name.startsWith(".") && !JUNK.includes(name))
+  const names = (await readdir(folder)).filter((name) => !name.startsWith(".") && !JUNK.includes(name))
+  const isThere = await Promise.all(names.map((name) => isReadable(join(folder, name))))
+  return names.filter((_, i) => isThere[i])
 }
+
+const isReadable = (path: string) => stat(path).then(Boolean, () => false)

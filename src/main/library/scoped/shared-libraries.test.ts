@@ -34,6 +34,7 @@ test("files are copied in, each under a name of its own, and only media", async 
   await on.write(on.outside("pack/frames/f2.png"), "2")
   await on.write(on.outside("pack/.secret"), "s")
   await symlink(logo, on.outside("pack/mark.png"))
+  await symlink(on.outside("gone.png"), on.outside("pack/lost.png"))
   expect(await load(on.outside("pack"))).toEqual(["workspace:pack"])
   expect(await readFile(workspaceFile("pack/mark.png"), "utf8")).toBe("logo")
   expect(existsSync(workspaceFile("pack/.secret"))).toBe(false)

@@ -164,6 +164,27 @@ test("takes that are dropped together follow one another on one track", async ()
   await vi.waitFor(async () => expect(await source()).toBe(before))
 })
 
+test("files that are dropped on a bin go into it, and the list stays where it was scrolled to", async () => {
+  for (let take = 10; take < 40; take++) await copyFile(join(card, "撮影 2.mp4"), join(film, "assets", `${take}.mp4`))
+  await page.evaluate(() => __pelmorEditor.project()!.library.changeBins({ kind: "create", id: "day", name: "Day 1" }))
+  const bin = await page.waitForSelector('[data-row="bin:day"]')
+  const { x, y, width, height } = (await bin!.boundingBox())!
+  await dropFilesAt({ x: x + width / 2, y: y + height / 2 }, "logo.png")
+  await page.waitForFunction(() =>
+    __pelmorEditor
+      .project()!
+      .library.assets()
+      .some(({ bin }) => bin === "day"),
+  )
+
+  const scrollTo = (top?: number) =>
+    page.$eval("[aria-label=Files]", (list, top) => (list.scrollTop = top ?? list.scrollTop), top)
+  await vi.waitFor(async () => expect(await scrollTo(60)).toBe(60))
+  await copyFile(join(card, "撮影 2.mp4"), join(film, "assets", "late.mp4"))
+  await page.waitForFunction(() => __pelmorEditor.project()!.library.asset("late.mp4"))
+  expect(await scrollTo()).toBe(60)
+})
+
 test("a file that the workspace shares can't be deleted while a film plays it", async () => {
   await page.locator("[role=tab] ::-p-text(My workspace)").click()
   await dropFiles("logo.png")

@@ -1,5 +1,7 @@
 // A node's blur and its effects, in their order, each confined to the shapes of its masks.
 
+import { keyframed } from "../../animation/keyframes"
+import { numberOr } from "../../prop-numbers"
 import type { Props, SceneNode } from "../../scene/node"
 import type { Box } from "../box"
 import type { Drawing } from "../drawing"
@@ -24,18 +26,31 @@ export function drawWithEffects(
   drawBody: () => void,
 ): void {
   const runs = runsOf(node, props, local, drawing.scale)
+  const margin = runs.length > 0 ? marginOf(node, props, local, drawing.scale) : 0
   if (runs.length === 0) drawFading(drawing, node, props, drawBody)
-  else if (runs.length === 1 && !runs[0]!.masks) drawAsOne(drawing, drawBody, runs[0]!.filter)
+  else if (runs.length === 1 && !runs[0]!.masks) drawAsOne(drawing, drawBody, runs[0]!.filter, margin)
   else {
-    let picture = drawOnLayer(drawing, drawBody)
+    let picture = drawOnLayer(drawing, drawBody, margin)
     for (const run of runs) {
-      const next = applied(picture, run, run.masks && maskMatte(drawing, node, box, run.masks, local))
+      const next = applied(picture, run, run.masks && maskMatte(drawing, node, box, run.masks, local, margin))
       releaseLayer(picture)
       picture = next
     }
     composite(drawing.ctx, picture)
     releaseLayer(picture)
   }
+}
+
+/** Layers grow in steps: a blur that changes on each frame would take a new canvas each time. */
+const MARGIN_STEP = 32
+const MOST_MARGIN = 1024
+
+/** How far beyond the target its blurs look: three times their radius away nothing counts any more. */
+function marginOf(node: SceneNode, props: Props, local: number, scale: number): number {
+  const blurs = node.children.filter(({ tag, props }) => tag === "effect" && props.type === "blur" && !props.hidden)
+  const radii = [props.blur, ...blurs.map((blur) => keyframed(blur, local).value)]
+  const reach = 3 * scale * radii.reduce<number>((sum, radius) => sum + Math.max(0, numberOr(radius, 0)), 0)
+  return Math.min(Math.ceil(reach / MARGIN_STEP) * MARGIN_STEP, MOST_MARGIN)
 }
 
 function runsOf(node: SceneNode, props: Props, local: number, scale: number): Run[] {

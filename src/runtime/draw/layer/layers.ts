@@ -1,4 +1,5 @@
-// Layers: canvases as large as the target that things are drawn on off to the side, to come back as one picture.
+// Layers: canvases that things are drawn on off to the side, to come back as one picture. They are as large as the target,
+// or reach beyond it on all sides where a blur carries in what lies there.
 
 import { type Canvas2D, type Drawing, newCanvas } from "../drawing"
 
@@ -22,14 +23,29 @@ export function releaseLayer(layer: Layer): void {
   if (kept.length < KEPT) kept.push(layer)
 }
 
-/** Draws on a new layer of the target's size, under the target's transform. */
-export function drawOnLayer(drawing: Drawing, draw: () => void): Layer {
-  const { ctx } = drawing
-  const layer = takeLayer(ctx.canvas.width, ctx.canvas.height)
-  layer.setTransform(ctx.getTransform())
-  drawInto(drawing, layer, draw)
+/** An empty layer over the target, under the target's transform. `margin` is how far it reaches beyond, in pixels. */
+export function layerOver(target: Canvas2D, margin = 0): Layer {
+  const { width, height } = target.canvas
+  const layer = takeLayer(width + 2 * margin, height + 2 * margin)
+  layer.setTransform(shifted(target.getTransform(), margin))
   return layer
 }
+
+/** Draws on a new layer over the target. */
+export function drawOnLayer(drawing: Drawing, draw: () => void, margin = 0): Layer {
+  const layer = layerOver(drawing.ctx, margin)
+  drawing.margin += margin
+  try {
+    drawInto(drawing, layer, draw)
+  } finally {
+    drawing.margin -= margin
+  }
+  return layer
+}
+
+/** The same way to pixels that lie so much further from the corner. */
+export const shifted = (toDevice: DOMMatrix, by: number) =>
+  by === 0 ? toDevice : new DOMMatrix().translate(by, by).multiply(toDevice)
 
 /** Everything that `draw` draws goes to the layer in place of the target. */
 export function drawInto(drawing: Drawing, layer: Layer, draw: () => void): void {
@@ -43,8 +59,8 @@ export function drawInto(drawing: Drawing, layer: Layer, draw: () => void): void
 }
 
 /** Draws on a layer and puts it on the target as a whole, under the target's alpha and blend mode. */
-export function drawAsOne(drawing: Drawing, draw: () => void, filter?: string): void {
-  const layer = drawOnLayer(drawing, draw)
+export function drawAsOne(drawing: Drawing, draw: () => void, filter?: string, margin?: number): void {
+  const layer = drawOnLayer(drawing, draw, margin)
   composite(drawing.ctx, layer, { filter })
   releaseLayer(layer)
 }
@@ -56,13 +72,14 @@ export interface Compositing {
   alpha?: number
 }
 
-/** Puts a layer on the target, pixel on pixel. */
+/** Puts a layer on the target, pixel on pixel and middle on middle. */
 export function composite(target: Canvas2D, layer: Layer, { operation, filter, alpha }: Compositing = {}): void {
   target.save()
   target.resetTransform()
   if (operation) target.globalCompositeOperation = operation
   if (filter) target.filter = filter
   if (alpha !== undefined) target.globalAlpha = alpha
-  target.drawImage(layer.canvas, 0, 0)
+  const { width, height } = layer.canvas
+  target.drawImage(layer.canvas, (target.canvas.width - width) / 2, (target.canvas.height - height) / 2)
   target.restore()
 }

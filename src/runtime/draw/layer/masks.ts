@@ -9,15 +9,18 @@ import { type Box, traceBox } from "../box"
 import type { Drawing } from "../drawing"
 import type { MaskOutline } from "../media-provider"
 import { blurFilter, LEAST } from "./filters"
-import { composite, type Layer, releaseLayer, takeLayer } from "./layers"
+import { composite, type Layer, layerOver, releaseLayer } from "./layers"
 
-/** A layer that is opaque inside the node's box where all of the masks let an effect through. */
-export function maskMatte(drawing: Drawing, node: SceneNode, box: Box, masks: SceneNode[], local: number): Layer {
-  const { ctx, media, scale } = drawing
-  const { width, height } = ctx.canvas
-  const toDevice = ctx.getTransform()
-  const matte = takeLayer(width, height)
-  matte.setTransform(toDevice)
+/** A layer over the target that is opaque inside the node's box where all of the masks let an effect through. */
+export function maskMatte(
+  { ctx, media, scale }: Drawing,
+  node: SceneNode,
+  box: Box,
+  masks: SceneNode[],
+  local: number,
+  margin: number,
+): Layer {
+  const matte = layerOver(ctx, margin)
   traceBox(matte, box)
   matte.fill()
   for (const mask of masks) {
@@ -26,8 +29,7 @@ export function maskMatte(drawing: Drawing, node: SceneNode, box: Box, masks: Sc
     if (alpha <= LEAST || typeof props.src !== "string") continue
     const shape = media.mask?.(props.src, mask, local - (timeProp(props.sourceIn, frameRateOf(mask)) ?? 0))
     if (!shape) continue
-    const outside = takeLayer(width, height)
-    outside.setTransform(toDevice)
+    const outside = layerOver(ctx, margin)
     traceBox(outside, box)
     if (!props.inverted) outside.fill()
     outside.clip()

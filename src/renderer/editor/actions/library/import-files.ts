@@ -13,12 +13,21 @@ export function pickFiles(project: EditorProject, view: LibraryView = project.li
 }
 
 /** The project's own library links files where they lie; the others take copies. */
-export function importInto(project: EditorProject, view: LibraryView, files: readonly string[]): Promise<unknown> {
-  return view.scope === "project" ? importFiles(project, files) : importToLibrary(project, view, files)
+export function importInto(
+  project: EditorProject,
+  view: LibraryView,
+  files: readonly string[],
+  bin?: string,
+): Promise<unknown> {
+  return view.scope === "project" ? importFiles(project, files, bin) : importToLibrary(project, view, files)
 }
 
-/** Links files into the project's library, and sorts them into the bin in view. Gives their library paths. */
-export async function importFiles(project: EditorProject, files: readonly string[]): Promise<string[]> {
+/** Links files into the project's library, and sorts them into a bin: the one in view, if no other. Gives their library paths. */
+export async function importFiles(
+  project: EditorProject,
+  files: readonly string[],
+  bin = project.library.bin(),
+): Promise<string[]> {
   if (files.length === 0) return []
   const { id, main, library } = project
   let paths: string[] = []
@@ -29,9 +38,9 @@ export async function importFiles(project: EditorProject, files: readonly string
       return main.invoke("project:link-assets", id, group, folder || undefined)
     }
     paths = (await Promise.all(folders.map(link))).flat()
-    if (library.bin()) await moveAssets(project, paths, library.bin())
+    const isSorted = bin === undefined || (await moveAssets(project, paths, bin))
     await library.load()
-    notify(`Linked ${counted(files.length, "file")} into the library.`)
+    if (isSorted) notify(`Linked ${counted(files.length, "file")} into the library.`)
   })
   return paths
 }

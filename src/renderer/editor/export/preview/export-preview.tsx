@@ -61,8 +61,11 @@ function draw(
   ctx.beginPath()
   ctx.rect(0, 0, Math.round(width), Math.round(height))
   ctx.clip()
-  ctx.fill()
   const place = placement(frame.width, frame.height, file.width, file.height)
   ctx.translate(place.x * scale, place.y * scale)
   drawScene(ctx, scene, project.time(), { media: mount.media, spans, scale: place.scale * scale })
+  // Behind what is drawn: nothing in a file blends with it.
+  ctx.resetTransform()
+  ctx.globalCompositeOperation = "destination-over"
+  ctx.fillRect(0, 0, canvas.width, canvas.height)
 }

@@ -10,7 +10,7 @@ import styles from "./canvas.module.css"
 import { createCanvasApi } from "./canvas-api"
 import { allowAssets, dropAssets } from "./drop"
 import { Overlay } from "./overlay"
-import { drawPicture } from "./picture"
+import { drawPicture, showGround } from "./picture"
 import { createPointing } from "./pointing"
 import { createProgramMonitor } from "./program-monitor"
 import { createSceneView } from "./scene-view"
@@ -40,6 +40,7 @@ export function Canvas(props: { project: EditorProject }) {
     steady.draw(frame, (ctx, media) => {
       drawn = drawPicture(ctx, project, media, options)
     })
+    showGround(picture, project, drawn)
     // Only now: the scopes look at the canvas as soon as they hear of it.
     monitor.setDrawn(drawn)
     overlay.draw(room(), monitor, typing.writing()?.source)

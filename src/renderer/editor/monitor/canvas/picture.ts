@@ -6,10 +6,7 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import { sceneFrame } from "../../elements/scene-frame"
 import type { EditorProject } from "../../project/editor-project"
 import type { Camera } from "./camera"
-import { Drawn } from "./drawn"
-
-/** What shows of a scene that paints no ground of its own, so that its frame can be seen. */
-const EMPTY_FRAME = "#2a2a2a"
+import { boundsOf, Drawn } from "./drawn"
 
 interface PictureOptions {
   camera: Camera
@@ -26,12 +23,7 @@ export function drawPicture(
   media: MediaProvider | undefined,
   { camera, density, typed }: PictureOptions,
 ): Drawn {
-  const [mount, scene, spans] = [project.mount(), project.scene(), project.spans()]
-  const ground = mount?.world.stage?.props.background
-  if (typeof ground === "string") {
-    ctx.fillStyle = ground
-    ctx.fillRect(0, 0, ctx.canvas.width, ctx.canvas.height)
-  }
+  const [scene, spans] = [project.scene(), project.spans()]
   if (!media || !scene || !spans) return new Drawn()
 
   const { x, y, width, height } = sceneFrame(scene)
@@ -41,10 +33,6 @@ export function drawPicture(
   const place: Matrix = [scale, 0, 0, scale, onPixel(camera.x + scale * x), onPixel(camera.y + scale * y)]
   const drawn = new Drawn({ node: scene, matrix: place, width, height })
   ctx.translate(place[4] * density, place[5] * density)
-  if (!scene.props.fill) {
-    ctx.fillStyle = EMPTY_FRAME
-    ctx.fillRect(0, 0, width * scale * density, height * scale * density)
-  }
   const share = 1 / density
   drawScene(ctx, scene, project.time(), {
     media,
@@ -60,3 +48,17 @@ export function drawPicture(
   })
   return drawn
 }
+
+/**
+ * Shows the stage behind the picture, and where the frame of a scene lies that paints no ground of its own. It is no part
+ * of the picture: nothing blends with it, and no scope counts it.
+ */
+export function showGround({ style }: HTMLCanvasElement, { mount }: EditorProject, { scene }: Drawn): void {
+  const ground = mount()?.world.stage?.props.background
+  const { x, y, width, height } = scene && !scene.node.props.fill ? boundsOf(scene) : NOWHERE
+  style.backgroundColor = typeof ground === "string" ? ground : ""
+  style.backgroundPosition = `${x}px ${y}px`
+  style.backgroundSize = `${width}px ${height}px`
+}
+
+const NOWHERE = { x: 0, y: 0, width: 0, height: 0 }

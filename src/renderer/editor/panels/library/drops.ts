@@ -3,7 +3,7 @@
 import type { Bin } from "../../../../shared/media/library"
 import { moveBin } from "../../actions/library/bins"
 import { droppedPaths, hasFiles } from "../../actions/library/drop-files"
-import { importInto } from "../../actions/library/import-files"
+import { importFiles, importInto } from "../../actions/library/import-files"
 import { droppedAssets, hasAssets } from "../../elements/asset-drag"
 import type { LibraryPanel } from "./library"
 
@@ -51,8 +51,12 @@ function target(takes: (event: DragEvent) => boolean, drop: (event: DragEvent) =
 /** An element that stands for a bin, or for the root. Only the project's own library has bins. */
 export function binTarget({ project, view, moveInto }: LibraryPanel, bin: () => string | undefined) {
   return target(
-    (event) => view.scope === "project" && isSorted(event),
-    (event) => {
+    (event) => view.scope === "project" && (isSorted(event) || hasFiles(event)),
+    async (event) => {
+      if (hasFiles(event)) {
+        await importFiles(project, await droppedPaths(event), bin())
+        return
+      }
       const files = droppedAssets(event)
       const moved = event.dataTransfer!.getData(BIN_TYPE)
       if (files) moveInto(bin(), files.paths)

@@ -25,7 +25,7 @@ export function createLibraryPanel(project: EditorProject, view: LibraryView) {
   const [wanted, setKind] = createSignal<KindFilter>("all")
   const kinds = createMemo(() => kindsIn(view.assets()))
   // Of the files of a kind the last one may go.
-  const kind = (): KindFilter => (kinds().includes(wanted() as AssetKind) ? wanted() : "all")
+  const kind = createMemo((): KindFilter => (kinds().includes(wanted() as AssetKind) ? wanted() : "all"))
   const isSearching = () => query().trim() !== "" || kind() !== "all"
   const sort = createMemo(() => readSort(projectSort()))
   const count = createMemo(() => countIn(view.bins(), view.assets()))

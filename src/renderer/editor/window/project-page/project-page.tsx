@@ -31,6 +31,7 @@ import { TimelinePanel } from "../../timeline/panel/timeline-panel"
 import { recoverTakes } from "../../timeline/recording/take"
 import { Sash } from "../../ui/sash"
 import { windowWidth } from "../../ui/window-size"
+import { Guarded } from "../guarded"
 import { keepPanelsInWindow } from "./keep-panels-in-window"
 import { Middle } from "./middle"
 import styles from "./project-page.module.css"
@@ -73,7 +74,9 @@ export function ProjectPage(props: { project: EditorProject }) {
       on:pointerdown={{ handleEvent: ({ target }: PointerEvent) => startWork(project, target), capture: true }}
     >
       <Show when={exportShown()}>
-        <ExportPage project={project} />
+        <Guarded name="Export">
+          <ExportPage project={project} />
+        </Guarded>
       </Show>
       <div class={styles.row}>
         <Show when={left()} keyed>
@@ -81,7 +84,9 @@ export function ProjectPage(props: { project: EditorProject }) {
             <>
               <aside class={styles.side} aria-label={panel.title} style={{ width: `${widths().sidebar}px` }}>
                 <h2>{panel.title}</h2>
-                <panel.view project={project} />
+                <Guarded name={panel.title}>
+                  <panel.view project={project} />
+                </Guarded>
               </aside>
               <Sash
                 axis="x"
@@ -94,7 +99,9 @@ export function ProjectPage(props: { project: EditorProject }) {
           )}
         </Show>
         <Show when={sourceVisible(project)}>
-          <SourcePanel project={project} width={widths().source} />
+          <Guarded name="The Source monitor">
+            <SourcePanel project={project} width={widths().source} />
+          </Guarded>
           <Sash
             axis="x"
             label="Width of the Source monitor"
@@ -103,7 +110,9 @@ export function ProjectPage(props: { project: EditorProject }) {
             onResize={setSourceWidth}
           />
         </Show>
-        <Middle project={project} />
+        <Guarded name="The Program monitor">
+          <Middle project={project} />
+        </Guarded>
         <Show when={hasRight()}>
           <Sash
             axis="x"
@@ -119,7 +128,9 @@ export function ProjectPage(props: { project: EditorProject }) {
               {(panel) => (
                 <Show when={panel.keepAlive || rightTab() === panel.id}>
                   <section class={styles.pane} aria-label={panel.title} hidden={rightTab() !== panel.id}>
-                    <panel.view project={project} />
+                    <Guarded name={panel.title}>
+                      <panel.view project={project} />
+                    </Guarded>
                   </section>
                 </Show>
               )}
@@ -127,7 +138,9 @@ export function ProjectPage(props: { project: EditorProject }) {
           </aside>
         </Show>
       </div>
-      <TimelinePanel project={project} />
+      <Guarded name="The timeline">
+        <TimelinePanel project={project} />
+      </Guarded>
       <SceneFrameSize project={project} />
       <MarkerDialog project={project} />
     </main>

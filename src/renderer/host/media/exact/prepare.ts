@@ -124,7 +124,9 @@ function frameRequest(frame: ExactFrame, clip: NearClip, file: SourceFile): Fram
 function halvingsOf({ info }: SourceFile, box: DrawnSize, fit: unknown, scale: number): number {
   const { width = 0, height = 0 } = info
   if (!width || !height || !(box.width > 0) || !(box.height > 0)) return 0
-  const shrink = (fitted(width, height, box.width, box.height, fit).width / width) * box.scale * scale
+  const drawn = fitted(width, height, box.width, box.height, fit)
+  // One that is squeezed keeps the pixels of its longer side.
+  const shrink = Math.max(drawn.width / width, drawn.height / height) * box.scale * scale
   return shrink > 0 ? Math.max(0, Math.min(12, Math.floor(Math.log2(1 / shrink) + 1e-6))) : 0
 }
 

@@ -12,7 +12,8 @@ export function ShadowAngle(props: { node: SceneNode }) {
   function shown(): ShadowPlace {
     const { offsetX, offsetY } = live(props.node)
     const written = last && offsetsOf(last)
-    return written?.offsetX === offsetX && written?.offsetY === offsetY ? last! : angleOf({ offsetX, offsetY })
+    const isLast = written?.offsetX === offsetX && written?.offsetY === offsetY
+    return last && isLast ? last : angleOf({ offsetX, offsetY })
   }
 
   function set(next: Partial<ShadowPlace>): void {

@@ -1,0 +1,26 @@
+import { ErrorBoundary, type JSX } from "solid-js"
+import { Button } from "../ui/buttons/button"
+import { Empty } from "../ui/notices/empty"
+
+/** A part of the window that fails by itself: in its place it says so, and can be opened again, while all others work on. */
+export function Guarded(props: { name: string; children: JSX.Element }) {
+  return (
+    <ErrorBoundary
+      fallback={(error, openAgain) => {
+        // For the log, which hears of what nobody catches.
+        reportError(error)
+        return (
+          <Empty
+            icon="error"
+            title={`${props.name} stopped with an error.`}
+            action={<Button onClick={openAgain}>Open Again</Button>}
+          >
+            {error instanceof Error ? error.message : String(error)}
+          </Empty>
+        )
+      }}
+    >
+      {props.children}
+    </ErrorBoundary>
+  )
+}
