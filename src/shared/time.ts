@@ -12,10 +12,13 @@ export const DEFAULT_DURATION = 16
 /** Frame times and span edges are sums of fractions such as 1/30 and can land a bit either side of each other. */
 export const EDGE = 1e-6
 
-/** A page's media element sent to a frame's exact time can show the frame before it, so captures go this much later. */
+/** A sum of fractions can land a hair before the frame that is meant, so lookups by a frame's number go this much later. */
 export const FRAME_MARGIN = 0.0002
 
-/** Some containers round a frame's time to the millisecond, so a frame may begin this much late and still be in time. */
+/**
+ * Some containers round a frame's time to the millisecond, so a frame may begin this much late and still be in time. Media
+ * elements are sought this much later, too: at its exact time they can show the frame before it.
+ */
 export const LATE_FRAME_S = 0.0005
 
 /** Seconds of a written time; nothing when it is absent. Throws a sentence for what is no time. */

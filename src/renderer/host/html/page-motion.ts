@@ -1,5 +1,7 @@
 // Whatever moves by itself in a page of markup, held at the composition's clock.
 
+import { LATE_FRAME_S } from "../../../shared/time"
+
 export class PageMotion {
   readonly #animations: Animation[]
   readonly #drawings: SVGSVGElement[]
@@ -28,7 +30,8 @@ export class PageMotion {
       this.#videos.map(async ({ video, canPlay }) => {
         if (!(await canPlay) || video.error) return
         const sought = firstOf([video, "seeked"], [video, "error"])
-        video.currentTime = video.loop ? time % video.duration : Math.min(time, video.duration)
+        const at = time + LATE_FRAME_S
+        video.currentTime = video.loop ? at % video.duration : Math.min(at, video.duration)
         await sought
       }),
     )

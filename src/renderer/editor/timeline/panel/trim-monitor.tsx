@@ -1,4 +1,5 @@
 import { createEffect, For, onCleanup, Show } from "solid-js"
+import { LATE_FRAME_S } from "../../../../shared/time"
 import { timeText } from "../gestures/texts"
 import type { TrimFrame } from "../state/marks"
 import type { Timeline } from "../timeline"
@@ -52,7 +53,7 @@ function Still(props: { url: string; time: number }) {
   let video!: HTMLVideoElement
   const seek = () => {
     // Read in any case, so that each change of it is followed once the file has opened.
-    const { time } = props
+    const time = props.time + LATE_FRAME_S
     if (video.readyState > 0 && Math.abs(video.currentTime - time) > SAME_S) video.currentTime = time
   }
   createEffect(seek)

@@ -1,6 +1,6 @@
 // One video element, kept where its clip is. It plays by itself while the clip does; else it is sought frame by frame.
 
-import { FRAME_MARGIN } from "../../../../shared/time"
+import { LATE_FRAME_S } from "../../../../shared/time"
 import type { Films } from "../exact/films"
 import type { SourceFile } from "../sources"
 import { KeepStep } from "./keep-step"
@@ -109,7 +109,7 @@ export class LiveVideo {
 
   #seek(time: number): void {
     // The element stops at the film's end, and would be sought beyond it for ever.
-    const target = Math.min(time + FRAME_MARGIN, this.element.duration || Infinity)
+    const target = Math.min(time + LATE_FRAME_S, this.element.duration || Infinity)
     if (this.#seeking !== undefined) {
       // One after the other: a seek that is cut off by the next never shows anything.
       this.#wanted = target
@@ -142,7 +142,7 @@ export class LiveVideo {
     element.playsInline = true
     element.muted = true
     element.src = url
-    if (time > 0) element.currentTime = time + FRAME_MARGIN
+    if (time > 0) element.currentTime = time + LATE_FRAME_S
     element.addEventListener("loadeddata", () => this.owner.onFrame())
     const readInstead = () => {
       if (element !== this.element || this.#read) return
@@ -160,7 +160,7 @@ export class LiveVideo {
       const wanted = this.#wanted
       this.#landed()
       this.#wanted = undefined
-      if (wanted !== undefined) this.#seek(wanted - FRAME_MARGIN)
+      if (wanted !== undefined) this.#seek(wanted - LATE_FRAME_S)
       this.owner.onFrame()
     })
     return element

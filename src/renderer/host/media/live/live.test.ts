@@ -39,6 +39,15 @@ test("a paused preview shows the frame at the playhead, and the last one until t
   }
 })
 
+test("a paused film shows the frame at the playhead, also where its times are rounded to milliseconds", async () => {
+  await open([
+    "video",
+    { src: await folder.numbered("rounded.webm", "24000/1001", 1, "-c:v", "libvpx", "-qmax", "4", "-b:v", "2M") },
+  ])
+  await page.run("settle")
+  for (const frame of [1, 5, 8, 11]) await expect.poll(() => shown((frame * 1001) / 24000)).toBe(frame)
+})
+
 test("a clip that outlasts its film holds the last frame", IN_REAL_TIME, async () => {
   await open(["rect", { width: 64, height: 36 }, ["videoPaint", { src: film }]])
   await page.run("settle")
