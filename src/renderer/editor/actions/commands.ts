@@ -1,6 +1,6 @@
 // What works on the selection, at the playhead and on markers. Rows that explain themselves stay enabled.
 
-import { projectCommands } from "../commands/command"
+import { type ProjectCommand, projectCommands } from "../commands/command"
 import type { EditorProject } from "../project/editor-project"
 import { copy, cut } from "./clipboard/copy"
 import { duplicate } from "./clipboard/duplicate"
@@ -38,11 +38,14 @@ const hasWhole = (project: EditorProject) => selectedWholes(project).length > 0
 const canDuplicate = ({ selectedNodes }: EditorProject) => selectedNodes().some(({ tag }) => tag !== "keyframe")
 const hasScene = ({ scene }: EditorProject) => scene() !== undefined
 
-export const EDIT_COMMANDS = projectCommands([
+const editing = (rows: readonly ProjectCommand[]) => projectCommands(rows.map((row) => ({ edits: "clips", ...row })))
+
+export const EDIT_COMMANDS = editing([
   {
     id: "edit.undo",
     title: "Undo",
     icon: "undo",
+    edits: "history",
     menu: "Edit",
     isEnabled: ({ undoState }) => undoState().canUndo,
     run: (project) => undoInTurn(project),
@@ -51,6 +54,7 @@ export const EDIT_COMMANDS = projectCommands([
     id: "edit.redo",
     title: "Redo",
     icon: "redo",
+    edits: "history",
     menu: "Edit",
     isEnabled: ({ undoState }) => undoState().canRedo,
     run: (project) => undoInTurn(project, true),
@@ -80,7 +84,7 @@ export const EDIT_COMMANDS = projectCommands([
   { id: "edit.selectAll", title: "Select All", menu: "Edit", group: 3, isEnabled: hasScene, run: selectAll },
 ])
 
-const CUTTING_COMMANDS = projectCommands([
+const CUTTING_COMMANDS = editing([
   {
     id: "clip.split",
     title: "Split at Playhead",
@@ -205,7 +209,7 @@ const TRIMS: readonly {
   })),
 ]
 
-const TRIM_COMMANDS = projectCommands(
+const TRIM_COMMANDS = editing(
   TRIMS.map(({ id, title, group, needsPoints, run }) => ({
     id: `trim.${id}`,
     title,
@@ -223,6 +227,7 @@ export const MARKER_COMMANDS = projectCommands([
   {
     id: "markers.add",
     title: "Add Marker",
+    edits: "markers",
     icon: "marker",
     menu: "Markers",
     isEnabled: hasScene,
@@ -248,6 +253,7 @@ export const MARKER_COMMANDS = projectCommands([
   {
     id: "markers.clearHere",
     title: "Clear Markers at Playhead",
+    edits: "markers",
     menu: "Markers",
     group: 2,
     isEnabled: hasMarkerHere,
@@ -256,6 +262,7 @@ export const MARKER_COMMANDS = projectCommands([
   {
     id: "markers.clearAll",
     title: "Clear All Markers",
+    edits: "markers",
     menu: "Markers",
     group: 2,
     isEnabled: hasMarkers,

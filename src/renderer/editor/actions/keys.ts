@@ -65,8 +65,21 @@ export const EDITING_KEYS: readonly Binding[] = [
     keys: ["\\"],
     title: "Select Parent Group (outside the timeline)",
     section: "Edit",
+    edits: "clips",
     run: selectParents,
   },
-  { keys: ["enter", "!mod"], title: "Select Children of a Group", section: "Edit", run: selectChildren },
-  { keys: ["escape"], title: "Deselect All and Return to the Selection Tool", section: "Edit", run: letGo },
+  {
+    keys: ["enter", "!mod"],
+    title: "Select Children of a Group",
+    section: "Edit",
+    edits: "clips",
+    run: selectChildren,
+  },
+  {
+    keys: ["escape"],
+    title: "Deselect All and Return to the Selection Tool",
+    section: "Edit",
+    edits: "clips",
+    run: letGo,
+  },
 ]

@@ -5,6 +5,9 @@ import { project, route } from "../project/open-project"
 import type { IconName } from "../ui/icon"
 import type { MenuName, SubmenuName } from "./menus"
 
+/** Clips and which are selected, the steps of history, what is marked, or the tool in hand. */
+export type Edited = "clips" | "history" | "markers" | "tools"
+
 interface Row {
   /** A family, a point and a name: "edit.undo". */
   id: string
@@ -13,6 +16,8 @@ interface Row {
   /** Without one it is reached by search and buttons alone. */
   menu?: MenuName
   submenu?: SubmenuName
+  /** What it changes, where its keys have to rest at times. */
+  edits?: Edited
   /** Orders the rows of a menu; a rule stands between one group and the next. */
   group?: number
 }

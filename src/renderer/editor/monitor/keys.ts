@@ -4,14 +4,13 @@ import { nudge } from "../actions/selection/nudge"
 import type { Binding } from "../commands/keys/bindings"
 import type { EditorProject } from "../project/editor-project"
 import { SOURCE_KEYS } from "./source/at-work"
-import { sourceActive, sourceOf } from "./source/source-monitor"
+import { sourceOf } from "./source/source-monitor"
 
 /**
  * What is selected moves once the picture was pressed. Whoever was last at a clock, a file or the timeline steps through
  * the film, and would not see that a clip moved.
  */
-const isNudging = (project: EditorProject) =>
-  project.sel().length > 0 && project.clipFocus() && !project.timelineFocus() && !sourceActive(project)
+const isNudging = ({ sel, place }: EditorProject) => sel().length > 0 && place() === "picture"
 
 const NUDGES = [
   ["arrowleft", -1, 0],
@@ -26,6 +25,7 @@ const nudgeKeys = [1, 10].flatMap((step) =>
       keys: [key, step === 1 ? "!shift" : "shift"],
       title: step === 1 ? "Nudge the Selection by a Pixel" : "Nudge the Selection by 10 Pixels",
       section: "Edit",
+      edits: "clips",
       when: isNudging,
       repeat: true,
       run: (project) => nudge(project, dx * step, dy * step),
@@ -34,9 +34,8 @@ const nudgeKeys = [1, 10].flatMap((step) =>
 )
 
 function goToSource(project: EditorProject): void {
-  const { show, setFocus } = sourceOf(project)
-  show(true)
-  setFocus(true)
+  sourceOf(project).show(true)
+  project.workAt("source")
 }
 
 export const MONITOR_KEYS: readonly Binding[] = [

@@ -10,6 +10,7 @@ import { createPlayhead, type Playhead } from "./playback/playhead"
 import type { ProjectInfo } from "./project-info"
 import { createSelection, type Selection } from "./selection/selection"
 import { createTools, type Tools } from "./selection/tools"
+import { createWorkplace, type Workplace } from "./selection/workplace"
 import type { CanvasApi } from "./view/canvas-api"
 import { createTimelineLink, type TimelineLink } from "./view/timeline-link"
 import { createViewState, type ViewState } from "./view/view-state"
@@ -27,6 +28,7 @@ export interface EditorProject
     Picture,
     Build,
     Selection,
+    Workplace,
     Tools,
     ViewState,
     TimelineLink,
@@ -58,8 +60,9 @@ function create(id: string, main: Main, openMount: OpenMount, end: () => void): 
   const playhead = createPlayhead(() => picture.tellChanges())
   const picture = createPicture(playhead)
   const selection = createSelection(picture)
+  const workplace = createWorkplace()
   const tools = createTools()
-  const { loadLibraries, loadSharedLibraries, ...libraries } = createLibraries(id, main, selection)
+  const { loadLibraries, loadSharedLibraries, ...libraries } = createLibraries(id, main, selection, workplace)
   const view = createViewState(id, main, picture)
   const timeline = createTimelineLink(id, main, view)
   const playback = createPlayback({ playhead, picture, view, timeline })
@@ -143,6 +146,7 @@ function create(id: string, main: Main, openMount: OpenMount, end: () => void): 
     ...playhead,
     ...picture,
     ...selection,
+    ...workplace,
     ...tools,
     ...view,
     ...timeline,

@@ -55,13 +55,13 @@ const LAYOUT_COMMANDS = projectCommands([
 
 /** Zooms the timeline or the picture, whichever was pressed last. */
 function zoomFocused(project: EditorProject, factor: number): void {
-  const timeline = project.timelineFocus() ? timelineOf(project) : undefined
+  const timeline = project.place() === "timeline" ? timelineOf(project) : undefined
   if (timeline) zoomTimeline(timeline, factor)
   else project.canvas()?.zoomBy(factor)
 }
 
 function fitFocused(project: EditorProject): void {
-  const timeline = project.timelineFocus() ? timelineOf(project) : undefined
+  const timeline = project.place() === "timeline" ? timelineOf(project) : undefined
   if (timeline) timeline.fit()
   else project.canvas()?.fit()
 }

@@ -1,5 +1,5 @@
 import type { EditorProject } from "../../project/editor-project"
-import { commandOf } from "../command"
+import { commandOf, type Edited } from "../command"
 import { formatKeys } from "./labels"
 import type { Keys } from "./match"
 
@@ -21,6 +21,7 @@ export type Binding = Pressed &
         command?: undefined
         title: string
         section: string
+        edits?: Edited
         run: (project: EditorProject, event: KeyboardEvent) => unknown
       }
   )

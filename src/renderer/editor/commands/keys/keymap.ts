@@ -1,7 +1,7 @@
 import { exportShown, searchOpen } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { isDragging } from "../../ui/pointer-drag"
-import { commandOf, run } from "../command"
+import { commandOf, type Edited, run } from "../command"
 import { allBindings, type Binding } from "./bindings"
 import { keysMatch } from "./match"
 import { isBehindDialog, isTyping, pressesControl } from "./press-targets"
@@ -75,22 +75,14 @@ export function installGlobalKeys(): () => void {
   return () => removeEventListener("keydown", down, { capture: true })
 }
 
-const EDITING = new Set(["Edit", "Clip", "Tools"])
-const HISTORY = new Set(["edit.undo", "edit.redo"])
-/** In and Out are the export's range, but markers are not shown there. */
-const MARKING = new Set(["markers.add", "markers.clearHere", "markers.clearAll"])
+/** In the middle of a drag, an edit would work on clips that aren't where they seem to be. */
+const RESTS_IN_DRAGS: ReadonlySet<Edited | undefined> = new Set<Edited>(["clips", "history"])
+/** Behind the Export page nobody would see what these do. */
+const RESTS_ON_EXPORT: ReadonlySet<Edited | undefined> = new Set<Edited>(["clips", "markers", "tools"])
 
-/**
- * Behind the Export page nobody would see what an edit does, and in the middle of a drag it would work on clips that
- * aren't where they seem to be. Switches such as snapping change no clip.
- */
-function isOutOfPlace(binding: Binding): boolean {
-  const id = binding.command ?? ""
-  const command = binding.command === undefined ? undefined : commandOf(binding.command)
-  const place = binding.command === undefined ? binding.section : command?.menu
-  const isEdit = place !== undefined && EDITING.has(place)
-  if (isEdit && isDragging() && !command?.isChecked) return true
-  return exportShown() && (MARKING.has(id) || (isEdit && !HISTORY.has(id)))
+function rests(binding: Binding): boolean {
+  const edits = binding.command === undefined ? binding.edits : commandOf(binding.command)?.edits
+  return (isDragging() && RESTS_IN_DRAGS.has(edits)) || (exportShown() && RESTS_ON_EXPORT.has(edits))
 }
 
 /** Runs the first binding that matches. */
@@ -99,7 +91,7 @@ function answer(event: KeyboardEvent, project: EditorProject): void {
     ({ keys, when, isEverywhere }) => !isEverywhere && keysMatch(keys, event) && (when?.(project) ?? true),
   )
   if (!binding) return
-  if (isOutOfPlace(binding)) {
+  if (rests(binding)) {
     // The browser may still copy a message, but not select every word of the page.
     if (binding.command === "edit.selectAll") event.preventDefault()
     return

@@ -1,15 +1,20 @@
 // Whose a key is: the field's that has the focus, the button's, or the editor's.
 
+import type { Place } from "../../project/selection/workplace"
+
 const TYPING = 'input, textarea, select, [contenteditable="true"], [role="dialog"], [role="alertdialog"], dialog'
 const CONTROLS =
   'button, a[href], summary, [role="button"], [role="checkbox"], [role="switch"], [role="tab"], [role="radio"], ' +
   '[role="menuitem"], [role="menuitemcheckbox"], [role="menuitemradio"]'
-/** Places where Space and Enter are the editor's, though they are full of buttons. */
-export const EDITOR_AREA = "data-editor-keys"
+/** Set on the parts of the window that keys can be about, with their name; empty on what acts for the one at work. */
+export const PLACE = "data-place"
+const CLIPS = '[data-place="picture"], [data-place="timeline"]'
 
-/** Whether it lies where people work on clips. */
-export const isEditorArea = (target: EventTarget | null): boolean =>
-  target instanceof Element && target.closest(`[${EDITOR_AREA}]`) !== null
+/** Where a press leads the keys. Menus and dialogs leave them where they were. */
+export function placeOf(pressed: EventTarget | null): Place | undefined {
+  const around = pressed instanceof Element ? pressed.closest(`[${PLACE}], dialog, [popover]`) : null
+  return around ? (around.getAttribute(PLACE) as Place | null) || undefined : "beside"
+}
 
 /** Whether the person is typing there. */
 export function isTyping(target: EventTarget | null): boolean {
@@ -22,12 +27,12 @@ export function isTyping(target: EventTarget | null): boolean {
  */
 export const isBehindDialog = (): boolean => document.querySelector("dialog:modal") !== null
 
-/** Whether Enter or Space press the focused control. */
+/** Whether Enter or Space press the focused control. Where clips are, they are the editor's, though it is full of buttons. */
 export function pressesControl(event: KeyboardEvent): boolean {
   const isSpace = event.code === "Space" || event.key === " "
   if (!isSpace && event.key !== "Enter") return false
   if (event.metaKey || event.ctrlKey || event.altKey) return false
   const { target } = event
   if (!(target instanceof Element) || !target.matches(CONTROLS) || (isSpace && target.matches("a"))) return false
-  return target.closest(`[${EDITOR_AREA}]`) === null
+  return target.closest(CLIPS) === null
 }

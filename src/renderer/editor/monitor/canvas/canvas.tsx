@@ -1,7 +1,6 @@
 import { createEffect, createSignal, on, onCleanup, onMount, Show, untrack } from "solid-js"
 import type { Size } from "../../../../runtime/draw/box"
 import { SteadyCanvas } from "../../../host/steady-canvas"
-import { EDITOR_AREA } from "../../commands/keys/press-targets"
 import type { EditorProject } from "../../project/editor-project"
 import { createTyping } from "../typing/typing"
 import { TypingBox } from "../typing/typing-box"
@@ -98,7 +97,7 @@ export function Canvas(props: { project: EditorProject }) {
     <div
       ref={wrap}
       class={styles["canvas-wrap"]}
-      {...{ [EDITOR_AREA]: "" }}
+      data-place="picture"
       on:dragover={allowAssets}
       on:drop={(event) => dropAssets(monitor, event)}
       on:wheel={{ handleEvent: pointing.wheel, passive: false }}

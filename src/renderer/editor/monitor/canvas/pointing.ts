@@ -24,7 +24,6 @@ export function createPointing(monitor: ProgramMonitor, typing: Typing) {
   function press(event: PointerEvent): void {
     typing.finish()
     if (running) return
-    project.setTimelineFocus(false)
     const at = pointerOf(event)
     const drag = pressed(monitor, at, event.button)
     if (!drag) return

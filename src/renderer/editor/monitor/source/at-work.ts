@@ -126,6 +126,6 @@ export const SOURCE_KEYS: readonly Binding[] = [
     title: "Back to the Program Monitor",
     section: SECTION,
     when: sourceActive,
-    run: (project) => sourceOf(project).setFocus(false),
+    run: ({ workAt }) => workAt("beside"),
   },
 ]

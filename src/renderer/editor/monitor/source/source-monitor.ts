@@ -33,9 +33,6 @@ export interface SourceMonitor extends ShownItem, SourcePlayback, SourceMarking 
   isOpen: Accessor<boolean>
   /** Gives it a place, or takes that away. */
   show(isShown: boolean): void
-  /** It was at work last. */
-  hasFocus: Accessor<boolean>
-  setFocus(hasFocus: boolean): void
   /** The marked part, or all of it. */
   range(): Range
 }
@@ -48,8 +45,7 @@ export const sourceVisible = (project: EditorProject) => sourceDocked() && !prog
 
 /** Commands and keys are about the Source monitor. On the Export page, marks are the export's range. */
 export function sourceActive(project: EditorProject): boolean {
-  const { hasFocus, item } = sourceOf(project)
-  return !exportShown() && sourceVisible(project) && hasFocus() && item() !== null
+  return !exportShown() && project.place() === "source" && sourceVisible(project) && sourceOf(project).item() !== null
 }
 
 function createSourceMonitor(project: EditorProject): SourceMonitor {
@@ -58,7 +54,6 @@ function createSourceMonitor(project: EditorProject): SourceMonitor {
   const range = () => markedRange(marksOf(shown, memory), shown.duration())
   const playback = createSourcePlayback(project, shown, range)
   const [isOpen, setIsOpen] = createSignal(false)
-  const [hasFocus, setFocus] = createSignal(false)
   let isRestored = false
 
   function load(item: SourceItem | null): void {
@@ -96,7 +91,7 @@ function createSourceMonitor(project: EditorProject): SourceMonitor {
     open(item) {
       bring(item)
       show(true)
-      setFocus(true)
+      project.workAt("source")
     },
     close() {
       const closed = shown.item()
@@ -132,7 +127,5 @@ function createSourceMonitor(project: EditorProject): SourceMonitor {
     },
     isOpen,
     show,
-    hasFocus,
-    setFocus: (has) => void setFocus(has),
   }
 }

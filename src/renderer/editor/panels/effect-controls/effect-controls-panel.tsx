@@ -1,6 +1,5 @@
 import { onCleanup, onMount, Show } from "solid-js"
 import { clipTitle } from "../../actions/selection/clip-at-work"
-import { EDITOR_AREA } from "../../commands/keys/press-targets"
 import { setEffectSplit } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { Empty } from "../../ui/notices/empty"
@@ -30,8 +29,7 @@ export function EffectControlsPanel(props: { project: EditorProject }) {
       class={styles.panel}
       style={{ "--list": `${panel.listWidth()}px`, "--lane": `${panel.laneWidth()}px` }}
       // The arrow keys step through frames, and Space plays, as on the timeline.
-      {...{ [EDITOR_AREA]: "" }}
-      on:pointerdown={() => project.setTimelineFocus(true)}
+      data-place="timeline"
     >
       <Show when={panel.shown()} fallback={<Empty>(no clip selected)</Empty>}>
         {(shown) => (

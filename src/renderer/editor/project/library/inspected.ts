@@ -25,7 +25,7 @@ export interface Inspection {
 }
 
 export function createInspection(project: EditorProject): Inspection {
-  const { id, main, panelView, selectedNodes, knownAsset, follow } = project
+  const { id, main, panelView, selectedNodes, knownAsset, follow, subject } = project
 
   function file(): Inspected | undefined {
     const asset = panelView().asset(panelView().sel().at(-1) ?? "")
@@ -40,7 +40,7 @@ export function createInspection(project: EditorProject): Inspection {
     return { name: displayName(node), node, src, asset: src === undefined ? undefined : knownAsset(src) }
   }
 
-  const item = createMemo(() => (panelView().inspecting() === "asset" ? (file() ?? clip()) : (clip() ?? file())))
+  const item = createMemo(() => (subject() === "files" ? (file() ?? clip()) : (clip() ?? file())))
 
   const [read, setRead] = createSignal<{ key: string; probe: ProbeResult }>()
   // A replaced file has another id.

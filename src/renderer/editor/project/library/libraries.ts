@@ -4,6 +4,7 @@ import { type LibraryScope, parseAddress } from "../../../../shared/media/src-na
 import { projectScope } from "../../layout/shell"
 import type { Main } from "../main"
 import type { Selection } from "../selection/selection"
+import type { Workplace } from "../selection/workplace"
 import { createLibraryView, type LibraryView } from "./library-view"
 
 /** The files that the open project can be made with. */
@@ -16,26 +17,27 @@ export interface Libraries {
   panelView(): LibraryView
   /** The file that an element's `src` names by its library path or its address. */
   knownAsset(src: string): Asset | undefined
-  /** Delete, Info and Metadata are about clips again, not about files. */
-  focusClips(): void
   /** Delete means what is selected in the Project panel. */
   libraryFocused(): boolean
 }
 
-export function createLibraries(id: string, main: Main, { sel }: Pick<Selection, "sel">) {
-  const library = createLibraryView(id, main, "project")
+export function createLibraries(
+  id: string,
+  main: Main,
+  { sel }: Pick<Selection, "sel">,
+  { subject, workOn }: Pick<Workplace, "subject" | "workOn">,
+) {
+  const onPick = () => workOn("files")
+  const library = createLibraryView(id, main, "project", onPick)
   const libraries = {
-    workspace: createLibraryView(id, main, "workspace"),
-    shared: createLibraryView(id, main, "shared"),
+    workspace: createLibraryView(id, main, "workspace", onPick),
+    shared: createLibraryView(id, main, "shared", onPick),
   }
   const all = [library, libraries.workspace, libraries.shared]
   const viewOf = (scope: ReturnType<typeof projectScope>) => (scope === "project" ? library : libraries[scope])
   const panelView = () => viewOf(projectScope())
-  const focusClips = () => {
-    for (const view of all) view.focusClips()
-  }
 
-  createEffect(on(sel, (sources) => sources.length > 0 && focusClips(), { defer: true }))
+  createEffect(on(sel, (sources) => sources.length > 0 && workOn("clips"), { defer: true }))
   onCleanup(() => {
     for (const view of all) view.end()
   })
@@ -45,8 +47,7 @@ export function createLibraries(id: string, main: Main, { sel }: Pick<Selection,
     libraries,
     panelView,
     knownAsset: (src: string) => viewOf(parseAddress(src)?.scope ?? "project").asset(src),
-    focusClips,
-    libraryFocused: () => panelView().inspecting() === "asset" && hasPicked(panelView()),
+    libraryFocused: () => subject() === "files" && hasPicked(panelView()),
 
     loadLibraries(): void {
       for (const view of all) void view.load()

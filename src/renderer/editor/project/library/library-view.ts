@@ -47,9 +47,6 @@ export interface LibraryView {
   /** What is being renamed: a library path, or "bin:" and the id of a bin. */
   renaming: Accessor<string | null>
   setRenaming(key: string | null): void
-  /** Which selection was touched last: that is what Delete, Info and Metadata are about. */
-  inspecting: Accessor<"clip" | "asset">
-  focusClips(): void
   /** Files that come back online in the next seconds are no news: somebody has just found them. */
   expectBack(): void
 }
@@ -58,7 +55,8 @@ const FOUND_WITHIN_MS = 5000
 const NO_ASSETS: readonly Asset[] = []
 const NO_BINS: readonly Bin[] = []
 
-export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
+/** `onPick` runs whenever a file or a bin is picked. */
+export function createLibraryView(id: string, main: Main, scope: ProjectScope, onPick: () => void) {
   const [listed, setListed] = createSignal<Library | null>(null)
   /** What has been asked for since the last listing. */
   const [underway, setUnderway] = createSignal<readonly BinOp[]>([])
@@ -68,7 +66,6 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
   const [bin, setBin] = createSignal<string>()
   const [open, setOpen] = createSignal<ReadonlySet<string>>(new Set())
   const [renaming, setRenaming] = createSignal<string | null>(null)
-  const [inspecting, setInspecting] = createSignal<"clip" | "asset">("clip")
   let anchor: string | null = null
   /** The last listing that tells which files are away: a list with a mistake in it doesn't. */
   let sound: Library | undefined
@@ -177,7 +174,7 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
       batch(() => {
         setSel(paths)
         setPickedBin(null)
-        if (paths.length > 0) setInspecting("asset")
+        if (paths.length > 0) onPick()
       })
     },
     keepSelected(paths: readonly string[]): void {
@@ -188,7 +185,7 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
       batch(() => {
         setPickedBin(id)
         setSel([])
-        if (id !== null) setInspecting("asset")
+        if (id !== null) onPick()
       })
     },
     bin,
@@ -207,8 +204,6 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope) {
     },
     renaming,
     setRenaming: (key: string | null) => void setRenaming(key),
-    inspecting,
-    focusClips: () => void setInspecting("clip"),
     expectBack(): void {
       expectedUntil = Date.now() + FOUND_WITHIN_MS
     },

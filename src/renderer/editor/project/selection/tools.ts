@@ -19,12 +19,6 @@ export interface Tools {
   setEditPoints(points: readonly EditPoint[]): void
   gap: Accessor<Gap | null>
   setGap(gap: Gap | null): void
-  /** The last press was on the timeline, so the arrow keys go by frames. */
-  timelineFocus: Accessor<boolean>
-  setTimelineFocus(isFocused: boolean): void
-  /** The last press was where clips are handled, so what is selected answers the arrow keys. Beside it they go by frames. */
-  clipFocus: Accessor<boolean>
-  setClipFocus(isFocused: boolean): void
 }
 
 export function createTools() {
@@ -32,8 +26,6 @@ export function createTools() {
   const [spaceHand, setSpaceHand] = createSignal(false)
   const [editPoints, setEditPoints] = createSignal<readonly EditPoint[]>([])
   const [gap, setGap] = createSignal<Gap | null>(null)
-  const [timelineFocus, setTimelineFocus] = createSignal(false)
-  const [clipFocus, setClipFocus] = createSignal(false)
 
   return {
     tool,
@@ -44,10 +36,6 @@ export function createTools() {
     setEditPoints: (points: readonly EditPoint[]) => void setEditPoints(points),
     gap,
     setGap: (gap: Gap | null) => void setGap(gap),
-    timelineFocus,
-    setTimelineFocus: (isFocused: boolean) => void setTimelineFocus(isFocused),
-    clipFocus,
-    setClipFocus: (isFocused: boolean) => void setClipFocus(isFocused),
     /** The source has changed: gaps may have moved, and clips may be gone. */
     keepPicked(stands: (source: string) => boolean): void {
       setGap(null)

@@ -41,7 +41,7 @@ export async function dropAssets(timeline: Timeline, event: DragEvent): Promise<
   event.preventDefault()
   const { project } = timeline
   // Whoever drops something here goes on here.
-  project.setTimelineFocus(true)
+  project.workAt("timeline")
   const { time } = landing(timeline, event)
   const lane = laneAsked(timeline, event)
   if (!dropped) await addFiles(project, await droppedPaths(event), { time, lane })

@@ -1,5 +1,4 @@
 import { createEffect, type JSX, on, onCleanup, Show } from "solid-js"
-import { EDITOR_AREA } from "../../commands/keys/press-targets"
 import { soloLanes } from "../../lanes/solo-lanes"
 import { sounding } from "../../lanes/state/lane-elements"
 import { type BottomTab, bottomTab, metersShown, setBottomTab } from "../../layout/shell"
@@ -37,10 +36,10 @@ export function TimelinePanel(props: { project: EditorProject }) {
       class={styles.panel}
       aria-label="Timeline"
       data-tool={usedTool(project)}
-      {...{ [EDITOR_AREA]: "" }}
+      data-place="timeline"
       style={{ height: timeline.minimized() ? undefined : `${timeline.height()}px` }}
-      // Before any part of it answers the press.
-      on:pointerdown={{ handleEvent: () => takeFocus(timeline), capture: true }}
+      // Nothing rescales under a drag.
+      on:pointerdown={{ handleEvent: timeline.holdView, capture: true }}
       on:wheel={{ handleEvent: (event: WheelEvent) => turnWheel(timeline, event), passive: false }}
     >
       <Show when={!timeline.minimized()}>
@@ -126,9 +125,3 @@ const laneMute = (timeline: Timeline): LaneMute => ({
   isFixed: (lane) => !hasSound(lane) || timeline.locked(sounding(lane)),
   toggle: (lane) => toggleMute(timeline, lane),
 })
-
-/** The arrow keys go by frames now, and nothing rescales under a drag. */
-function takeFocus({ project, holdView }: Timeline): void {
-  project.setTimelineFocus(true)
-  holdView()
-}

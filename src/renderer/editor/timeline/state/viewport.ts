@@ -57,9 +57,9 @@ const STEP_PX = 128
 
 const SETTLE_MS = 200
 
-type Parts = Pick<EditorProject, "duration" | "scene" | "time" | "playing" | "timelineFocus">
+type Parts = Pick<EditorProject, "duration" | "scene" | "time" | "playing" | "place">
 
-export function createViewport({ duration, scene, time, playing, timelineFocus }: Parts): Viewport {
+export function createViewport({ duration, scene, time, playing, place }: Parts): Viewport {
   const [zoom, moveZoom] = createSignal(FIRST_ZOOM)
   const [scroll, setScroll] = createSignal(0)
   const [laneW, setLaneW] = createSignal(1200)
@@ -104,7 +104,7 @@ export function createViewport({ duration, scene, time, playing, timelineFocus }
       time,
       (now, before = now) => {
         // Under a pointer that moves clips or the playhead nothing may scroll away.
-        if (isPointerHeld() && timelineFocus()) return
+        if (isPointerHeld() && place() === "timeline") return
         const seen = laneW() / zoom()
         setScroll(playing() ? scrollWith(now, before, scroll(), seen) : scrollTo(now, scroll(), seen))
       },

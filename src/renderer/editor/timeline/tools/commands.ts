@@ -9,6 +9,7 @@ export const TOOL_COMMANDS = projectCommands(
     title,
     icon,
     menu: "Tools",
+    edits: "tools",
     isChecked: ({ tool }) => tool() === id,
     run: ({ setTool }) => setTool(id),
   })),

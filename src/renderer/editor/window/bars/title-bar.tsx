@@ -40,7 +40,7 @@ export function TitleBar() {
     document.title = name() ? `${name()} - Pelmor` : "Pelmor"
   })
   return (
-    <header ref={bar} class={styles.bar}>
+    <header ref={bar} class={styles.bar} data-place="">
       <div class={styles.left}>
         <span class={styles.mark} data-tip="Pelmor">
           <Mark />

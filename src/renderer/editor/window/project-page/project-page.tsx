@@ -1,6 +1,6 @@
 import { createMemo, For, onCleanup, Show } from "solid-js"
 import { installKeymap } from "../../commands/keys/keymap"
-import { isEditorArea } from "../../commands/keys/press-targets"
+import { placeOf } from "../../commands/keys/press-targets"
 import { panelsIn } from "../../commands/room"
 import { ExportPage } from "../../export/export-page"
 import { SceneFrameSize } from "../../inspector/frame-size/scene-frame-size"
@@ -37,17 +37,21 @@ import { Middle } from "./middle"
 import styles from "./project-page.module.css"
 import { SideTabs } from "./side-tabs"
 
-/** Keys and panels are about what was pressed last. */
-function startWork(project: EditorProject, pressed: EventTarget | null): void {
-  project.setTimelineFocus(false)
-  project.setClipFocus(isEditorArea(pressed))
-  if (isEditorArea(pressed)) project.focusClips()
+/** Keys are about what was pressed last, before the part that is pressed answers. */
+function followPresses({ workAt }: EditorProject): void {
+  const press = ({ target }: PointerEvent) => {
+    const place = placeOf(target)
+    if (place) workAt(place)
+  }
+  addEventListener("pointerdown", press, { capture: true })
+  onCleanup(() => removeEventListener("pointerdown", press, { capture: true }))
 }
 
 /** The open project: its picture in the middle, and the panels that work on it around. */
 export function ProjectPage(props: { project: EditorProject }) {
   const { project } = props
   onCleanup(installKeymap(project))
+  followPresses(project)
   keepPanelsInWindow()
   followProject(project)
   void recoverTakes(project)
@@ -70,8 +74,6 @@ export function ProjectPage(props: { project: EditorProject }) {
       class={styles.page}
       data-program-max={programMax() ? "" : undefined}
       data-export={exportShown() ? "" : undefined}
-      // Before the panel that is pressed says otherwise.
-      on:pointerdown={{ handleEvent: ({ target }: PointerEvent) => startWork(project, target), capture: true }}
     >
       <Show when={exportShown()}>
         <Guarded name="Export">

@@ -1,4 +1,3 @@
-import { onCleanup, onMount } from "solid-js"
 import { droppedAssets, hasAssets } from "../../../elements/asset-drag"
 import type { EditorProject } from "../../../project/editor-project"
 import { Tabs } from "../../../ui/buttons/tabs"
@@ -12,29 +11,17 @@ import { createSourceClock } from "./source-clock"
 import styles from "./source-panel.module.css"
 import { SourcePicture } from "./source-picture"
 
-/** What acts for the monitor that was at work, wherever it stands. */
-const ACTS_FOR_IT = 'header:has([role="menubar"]), dialog, [role="menu"], [role="menubar"], [role="listbox"]'
-
 /** The Source monitor, beside Program. */
 export function SourcePanel(props: { project: EditorProject; width: number }) {
   const { project } = props
   const source = sourceOf(project)
-  let panel!: HTMLElement
-
-  onMount(() => {
-    const press = ({ target }: PointerEvent) => {
-      if (target instanceof Element && !target.closest(ACTS_FOR_IT)) source.setFocus(panel.contains(target))
-    }
-    addEventListener("pointerdown", press, { capture: true })
-    onCleanup(() => removeEventListener("pointerdown", press, { capture: true }))
-  })
 
   return (
     <section
-      ref={panel}
       class={styles.source}
       aria-label="Source"
-      data-focused={source.hasFocus() ? "" : undefined}
+      data-place="source"
+      data-focused={project.place() === "source" ? "" : undefined}
       style={{ width: `${props.width}px` }}
       on:dragover={allowAsset}
       on:drop={(event) => dropAsset(project, event)}
