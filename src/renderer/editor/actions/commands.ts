@@ -8,6 +8,7 @@ import { paste, pasteInsert } from "./clipboard/paste"
 import { crossfade } from "./cutting/crossfade"
 import { extract, lift } from "./cutting/lift"
 import { canUnlink, toggleLink } from "./cutting/link"
+import { pickedOf } from "./cutting/picked"
 import { rippleDelete } from "./cutting/ripple-delete"
 import { splitAt } from "./cutting/split"
 import { extendEdit, extendToPlayhead, pickNearestEdits, toggleTrimType, trimBy, trimToPlayhead } from "./cutting/trim"
@@ -77,7 +78,7 @@ export const EDIT_COMMANDS = editing([
     icon: "trash",
     menu: "Edit",
     group: 2,
-    isEnabled: (project) => hasSelection(project) || project.gap() !== null || project.libraryFocused(),
+    isEnabled: (project) => hasSelection(project) || pickedOf(project).gap() !== null || project.libraryFocused(),
     run: inTurn(deleteWhatHasFocus),
   },
   { id: "edit.rippleDelete", title: "Ripple Delete", menu: "Edit", group: 2, run: inTurn(rippleDelete) },
@@ -157,7 +158,7 @@ const CUTTING_COMMANDS = editing([
   { id: "clip.addLayer", title: "Add Layer", menu: "Clip", group: 4, isEnabled: hasScene, run: inTurn(addLayer) },
 ])
 
-export const hasEditPoints = ({ editPoints }: EditorProject) => editPoints().length > 0
+export const hasEditPoints = (project: EditorProject) => pickedOf(project).editPoints().length > 0
 
 const TRIMS: readonly {
   id: string

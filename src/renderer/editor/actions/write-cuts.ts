@@ -56,6 +56,6 @@ async function editsOf(
     notify(error, "error")
     return undefined
   }
-  for (const { of, source } of copies) if (source !== undefined) project.holdLanes(of, source)
+  for (const { of, source } of copies) if (source !== undefined) project.lanes.hold(of, source)
   return { edits, note: cuts.some(isWhole) ? STAYS_WHOLE : undefined }
 }

@@ -65,7 +65,7 @@ test.each(fields)(
 test("a colour that isn't there is animated from nothing, and goes on being a colour", async () => {
   const rect = node("rect", { __source: "index.tsx:a" })
   const { project, asked } = testProject(() => scene({}, rect))
-  await project.load()
+  await project.remount()
   createProperties(project).toggleKey(rect, FILL)
   expect(asked["project:apply-edits"]!.mock.lastCall![1]).toMatchObject([
     { tag: "keyframeTrack", props: { property: "fill" } },

@@ -1,6 +1,7 @@
 import { shuttle } from "../actions/shuttle"
 import { projectCommands } from "../commands/command"
 import type { EditorProject } from "../project/editor-project"
+import { loop, setLoop } from "../project/playback/preferences"
 
 const step = (seconds: (project: EditorProject) => number) => (project: EditorProject) =>
   project.setTime(project.snap(project.time() + seconds(project)))
@@ -17,8 +18,8 @@ export const PLAYBACK_COMMANDS = projectCommands([
     icon: "loop",
     menu: "Playback",
     group: 1,
-    isChecked: ({ loop }) => loop(),
-    run: ({ loop, setLoop }) => setLoop(!loop()),
+    isChecked: loop,
+    run: () => setLoop(!loop()),
   },
   {
     id: "play.start",

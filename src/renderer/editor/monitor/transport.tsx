@@ -4,5 +4,5 @@ import { createProgramClock } from "./footer/program-clock"
 
 /** The Program monitor's footer. */
 export function Transport(props: { project: EditorProject }) {
-  return <MonitorFooter project={props.project} clock={createProgramClock(props.project)} />
+  return <MonitorFooter clock={createProgramClock(props.project)} />
 }

@@ -49,15 +49,11 @@ test("of two builds only the newer shows, whichever comes first", async () => {
   opened.asked["project:compile"]!.mockImplementation(() => new Promise((answer) => answers.push(answer)))
   await opened.tell("project:changed", "film")
   await opened.tell("project:changed", "film")
-  answers[1]!({ ok: true, code: "…", files: ["new.tsx"] })
+  answers[1]!({ ok: true, code: "…" })
   await settled()
   answers[0]!({ ok: false, error: "An old mistake" })
   await settled()
-  expect([project.compileError(), project.files(), project.mount() === opened.mounts.at(-1)]).toEqual([
-    null,
-    ["new.tsx"],
-    true,
-  ])
+  expect([project.compileError(), project.mount() === opened.mounts.at(-1)]).toEqual([null, true])
   expect(opened.mounts.map(({ destroy }) => vi.mocked(destroy).mock.calls.length)).toEqual([1, 0])
 })
 
@@ -94,21 +90,21 @@ test("the selection outlasts a change of the source, without what is gone", asyn
   expect(project.sel()).toEqual(["index.tsx:box"])
 })
 
-test("elements are picked alone, added and taken out; the last one is the primary", () => {
+test("elements are picked alone, added and taken out", () => {
   const [a, b, c] = ["index.tsx:title", "index.tsx:box", "index.tsx:stage"] as const
   project.select(a)
   project.select(b, { extend: true })
   project.select(a, { extend: true })
-  expect([project.sel(), project.primary()]).toEqual([[b, a], a])
+  expect(project.sel()).toEqual([b, a])
   project.select(a, { toggle: true })
   project.select(null, { extend: true })
-  expect(project.primary()).toBe(b)
+  expect(project.sel()).toEqual([b])
   project.select(c, { toggle: true })
   expect(sources(project.selectedNodes())).toEqual([b])
   project.setSelection([a, "index.tsx:main"])
   expect(sources(project.selectedRoots())).toEqual(["index.tsx:main"])
   project.select()
-  expect(project.primary()).toBeNull()
+  expect(project.sel()).toEqual([])
 })
 
 test("what is set of the view while a build is on its way stays", async () => {
@@ -130,14 +126,14 @@ test("what is set of the view while a build is on its way stays", async () => {
 
 test("a scene starts on the lanes that it was left on, also after another one was open", () => {
   project.saveView("index.tsx:main", { laneMemory: { video: { a: 3 } } })
-  project.seedLanes("index.tsx:main")
-  project.laneMemory.remember({ video: { a: 1 } })
-  project.seedLanes("index.tsx:main")
-  expect(project.laneMemory.hints().video).toEqual({ a: 1 })
-  project.seedLanes("index.tsx:other")
-  project.laneMemory.remember({ video: { b: 2 } })
-  project.seedLanes("index.tsx:main")
-  expect(project.laneMemory.hints().video).toMatchObject({ a: 1 })
+  project.lanes.seed("index.tsx:main")
+  project.lanes.memory.remember({ video: { a: 1 } })
+  project.lanes.seed("index.tsx:main")
+  expect(project.lanes.memory.hints().video).toEqual({ a: 1 })
+  project.lanes.seed("index.tsx:other")
+  project.lanes.memory.remember({ video: { b: 2 } })
+  project.lanes.seed("index.tsx:main")
+  expect(project.lanes.memory.hints().video).toMatchObject({ a: 1 })
 })
 
 test("an edit that the source refuses is taken back on screen, and says why", async () => {

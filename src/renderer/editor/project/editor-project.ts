@@ -74,10 +74,8 @@ function create(id: string, main: Main, openMount: OpenMount, end: () => void): 
   let reporting: ReturnType<typeof setTimeout> | undefined
 
   build.onMounted(({ world }) => {
-    const stands = (source: string) => world.bySource(source) !== undefined
-    timeline.laneMemory.mounted()
-    selection.keepSelected(stands)
-    tools.keepPicked(stands)
+    timeline.lanes.memory.mounted()
+    selection.keepSelected((source) => world.bySource(source) !== undefined)
     playback.resumeOn()
   })
 

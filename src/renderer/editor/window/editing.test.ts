@@ -58,17 +58,19 @@ async function written(): Promise<string[]> {
 
 const caughtUp = () => page.evaluate(() => __pelmorEditor.project()!.caughtUp())
 
-const at = (time: number, ids: readonly string[]) =>
-  page.evaluate(
+/** Goes to a time with nothing in hand but these elements. */
+async function at(time: number, ids: readonly string[]): Promise<void> {
+  await press("Escape")
+  await page.evaluate(
     (time, ids) => {
       const project = __pelmorEditor.project()!
-      project.setEditPoints([])
       project.setSelection(ids.map((id) => `index.tsx:${id}`))
       project.setTime(time)
     },
     time,
     ids,
   )
+}
 
 /** Keys that write nothing. */
 const SILENT = new Set(["Control+c", "Shift+T"])

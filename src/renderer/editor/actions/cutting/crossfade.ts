@@ -4,15 +4,18 @@ import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
 import { selectedClips } from "../selection/selected"
 import { writeCuts } from "../write-cuts"
+import { pickedOf } from "./picked"
 
 /** Fades the sounds at the ends that are picked or selected, else those at the cut nearest to the playhead. */
 export async function crossfade(project: EditorProject): Promise<void> {
   const ctx = project.timeline()?.model()
   if (!ctx) return
-  const picked = project.editPoints().flatMap(({ source, edge }): ClipEnd[] => {
-    const clip = ctx.clips.find((each) => each.source === source)
-    return clip ? [{ clip, edge }] : []
-  })
+  const picked = pickedOf(project)
+    .editPoints()
+    .flatMap(({ source, edge }): ClipEnd[] => {
+      const clip = ctx.clips.find((each) => each.source === source)
+      return clip ? [{ clip, edge }] : []
+    })
   const ends = picked.length > 0 ? picked : endsToFade(ctx, selectedClips(project, ctx), project.time())
   if (ends.length === 0) {
     notify("Select an audio clip, or put the playhead near a cut between sounds, to crossfade.")

@@ -7,12 +7,13 @@ import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
 import { selectedClips } from "../selection/selected"
 import { writeCuts } from "../write-cuts"
+import { pickedOf } from "./picked"
 
 /** Deletes the selected clips with the time that they cover, or closes the gap that is picked. */
 export async function rippleDelete(project: EditorProject): Promise<void> {
   const timeline = project.timeline()
   if (!timeline) return
-  if (project.gap()) return closeGap(project)
+  if (pickedOf(project).gap()) return closeGap(project)
   const ctx = timeline.model()
   const clips = selectedClips(project, ctx)
   if (clips.length === 0) {
@@ -29,8 +30,9 @@ export async function rippleDelete(project: EditorProject): Promise<void> {
 export async function closeGap(project: EditorProject): Promise<void> {
   const timeline = project.timeline()
   if (!timeline) return
-  const gap = project.gap()
-  project.setGap(null)
+  const picked = pickedOf(project)
+  const gap = picked.gap()
+  picked.setGap(null)
   const ctx = timeline.model()
   if (gap) {
     const isLocked = isSwitchedOn(project.tracksView(), gap.lane, "locked")

@@ -7,37 +7,44 @@ import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
 import { selectedClips } from "../selection/selected"
 import { writeCuts } from "../write-cuts"
+import { pickedOf } from "./picked"
 
 /** Picks one end of a clip for trims, in place of the others or beside them. */
 export function selectPoint(project: EditorProject, point: EditPoint, isAdded: boolean): void {
-  const others = project.editPoints().filter(({ source, edge }) => source !== point.source || edge !== point.edge)
-  project.setGap(null)
-  project.setEditPoints(isAdded ? [...others, point] : [point])
+  const { editPoints, setEditPoints, setGap } = pickedOf(project)
+  const others = editPoints().filter(({ source, edge }) => source !== point.source || edge !== point.edge)
+  setGap(null)
+  setEditPoints(isAdded ? [...others, point] : [point])
 }
 
 /** Picks the edit that is nearest to the playhead on each targeted lane. */
 export function pickNearestEdits(project: EditorProject): void {
   const timeline = project.timeline()
-  if (!timeline || project.editPoints().length > 0) return
+  if (!timeline || pickedOf(project).editPoints().length > 0) return
   const points = nearestPoints(timeline.model(), project.time())
   if (points.length === 0) notify("There is no edit to trim on an unlocked, targeted track.")
-  else project.setEditPoints(points)
+  else pickedOf(project).setEditPoints(points)
 }
 
-export function toggleTrimType({ editPoints, setEditPoints }: EditorProject): void {
+export function toggleTrimType(project: EditorProject): void {
+  const { editPoints, setEditPoints } = pickedOf(project)
   setEditPoints(editPoints().map((point) => ({ ...point, kind: nextKind(point.kind) })))
 }
 
 export async function trimBy(project: EditorProject, frames: number): Promise<EditResult | undefined> {
   const ctx = project.timeline()?.model()
   if (!ctx) return undefined
-  return writeCuts(project, planPoints(ctx, project.editPoints(), { delta: frames / ctx.fps }), "Trim by frames")
+  return writeCuts(
+    project,
+    planPoints(ctx, pickedOf(project).editPoints(), { delta: frames / ctx.fps }),
+    "Trim by frames",
+  )
 }
 
 export async function extendToPlayhead(project: EditorProject): Promise<void> {
   const ctx = project.timeline()?.model()
   if (!ctx) return
-  const plan = planPoints(ctx, project.editPoints(), { to: project.snap(project.time()) })
+  const plan = planPoints(ctx, pickedOf(project).editPoints(), { to: project.snap(project.time()) })
   await writeCuts(project, plan, "Extend edit to playhead")
 }
 

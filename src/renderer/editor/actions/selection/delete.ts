@@ -3,6 +3,7 @@ import { counted, countedClips } from "../../elements/counted"
 import { clipOf } from "../../elements/params/sections"
 import { planClearKeys } from "../../lanes/keyframes/key-edits"
 import type { EditorProject } from "../../project/editor-project"
+import { pickedOf } from "../cutting/picked"
 import { closeGap } from "../cutting/ripple-delete"
 import { clearSelected } from "../library/remove-files"
 import { selectedElements, unlocked } from "./selected"
@@ -10,7 +11,7 @@ import { selectedElements, unlocked } from "./selected"
 /** The Delete key: files go that were picked last, or a gap that is picked closes, else what is selected goes. */
 export function deleteWhatHasFocus(project: EditorProject): Promise<void> {
   if (project.libraryFocused()) return clearSelected(project)
-  return project.gap() ? closeGap(project) : removeSelection(project)
+  return pickedOf(project).gap() ? closeGap(project) : removeSelection(project)
 }
 
 async function removeSelection(project: EditorProject): Promise<void> {

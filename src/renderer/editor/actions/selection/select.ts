@@ -1,6 +1,7 @@
 // Selects by what is there already.
 
 import type { EditorProject } from "../../project/editor-project"
+import { pickedOf } from "../cutting/picked"
 
 export function selectAll({ scene, setSelection }: EditorProject): void {
   const shown = scene()
@@ -32,9 +33,10 @@ export function jumpToSelection({ selectedNodes, sceneSpan, setTime }: EditorPro
 }
 
 /** Goes back to an empty hand: nothing is selected, picked or held. */
-export function letGo({ select, setTool, setEditPoints, setGap }: EditorProject): void {
-  select(null)
-  setTool("move")
+export function letGo(project: EditorProject): void {
+  const { setEditPoints, setGap } = pickedOf(project)
+  project.select(null)
+  project.setTool("move")
   setEditPoints([])
   setGap(null)
 }

@@ -3,6 +3,7 @@ import { CommandButton } from "../../commands/command-button"
 import { createProgramClock } from "../../monitor/footer/program-clock"
 import { Scrub } from "../../monitor/time-bar/scrub"
 import type { EditorProject } from "../../project/editor-project"
+import { timeFormat } from "../../project/playback/preferences"
 import type { IconName } from "../../ui/icon"
 import { formatTime } from "../../ui/times/time-format"
 import styles from "./preview-transport.module.css"
@@ -21,7 +22,7 @@ const BUTTONS: readonly (readonly [command: string, icon: IconName])[] = [
 export function PreviewTransport(props: { project: EditorProject }) {
   const { project } = props
   const clock = createProgramClock(project)
-  const text = (time: number) => formatTime(time, project.timeFormat(), project.fps())
+  const text = (time: number) => formatTime(time, timeFormat(), project.fps())
   const isPlaying = (command: string) => command === "play.toggle" && project.playing()
   return (
     <footer class={styles.transport}>

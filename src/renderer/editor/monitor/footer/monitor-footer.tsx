@@ -2,7 +2,7 @@ import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-j
 import { commandOf, isEnabled, labelOf, run } from "../../commands/command"
 import { keysOf } from "../../commands/keys/bindings"
 import { programMax } from "../../layout/shell"
-import type { EditorProject } from "../../project/editor-project"
+import { setTimeFormat, timeFormat } from "../../project/playback/preferences"
 import { IconButton } from "../../ui/buttons/button"
 import { TimecodeField } from "../../ui/fields/timecode-field"
 import type { MenuEntry } from "../../ui/menu/entries"
@@ -24,8 +24,8 @@ const FORMATS: readonly { value: TimeFormat; label: string }[] = [
 ]
 
 /** Under a monitor: its time, how it shows the picture, its time bar and its buttons. */
-export function MonitorFooter(props: { project: EditorProject; clock: MonitorClock }) {
-  const { project, clock } = props
+export function MonitorFooter(props: { clock: MonitorClock }) {
+  const { clock } = props
   const view = () => monitorView(clock.which)
   const zooms = () => {
     const zoom = clock.zoom()
@@ -46,8 +46,8 @@ export function MonitorFooter(props: { project: EditorProject; clock: MonitorClo
       ...FORMATS.map(({ value, label }) =>
         flag(
           label,
-          () => project.timeFormat() === value,
-          () => project.setTimeFormat(value),
+          () => timeFormat() === value,
+          () => setTimeFormat(value),
         ),
       ),
       { separator: true },

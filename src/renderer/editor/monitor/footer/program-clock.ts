@@ -3,6 +3,7 @@ import { goToMarker, liveMarkers, openMarker } from "../../actions/markers/edit-
 import { markerMenu } from "../../actions/markers/marker-menu"
 import type { EditorProject } from "../../project/editor-project"
 import type { Gesture } from "../../project/edits/gesture"
+import { loop, setLoop, timeFormat } from "../../project/playback/preferences"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { marksEdit } from "../marks/edit-marks"
 import { markedRange, programMarks } from "../marks/marks"
@@ -24,7 +25,7 @@ export function createProgramClock(project: EditorProject): MonitorClock {
     time: project.time,
     duration: project.duration,
     fps: project.fps,
-    format: project.timeFormat,
+    format: timeFormat,
     playing: project.playing,
     setTime: project.setTime,
     flags,
@@ -49,8 +50,8 @@ export function createProgramClock(project: EditorProject): MonitorClock {
       if (zoom === "fit") project.canvas()?.fit()
       else project.canvas()?.zoomTo(Number(zoom) / 100)
     },
-    loop: project.loop,
-    setLoop: project.setLoop,
+    loop,
+    setLoop,
     loopLabel: "Loop",
   }
 }

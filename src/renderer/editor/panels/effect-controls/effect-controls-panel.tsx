@@ -2,6 +2,7 @@ import { onCleanup, onMount, Show } from "solid-js"
 import { clipTitle } from "../../actions/selection/clip-at-work"
 import { setEffectSplit } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
+import { timeFormat } from "../../project/playback/preferences"
 import { Empty } from "../../ui/notices/empty"
 import { Sash } from "../../ui/sash"
 import { formatTime } from "../../ui/times/time-format"
@@ -54,7 +55,7 @@ export function EffectControlsPanel(props: { project: EditorProject }) {
                 onReset={() => setEffectSplit(0)}
               />
             </div>
-            <footer class={styles.foot}>{formatTime(project.time(), project.timeFormat(), project.fps())}</footer>
+            <footer class={styles.foot}>{formatTime(project.time(), timeFormat(), project.fps())}</footer>
           </div>
         )}
       </Show>

@@ -28,14 +28,14 @@ async function film() {
 }
 
 test("layers are listed from the top down, a cut clip folded, and stay turned over through a build", async () => {
-  const { project, layers, rows } = await film()
+  const { project, layers, rows, tell } = await film()
   const folded = ["0 main -", "1 names -", "2 bar", "2 title", "1 talk +", "0 short -", "1 card"]
   expect(rows()).toEqual(folded)
   layers.turn(project.node("index.tsx:talk")!)
   layers.turn(project.node("index.tsx:names")!)
   const turned = ["0 main -", "1 names +", "1 talk -", "2 talk~0", "2 talk~1", "0 short -", "1 card"]
   expect(rows()).toEqual(turned)
-  await project.remount()
+  await tell("project:changed", "film")
   expect(rows()).toEqual(turned)
 })
 

@@ -4,6 +4,7 @@ import { openMarker } from "../../actions/markers/edit-markers"
 import { colorEntries, markerMenu } from "../../actions/markers/marker-menu"
 import { CommandButton } from "../../commands/command-button"
 import type { EditorProject } from "../../project/editor-project"
+import { timeFormat } from "../../project/playback/preferences"
 import { Button } from "../../ui/buttons/button"
 import { TextBox } from "../../ui/fields/text-box"
 import { HeadActions } from "../../ui/lists/head-actions"
@@ -100,7 +101,7 @@ function Nothing(props: { hasMarkers: boolean }) {
   return <Empty>{props.hasMarkers ? "No matching markers" : "No markers. Press M to add one at the playhead."}</Empty>
 }
 
-function timeText({ timeFormat, fps }: EditorProject, { time, duration }: Marker): string {
+function timeText({ fps }: EditorProject, { time, duration }: Marker): string {
   const text = (seconds: number) => formatTime(seconds, timeFormat(), fps())
   // Empty hours would take the room of the name.
   return duration > 0 ? `${text(time)}  (${text(duration).replace(/^(00:)+(?=\d\d:)/, "")})` : text(time)

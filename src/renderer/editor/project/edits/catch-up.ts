@@ -1,5 +1,5 @@
 import type { Main } from "../main"
-import type { Build } from "../picture/build"
+import type { createBuild } from "../picture/build"
 
 /** A build whose code runs without end never comes on show. */
 const LONGEST_MS = 10_000
@@ -8,7 +8,7 @@ const LONGEST_MS = 10_000
  * What adds, removes or moves elements shows only once it is built. Whoever plans the next edit by what is on show waits
  * for that, or quick keys would work on clips as they were.
  */
-export function createCatchUp(id: string, main: Main, build: Pick<Build, "reached">) {
+export function createCatchUp(id: string, main: Main, build: Pick<ReturnType<typeof createBuild>, "reached">) {
   let latest: Promise<unknown> = Promise.resolve()
   let awaited = 0
 

@@ -17,13 +17,14 @@ export interface History {
 interface HistoryParts {
   id: string
   main: Main
-  timeline: Pick<ReturnType<typeof createTimelineLink>, "laneMemory">
+  timeline: Pick<ReturnType<typeof createTimelineLink>, "lanes">
   follow: ReturnType<typeof createCatchUp>["follow"]
 }
 
 const NO_HISTORY: UndoState = { canUndo: false, canRedo: false, steps: [], redoSteps: [], trimmed: false }
 
-export function createHistory({ id, main, timeline: { laneMemory }, follow }: HistoryParts): History {
+export function createHistory({ id, main, timeline, follow }: HistoryParts): History {
+  const laneMemory = timeline.lanes.memory
   const [undoState, setUndoState] = createSignal(NO_HISTORY)
 
   async function refreshUndo(): Promise<void> {

@@ -3,7 +3,7 @@ import type { Edit, EditResult } from "../../../../shared/source/edits"
 import { type EditorEdit, EditRefusal, partOf, resolvePartEdits } from "../../cuts/part-edits"
 import { errText, notify } from "../../ui/toast"
 import type { Main } from "../main"
-import type { Build } from "../picture/build"
+import type { createBuild } from "../picture/build"
 import type { createPicture } from "../picture/picture"
 import type { Selection } from "../selection/selection"
 import type { createTimelineLink } from "../view/timeline-link"
@@ -48,8 +48,8 @@ interface SourceEditsParts {
   picture: ReturnType<typeof createPicture>
   selection: Selection
   view: Pick<ReturnType<typeof createViewState>, "savedWith">
-  timeline: Pick<ReturnType<typeof createTimelineLink>, "timeline" | "laneMemory">
-  build: Pick<Build, "onMounted" | "reached">
+  timeline: Pick<ReturnType<typeof createTimelineLink>, "timeline" | "lanes">
+  build: Pick<ReturnType<typeof createBuild>, "onMounted" | "reached">
 }
 
 /** What shows on the elements that stand, before any build. */

@@ -38,19 +38,13 @@ export interface Build {
   renderError: Accessor<string | null>
   /** The constants of the source that the inspector can change. */
   controls: Accessor<readonly InspectControl[]>
-  /** The source files of the build, relative to the project, in the order in which they load. */
-  files: Accessor<readonly string[]>
   /**
    * Builds, runs and shows the project as its source is now. Only the last of several calls shows its result, and all of
    * them wait for that.
    */
   remount(): Promise<void>
-  /** Resolves once the build of that number, or a later one, is on show or can't be. */
-  reached(number: number): Promise<void>
   /** Runs whenever another build comes on show, before anything is drawn of it; gives the operation that stops it. */
   onMounted(react: (mount: PreviewMount) => void): () => void
-  /** Files were replaced, moved or removed: what shows them reads them again. */
-  refreshMedia(): void
   /** For whoever shows the project beside the Program monitor. */
   openMount: OpenMount
 }
@@ -59,7 +53,6 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
   const [compileError, setCompileError] = createSignal<string | null>(null)
   const [renderError, setRenderError] = createSignal<string | null>(null)
   const [controls, setControls] = createSignal<readonly InspectControl[]>([])
-  const [files, setFiles] = createSignal<readonly string[]>([])
   const reactions = new Set<(mount: PreviewMount) => void>()
   /** Who waits for a build, and for which. */
   const waiting = new Map<() => void, number>()
@@ -91,7 +84,6 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     if (!build) return arrive()
     setCompileError(build.ok ? null : (build.error ?? "Compile failed"))
     if (build.code === undefined) return arrive(build.number)
-    if (build.files) setFiles(build.files)
 
     const next = openMount(inspectValues(picture.mount()?.host, build.controls), playhead.bump)
     // One that is not on show by now never will be: its code may run without end.
@@ -157,9 +149,9 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     compileError,
     renderError,
     controls,
-    files,
     openMount,
     remount,
+    /** Resolves once the build of that number, or a later one, is on show or can't be. */
     reached: async (number: number) => {
       if (number > shown && !hasEnded) await new Promise<void>((go) => waiting.set(go, number))
     },
@@ -167,6 +159,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
       reactions.add(react)
       return () => reactions.delete(react)
     },
+    /** Files were replaced, moved or removed: what shows them reads them again. */
     refreshMedia(): void {
       for (const mount of new Set([picture.mount(), latest])) mount?.media.refreshFiles().catch(() => {})
     },

@@ -31,8 +31,6 @@ export interface Picture extends Changes {
   workarea: Accessor<readonly [start: number, end: number]>
   /** When everything plays. The same object for as long as nothing moves in time. */
   spans(): Spans | undefined
-  /** Wakes whoever reads what changed since it was last told: while the film plays, that happens seldom by itself. */
-  tellChanges(): void
   /** Where a scene's frame rate comes from. */
   sceneRateOf(scene: SceneNode): SceneRate
   sceneFps(scene: SceneNode): number
@@ -94,6 +92,7 @@ export function createPicture({ time }: Pick<Playhead, "time">) {
       setMount(next)
       tell(next)
     },
+    /** Wakes whoever reads what changed since it was last told: while the film plays, that happens seldom by itself. */
     tellChanges(): void {
       const shown = mount()
       if (shown) tell(shown)

@@ -21,8 +21,8 @@ export function createDroppedFrames({ mount, scene, fps }: Pick<Picture, "mount"
   }
 
   return {
-    dropRev,
     droppedRanges(): [start: number, end: number][] {
+      dropRev()
       const source = scene()?.source
       return source ? log.ranges(source, fps()) : []
     },

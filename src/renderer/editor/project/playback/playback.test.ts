@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
 import { scene, settled, type TestProject, testDisplay, testProject } from "../test-project"
+import { setLoop } from "./preferences"
 
 vi.mock("../picture/complete-picture", () => ({ completePicture: async () => {} }))
 
@@ -26,7 +27,7 @@ afterEach(() => {
 
 /** Plays for five frames of 100 ms. */
 function played(from: number, speed: number, loop: boolean): [time: number, isPlaying: boolean] {
-  project.setLoop(loop)
+  setLoop(loop)
   project.setTime(from)
   project.play(speed)
   for (let count = 0; count < 5; count++) frame(100)
@@ -73,7 +74,7 @@ test("an empty scene doesn't play", () => {
 test("the mount hears of each speed, and sound is in step with each frame", () => {
   const { setPlayback, media } = opened.mounts[0]!
   played(3, 1, true)
-  project.setRate(2)
+  project.play(2)
   project.pause()
   expect(vi.mocked(setPlayback).mock.calls).toEqual([[true, 1], [true, 2], [false]])
   const [, time, , isHeard, , loop] = vi.mocked(media.syncAudio).mock.lastCall!

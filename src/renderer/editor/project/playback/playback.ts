@@ -2,13 +2,12 @@ import { type Accessor, createEffect, createSignal, on } from "solid-js"
 import { EDGE } from "../../../../shared/time"
 import { previewMix } from "../../../host/sound/preview-mix"
 import { soloLanes } from "../../lanes/solo-lanes"
-import { createStored } from "../../ui/stored"
-import { TIME_FORMATS, type TimeFormat } from "../../ui/times/time-format"
 import type { Picture } from "../picture/picture"
 import type { createTimelineLink } from "../view/timeline-link"
 import type { ViewState } from "../view/view-state"
 import { createDroppedFrames } from "./dropped-frames"
 import type { createPlayhead } from "./playhead"
+import { loop } from "./preferences"
 import { createStandBy } from "./stand-by"
 
 /** This close to where playback would end, it starts over. */
@@ -25,11 +24,6 @@ interface PlaybackParts {
 export interface Playback {
   /** 1 is the project's own speed; below 0 it plays backwards. */
   rate: Accessor<number>
-  setRate(speed: number): void
-  loop: Accessor<boolean>
-  setLoop(isLooping: boolean): void
-  timeFormat: Accessor<TimeFormat>
-  setTimeFormat(format: TimeFormat): void
   /** Goes to the frame at a time within the scene. */
   setTime(to: number): void
   /** Goes to a time that an edit has made, which the scene may reach only once it is mounted anew. */
@@ -37,9 +31,10 @@ export interface Playback {
   play(speed?: number): void
   pause(): void
   toggle(): void
-  /** Moves when frames were lost or made good, though not with every frame. */
-  dropRev: Accessor<number>
-  /** The frames that were lost the last time they played, as stretches of seconds. */
+  /**
+   * The frames that were lost the last time they played, as stretches of seconds. Wakes the reader when some were lost or
+   * made good, though not with every frame.
+   */
   droppedRanges(): [start: number, end: number][]
 }
 
@@ -48,8 +43,6 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
   const { time, playing } = playhead
   const { mount, scene, duration } = picture
   const [rate, setSpeed] = createSignal(1)
-  const [loop, setLoop] = createStored("pelmor:loop", true, (value) => typeof value === "boolean")
-  const [timeFormat, setTimeFormat] = createStored<TimeFormat>("pelmor:time-format", "timecode", isTimeFormat)
   const { startMeasuring, measureStep, publishDropped, ...dropped } = createDroppedFrames(picture)
   let frame = 0
   let steppedAt = 0
@@ -156,10 +149,6 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     ...dropped,
     rate,
     setRate,
-    loop,
-    setLoop,
-    timeFormat,
-    setTimeFormat,
     setTime,
     play,
     pause,
@@ -178,8 +167,4 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
       goal = null
     },
   }
-}
-
-function isTimeFormat(value: unknown): value is TimeFormat {
-  return TIME_FORMATS.some((format) => format === value)
 }

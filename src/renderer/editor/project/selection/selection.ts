@@ -12,8 +12,6 @@ interface SelectOptions {
 /** The elements at work, by address and in the order in which they were picked. */
 export interface Selection {
   sel: Accessor<readonly string[]>
-  /** The one that was picked last. */
-  primary: Accessor<string | null>
   /** Wakes only those whose answer changed. */
   isSelected(source: string | undefined): boolean
   /** Without options the element is selected alone; without an element nothing is. */
@@ -44,7 +42,6 @@ export function createSelection({ mount, shape }: Pick<Picture, "mount" | "shape
 
   return {
     sel,
-    primary: () => sel().at(-1) ?? null,
     isSelected,
     select: (source?: string | null, options?: SelectOptions) => void setSel(picked(sel(), source, options)),
     setSelection: (sources: readonly (string | null | undefined)[]) =>

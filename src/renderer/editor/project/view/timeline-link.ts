@@ -22,8 +22,6 @@ export interface TimelineView {
   showSelected(): Promise<void>
   /** Whether the lock of a lane holds the node. */
   isLocked(node: SceneNode): boolean
-  /** Whether commands reach the node's lane. */
-  isTargeted(node: SceneNode): boolean
   /** Whether the node's file has sound, as far as that is known. */
   hasAudio(node: SceneNode): boolean
   /** A scene that is put into another one stays one clip. */
@@ -36,15 +34,19 @@ export interface TimelineLink {
   setTimeline(timeline: TimelineView | null): void
   audioLanes: Accessor<readonly Lane[]>
   isLocked(node: SceneNode): boolean
-  isTargeted(node: SceneNode): boolean
   reveal(time: number): void
-  laneMemory: LaneMemory
+  lanes: KeptLaneMemory
+}
+
+/** On which lanes the clips of each scene lie, from one build to the next and from one day to another. */
+interface KeptLaneMemory {
+  memory: LaneMemory
   /** Starts a scene that comes on show from the lanes that it had when it was last open. */
-  seedLanes(scene: string): void
+  seed(scene: string): void
   /** Writes a scene's lanes down once they have settled. */
-  keepLanes(scene: string, lanes: LaneHints): void
+  keep(scene: string, lanes: LaneHints): void
   /** The new half of a cut is to stay on the lanes of its clip. */
-  holdLanes(clip: string, copy: string): void
+  hold(clip: string, copy: string): void
 }
 
 const NO_LANES: readonly Lane[] = []
@@ -65,7 +67,6 @@ export function createTimelineLink(id: string, main: Main, { view }: Pick<ViewSt
     setTimeline: (shown: TimelineView | null) => void setTimeline(shown),
     audioLanes,
     isLocked: (node: SceneNode) => timeline()?.isLocked(node) ?? false,
-    isTargeted: (node: SceneNode) => timeline()?.isTargeted(node) ?? true,
     reveal: (time: number) => timeline()?.reveal(time),
 
     /** The audio lane that a clip is heard on; empty while it lies on none. Asked for every clip of every frame. */
@@ -78,25 +79,27 @@ export function createTimelineLink(id: string, main: Main, { view }: Pick<ViewSt
       return laneIds.get(uid) ?? ""
     },
 
-    laneMemory,
-    seedLanes(scene: string): void {
-      if (scene === open) return
-      if (open !== undefined) left.set(open, laneMemory.lanes)
-      open = scene
-      const lanes = left.get(scene) ?? view()[scene]?.laneMemory
-      if (lanes && typeof lanes === "object") laneMemory.seed(lanes)
-    },
-    keepLanes(scene: string, lanes: LaneHints): void {
-      kept.keep(scene, lanes, (settled) => {
-        main.invoke("project:view-set", id, scene, { laneMemory: settled }).catch(() => {})
-      })
-    },
-    holdLanes(clip: string, copy: string): void {
-      const lanes: LaneHints | undefined = timeline()?.tracks().lanes
-      for (const side of SIDES) {
-        const lane = lanes?.[side]?.[clip]
-        if (lane !== undefined) laneMemory.expect(side, copy, lane)
-      }
+    lanes: {
+      memory: laneMemory,
+      seed(scene: string): void {
+        if (scene === open) return
+        if (open !== undefined) left.set(open, laneMemory.lanes)
+        open = scene
+        const lanes = left.get(scene) ?? view()[scene]?.laneMemory
+        if (lanes && typeof lanes === "object") laneMemory.seed(lanes)
+      },
+      keep(scene: string, lanes: LaneHints): void {
+        kept.keep(scene, lanes, (settled) => {
+          main.invoke("project:view-set", id, scene, { laneMemory: settled }).catch(() => {})
+        })
+      },
+      hold(clip: string, copy: string): void {
+        const lanes: LaneHints | undefined = timeline()?.tracks().lanes
+        for (const side of SIDES) {
+          const lane = lanes?.[side]?.[clip]
+          if (lane !== undefined) laneMemory.expect(side, copy, lane)
+        }
+      },
     },
   }
 }

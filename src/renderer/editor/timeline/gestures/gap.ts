@@ -1,9 +1,10 @@
+import { pickedOf } from "../../actions/cutting/picked"
 import { gapAt } from "../../cuts/time/gaps"
 import type { Timeline } from "../timeline"
 
 /** Picks the empty stretch of a lane at a time; tells whether there is one. */
 export function selectGap(timeline: Timeline, lane: string, time: number): boolean {
   const gap = gapAt(timeline.model(), lane, time)
-  timeline.project.setGap(gap ? { lane, ...gap } : null)
+  pickedOf(timeline.project).setGap(gap ? { lane, ...gap } : null)
   return gap !== undefined
 }

@@ -98,9 +98,8 @@ export function laneEdits(
   const present = new Set(stacks[side].map(({ key }) => key))
   const before = project.tracksView().placed
   const placed = placeLanes(before, side, plan.lanes, present)
-  const { laneMemory } = project
-  const remembered = Object.entries(laneMemory.lanes[side] ?? {}).filter(([key]) => !(key in plan.lanes))
-  laneMemory.lanes = { ...laneMemory.lanes, [side]: Object.fromEntries(remembered) }
+  const remembered = Object.entries(project.lanes.memory.lanes[side] ?? {}).filter(([key]) => !(key in plan.lanes))
+  project.lanes.memory.lanes = { ...project.lanes.memory.lanes, [side]: Object.fromEntries(remembered) }
   // The order of pictures changes with the source, and until then other lanes would contradict it.
   const value = plan.edits.length > 0 ? { ...project.tracksView(), placed } : project.stageTracks({ placed })
   return {

@@ -1,3 +1,4 @@
+import { pickedOf } from "../../actions/cutting/picked"
 import { DIVIDER_H } from "../../lanes/panes"
 import { CAPTION_H } from "../../lanes/state/lane-heights"
 import type { Clip, Lane } from "../../lanes/tracks"
@@ -32,7 +33,7 @@ export function dragMarquee(timeline: Timeline, press: PointerEvent, lane: Lane)
       setMarquee(null)
       if (isDrawing) return
       if (!isAdding) project.select(null)
-      project.setEditPoints([])
+      pickedOf(project).setEditPoints([])
       selectGap(timeline, lane.id, pointerTime(timeline, press))
     },
     () => {

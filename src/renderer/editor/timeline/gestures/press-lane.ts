@@ -1,3 +1,4 @@
+import { pickedOf } from "../../actions/cutting/picked"
 import { splitAt } from "../../actions/cutting/split"
 import { insertText } from "../../actions/text/new-text"
 import { type Tool, trimKind } from "../../lanes/tools"
@@ -58,7 +59,7 @@ export function pressLane(timeline: Timeline, event: PointerEvent, lane: Lane): 
     return
   }
   if (event.button !== 0) return
-  timeline.project.setGap(null)
+  pickedOf(timeline.project).setGap(null)
   const time = pointerTime(timeline, event)
   const press = { timeline, event, lane, time, hit: hitAt(lane, time, timeline.zoom()) }
   const tool = usedTool(timeline.project)

@@ -1,8 +1,9 @@
+import { timeFormat } from "../../project/playback/preferences"
 import { formatTime } from "../../ui/times/time-format"
 import type { Timeline } from "../timeline"
 
 export function timeText({ project }: Timeline, time: number): string {
-  return formatTime(Math.max(0, time), project.timeFormat(), project.fps())
+  return formatTime(Math.max(0, time), timeFormat(), project.fps())
 }
 
 /** "+00:00:01:05", in whole frames. */

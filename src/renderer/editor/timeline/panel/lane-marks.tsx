@@ -1,4 +1,5 @@
 import { type Accessor, For, Show } from "solid-js"
+import { pickedOf } from "../../actions/cutting/picked"
 import { acrossLane } from "../../cuts/clips/neighbours"
 import type { Edge } from "../../cuts/clips/timed"
 import type { Clip, Lane } from "../../lanes/tracks"
@@ -13,7 +14,7 @@ export function LaneMarks(props: { timeline: Timeline; lane: Accessor<Lane> }) {
   const { timeline, lane } = props
   const { project } = timeline
   const gap = () => {
-    const picked = project.gap()
+    const picked = pickedOf(project).gap()
     return picked?.lane === lane().id ? picked : undefined
   }
   const aimed = () => {
@@ -21,7 +22,7 @@ export function LaneMarks(props: { timeline: Timeline; lane: Accessor<Lane> }) {
     return clip && lane().clips.includes(clip) ? clip : undefined
   }
   const points = () => {
-    const picked = project.editPoints()
+    const picked = pickedOf(project).editPoints()
     if (picked.length === 0) return []
     return picked.flatMap(({ source, edge, kind }) => {
       const clip = lane().clips.find(({ node }) => node.source === source)

@@ -1,4 +1,5 @@
 import { Show } from "solid-js"
+import { timeFormat } from "../../project/playback/preferences"
 import { TimecodeField } from "../../ui/fields/timecode-field"
 import { track } from "../../ui/pointer-drag"
 import { formatTime } from "../../ui/times/time-format"
@@ -34,7 +35,7 @@ export function TimeField(props: { timeline: Timeline }) {
       when={timeline.editingTime()}
       fallback={
         <time class={styles.time} data-tip="Drag to scrub, or click to type a time" on:pointerdown={press}>
-          {formatTime(project.time(), project.timeFormat(), project.fps())}
+          {formatTime(project.time(), timeFormat(), project.fps())}
         </time>
       }
     >
@@ -43,7 +44,7 @@ export function TimeField(props: { timeline: Timeline }) {
         label="Timecode"
         time={project.time()}
         fps={project.fps()}
-        format={project.timeFormat()}
+        format={timeFormat()}
         onSeek={(time) => project.setTime(time)}
         onClose={() => timeline.setEditingTime(false)}
       />

@@ -1,5 +1,6 @@
 import { createMemo, Index } from "solid-js"
 import { clamp } from "../../../../shared/numbers"
+import { timeFormat } from "../../project/playback/preferences"
 import { rulerTicks } from "../../ui/times/ruler-ticks"
 import { formatTime } from "../../ui/times/time-format"
 import { placeOf } from "../clips/place"
@@ -17,7 +18,7 @@ import styles from "./ruler.module.css"
 export function Ruler(props: { timeline: Timeline; onMenu: (event: MouseEvent) => void }) {
   const { timeline } = props
   const { project } = timeline
-  const text = (time: number) => formatTime(time, project.timeFormat(), project.fps())
+  const text = (time: number) => formatTime(time, timeFormat(), project.fps())
 
   const ticks = createMemo(() => {
     const { from, to } = timeline.drawn()
@@ -126,7 +127,6 @@ function RenderBar(props: { timeline: Timeline }) {
     const { from, to } = timeline.drawn()
     const [start, end] = [Math.max(0, from), Math.min(project.duration(), to)]
     if (end <= start) return []
-    project.dropRev()
     const { captions, video, audio } = timeline.tracks()
     const clips = [...captions, ...video, ...audio].flatMap((lane) => clipsBetween(lane.clips, start, end))
     const playing = clips

@@ -9,7 +9,6 @@ import { keepClips } from "../../lanes/derive/keep-clips"
 import { PastLanes } from "../../lanes/past-lanes"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
 import { holdsAny, lockedOwners } from "../../lanes/state/locks"
-import { targetedOwners } from "../../lanes/state/targets"
 import type { Clip, Lane, LaneHints, Tracks } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { display } from "./display"
@@ -30,7 +29,6 @@ export interface SceneLanes {
   /** Whether the lock of a lane holds any of them. */
   locked(nodes: readonly SceneNode[]): boolean
   isLocked(node: SceneNode): boolean
-  isTargeted(node: SceneNode): boolean
   /** Frames a second of the scene on show. */
   fps: Accessor<number>
   /** The scene as planners of edits take it. */
@@ -65,7 +63,8 @@ const NO_LANES: Tracks = {
 }
 
 export function createSceneLanes(project: EditorProject): SceneLanes {
-  const { laneMemory, tracksView, scene, mount, fps } = project
+  const laneMemory = project.lanes.memory
+  const { tracksView, scene, mount, fps } = project
   const [hold, setHold] = createSignal<LaneHold | null>(null)
   const [followSwitches, setSwitched] = createSignal(undefined, { equals: false })
   const [reach, setReach] = createSignal(0)
@@ -107,7 +106,7 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
   function derive(shown: SceneNode | undefined, asked: ReturnType<typeof placed>, last: Tracks): Tracks {
     if (!shown || !project.spans()) return NO_LANES
     const { source } = shown
-    if (source) project.seedLanes(source)
+    if (source) project.lanes.seed(source)
     let isReading = false
     const reader = {
       span: project.sceneSpan,
@@ -125,12 +124,11 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     const { audio = {}, video = {} } = laneMemory.lanes
     laneMemory.remember(isReading ? { ...derived.lanes, audio, video } : derived.lanes)
     if (!isReading) past.note(derived, asked)
-    if (source && !isReading) project.keepLanes(source, derived.lanes)
+    if (source && !isReading) project.lanes.keep(source, derived.lanes)
     return keepClips(last, derived)
   }
 
   const locked = createMemo(() => lockedOwners(tracks(), tracksView()))
-  const targeted = createMemo(() => targetedOwners(tracks(), tracksView(), display("captions")))
 
   let known: { tracks: Tracks; view: unknown; spans: unknown; ctx: Ctx } | undefined
 
@@ -198,7 +196,6 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     hasAudio,
     locked: (nodes) => holdsAny(locked(), nodes),
     isLocked: (node) => holdsAny(locked(), [node]),
-    isTargeted: (node) => holdsAny(targeted(), [node]),
     model() {
       // What was just dragged is where it was dropped, also before that is on show.
       untrack(hold)?.release()

@@ -1,5 +1,6 @@
 import { createMemo } from "solid-js"
 import type { EditorProject } from "../../../project/editor-project"
+import { timeFormat } from "../../../project/playback/preferences"
 import { openContextMenu } from "../../../ui/menu/context-menu"
 import type { MonitorClock } from "../../footer/monitor-clock"
 import type { Marks } from "../../marks/marks"
@@ -32,7 +33,7 @@ export function createSourceClock(project: EditorProject): MonitorClock {
     time: source.time,
     duration: source.duration,
     fps: source.fps,
-    format: project.timeFormat,
+    format: timeFormat,
     playing: source.playing,
     setTime: source.setTime,
     flags,

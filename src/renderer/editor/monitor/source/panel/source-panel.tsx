@@ -42,7 +42,7 @@ export function SourcePanel(props: { project: EditorProject; width: number }) {
         />
       </div>
       <SourcePicture project={project} />
-      <MonitorFooter project={project} clock={createSourceClock(project)} />
+      <MonitorFooter clock={createSourceClock(project)} />
     </section>
   )
 }

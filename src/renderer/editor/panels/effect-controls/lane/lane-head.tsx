@@ -1,6 +1,7 @@
 import { createMemo, For, Show } from "solid-js"
 import { clamp } from "../../../../../shared/numbers"
 import { displayName } from "../../../elements/names"
+import { timeFormat } from "../../../project/playback/preferences"
 import { track } from "../../../ui/pointer-drag"
 import { formatTime } from "../../../ui/times/time-format"
 import type { EffectControls } from "../effect-controls"
@@ -34,7 +35,7 @@ export function LaneHead(props: { panel: EffectControls; shown: ShownClip }) {
           {({ time, x, isMajor }) => (
             <i data-major={isMajor ? "" : undefined} style={{ left: `${x}px` }}>
               <Show when={isMajor && fitsLabel(x, laneWidth())}>
-                <span>{formatTime(time, project.timeFormat(), project.fps())}</span>
+                <span>{formatTime(time, timeFormat(), project.fps())}</span>
               </Show>
             </i>
           )}

@@ -1,0 +1,23 @@
+import { createSignal } from "solid-js"
+import type { EditPoint } from "../../cuts/trim/edit-points"
+import { perProject } from "../../project/per-project"
+
+/** An empty stretch of a lane, in seconds of the scene. */
+interface Gap {
+  lane: string
+  start: number
+  end: number
+}
+
+/** What is picked between clips: cuts and ends to trim, or a gap to close. None of it is kept. */
+export const pickedOf = perProject(({ onMounted }) => {
+  const [editPoints, setEditPoints] = createSignal<readonly EditPoint[]>([])
+  const [gap, setGap] = createSignal<Gap | null>(null)
+  // The source has changed: gaps may have moved, and clips may be gone.
+  onMounted(({ world }) => {
+    setGap(null)
+    const stands = ({ source }: EditPoint) => world.bySource(source) !== undefined
+    if (!editPoints().every(stands)) setEditPoints(editPoints().filter(stands))
+  })
+  return { editPoints, setEditPoints, gap, setGap }
+})
