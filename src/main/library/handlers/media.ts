@@ -1,7 +1,9 @@
 import { Failure } from "../../../shared/failure"
+import type { SoundBlock } from "../../../shared/media/sound-block"
 import { isWebAddress } from "../../../shared/media/src-name"
 import { probe } from "../../media/probe"
 import { dropTake, keepTake, recoverTakes, saveRecording } from "../../media/sound/recording"
+import { soundBlock } from "../../media/sound/sound-blocks"
 import { syncOffset } from "../../media/sync/sync-offset"
 import { clipPeaks, clipThumbnail } from "../../media/timeline/clip-media"
 import { cacheDir } from "../../media/timeline/media-cache"
@@ -24,6 +26,8 @@ export function mediaHandlers(sources: Sources, assetsChanged: (project: string)
       const path = await sources.resolveSrc(project, src)
       return isWebAddress(path) ? null : clipThumbnail(dirOf(project), path, time, height)
     },
+    "media:sound": async (project: string | undefined, src: string, block: SoundBlock) =>
+      soundBlock(await sources.resolveSrc(project, src), block),
     "media:sync": async (project: string, reference: string, clip: string) => {
       const [target, synced] = await Promise.all([reference, clip].map((src) => sources.resolveSrc(project, src)))
       return syncOffset(target!, synced!, cacheDir(dirOf(project), "sync"))

@@ -1,12 +1,12 @@
 import type { ChildProcess } from "node:child_process"
 import { extname } from "node:path"
 import { Failure } from "../../../shared/failure"
+import { SOUND_RATE } from "../../../shared/media/sound-block"
 import { ffmpegPath, lastLines, lastText, outputOf, spawnFailure, spawnFfmpeg } from "../ffmpeg"
 import { spanArgs } from "./samples"
 import { type Tempo, tempo } from "./tempo"
 
-/** Samples a second of each side. */
-export const MIX_RATE = 48_000
+export const MIX_RATE = SOUND_RATE
 
 /** A frame is a sample of the left and one of the right. */
 const FRAME_BYTES = 2 * Float32Array.BYTES_PER_ELEMENT
@@ -25,8 +25,6 @@ const RUN_UP_S = 0.1
 
 /** So much of what was decoded last can be read again. */
 export const KEPT_S = 20
-/** The decoder is up to a chunk ahead. */
-const KEPT_BYTES = (KEPT_S + 1) * MIX_RATE * FRAME_BYTES
 
 export interface SoundSource {
   path: string
@@ -49,14 +47,17 @@ export class SoundReader {
   /** Asked for ahead: the decoder works while the last one is mixed. */
   #next: Promise<IteratorResult<Buffer>>
   /** The latest bytes, each at its place in the whole modulo the length. */
-  readonly #kept = new Uint8Array(KEPT_BYTES)
+  readonly #kept: Uint8Array
   #decoded = 0
 
-  /** `start` is the first moment of the file that will be asked for, in seconds. */
+  /** `start` is the first moment of the file that will be asked for, in seconds; `keptS` is how far back one can read. */
   constructor(
     private readonly source: SoundSource,
     start: number,
+    keptS = KEPT_S,
   ) {
+    // The decoder is up to a chunk ahead.
+    this.#kept = new Uint8Array((keptS + 1) * MIX_RATE * FRAME_BYTES)
     this.#tempo = tempo(source.rate)
     this.#start = this.#tempo.filters.length > 0 ? start - (this.#tempo.early + RUN_UP_S) * source.rate : start
     this.#child = spawnFfmpeg(["-nostdin", ...decoding(source, this.#start, this.#tempo.filters)])
@@ -76,7 +77,7 @@ export class SoundReader {
     await this.#decode((first + frames) * FRAME_BYTES)
     const bytes = new Uint8Array(frames * FRAME_BYTES)
     for (let done = 0; done < bytes.length; ) {
-      const at = (first * FRAME_BYTES + done) % KEPT_BYTES
+      const at = (first * FRAME_BYTES + done) % this.#kept.length
       const part = this.#kept.subarray(at, at + bytes.length - done)
       bytes.set(part, done)
       done += part.length
@@ -94,13 +95,13 @@ export class SoundReader {
       // A decoder that broke off must never pass for the end of the file.
       if (done) await this.#ended
       else this.#next = this.#chunks.next()
-      this.#keep(done ? new Uint8Array(Math.min(until - this.#decoded, KEPT_BYTES)) : value)
+      this.#keep(done ? new Uint8Array(Math.min(until - this.#decoded, this.#kept.length)) : value)
     }
   }
 
   #keep(bytes: Uint8Array): void {
-    const at = this.#decoded % KEPT_BYTES
-    const room = KEPT_BYTES - at
+    const at = this.#decoded % this.#kept.length
+    const room = this.#kept.length - at
     this.#kept.set(bytes.subarray(0, room), at)
     this.#kept.set(bytes.subarray(room), 0)
     this.#decoded += bytes.length

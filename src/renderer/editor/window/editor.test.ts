@@ -7,10 +7,10 @@ import { ffmpeg } from "../../../main/media/ffmpeg"
 import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 declare global {
-  /** The media elements that began to play. */
+  /** The films that began to play. */
   var started: Set<HTMLMediaElement>
-  /** How often a sound among them paused. */
-  var silences: number
+  /** How many seconds of sound were planned, and how many of them broke off. */
+  var sounds: { planned: number; broken: number }
   /** When captions ended in each new build. */
   var ends: (number | undefined)[]
 }
@@ -152,19 +152,27 @@ test("sound and film play on through a change of the source", async () => {
   await shows("#101010")
   await page.evaluate(() => {
     const { play } = HTMLMediaElement.prototype
+    const { start, stop } = AudioBufferSourceNode.prototype
     globalThis.started = new Set()
-    globalThis.silences = 0
+    globalThis.sounds = { planned: 0, broken: 0 }
     HTMLMediaElement.prototype.play = function () {
-      if (!started.has(this) && this instanceof HTMLAudioElement) this.addEventListener("pause", () => silences++)
       started.add(this)
       return play.call(this)
     }
+    AudioBufferSourceNode.prototype.start = function (...when) {
+      sounds.planned++
+      start.apply(this, when)
+    }
+    AudioBufferSourceNode.prototype.stop = function () {
+      sounds.broken++
+      stop.call(this)
+    }
   })
   // Of a page that was held up for long, the film opens once more.
-  const heard = () => page.evaluate(() => [...started].flatMap(({ tagName, paused }) => (paused ? [] : tagName)).sort())
-  const both = ["AUDIO", "VIDEO"]
+  const plays = () => page.evaluate(() => [...started].some(({ paused }) => !paused))
+  const planned = () => page.evaluate(() => sounds.planned)
   await page.click('[aria-label="Play"]')
-  await vi.waitFor(async () => expect(await heard()).toEqual(both))
+  await vi.waitFor(async () => expect([await plays(), (await planned()) > 1]).toEqual([true, true]))
   // However long it takes until the new build has heard of their files.
   const { resolveSrc } = Sources.prototype
   const slow = vi.spyOn(Sources.prototype, "resolveSrc").mockImplementation(async function (this: Sources, ...asked) {
@@ -175,8 +183,9 @@ test("sound and film play on through a change of the source", async () => {
   await shows("#303030")
   await page.waitForFunction((from) => __pelmorEditor.project()!.time() > from + 0.3, {}, await time())
   // On a busy machine the film may wait for a moment, but never the sound.
-  await vi.waitFor(async () => expect(await heard()).toEqual(both))
-  expect(await page.evaluate(() => silences)).toBe(0)
+  const before = await planned()
+  await vi.waitFor(async () => expect([await plays(), (await planned()) > before]).toEqual([true, true]))
+  expect(await page.evaluate(() => sounds.broken)).toBe(0)
   slow.mockRestore()
   await page.click('[aria-label="Pause"]')
   await page.evaluate(() => __pelmorEditor.project()!.setTime(0))

@@ -1,15 +1,5 @@
-import { panGains } from "../../../shared/export/pan"
-import { DECLICK, SmoothGain } from "./smooth-gain"
-
-/** How a media element sounds in the mix. */
-export interface Level {
-  /** A linear factor; 0 is silence. */
-  gain: number
-  /** From -100, all left, to 100, all right. */
-  pan: number
-  /** The lane of the timeline that it lies on; empty when it lies on none. */
-  lane: string
-}
+import { DECLICK } from "./smooth-gain"
+import { type Level, Strip } from "./strip"
 
 /** A fade out has ended by then, and the element can be paused unheard. */
 const STOP_MS = DECLICK * 1000 + 5
@@ -19,13 +9,9 @@ const STOP_MS = DECLICK * 1000 + 5
  * also after a seek or a wait for data.
  */
 export class Channel {
-  lane: string | undefined
+  readonly strip: Strip
   readonly #element: HTMLMediaElement
   readonly #source: MediaElementAudioSourceNode
-  readonly #input: SmoothGain
-  readonly #left: SmoothGain
-  readonly #right: SmoothGain
-  readonly #output: ChannelMergerNode
   readonly #listening = new AbortController()
   /** What a fade in rises to. */
   #gain: number
@@ -39,29 +25,13 @@ export class Channel {
     this.#source = context.createMediaElementSource(element)
     this.#gain = gain
     this.#isShut = element.paused
-    // Two channels whatever the file has, so that mono reaches both sides.
-    this.#input = new SmoothGain(context, this.#isShut ? 0 : gain, { channelCount: 2, channelCountMode: "explicit" })
-    const sides = panGains(pan)
-    this.#left = new SmoothGain(context, sides.left)
-    this.#right = new SmoothGain(context, sides.right)
-    this.#output = new ChannelMergerNode(context, { numberOfInputs: 2 })
-
-    const splitter = new ChannelSplitterNode(context, { numberOfOutputs: 2 })
-    this.#source.connect(this.#input.node).connect(splitter)
-    splitter.connect(this.#left.node, 0).connect(this.#output, 0, 0)
-    splitter.connect(this.#right.node, 1).connect(this.#output, 0, 1)
+    this.strip = new Strip(context, this.#isShut ? 0 : gain, pan)
+    this.#source.connect(this.strip.input.node)
 
     const { signal } = this.#listening
     element.addEventListener("playing", () => this.#open(), { signal })
     element.addEventListener("pause", () => this.#shut(), { signal })
     element.addEventListener("waiting", () => this.#shut(), { signal })
-  }
-
-  /** Moves the element's sound onto a lane. */
-  connect(lane: string, bus: AudioNode): void {
-    if (this.lane !== undefined) this.#output.disconnect()
-    this.#output.connect(bus)
-    this.lane = lane
   }
 
   set({ gain, pan }: Level): void {
@@ -70,14 +40,12 @@ export class Channel {
       // Heard again before it was paused.
       if (gain > 0) {
         this.#keepPlaying()
-        this.#input.fadeTo(gain)
+        this.strip.input.fadeTo(gain)
       }
-    } else if (!this.#isShut && !this.#input.isFading) {
-      this.#input.glideTo(gain)
+    } else if (!this.#isShut && !this.strip.input.isFading) {
+      this.strip.input.glideTo(gain)
     }
-    const { left, right } = panGains(pan)
-    this.#left.glideTo(left)
-    this.#right.glideTo(right)
+    this.strip.panTo(pan)
   }
 
   /** Fades the element out, then pauses it. */
@@ -87,7 +55,7 @@ export class Channel {
       this.#element.pause()
       return
     }
-    this.#input.fadeTo(0)
+    this.strip.input.fadeTo(0)
     this.#pausing = setTimeout(() => {
       this.#pausing = undefined
       this.#element.pause()
@@ -99,7 +67,7 @@ export class Channel {
     this.#keepPlaying()
     this.#listening.abort()
     this.#source.disconnect()
-    this.#output.disconnect()
+    this.strip.disconnect()
   }
 
   #keepPlaying(): void {
@@ -109,12 +77,12 @@ export class Channel {
 
   #open(): void {
     this.#isShut = false
-    this.#input.fadeTo(this.#gain, 0)
+    this.strip.input.fadeTo(this.#gain, 0)
   }
 
   #shut(): void {
     this.#isShut = true
-    this.#input.mute()
+    this.strip.input.mute()
     if (!this.#pausing) return
     // One that ran out of data while it faded would play on once the data came.
     this.#keepPlaying()

@@ -5,9 +5,12 @@ import * as esbuild from "esbuild"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { mixSound } from "../../../main/export/mix/mix"
+import { soundBlock } from "../../../main/media/sound/sound-blocks"
 import { testFolder } from "../../../main/media/test-media"
+import type { SoundBlock } from "../../../shared/media/sound-block"
 import { startTestBrowser, type TestBrowser } from "../../../shell/loopback/test-browser"
 import { continues } from "./preview-mix"
+import type { HeardClip } from "./scene/scene-sound"
 import type { soundPage } from "./test-page"
 
 const folder = testFolder()
@@ -27,6 +30,9 @@ beforeAll(async () => {
     format: "esm",
     outdir: dirname(fileURLToPath(browser.address)),
   })
+  browser.loopback.calls.handle("media:sound", (_caller, _project, path: string, block: SoundBlock) =>
+    soundBlock(path, block),
+  )
   page = (await browser.open()).page
 })
 afterAll(() => browser?.close())
@@ -151,6 +157,46 @@ test("meters read what is heard, and a jump starts the loudness anew", REAL_TIME
 test("a file that was let go is no longer heard", REAL_TIME, async () => {
   const { url } = await sound("steady", "0.5", "0.5")
   expect(await ask("release", url)).toEqual({ heard: 0, isPlaying: true })
+})
+
+const clip = ({ path, url }: { path: string; url: string }, from: number, to: number, sourceStart = 0): HeardClip => ({
+  ...{
+    file: { abs: path, url: url.slice(-40), info: { type: "audio", audioChannels: 1 } },
+    from,
+    to,
+    sourceStart,
+    pace: 1,
+  },
+  level: { gain: 1, pan: 0, lane: "A1" },
+})
+
+test("the clips of a scene begin and end on the sample, however late the page is", REAL_TIME, async () => {
+  const [steady, other] = await Promise.all([sound("scene", "0.5"), sound("other", "0.25")])
+  const { left } = await ask("playScene", [clip(steady, 0.1, 1.3, 0.4), clip(other, 0.5, 0.7), clip(other, 2, 3)], 1.5)
+  const above = (level: number) => left.map((value, i) => (value > level ? i : -1)).filter((i) => i >= 0)
+  const [all, both] = [above(0.01), above(0.51)]
+  expect(steepest(left)).toBeLessThan(0.51 / FADE)
+  // The fades are a few samples above the limits later and sooner.
+  for (const [samples, seconds] of [
+    [all.at(-1)! - all[0]!, 1.2],
+    [both[0]! - all[0]!, 0.4],
+    [both.at(-1)! - both[0]!, 0.2],
+  ] as const) {
+    expect(Math.abs(samples - seconds * 48_000)).toBeLessThan(24)
+  }
+  expect([all.length, both.length]).toEqual([all.at(-1)! - all[0]! + 1, both.at(-1)! - both[0]! + 1])
+})
+
+test("a scene that plays in a loop sounds on without a gap", REAL_TIME, async () => {
+  // The sound tells its own time.
+  const { url, path } = await sound("ramp", "0.1+t/10")
+  const rounds = [0, 0.7, 1.4].map((at) => clip({ url, path }, at, 0.7 + at))
+  const { left } = await ask("playScene", rounds, 1.6, [0, 0.7])
+  const heard = left.slice(left.findIndex((value) => value > 0.1))
+  for (const round of [0, 1]) {
+    const [start, end] = [0.1, 0.6].map((at) => heard[Math.round((at + 0.7 * round) * 48_000)]!)
+    expect([start, end]).toEqual([expect.closeTo(0.11, 3), expect.closeTo(0.16, 3)])
+  }
 })
 
 test("a page that plays nothing leaves the audio device alone", async () => {

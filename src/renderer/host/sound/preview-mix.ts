@@ -1,21 +1,30 @@
 import { createSignal } from "solid-js"
-import { Channel, type Level } from "./channel"
+import { SOUND_RATE } from "../../../shared/media/sound-block"
+import { AudioClock } from "./audio-clock"
+import { Channel } from "./channel"
 import { type MeterListener, type MeterPoint, Meters } from "./meters/meters"
+import { type HeardClip, SceneSound } from "./scene/scene-sound"
 import { SmoothGain } from "./smooth-gain"
+import type { Level } from "./strip"
 
-// Everything that is heard in the editor goes through one audio graph: each media element into the bus of its lane,
-// each lane into the master, the master to the speakers. Meters listen to this same graph, so they show what is heard.
+// Everything that is heard in the editor goes through one audio graph: the clips of a scene and media elements that play by
+// themselves into the buses of their lanes, each lane into the master, the master to the speakers. Meters listen to this same graph, so they show what is heard.
 // Exports and captures never pass through it, so a solo changes no file.
 
 /** The key of the whole mix, among the lanes that can be watched. */
 export const MASTER = "master"
 
-const SAMPLE_RATE = 48_000
+/** By then what fades out is over. */
+const FADED_MS = 100
+/** A device that hasn't started by then may never do so, and playback goes on without sound. */
+const STARTS_WITHIN_MS = 500
 const NO_LANES: ReadonlySet<string> = new Set()
 
 interface Graph {
   context: AudioContext
+  clock: AudioClock
   master: SmoothGain
+  scene: SceneSound
 }
 
 export class PreviewMix {
@@ -29,6 +38,7 @@ export class PreviewMix {
    */
   #graph: Graph | null | undefined
   #isRunning = false
+  #sleeping: ReturnType<typeof setTimeout> | undefined
   readonly #channels = new Map<HTMLMediaElement, Channel>()
   readonly #buses = new Map<string, SmoothGain>()
   #solo = NO_LANES
@@ -62,8 +72,37 @@ export class PreviewMix {
       }
       this.#channels.set(element, channel)
     }
-    if (channel.lane !== level.lane) channel.connect(level.lane, this.#bus(level.lane).node)
+    channel.strip.connect(level.lane, this.#busNode)
     return true
+  }
+
+  /**
+   * Has a scene's clips sound, each at its time, while the frame at that second of the scene is drawn. `loop` is the part
+   * that playback repeats.
+   */
+  playScene(time: number, clips: readonly HeardClip[], loop?: readonly [start: number, end: number]): void {
+    const graph = clips.length > 0 ? this.#open() : this.#graph
+    const now = graph?.clock.at(frameTime())
+    if (now !== undefined) graph!.scene.play(time, clips, now, loop)
+  }
+
+  /** Fades the scene out. */
+  stopScene(): void {
+    this.#graph?.scene.stop()
+  }
+
+  /**
+   * Where the sound is that is heard while the frame is on screen, in seconds of a clock of its own; nothing while no sound
+   * runs. Whoever plays a scene goes on by it.
+   */
+  heardAt(frameMs: number): number | undefined {
+    return this.#isRunning ? this.#graph?.clock.at(frameMs) : undefined
+  }
+
+  /** The device takes a moment to start, for which playback waits. */
+  isWaking(frameMs: number): boolean {
+    const isLate = frameMs - (this.#graph?.clock.wokenAt ?? 0) > STARTS_WITHIN_MS
+    return Boolean(this.#graph) && !isLate && this.heardAt(frameMs) === undefined
   }
 
   /** Fades the element out before it pauses it. */
@@ -101,14 +140,20 @@ export class PreviewMix {
     this.#meters.reset(MASTER)
   }
 
-  /** Nothing plays: the audio thread sleeps. */
+  /** Nothing plays: the audio thread sleeps once all has faded. */
   suspend(): void {
     this.#isRunning = false
-    this.#graph?.context.suspend().catch(() => {})
+    this.#sleeping ??= setTimeout(() => {
+      this.#sleeping = undefined
+      this.#graph?.context.suspend().catch(() => {})
+    }, FADED_MS)
   }
 
   resume(): void {
     this.#isRunning = true
+    clearTimeout(this.#sleeping)
+    this.#sleeping = undefined
+    this.#graph?.clock.wake()
     this.#graph?.context.resume().catch(() => {})
   }
 
@@ -120,10 +165,11 @@ export class PreviewMix {
   #open(): Graph | null {
     if (this.#graph !== undefined) return this.#graph
     try {
-      const context = new AudioContext({ sampleRate: SAMPLE_RATE })
+      const context = new AudioContext({ sampleRate: SOUND_RATE })
       const master = new SmoothGain(context, 1, { channelCount: 2, channelCountMode: "explicit" })
       master.node.connect(context.destination)
-      this.#graph = { context, master }
+      const clock = new AudioClock(context)
+      this.#graph = { context, clock, master, scene: new SceneSound({ context, clock, bus: this.#busNode }) }
       if (!this.#isRunning) this.suspend()
       void this.#meters.start(MASTER)
     } catch {
@@ -132,6 +178,8 @@ export class PreviewMix {
     }
     return this.#graph
   }
+
+  readonly #busNode = (lane: string): AudioNode => this.#bus(lane).node
 
   #bus(lane: string): SmoothGain {
     const present = this.#buses.get(lane)
@@ -158,6 +206,9 @@ export class PreviewMix {
 export function continues(last: number | null, time: number): boolean {
   return last !== null && time >= last && time - last <= 1
 }
+
+/** The time of the animation frame: the same for everything that is done in it. */
+const frameTime = () => Number(document.timeline.currentTime ?? performance.now())
 
 /** The page's one mix; the monitors share it, as only one of them plays at a time. */
 export const previewMix = new PreviewMix()

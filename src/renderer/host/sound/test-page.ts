@@ -1,8 +1,9 @@
 // The page in which the mix is tested. It hears what the speakers would play.
 
-import type { Level } from "./channel"
 import type { MeterReading } from "./meters/reading"
 import { MASTER, PreviewMix } from "./preview-mix"
+import { type HeardClip, prepareSound } from "./scene/scene-sound"
+import type { Level } from "./strip"
 
 export interface Heard {
   left: number[]
@@ -192,6 +193,31 @@ export const soundPage = {
     elements[0].pause()
     mix.suspend()
     return { heard, isPlaying }
+  },
+
+  /** Plays clips of a scene for so long, as the editor does; answers all that was heard. */
+  async playScene(clips: HeardClip[], seconds: number, loop?: [start: number, end: number]): Promise<Heard> {
+    await prepareSound(clips, 0)
+    const mix = new PreviewMix()
+    mix.route(new Audio(), MIDDLE)
+    mix.resume()
+    await contexts.at(-1)!.ready
+    let [time, last] = [0, Number.NaN]
+    for (let played = 0; played < seconds; ) {
+      mix.playScene(time, clips, loop)
+      const now = await new Promise(requestAnimationFrame)
+      const heard = mix.heardAt(now)
+      const passed = heard === undefined || Number.isNaN(last) ? 0 : heard - last
+      last = heard ?? Number.NaN
+      played += passed
+      time += passed
+      if (loop && time >= loop[1]) time -= loop[1] - loop[0]
+    }
+    const { heard } = contexts.at(-1)!
+    mix.stopScene()
+    mix.suspend()
+    await wait(200)
+    return heard
   },
 
   /** How many audio graphs a mix makes that plays nothing. */

@@ -31,6 +31,7 @@ export function Canvas(props: { project: EditorProject }) {
   let drawing = 0
 
   function draw(): void {
+    cancelAnimationFrame(drawing)
     drawing = 0
     const [width, height] = [room().width, room().height].map((side) => Math.max(1, Math.round(side * density())))
     const options = { camera: view.camera(), density: density(), typed: typing.typed() }
@@ -46,7 +47,8 @@ export function Canvas(props: { project: EditorProject }) {
   }
   /** However much changed, a frame is drawn once for each that the display shows. */
   const schedule = () => {
-    drawing ||= requestAnimationFrame(() => untrack(draw))
+    if (project.isStepping()) untrack(draw)
+    else drawing ||= requestAnimationFrame(() => untrack(draw))
   }
 
   createEffect(

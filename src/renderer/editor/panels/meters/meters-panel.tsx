@@ -1,4 +1,4 @@
-import { createEffect, createMemo, createSignal, For, type JSX, on, Show } from "solid-js"
+import { type Accessor, createEffect, createMemo, createSignal, For, type JSX, on, Show } from "solid-js"
 import type { Rect } from "../../../../runtime/draw/box"
 import type { Loudness } from "../../../host/sound/meters/loudness"
 import type { MeterReading } from "../../../host/sound/meters/reading"
@@ -22,7 +22,7 @@ const QUIET_MS = 300
 
 /** How loud it is what one hears. */
 export function MetersPanel(props: { project: EditorProject }) {
-  const { playing, rate } = heardOf(props.project)
+  const { playing, rate, tick } = heardOf(props.project)
   const isLive = () => playing() && rate() === 1
   const { loudness, sounding, take } = createReadout(isLive)
   const status = () =>
@@ -41,7 +41,7 @@ export function MetersPanel(props: { project: EditorProject }) {
     for (const [i, db] of level.entries()) drawBar(ctx, { x: i * pitch, y: 0, width: bar, height }, db, peak[i]!)
   }
 
-  const redraw = runMeter({ point: () => MASTER, isLive, draw, onReading: take })
+  const redraw = runMeter({ point: () => MASTER, isLive, tick, draw, onReading: take })
   createEffect(on(parts, redraw))
 
   return (
@@ -93,10 +93,10 @@ export function MetersPanel(props: { project: EditorProject }) {
 }
 
 /** The clock of the monitor that plays. */
-function heardOf(project: EditorProject): Pick<EditorProject, "playing" | "rate"> {
+function heardOf(project: EditorProject): Pick<EditorProject, "playing" | "rate"> & { tick: Accessor<unknown> } {
   const source = sourceOf(project)
   const heard = () => (source.playing() ? source : project)
-  return { playing: () => heard().playing(), rate: () => heard().rate() }
+  return { playing: () => heard().playing(), rate: () => heard().rate(), tick: () => heard().tick() }
 }
 
 function Row(props: { row: ReadoutRow; values: Loudness | undefined; hasUnit: boolean }) {

@@ -23,7 +23,7 @@ const SHORT_LEVELS = [0, -18, -36, -54]
 
 /** The level of a lane or of the whole mix, as the Program monitor plays it. */
 export function StripMeter(props: { project: EditorProject; point: string }) {
-  const { playing, rate } = props.project
+  const { playing, rate, tick } = props.project
   let canvas!: HTMLCanvasElement
   let box!: HTMLDivElement
   const room = createElementSize(() => box)
@@ -41,7 +41,7 @@ export function StripMeter(props: { project: EditorProject; point: string }) {
     }
   }
 
-  const redraw = runMeter({ point: () => props.point, isLive: () => playing() && rate() === 1, draw })
+  const redraw = runMeter({ point: () => props.point, isLive: () => playing() && rate() === 1, tick, draw })
   createEffect(on(height, redraw))
 
   return (

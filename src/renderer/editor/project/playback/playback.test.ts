@@ -38,7 +38,7 @@ test.each([
   ["goes on", 3, 1, false, [3.5, true]],
   ["plays into the work area", 1, 1, false, [1.5, true]],
   ["stops at its end", 5.8, 1, false, [6, false]],
-  ["goes round", 5.85, 1, true, [2.3, true]],
+  ["goes round without a gap", 5.85, 1, true, [2.35, true]],
   ["starts over at its end", 6, 1, false, [2.5, true]],
   ["goes backwards", 4, -2, false, [3, true]],
   ["stops at the start", 2.5, -2, false, [2, false]],
@@ -96,12 +96,12 @@ test("a time that an edit makes is reached once the longer scene is there", asyn
   expect(project.time()).toBe(12)
 })
 
-test("quiet views look again twice a second while playing, and on pause", () => {
+test("playback shows each frame once; quiet views look again twice a second, and on pause", () => {
   project.setTime(3)
   const [calm, tick] = [project.calm(), project.tick()]
   project.play()
   for (let count = 0; count < 60; count++) frame(20)
-  expect([project.calm() - calm, project.tick() - tick]).toEqual([2, 60])
+  expect([project.calm() - calm, project.tick() - tick]).toEqual([2, 30])
   project.pause()
   expect(project.calm() - calm).toBe(3)
 })

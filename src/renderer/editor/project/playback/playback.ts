@@ -6,6 +6,7 @@ import type { Picture } from "../picture/picture"
 import type { createTimelineLink } from "../view/timeline-link"
 import type { ViewState } from "../view/view-state"
 import { createDroppedFrames } from "./dropped-frames"
+import { createPlayClock } from "./play-clock"
 import type { createPlayhead } from "./playhead"
 import { loop } from "./preferences"
 import { createStandBy } from "./stand-by"
@@ -45,7 +46,10 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
   const [rate, setSpeed] = createSignal(1)
   const { startMeasuring, measureStep, publishDropped, ...dropped } = createDroppedFrames(picture)
   let frame = 0
-  let steppedAt = 0
+  const clock = createPlayClock(previewMix)
+  /** Where playback is. The playhead, and all that shows it, goes from frame to frame of the scene. */
+  let position = 0
+  let sinceFrame = 0
   let goal: number | null = null
   createStandBy(playhead, picture)
   createEffect(
@@ -60,6 +64,7 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
 
   function moveTo(to: number): void {
     playhead.moveTo(Math.max(0, Math.min(to, duration())))
+    position = time()
     mount()?.host.setTime(time())
     playhead.bump()
   }
@@ -85,7 +90,9 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     playhead.setPlaying(true)
     previewMix.resume()
     mount()?.setPlayback(true, speed)
-    steppedAt = performance.now()
+    clock.start()
+    position = time()
+    sinceFrame = 0
     startMeasuring()
     frame = requestAnimationFrame(step)
   }
@@ -114,11 +121,10 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
 
   function step(now: number): void {
     if (!playing()) return
+    frame = requestAnimationFrame(step)
     const isBackward = rate() < 0
-    const from = time()
-    // The first frame can have begun before playback did.
-    const seconds = (Math.max(0, now - steppedAt) / 1000) * rate()
-    steppedAt = now
+    const from = position
+    const seconds = clock.passed(now, rate() === 1) * rate()
     const [start, end] = range()
     const isOver = isBackward ? from + seconds < start : from + seconds >= end
     if (isOver && (!loop() || start === end)) {
@@ -126,23 +132,35 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
       stop()
       return
     }
-    const wrapped = isBackward ? end : start
+    // What is heard goes round without a gap.
+    const wrapped = isBackward ? end : start + ((from + seconds - end) % (end - start))
     const to = isOver ? wrapped : from + seconds
     if (rate() === 1) measureStep(from, to)
-    mount()?.host.setDelta(Math.abs(seconds))
-    moveTo(to)
+    position = to
+    sinceFrame += Math.abs(seconds)
+    if (frameAt(to) !== frameAt(time())) showFrame(to)
     playSound(start, end)
-    frame = requestAnimationFrame(step)
+  }
+
+  const frameAt = (time: number) => Math.floor(time * picture.fps() + EDGE)
+
+  function showFrame(at: number): void {
+    const shown = mount()
+    playhead.moveTo(at)
+    shown?.host.setDelta(sinceFrame)
+    shown?.host.setTime(at)
+    sinceFrame = 0
+    playhead.bumpAtOnce()
   }
 
   function playSound(start: number, end: number): void {
     const shown = mount()
     const current = scene()
     if (!shown || !current) return
-    previewMix.follow(current.source, time())
+    previewMix.follow(current.source, position)
     previewMix.setSolo(soloLanes(view.tracksView(), timeline.audioLanes()))
     const wrap: [number, number] | undefined = loop() ? [start, end] : undefined
-    shown.media.syncAudio(current, time(), shown.spans(), rate() === 1, timeline.laneOf, wrap)
+    shown.media.syncAudio(current, position, shown.spans(), rate() === 1, timeline.laneOf, wrap)
   }
 
   return {

@@ -14,6 +14,8 @@ export interface Playhead {
   calm: Accessor<number>
   /** Asks for a redraw. */
   bump(): void
+  /** Playback goes on in this animation frame: what is drawn at once is on screen with it. */
+  isStepping(): boolean
 }
 
 /** `onCalm` runs whenever `calm` moves. */
@@ -23,6 +25,7 @@ export function createPlayhead(onCalm: () => void) {
   const [tick, setTick] = createSignal(0)
   const [calm, setCalm] = createSignal(0)
   let calmedAt = -CALM_MS
+  let isStepping = false
 
   function bump(): void {
     setTick((count) => count + 1)
@@ -33,5 +36,20 @@ export function createPlayhead(onCalm: () => void) {
     setCalm((count) => count + 1)
   }
 
-  return { time, moveTo, playing, setPlaying, tick, calm, bump }
+  return {
+    time,
+    moveTo,
+    playing,
+    setPlaying,
+    tick,
+    calm,
+    bump,
+    isStepping: () => isStepping,
+    /** Playback comes to another frame. */
+    bumpAtOnce(): void {
+      isStepping = true
+      bump()
+      isStepping = false
+    },
+  }
 }

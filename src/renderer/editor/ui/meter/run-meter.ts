@@ -8,6 +8,8 @@ interface MeterView {
   point: Accessor<string>
   /** Whether what is heard there counts now. */
   isLive: Accessor<boolean>
+  /** Moves with each picture of what plays. A live meter is drawn with it: a paint of its own would cost as much again. */
+  tick: Accessor<unknown>
   draw(bars: Ballistics): void
   onReading?(reading: MeterReading): void
 }
@@ -16,7 +18,7 @@ interface MeterView {
  * Runs a meter on the preview mix for as long as its view stands. It draws while it is live and until its bars have come
  * to rest; then it costs nothing. Gives what draws it once more, for when its size has changed.
  */
-export function runMeter({ point, isLive, draw, onReading }: MeterView): () => void {
+export function runMeter({ point, isLive, tick, draw, onReading }: MeterView): () => void {
   const bars = new Ballistics()
   let frame = 0
   let drawnAt: number | undefined
@@ -31,7 +33,7 @@ export function runMeter({ point, isLive, draw, onReading }: MeterView): () => v
     const isMoving = bars.step((now - (drawnAt ?? now)) / 1000, isOn)
     draw(bars)
     drawnAt = isMoving || isOn ? now : undefined
-    if (drawnAt !== undefined) wake()
+    if (isMoving && !isOn) wake()
   }
 
   // Lanes are made anew with each change; the one in this place may still be the same.
@@ -40,11 +42,12 @@ export function runMeter({ point, isLive, draw, onReading }: MeterView): () => v
     const listen = (reading: MeterReading) => {
       bars.take(reading.peaks)
       onReading?.(reading)
-      wake()
+      if (!untrack(isLive)) wake()
     }
     onCleanup(previewMix.watch(watched(), listen))
   })
   createEffect(on(isLive, wake))
+  createEffect(on(tick, () => isLive() && step(performance.now()), { defer: true }))
   onCleanup(() => cancelAnimationFrame(frame))
   return wake
 }

@@ -1,29 +1,23 @@
-// The media elements behind a preview: one for each clip, kept in step with the playhead. What they sound like goes
-// through the preview's mix.
+// What a preview plays: a media element for the pictures of each clip, kept in step with the playhead, and the sounds of
+// all of them, planned ahead in the preview's mix.
 
 import { decibels, gainDb } from "../../../../runtime/animation/gain"
 import { keyframed } from "../../../../runtime/animation/keyframes"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
 import type { PreviewMix } from "../../sound/preview-mix"
+import { type HeardClip, PLANNED_S, prepareSound } from "../../sound/scene/scene-sound"
 import { Films } from "../exact/films"
 import type { SourceFile } from "../sources"
 import { forebearsOf } from "./forebears"
-import { KeepStep } from "./keep-step"
-import { LiveVideo, type LiveVideoOwner, NEAR_SEEK_S, unload } from "./live-video"
+import { clipsWithin } from "./heard-clips"
+import { LiveVideo, type LiveVideoOwner, NEAR_SEEK_S } from "./live-video"
 import { clipsAt, type ParkedClip, type PlayingClip } from "./playing-clips"
-
-interface LiveAudio {
-  element: HTMLAudioElement
-  step: KeepStep
-  url: string
-  usedAt: number
-}
 
 export interface LiveMediaOwner {
   /** The file behind a clip, if it can be played. */
   file(node: SceneNode): SourceFile | undefined
-  mix: Pick<PreviewMix, "route" | "stop" | "release" | "setMaster">
+  mix: Pick<PreviewMix, "playScene" | "stopScene" | "isWaking" | "setMaster">
   /** A picture arrived. */
   onFrame(): void
 }
@@ -38,10 +32,10 @@ const FRAME_MS = 500
 export class LiveMedia {
   /** By node, those that were used last at the end. */
   readonly #videos = new Map<number, LiveVideo>()
-  readonly #audios = new Map<number, LiveAudio>()
   /** The clips that the last sync found playing. */
   #reached = new Set<number>()
-  readonly #sounding = new Set<number>()
+  /** What the mix plays is this scene. */
+  #isHeard = false
   /** The animation frames of the last sync and the one before: what was drawn since then still shows. */
   #tick = Number.NEGATIVE_INFINITY
   #since = Number.NEGATIVE_INFINITY
@@ -54,11 +48,11 @@ export class LiveMedia {
   /** The build that is on show until this one takes over, and which of its clips go on as which clips here. */
   #last: { media: LiveMedia; forebears: Map<number, number> } | undefined
   readonly #videoOwner: LiveVideoOwner = {
+    isHeard: false,
     films: new Films(),
     onFrame: () => this.owner.onFrame(),
     onUnload: (element) => {
       this.#dropped += droppedBy(element)
-      this.owner.mix.release(element)
     },
   }
 
@@ -99,38 +93,32 @@ export class LiveMedia {
     const now = frameTime()
     if (now !== this.#tick)
       [this.#since, this.#tick] = [this.#tick === Number.NEGATIVE_INFINITY ? now : this.#tick, now]
+    this.#isHeard = isPlaying
+    mix.playScene(time, isPlaying ? this.#heardFrom(scene, time, spans, laneOf, loop) : [], loop)
+    // Pictures wait for the sound.
+    const isMoving = isPlaying && !mix.isWaking(now)
     const { playing, parked } = clipsAt(scene, time, spans, isPlaying, loop)
-    const silenced = new Set(this.#sounding)
-    this.#reached = new Set(playing.map(({ node }) => node.uid))
-    for (const clip of playing) {
-      const file = this.owner.file(clip.node)
-      if (!file) continue
-      if (clip.node.tag === "audio") this.#sound(clip, file, isPlaying, laneOf, silenced)
-      else this.#play(clip, file, isPlaying, laneOf)
-    }
-    for (const uid of silenced) this.#silence(uid)
+    const films = playing.filter(({ node }) => node.tag !== "audio")
+    this.#reached = new Set(films.map(({ node }) => node.uid))
+    for (const clip of films) this.#play(clip, isMoving)
     this.#sweep(isPlaying)
     for (const clip of parked) this.#park(clip)
   }
 
-  /** Loads what is heard first when playback begins there, and the clips that start soon after. */
+  /** Loads what playback begins with there, and the clips that start soon after. */
   standBy(scene: SceneNode, time: number, spans: Spans): void {
-    const { playing, parked } = clipsAt(scene, time, spans, true)
     // The pictures of those that play are drawn, and so they are there.
-    const sounds = playing.filter(({ node }) => node.tag === "audio")
-    for (const clip of [...sounds.map(({ node, clock }) => ({ node, local: clock.local })), ...parked]) this.#park(clip)
+    for (const clip of clipsAt(scene, time, spans, true).parked) this.#park(clip)
+    prepareSound(
+      this.#heardFrom(scene, time, spans, () => ""),
+      time,
+    )
   }
 
   /** Waits at a second of its source. */
   #park({ node, local }: ParkedClip): void {
-    const file = this.owner.file(node)
-    if (!file) return
-    if (node.tag !== "audio") {
-      this.#video(node, file, local).stand(local)
-      return
-    }
-    const { element } = this.#audio(node, file, local)
-    if (element.paused && Math.abs(element.currentTime - local) > 0.001) element.currentTime = local
+    const file = node.tag === "audio" ? undefined : this.owner.file(node)
+    if (file) this.#video(node, file, local).stand(local)
   }
 
   /** A new build of a project begins with the pictures of the last one, where its clips still stand. */
@@ -151,20 +139,17 @@ export class LiveMedia {
         video.owner = this.#videoOwner
         this.#videos.set(uid, video)
       }
-      const audio = last.#audios.get(forebear)
-      if (audio && !this.#audios.has(uid)) {
-        last.#audios.delete(forebear)
-        this.#audios.set(uid, audio)
-      }
       if (last.#reached.has(forebear)) this.#reached.add(uid)
-      if (last.#sounding.has(forebear)) this.#sounding.add(uid)
     }
+    this.#isHeard = last.#isHeard
+    last.#isHeard = false
   }
 
   pauseAll(): void {
-    for (const { element } of [...this.#videos.values(), ...this.#audios.values()]) element.pause()
-    this.#sounding.clear()
+    for (const { element } of this.#videos.values()) element.pause()
     this.#reached.clear()
+    if (this.#isHeard) this.owner.mix.stopScene()
+    this.#isHeard = false
   }
 
   /** Frames that the decoders have lost so far. */
@@ -177,7 +162,6 @@ export class LiveMedia {
   /** Unloads the media of nodes that are gone. */
   prune(isGone: (uid: number) => boolean): void {
     for (const uid of this.#videos.keys()) if (isGone(uid)) this.#endVideo(uid)
-    for (const uid of this.#audios.keys()) if (isGone(uid)) this.#endAudio(uid)
   }
 
   /** The last build's video, where the clip still shows the same part of its film. */
@@ -211,21 +195,16 @@ export class LiveMedia {
   #video({ uid }: SceneNode, file: SourceFile, time: number): LiveVideo {
     const video = this.#videos.get(uid) ?? new LiveVideo(file, this.#videoOwner)
     video.load(file, time)
-    this.#use(this.#videos, uid, video)
+    video.usedAt = performance.now()
+    this.#videos.delete(uid)
+    this.#videos.set(uid, video)
+    if (this.#videos.size > MOST_ELEMENTS) {
+      this.#trimming ??= setTimeout(() => {
+        this.#trimming = undefined
+        for (const uid of spareOf(this.#videos)) this.#endVideo(uid)
+      }, TRIM_AFTER_MS)
+    }
     return video
-  }
-
-  /** Puts what is needed now at the end of its list. */
-  #use<Media extends LiveVideo | LiveAudio>(all: Map<number, Media>, uid: number, media: Media): void {
-    media.usedAt = performance.now()
-    all.delete(uid)
-    all.set(uid, media)
-    if (all.size <= MOST_ELEMENTS) return
-    this.#trimming ??= setTimeout(() => {
-      this.#trimming = undefined
-      for (const uid of spareOf(this.#videos)) this.#endVideo(uid)
-      for (const uid of spareOf(this.#audios)) this.#endAudio(uid)
-    }, TRIM_AFTER_MS)
   }
 
   #endVideo(uid: number): void {
@@ -234,82 +213,53 @@ export class LiveMedia {
     this.#asked.delete(uid)
   }
 
-  #play(clip: PlayingClip, file: SourceFile, isPlaying: boolean, laneOf: (node: SceneNode) => string): void {
-    const { node, clock, pace } = clip
+  #play({ node, clock, pace }: PlayingClip, isMoving: boolean): void {
+    const file = this.owner.file(node)
+    if (!file) return
     const video = this.#video(node, file, clock.local)
-    if (isPlaying) video.play(clock.local, pace)
-    const level = isPlaying && !node.props.muted ? levelOf(clip) : Number.NEGATIVE_INFINITY
-    if (file.info.hasAudio !== false) this.#route(video.element, clip, level, laneOf)
+    if (isMoving) video.play(clock.local, pace)
   }
 
-  #sound(
-    clip: PlayingClip,
-    file: SourceFile,
-    isPlaying: boolean,
+  /** All that is heard from there on. What a loop begins with comes again behind its end. */
+  #heardFrom(
+    scene: SceneNode,
+    time: number,
+    spans: Spans,
     laneOf: (node: SceneNode) => string,
-    silenced: Set<number>,
-  ): void {
-    const { node, clock, pace } = clip
-    const { element, step } = this.#audio(node, file, clock.local)
-    if (!isPlaying || node.props.muted) return
-    silenced.delete(node.uid)
-    this.#sounding.add(node.uid)
-    this.#route(element, clip, levelOf(clip), laneOf)
-    step.play(clock.local, pace)
-  }
-
-  #route(element: HTMLMediaElement, clip: PlayingClip, level: number, laneOf: (node: SceneNode) => string): void {
-    const { pan } = keyframed(clip.node, clip.clock.local)
-    const gain = gainOf(level)
-    element.muted = gain === 0
-    const isMixed = this.owner.mix.route(element, { gain, pan: pan as number, lane: laneOf(clip.node) })
-    if (!isMixed) element.volume = Math.min(1, gain)
-  }
-
-  #silence(uid: number): void {
-    this.#sounding.delete(uid)
-    const audio = this.#audios.get(uid)
-    if (audio) this.owner.mix.stop(audio.element)
+    loop?: readonly [start: number, end: number],
+  ): HeardClip[] {
+    const end = loop && time < loop[1] && loop[0] < loop[1] ? loop[1] : Number.POSITIVE_INFINITY
+    const heard: HeardClip[] = []
+    const add = (from: number, seconds: number, shift: number) => {
+      for (const { node, clock, pace, ...clip } of clipsWithin(scene, from, Math.min(seconds, end - from), spans)) {
+        const file = this.owner.file(node)
+        if (!file || file.info.hasAudio === false || node.props.muted) continue
+        const gain = gainOf(decibels(keyframed(node, clock.local).volume) + gainDb(node, clock))
+        const level = { gain, pan: keyframed(node, clock.local).pan as number, lane: laneOf(node) }
+        // A round begins in the middle of what the loop cuts off.
+        const begin = shift > 0 ? Math.max(clip.from, from) : clip.from
+        const sourceStart = clip.sourceStart + (begin - clip.from) * pace
+        heard.push({ file, pace, level, from: begin + shift, to: Math.min(clip.to, end) + shift, sourceStart })
+      }
+    }
+    add(time, PLANNED_S, 0)
+    for (let passed = end - time; loop && passed < PLANNED_S; passed += loop[1] - loop[0]) {
+      add(loop[0], PLANNED_S - passed, time + passed - loop[0])
+    }
+    return heard
   }
 
   /** Ends the videos that still play though their clip doesn't; a transition may go on showing one past its end. */
   #sweep(isPlaying: boolean): void {
     for (const [uid, video] of this.#videos) {
       if (!video.isPlaying || this.#reached.has(uid)) continue
-      video.element.muted = true
-      if (!isPlaying || video.drawnAt < this.#since) this.owner.mix.stop(video.element)
+      if (!isPlaying || video.drawnAt < this.#since) video.element.pause()
     }
-  }
-
-  #audio({ uid }: SceneNode, { url }: SourceFile, time: number): LiveAudio {
-    const known = this.#audios.get(uid)
-    if (known?.url === url) {
-      this.#use(this.#audios, uid, known)
-      return known
-    }
-    this.#endAudio(uid)
-    const element = new Audio()
-    element.crossOrigin = "anonymous"
-    element.preload = "auto"
-    element.src = url
-    if (time > 0) element.currentTime = time
-    const audio = { element, step: new KeepStep(element), url, usedAt: 0 }
-    this.#use(this.#audios, uid, audio)
-    return audio
-  }
-
-  #endAudio(uid: number): void {
-    const audio = this.#audios.get(uid)
-    if (!audio) return
-    this.#audios.delete(uid)
-    this.#sounding.delete(uid)
-    this.owner.mix.release(audio.element)
-    unload(audio.element)
   }
 }
 
 /** Of too many, those that were not needed for longest. */
-function spareOf(all: ReadonlyMap<number, LiveVideo | LiveAudio>): number[] {
+function spareOf(all: ReadonlyMap<number, LiveVideo>): number[] {
   const last = Math.max(...Array.from(all.values(), ({ usedAt }) => usedAt))
   const idle = Array.from(all).filter(([, { element, usedAt }]) => element.paused && last - usedAt > FRAME_MS)
   return idle.slice(0, Math.max(0, all.size - MOST_ELEMENTS)).map(([uid]) => uid)
@@ -319,9 +269,5 @@ function spareOf(all: ReadonlyMap<number, LiveVideo | LiveAudio>): number[] {
 const frameTime = () => Number(document.timeline.currentTime ?? performance.now())
 
 const droppedBy = (element: HTMLVideoElement) => element.getVideoPlaybackQuality().droppedVideoFrames
-
-function levelOf({ node, clock }: PlayingClip): number {
-  return decibels(keyframed(node, clock.local).volume) + gainDb(node, clock)
-}
 
 const gainOf = (level: number) => 10 ** (level / 20)

@@ -11,10 +11,15 @@ export const NEAR_SEEK_S = 0.5
 /** The old picture of a replaced film stands in for the new one for so long. */
 const OUTGOING_MS = 3000
 
+/** A picture is drawn as soon as its time has come, and has to be there by then: the element is ahead by so much. */
+const AHEAD_S = 0.01
+
 const spares: OffscreenCanvas[] = []
 const MOST_SPARES = 4
 
 export interface LiveVideoOwner {
+  /** Its sound comes from the element. */
+  isHeard: boolean
   films: Films
   /** A picture arrived. */
   onFrame(): void
@@ -28,7 +33,7 @@ export class LiveVideo {
   drawnAt = Number.NEGATIVE_INFINITY
   #file: SourceFile
   #step: KeepStep
-  /** Where the browser can't show the film, its frames come from here, and the element gives the sound that it can. */
+  /** Where the browser can't show the film, its frames come from here, and the element gives the sound that it can, if any is wanted. */
   #read: ReadFilm | undefined
   /** The second of the film that was asked for last. */
   #time = 0
@@ -89,13 +94,15 @@ export class LiveVideo {
   play(time: number, pace: number): void {
     this.#time = time
     this.#read?.show(time, true)
-    this.#step.play(time, pace, (to) => this.#seek(to))
+    if (this.#read && !this.owner.isHeard) return
+    this.#step.play(time + (this.owner.isHeard ? 0 : AHEAD_S * pace), pace, (to) => this.#seek(to))
   }
 
   /** Stands still on the frame at a second of the film. */
   stand(time: number): void {
     this.#time = time
     this.#read?.show(time, false)
+    if (this.#read && !this.owner.isHeard) return
     if (!this.element.paused) this.element.pause()
     this.#seek(time)
   }
@@ -141,12 +148,15 @@ export class LiveVideo {
     element.preload = "auto"
     element.playsInline = true
     element.muted = true
+    // To keep the pitch takes sound ahead of its time: each change of speed would hold up the picture.
+    element.preservesPitch = this.owner.isHeard
     element.src = url
     if (time > 0) element.currentTime = time + LATE_FRAME_S
     element.addEventListener("loadeddata", () => this.owner.onFrame())
     const readInstead = () => {
       if (element !== this.element || this.#read) return
       this.#read = new ReadFilm(this.#file, this.owner.films, () => this.owner.onFrame())
+      if (!this.owner.isHeard) unload(element)
       // Whoever stands still asks only once.
       this.#read.show(this.#time, this.isPlaying)
       this.owner.onFrame()

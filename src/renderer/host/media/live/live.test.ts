@@ -1,6 +1,7 @@
 import { copyFile } from "node:fs/promises"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { frameNumber, testFolder } from "../../../../main/media/test-media"
+import type { SoundBlock } from "../../../../shared/media/sound-block"
 import { type MediaPage, openMediaPage } from "../open-media-page"
 import type { PlayedFrame, Written } from "../test-page"
 
@@ -68,11 +69,7 @@ const lag = ({ time, colour }: PlayedFrame, offset = 0) => {
 const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
 
 test("playback keeps step with the playhead, also behind a cut", IN_REAL_TIME, async () => {
-  await open(
-    ["video", { src: film, end: 1 }],
-    ["video", { src: film, start: 1, sourceIn: 4.4 }],
-    ["audio", { src: sound, start: 1, sourceIn: 2 }],
-  )
+  await open(["video", { src: film, end: 1 }], ["video", { src: film, start: 1, sourceIn: 4.4 }])
   await page.run("settle")
   // As in the editor, playback starts from a frame that is there.
   await expect.poll(() => shown(0.2)).toBe(5)
@@ -83,37 +80,45 @@ test("playback keeps step with the playhead, also behind a cut", IN_REAL_TIME, a
   expect(Math.abs(middle(behind.map((frame) => lag(frame, 3.4))))).toBeLessThan(0.25)
 
   const waiting = frames.findLast(({ time }) => time < 0.95)!.elements
-  expect(waiting.map(({ paused }) => paused)).toEqual([false, true, true])
-  expect(waiting.map(({ currentTime }) => Math.round(currentTime * 10) / 10)).toEqual([expect.any(Number), 4.4, 2])
-  const { time, elements } = frames.at(-1)!
-  expect(elements.map(({ paused, muted }) => [paused, muted])).toEqual([
+  expect(waiting.map(({ paused }) => paused)).toEqual([false, true])
+  expect(waiting.map(({ currentTime }) => Math.round(currentTime * 10) / 10)).toEqual([expect.any(Number), 4.4])
+  // What is heard comes from elsewhere.
+  expect(frames.at(-1)!.elements.map(({ paused, muted }) => [paused, muted])).toEqual([
     [true, true],
-    [false, false],
-    [false, false],
+    [false, true],
   ])
-  expect(Math.abs(elements[2]!.currentTime - (time + 1))).toBeLessThan(0.2)
   expect((await page.run("loaded")).every(({ paused }) => paused)).toBe(true)
 })
 
 test("what plays from the playhead on is there before it plays", async () => {
   await open(
     ["audio", { src: sound, sourceIn: 2 }],
-    ["audio", { src: sound, start: 1.5, sourceIn: 3 }],
-    ["video", { src: film, start: 1.8, sourceIn: 4 }],
+    ["audio", { src: sound, start: 1.5, sourceIn: 5 }],
+    ["video", { src: film, start: 1.8, sourceIn: 7 }],
     ["audio", { src: sound, start: 4 }],
   )
   await page.run("settle")
-  const places = async () => (await page.run("loaded")).map(({ currentTime }) => Math.round(currentTime * 10) / 10)
-  await page.run("standBy", 0.1)
-  await expect.poll(places).toEqual([2.1])
+  const before = page.asked.length
+  const seconds = () => {
+    const blocks = page.asked.slice(before).filter(([channel]) => channel === "media:sound")
+    return blocks.map(([, , path, block]) => [path, (block as SoundBlock).number])
+  }
   await page.run("standBy", 1)
-  await expect.poll(places).toEqual([3, 3, 4])
+  await expect.poll(seconds).toEqual([
+    [sound, 3],
+    [sound, 4],
+    [sound, 5],
+    [sound, 6],
+    [film, 7],
+    [film, 8],
+  ])
+  expect((await page.run("loaded")).map(({ currentTime }) => Math.round(currentTime))).toEqual([7])
 })
 
 test.each([
-  ["the pictures", ["-c:a", "pcm_s16le"], [false]],
-  ["anything", ["-an"], [true]],
-])("a film of which the browser can't play %s shows all the same", IN_REAL_TIME, async (what, sound, paused) => {
+  ["the pictures", ["-c:a", "pcm_s16le"]],
+  ["anything", ["-an"]],
+])("a film of which the browser can't play %s shows all the same", IN_REAL_TIME, async (what, sound) => {
   const src = await folder.make(`${what}.mov`, "-i", film, "-c:v", "prores_ks", ...sound)
   await open(["video", { src }])
   await page.run("settle")
@@ -121,14 +126,15 @@ test.each([
   const frames = await page.run("play", 0, 2.5)
   const lately = frames.filter(({ time }) => time > 1.5)
   expect(Math.abs(middle(lately.map((frame) => lag(frame))))).toBeLessThan(0.25)
-  expect(lately.at(-1)!.elements.map(({ paused }) => paused)).toEqual(paused)
+  expect(lately.at(-1)!.elements).toEqual([])
 })
 
 test("a film in a box plays at the speed of all that hold it", IN_REAL_TIME, async () => {
   const box: Written = ["rect", { width: 64, height: 36, end: 8 }, ["video", { src: film, playbackRate: 1.5 }]]
   await open(["group", { playbackRate: 2 }, box])
   const frames = await page.run("play", 0, 1)
-  expect(frames.at(-1)!.elements[0]!.playbackRate).toBe(3)
+  // A little more or less keeps it in step.
+  expect(Math.abs(frames.at(-1)!.elements[0]!.playbackRate - 3)).toBeLessThan(0.5)
 })
 
 test("a film that plays in a loop never goes dark", IN_REAL_TIME, async () => {
@@ -155,11 +161,11 @@ test("a film that is replaced shows its old picture until the new one is there",
 })
 
 test("the media of nodes that left is let go", async () => {
-  await open(["video", { src: film }], ["audio", { src: sound }])
+  await open(["video", { src: film }], ["video", { src: film, start: 0.1 }])
   await page.run("play", 0, 0.3)
-  expect((await page.run("loaded")).map(({ tag }) => tag)).toEqual(["video", "audio"])
+  expect(await page.run("loaded")).toHaveLength(2)
   await page.run("removeFirst")
-  expect((await page.run("loaded")).map(({ tag }) => tag)).toEqual(["audio"])
+  expect(await page.run("loaded")).toHaveLength(1)
   await page.run("close")
   expect(await page.run("loaded")).toEqual([])
 })

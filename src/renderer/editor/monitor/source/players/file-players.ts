@@ -8,6 +8,7 @@ import { fill, type Player, type PlayerOwner } from "./player"
 
 export function openVideo(file: SourceFile, { onFrame, onFail }: PlayerOwner): Player {
   const video = new LiveVideo(file, {
+    isHeard: true,
     films: new Films(),
     onFrame: () => (video.hasFailed ? onFail() : onFrame()),
     onUnload: (element) => previewMix.release(element),
