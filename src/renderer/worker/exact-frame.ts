@@ -10,7 +10,6 @@ import { exactRate } from "../../shared/frame-rate"
 import { workArea } from "../../shared/work-area"
 import { BrowserMedia } from "../host/media/browser-media"
 import { freshMount, type Mount } from "../host/mount"
-import type { Picture } from "./picture"
 
 export type ExactMount = Mount<BrowserMedia>
 
@@ -107,7 +106,7 @@ export interface Placing {
 
 /** Draws the scene at that second, whatever the picture held before. */
 export async function drawExactly(
-  picture: Picture,
+  picture: CanvasRenderingContext2D,
   mount: ExactMount,
   scene: SceneNode,
   time: number,
@@ -126,7 +125,7 @@ export async function drawExactly(
 }
 
 function draw(
-  picture: Picture,
+  picture: CanvasRenderingContext2D,
   mount: ExactMount,
   scene: SceneNode,
   time: number,

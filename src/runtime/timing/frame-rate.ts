@@ -7,10 +7,10 @@ import type { SceneNode } from "../scene/node"
 import type { MediaLookup } from "./media-lookup"
 import type { Spans } from "./spans"
 
-export const DEFAULT_FPS = 30
+const DEFAULT_FPS = 30
 
 /** The fastest rate that a scene follows: more frames cost time and memory, and platforms take no more. */
-export const MAX_FOLLOW = 60
+const MAX_FOLLOW = 60
 
 /** `src` is the file that plays longest at that rate. */
 export type FootageRate = { fps: number; src: string }
@@ -48,7 +48,7 @@ export function rateMismatch(scene: SceneNode, spans: Spans, media: MediaLookup)
 const followed = new WeakMap<Spans, Map<SceneNode, FootageRate | undefined>>()
 
 /** The rate of the footage that fills most of the scene. */
-export function footageRate(scene: SceneNode, spans?: Spans, media?: MediaLookup): FootageRate | undefined {
+function footageRate(scene: SceneNode, spans?: Spans, media?: MediaLookup): FootageRate | undefined {
   if (!spans || !media) return undefined
   const known = followed.get(spans) ?? new Map<SceneNode, FootageRate | undefined>()
   followed.set(spans, known)

@@ -8,7 +8,7 @@ import type { SourceFile } from "./sources"
 /** How much the pictures may take that no element shows right now. */
 const SPARE_BYTES = 256 << 20
 
-interface Picture {
+interface LoadedPicture {
   element: HTMLImageElement
   loaded: Promise<void>
   state: "loading" | "ready" | "broken"
@@ -16,7 +16,7 @@ interface Picture {
 
 export class Pictures {
   /** By address, those that were used last at the end. */
-  readonly #pictures = new Map<string, Picture>()
+  readonly #pictures = new Map<string, LoadedPicture>()
   /** What each node shows; it goes on showing it until the next one has loaded. */
   readonly #shown = new Map<number, HTMLImageElement>()
   /** The addresses that each node asked for last: on its way to the screen, a picture is never spare. */
@@ -55,30 +55,30 @@ export class Pictures {
   }
 
   /** Gives the first of these pictures, and has the others load. */
-  #ask(uid: number, addresses: readonly string[]): Picture {
+  #ask(uid: number, addresses: readonly string[]): LoadedPicture {
     this.#wanted.set(uid, addresses)
     const [now] = addresses.map((address) => this.#picture(address))
     return now!
   }
 
-  #picture(url: string): Picture {
+  #picture(url: string): LoadedPicture {
     const picture = this.#pictures.get(url) ?? this.#load(url)
     this.#pictures.delete(url)
     this.#pictures.set(url, picture)
     return picture
   }
 
-  #load(url: string): Picture {
+  #load(url: string): LoadedPicture {
     const element = new Image()
     // Without it a picture from the web could be drawn, but no frame with it could be read.
     element.crossOrigin = "anonymous"
     const loading = load(element, url)
-    const end = (state: Picture["state"]) => () => {
+    const end = (state: LoadedPicture["state"]) => () => {
       picture.state = state
       this.#trim()
       this.onLoad()
     }
-    const picture: Picture = {
+    const picture: LoadedPicture = {
       element,
       state: "loading",
       loaded: loading.then(end("ready"), end("broken")),

@@ -95,6 +95,6 @@ export function takeLoss(): string | undefined {
   return reason
 }
 
-export function forgetPrograms(): void {
+function forgetPrograms(): void {
   session = { compilations: new Map() }
 }

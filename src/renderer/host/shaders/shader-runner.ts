@@ -7,7 +7,7 @@ import { packUniforms } from "../../../runtime/shader/uniforms"
 import { Failure } from "../../../shared/failure"
 import type { Program } from "./compile"
 import { type Gpu, within } from "./gpu"
-import { forgetPrograms, isCurrent, takeLoss } from "./programs"
+import { isCurrent, takeLoss } from "./programs"
 
 const SETTLE_TIMEOUT_MS = 30_000
 
@@ -101,13 +101,6 @@ export async function shadersSettled(): Promise<void> {
   )
   if (refused) throw new Failure("failed", `The shader's frame failed on the GPU: ${refused}.`)
   if (![...gpus].every(isCurrent)) throw unfinished(takeLoss() ?? "the GPU device was lost")
-}
-
-/** Forgets the device, every program and every run. */
-export function resetShaders(): void {
-  forgetPrograms()
-  takeLoss()
-  runs = noRuns()
 }
 
 function noRuns(): Runs {

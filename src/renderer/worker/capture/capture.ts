@@ -4,7 +4,7 @@ import { round } from "../../../shared/numbers"
 import { sheetPlan, splitSheets } from "../../../shared/sheet"
 import { EDGE, parseTimeFromEnd, snapToFrame, timecode } from "../../../shared/time"
 import { drawExactly, lengthOf, rateOf, settleCaptions, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
-import { newPicture, type Picture, scaledTo, toPng } from "../picture"
+import { newPicture, scaledTo, toPng } from "../picture"
 import { composeSheets, GREY } from "../sheets/contact-sheet"
 
 export interface CaptureOrder {
@@ -82,7 +82,7 @@ function momentAt(time: number, i: number, start: number, length: number, fps: n
 }
 
 /** Gives the one picture that all times are drawn on. */
-type Draw = (time: number) => Promise<Picture>
+type Draw = (time: number) => Promise<CanvasRenderingContext2D>
 
 async function separatePictures(times: readonly number[], fps: number, draw: Draw): Promise<CapturedImage[]> {
   const pngs = await atEach(times, draw, toPng)
@@ -108,7 +108,7 @@ async function contactSheets(
 async function atEach<Kept>(
   times: readonly number[],
   draw: Draw,
-  keep: (picture: Picture) => Kept | Promise<Kept>,
+  keep: (picture: CanvasRenderingContext2D) => Kept | Promise<Kept>,
 ): Promise<Kept[]> {
   const kept = new Map<number, Kept>()
   for (const time of [...new Set(times)].sort((a, b) => a - b)) kept.set(time, await keep(await draw(time)))

@@ -1,11 +1,10 @@
 import type { PixelFormat } from "../../../shared/export/planar"
-import type { Picture } from "../picture"
 import type { DrawnFrame, ReadFrame } from "./frame-worker"
 
 /** Reads drawn pictures from top to bottom, in the form that the encoder wants. */
 export interface PictureReader {
   /** The picture may be drawn on again once its bytes are there: earlier, the browser would have to copy it first. */
-  read(picture: Picture): Promise<Uint8Array>
+  read(picture: CanvasRenderingContext2D): Promise<Uint8Array>
   /** Takes back what was read, for later frames. */
   reuse(bytes: Uint8Array): void
   close(): void
@@ -30,7 +29,7 @@ class OpaqueReader implements PictureReader {
     this.#thread.onerror = ({ message }) => this.#fail(message || "The thread that reads frames could not start.")
   }
 
-  read({ canvas }: Picture): Promise<Uint8Array> {
+  read({ canvas }: CanvasRenderingContext2D): Promise<Uint8Array> {
     const frame = new VideoFrame(canvas, { timestamp: 0 })
     const spare = this.#spare.pop() as DrawnFrame["spare"]
     const order: DrawnFrame = { frame, format: this.format, spare }

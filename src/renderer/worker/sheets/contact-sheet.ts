@@ -3,7 +3,7 @@
 import type { Size } from "../../../runtime/draw/box"
 import { clamp } from "../../../shared/numbers"
 import { GUTTER, MARGIN, sheetPlan, splitSheets } from "../../../shared/sheet"
-import { decodePng, newPicture, type Picture, toPng } from "../picture"
+import { decodePng, newPicture, toPng } from "../picture"
 
 /** Behind all cells: what is see-through shows on it, be it light or dark. */
 export const GREY = "#444"
@@ -48,7 +48,7 @@ function composeSheet(cells: readonly Cell[], frame: Size): Promise<Uint8Array> 
 }
 
 /** White on black in the top left corner, which reads on any picture. */
-function drawLabel(sheet: Picture, label: string, x: number, y: number, cellHeight: number): void {
+function drawLabel(sheet: CanvasRenderingContext2D, label: string, x: number, y: number, cellHeight: number): void {
   const size = clamp(Math.round(cellHeight / 14), 12, 28)
   const inset = Math.round(size / 3)
   sheet.font = `600 ${size}px Inter, sans-serif`

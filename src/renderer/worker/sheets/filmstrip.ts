@@ -1,5 +1,5 @@
 import { filmstripLayout } from "../../../shared/sheet"
-import { decodePng, newPicture, type Picture, toPng } from "../picture"
+import { decodePng, newPicture, toPng } from "../picture"
 import { drawRuler, RULER_HEIGHT } from "./ruler"
 
 export interface FilmstripOrder {
@@ -38,7 +38,14 @@ export async function filmstrip({
 }
 
 /** Fills the box with the middle of the image. */
-function drawCovering(picture: Picture, image: ImageBitmap, x: number, y: number, width: number, height: number): void {
+function drawCovering(
+  picture: CanvasRenderingContext2D,
+  image: ImageBitmap,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+): void {
   const scale = Math.max(width / image.width, height / image.height)
   const [w, h] = [width / scale, height / scale]
   picture.drawImage(image, (image.width - w) / 2, (image.height - h) / 2, w, h, x, y, width, height)

@@ -2,7 +2,6 @@
 
 import { RULER_UNITS, UNIT } from "../../../shared/sheet"
 import { frameBase, smpte } from "../../../shared/time"
-import type { Picture } from "../picture"
 
 export const RULER_HEIGHT = RULER_UNITS * UNIT
 
@@ -29,7 +28,10 @@ export interface Ruler {
 }
 
 /** Marks where each cell starts, and says when, as far as there is room. */
-export function drawRuler(picture: Picture, { cells, columns, columnWidth, rowHeight, secPerCell, fps, start }: Ruler) {
+export function drawRuler(
+  picture: CanvasRenderingContext2D,
+  { cells, columns, columnWidth, rowHeight, secPerCell, fps, start }: Ruler,
+) {
   picture.fillStyle = picture.strokeStyle = "#FFF"
   picture.lineWidth = 2
   picture.textAlign = "left"

@@ -40,7 +40,7 @@ const isKey = (edit: Edit): edit is Extract<Edit, { kind: "insert" }> =>
   edit.kind === "insert" && edit.jsx !== undefined
 
 /** A key that stands where one comes makes way for it. */
-export function planPasteKeys(
+function planPasteKeys(
   items: readonly ClipboardItem[],
   ownerOf: (address: Address) => SceneNode,
   { local, tolerance }: At,

@@ -108,7 +108,7 @@ export const edgeTime = (clip: Range, edge: Edge) => (edge === "in" ? clip.start
 export const isTarget = ({ targeted }: Ctx, lane: string) => targeted?.(lane) ?? true
 
 /** A time of the scene as the clip's props write it. */
-export const writtenTime = ({ origin, scale }: Timed, time: number) => round((time - origin) * scale)
+export const writtenAt = ({ origin, scale }: Timed, time: number) => round((time - origin) * scale)
 
 /** Seconds of its file that the clip plays in a second of the scene. */
 export const speedOf = ({ rate, scale }: Pick<Timed, "rate" | "scale">) => (rate || 1) * (scale || 1)

@@ -58,7 +58,7 @@ export function planPasteInsert(
 }
 
 /** The place in the picture that keeps what is inserted in the layer of the clips beside it. */
-export function layerSpot({ clips }: Ctx, time: number, lanes: ReadonlySet<string>): Spot {
+function layerSpot({ clips }: Ctx, time: number, lanes: ReadonlySet<string>): Spot {
   const pictured = new Set([...lanes].filter((lane) => lane.startsWith("V")))
   const on = clips.filter((clip) => clip.source !== undefined && isOn(clip, pictured.size > 0 ? pictured : lanes))
   const element = (clip: Timed) => clip.parent?.source ?? clip.source

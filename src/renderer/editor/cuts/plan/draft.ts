@@ -12,8 +12,8 @@ import {
   sourceAt,
   speedOf,
   type Timed,
+  writtenAt,
   writtenStart,
-  writtenTime,
 } from "../clips/timed"
 import type { Plan, TimeEdit } from "./plan"
 
@@ -54,7 +54,7 @@ export class Draft {
     this.set(clip.source, {
       ...(!clip.placed && !near(to, clip.start) && { start: writtenStart(clip, to) }),
       ...(clip.slips && { sourceIn: round(sourceIn) }),
-      ...(statesEnd && { end: writtenTime(clip, end) }),
+      ...(statesEnd && { end: writtenAt(clip, end) }),
     })
     const moved = (time - clip.start) * speedOf(clip)
     const keys = clip.keys?.map((key) => ({ ...key, time: round(key.time - moved) }))
@@ -73,7 +73,7 @@ export class Draft {
     const trims = clip.slips && clip.hasSourceOut
     this.set(clip.source, {
       ...(trims && { sourceOut: round(sourceAt(clip, time)) }),
-      ...((clip.hasEnd || !trims) && { end: writtenTime(clip, time) }),
+      ...((clip.hasEnd || !trims) && { end: writtenAt(clip, time) }),
     })
     this.#become(clip, { end: time })
   }
@@ -96,7 +96,7 @@ export class Draft {
         this.#become(clip, { ...times, origin: clip.origin + by, parent: moved })
       } else if (!placed) {
         const start = writtenStart(clip, times.start)
-        this.set(clip.source, hasEnd ? { start, end: writtenTime(clip, times.end) } : { start })
+        this.set(clip.source, hasEnd ? { start, end: writtenAt(clip, times.end) } : { start })
         this.#become(clip, times)
       }
     }
@@ -107,7 +107,7 @@ export class Draft {
     this.set(clip.source, {
       playbackRate: rate === 1 ? undefined : rate,
       ...(start !== clip.start && { start: writtenStart(clip, start) }),
-      ...(end !== clip.end && clip.hasEnd && { end: writtenTime(clip, end) }),
+      ...(end !== clip.end && clip.hasEnd && { end: writtenAt(clip, end) }),
     })
     this.#become(clip, { start, end, rate })
   }

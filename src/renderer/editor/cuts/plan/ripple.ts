@@ -2,7 +2,7 @@
 // with them. A lane that can't move stays as a whole, and the plan says so.
 
 import { partAddress } from "../../../../runtime/scene/node"
-import { type Ctx, lengthOf, meets, NEAR, type Range, type Timed, writtenTime } from "../clips/timed"
+import { type Ctx, lengthOf, meets, NEAR, type Range, type Timed, writtenAt } from "../clips/timed"
 import { merged } from "../time/spans"
 import type { Draft } from "./draft"
 import { type Cut, LOOP_HINT } from "./plan"
@@ -170,7 +170,7 @@ export function clearClip(draft: Draft, cuts: Cut[], clip: Timed, range: Range, 
   if ((hasHead && hasTail) || isCutOff) {
     cuts.push({ clip: written, at: range.end + earlier, to: range.end - by, headEnd: range.start + earlier })
     // Its first half no longer ends where the cut finds it.
-    if (clip.written) draft.set(clip.source, { end: writtenTime(clip, range.start) })
+    if (clip.written) draft.set(clip.source, { end: writtenAt(clip, range.start) })
   } else if (hasHead) draft.tail(clip, range.start)
   else if (hasTail) draft.at(clip, range.end, range.end - by)
   else draft.remove(clip)

@@ -33,7 +33,7 @@ export function planCloseGap(ctx: Ctx, lane: string, gap: Range, isLocked: boole
 }
 
 /** Every stretch of time before the last clip in which no lane has one. */
-export function sequenceGaps({ clips }: Ctx): Range[] {
+function sequenceGaps({ clips }: Ctx): Range[] {
   const covered = merged(clips)
   const last = covered.at(-1)
   return last ? without([{ start: 0, end: last.end }], covered) : []

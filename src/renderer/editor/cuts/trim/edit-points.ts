@@ -21,7 +21,7 @@ const KINDS: readonly PointKind[] = ["trim", "ripple", "roll"]
 
 export const nextKind = (kind: PointKind): PointKind => KINDS[(KINDS.indexOf(kind) + 1) % KINDS.length]!
 
-export function planPoint(ctx: Ctx, clip: Timed, edge: Edge, kind: PointKind, delta: number): Plan {
+function planPoint(ctx: Ctx, clip: Timed, edge: Edge, kind: PointKind, delta: number): Plan {
   if (kind === "ripple") return planRipple(ctx, clip, edge, delta)
   const other = kind === "roll" ? acrossCut(ctx.clips, clip, edge) : undefined
   if (!other) return planTrim(ctx, clip, edge, delta)

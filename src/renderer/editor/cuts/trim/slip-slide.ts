@@ -49,8 +49,8 @@ export function planSlide(ctx: Ctx, clip: Timed, delta: number): Plan {
 }
 
 /** The slowest and the fastest that the preview can play media. */
-export const MIN_RATE = 0.0625
-export const MAX_RATE = 16
+const MIN_RATE = 0.0625
+const MAX_RATE = 16
 
 /** The same media in the time that the edge is dragged to. */
 export function planStretch(ctx: Ctx, clip: Timed, edge: Edge, delta: number): Plan {

@@ -6,7 +6,7 @@ import { type Bezier, bezierOf } from "../../ui/easing/easing-text"
 import { keyTime } from "./key-edits"
 
 /** A handle at a third from each end: slow at both, and easy to pull on. */
-export const BEZIER_DEFAULT = "cubicBezier(0.333,0,0.667,1)"
+const BEZIER_DEFAULT = "cubicBezier(0.333,0,0.667,1)"
 
 export const INTERPOLATIONS = [
   { id: "linear", title: "Linear", easing: undefined },

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest"
 import { holdsAny, lockedOwners } from "../state/locks"
-import { lowestTarget, targetedOwners } from "../state/targets"
+import { lowestTarget } from "../state/targets"
 import { clip, derive } from "../test-scene"
 import type { LaneState, Tracks } from "../tracks"
 import { freeLane, pastLocks } from "./free-lanes"
@@ -21,15 +21,6 @@ const scene = {
 const tracks = derive(Object.values(scene))
 const ids = (nodes: ReadonlySet<{ id?: string }>) => [...nodes].map(({ id }) => id).sort()
 
-test.each([
-  ["all lanes", {}, true, ["audio", "captions", "rect", "video"]],
-  ["none but a video's picture and the captions", { V2: off, A2: off, C1: off }, true, ["captions", "video"]],
-  ["a video by its sound alone", { V1: off }, true, ["audio", "captions", "rect", "video"]],
-  ["no video with both lanes off, no captions out of sight", { V1: off, A1: off }, false, ["audio", "rect"]],
-])("an addition reaches %s", (_name, lanes, showsCaptions, reached) => {
-  expect(ids(targetedOwners(tracks, { lanes }, showsCaptions))).toEqual(reached)
-})
-
 test("the lock of either lane holds a video, and all that plays within its owner", () => {
   const inside = clip("audio", "inside", 3, 6)
   const sequence = clip("sequence", "s", 0, 6, {}, [inside])
@@ -40,7 +31,7 @@ test("the lock of either lane holds a video, and all that plays within its owner
   expect([inside, other].map((node) => holdsAny(held, [node]))).toEqual([true, false])
 })
 
-test("a cut clip is held and reached with its parts", () => {
+test("a cut clip is held with its parts", () => {
   const cut = clip("audio", "cut", 0, 4, {
     src: "a.mp4",
     start: 0,

@@ -15,11 +15,6 @@ export function splitClones(nodes: readonly SceneNode[], keys: ReadonlyMap<Scene
   return { loose, cloned: nodes.length - loose.length }
 }
 
-/** The points whose clips are still there: the very same list when all are. */
-export function livePoints<Point extends { source: Address }>(points: readonly Point[], alive: ReadonlySet<Address>) {
-  return points.every(({ source }) => alive.has(source)) ? points : points.filter(({ source }) => alive.has(source))
-}
-
 /** Whether the source refused the element's edit. `skipped` is what the batch's result says. */
 export function wasSkipped(skipped: readonly string[], source: Address): boolean {
   return skipped.some((entry) => entry === source || entry.startsWith(`${source} `))

@@ -27,7 +27,7 @@ export const ownersOfLane = ({ clips }: Lane) => elementsOf(clips.map(({ owner }
 
 export type LaneProp = "hidden" | "muted"
 
-export function allHave(elements: readonly SceneNode[], prop: LaneProp): boolean {
+function allHave(elements: readonly SceneNode[], prop: LaneProp): boolean {
   return elements.length > 0 && elements.every(({ props }) => props[prop])
 }
 

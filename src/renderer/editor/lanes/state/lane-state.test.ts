@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { clip, derive } from "../test-scene"
 import type { LaneState } from "../tracks"
-import { livePoints, splitClones, splitLocked } from "./guards"
+import { splitClones, splitLocked } from "./guards"
 import { activeLane, elementsOf, ownersOfLane, planLaneProp, sounding } from "./lane-elements"
 import { laneHeight, nextHeight, withHeight, withoutHeights } from "./lane-heights"
 import { isSwitchedOn, type LaneSwitch, laneName, renamed, switched, withLanes } from "./lane-state"
@@ -90,7 +90,4 @@ test("edits leave alone what is locked, and what a loop renders more than once",
   const { keys } = derive([first, second, plain])
   const inside = clip("rect", "inside", 0, 1)
   expect(splitClones([first, plain, inside, second], keys)).toEqual({ loose: [plain, inside], cloned: 2 })
-  const points = [{ source: "a" }, { source: "b" }]
-  expect(livePoints(points, new Set(["a", "b"]))).toBe(points)
-  expect(livePoints(points, new Set(["b"]))).toEqual([{ source: "b" }])
 })

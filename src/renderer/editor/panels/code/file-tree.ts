@@ -1,6 +1,6 @@
 // The project's files as a tree of folders.
 
-export interface TreeNode {
+interface TreeNode {
   name: string
   /** Relative to the project, with forward slashes. */
   path: string

@@ -3,9 +3,8 @@
 import { clamp } from "../../../../shared/numbers"
 
 /** The timecode and the tools on the left, and the ruler on the right. */
-export const TOP_H = 58
-export const RULER_H = 44
-export const SCROLLBAR_H = 17
+const TOP_H = 58
+const SCROLLBAR_H = 17
 const TABS_H = 28
 /** The heads of the lanes. Time starts to their right. */
 export const HEAD_W = 204
@@ -17,7 +16,6 @@ export const SNAP_PX = 9
 
 /** The strip across the top of a clip that holds its name; its pictures or waveform stand below. */
 export const NAME_H = 16
-export const NAME_PAD = 6
 /** A lower clip shows no pictures, and no picture is narrower. */
 export const THUMB_MIN_H = 28
 export const MIN_THUMB_W = 34

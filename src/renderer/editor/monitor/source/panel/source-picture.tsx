@@ -34,7 +34,7 @@ export function SourcePicture(props: { project: EditorProject }) {
 
   return (
     <div ref={area} class={styles.area}>
-      <Switch fallback={<Picture project={project} room={room()} />}>
+      <Switch fallback={<Screen project={project} room={room()} />}>
         <Match when={!source.item()}>
           <Empty title="(no clips)">Double-click a clip in the Project panel, or drop one here.</Empty>
         </Match>
@@ -46,7 +46,7 @@ export function SourcePicture(props: { project: EditorProject }) {
   )
 }
 
-function Picture(props: { project: EditorProject; room: Size }) {
+function Screen(props: { project: EditorProject; room: Size }) {
   const source = sourceOf(props.project)
   const view = () => monitorView("source")
   const shown = () => {

@@ -25,10 +25,10 @@ export function AssetThumb(props: { project: EditorProject; asset: Asset; height
     <span class={styles.thumb} style={{ height: `${props.height}px` }}>
       <Switch fallback={kindWord()}>
         <Match when={isA("image")}>
-          <Picture address={mediaUrl(props.asset.source, props.asset.id)} otherwise={kindWord()} />
+          <Thumb address={mediaUrl(props.asset.source, props.asset.id)} otherwise={kindWord()} />
         </Match>
         <Match when={isA("video") && poster()}>
-          {(address) => <Picture address={address()} otherwise={kindWord()} />}
+          {(address) => <Thumb address={address()} otherwise={kindWord()} />}
         </Match>
         <Match when={isA("audio") && bars()}>
           {(levels) => (
@@ -42,7 +42,7 @@ export function AssetThumb(props: { project: EditorProject; asset: Asset; height
   )
 }
 
-function Picture(props: { address: string; otherwise: string }) {
+function Thumb(props: { address: string; otherwise: string }) {
   const [isBroken, setIsBroken] = createSignal(false)
   return (
     <Show when={!isBroken()} fallback={props.otherwise}>

@@ -41,14 +41,6 @@ export function countIn(bins: readonly Bin[], assets: readonly Asset[]): (bin: B
   return count
 }
 
-/** The files directly in a bin. */
-export function assetsIn(assets: readonly Asset[], bin: BinId, sort: AssetSort = NAME_SORT): Asset[] {
-  return sortAssets(
-    assets.filter((asset) => asset.bin === bin),
-    sort,
-  )
-}
-
 /** `depth` counts how far under the bin in view a row lies. */
 export type ListRow = { depth: number } & ({ bin: Bin; asset?: undefined } | { asset: Asset; bin?: undefined })
 
