@@ -11,6 +11,9 @@ export class Skip extends Error {
   }
 }
 
+/** What a loop renders is written once for all, so that no edit reaches it alone. */
+export class InLoop extends Skip {}
+
 export function refuse(reason?: string): never {
   throw new Skip(reason)
 }
@@ -29,6 +32,7 @@ export class Batch {
   readonly ids = new Map<Address, Address>()
   readonly inserted: Address[] = []
   readonly replaced: ReplacedValue[] = []
+  readonly inLoops: string[] = []
   /** The files that the edit being made has reached: if it fails, they are given up. */
   readonly reached = new Set<string>()
 
@@ -54,7 +58,8 @@ export class Batch {
   /** An element that is written for itself, not rendered by a loop. */
   async locateSingle(given: Address, reason = "loop"): Promise<Located> {
     const found = await this.locate(given)
-    return loopOf(found.element) ? refuse(reason) : found
+    if (loopOf(found.element)) throw new InLoop(reason)
+    return found
   }
 
   async open(path: string, missing = "file not editable"): Promise<SourceFile> {
@@ -104,7 +109,7 @@ export function numberIn(id: string): string | undefined {
 }
 
 export function elementAt(file: SourceFile, id: string): ElementPlace {
-  if (numberIn(id)?.startsWith("~")) refuse("a loop is not an element")
+  if (numberIn(id)?.startsWith("~")) throw new InLoop("a loop is not an element")
   const [place, ...others] = placesAt(file, id).filter((found) => !file.pending.isLeaving(found))
   if (others.length > 0) refuse("ambiguous id")
   return isElement(place) ? place : refuse()

@@ -1,6 +1,6 @@
 import { Failure } from "../../shared/failure"
 import type { Address, Edit, EditResult } from "../../shared/source/edits"
-import { Batch, Skip, splitAddress } from "./batch"
+import { Batch, InLoop, Skip, splitAddress } from "./batch"
 import { ComputedTiming, set } from "./elements/props"
 import { insert, move, remove, wrap } from "./elements/structure"
 import { unroll } from "./elements/unroll"
@@ -45,6 +45,7 @@ export async function planEdits({ dir, edits }: PlanJob): Promise<EditPlan> {
     ids: Object.fromEntries([...batch.ids].filter(([, address]) => isWritten(address))),
     changed: writer.changed(),
     ...(batch.replaced.length > 0 && { replaced: batch.replaced }),
+    ...(batch.inLoops.length > 0 && { inLoops: batch.inLoops }),
   }
 }
 
@@ -59,7 +60,11 @@ async function makeEdit(batch: Batch, edit: Edit): Promise<string[]> {
     writer.note(label, reached)
     return lost
   } catch (error) {
-    if (error instanceof Skip) return [...lost, error.reason ? `${label} (${error.reason})` : label]
+    if (error instanceof Skip) {
+      const entry = error.reason ? `${label} (${error.reason})` : label
+      if (error instanceof InLoop) batch.inLoops.push(entry)
+      return [...lost, entry]
+    }
     if (error instanceof ComputedTiming) throw error
     const others = writer.fail(...reached)
     if (error instanceof UnparseableError) {

@@ -1,9 +1,9 @@
 import type { ChildProcess } from "node:child_process"
 import type { Writable } from "node:stream"
 import pLimit from "p-limit"
-import { Failure } from "../../shared/failure"
 import { ffmpegPath, lastLines, lastText, pour, spawnFailure, spawnFfmpeg } from "../media/ffmpeg"
 import { SOUND_PIPE } from "./encoder-args"
+import { EncoderFailed } from "./queue/why-failed"
 
 /** Older ffmpegs call it a success when the disk is full at the very end, where they write a file's index. */
 const UNFINISHED = /^Error (writing trailer|closing file)/m
@@ -66,7 +66,7 @@ export class Encoder {
     })
     this.end = ffmpegEnd(code, signal)
     if (code === 0 && !UNFINISHED.test(errors())) return
-    throw new Failure("failed", `ffmpeg: ${lastLines(errors().replace(NOTES, ""), 3) || this.end}`)
+    throw new EncoderFailed(lastLines(errors().replace(NOTES, ""), 3) || this.end)
   }
 }
 

@@ -110,15 +110,16 @@ export async function forgetExportsOf(host: ExportHost, projectId: string): Prom
 /** Starts in one step, or fails because the file is being written already. */
 export function startExport({ exporter, worker }: ExportHost, request: ExportRequest): Job {
   const { projectId, sceneId, path, config, range } = request
-  if (exporter.queue.exportWriting(path)) {
+  const writing = exporter.queue.exportWriting(path)
+  if (writing) {
     const sentence = `An export to ${basename(path)} is already running. Wait for it or cancel it, or choose another file.`
-    throw new Failure("busy", sentence)
+    throw new Failure("busy", sentence, { job: writing.id })
   }
   const args = workerExportArgs(normalizeConfig(config, path))
   const job = exporter.createJob(request)
   const order: ExportOrder = { projectId, id: sceneId, jobId: job.id, ...args, range }
   // One that ends while it waits for its turn is never drawn.
-  worker.ask("export", order, job.stop.signal).catch((error: Error) => exporter.failJob(job, error.message))
+  worker.ask("export", order, job.stop.signal).catch((error: Error) => exporter.failJob(job, error))
   return job
 }
 

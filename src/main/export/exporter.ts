@@ -8,7 +8,6 @@ import type { ExportPlan } from "../../shared/export/plan"
 import type { PixelFormat } from "../../shared/export/planar"
 import { DEFAULT_SAMPLE_RATE, DEFAULT_TRUE_PEAK, type Normalized } from "../../shared/export/settings"
 import { Failure } from "../../shared/failure"
-import { diskRefusal } from "../files/disk-errors"
 import { makeFolder } from "../files/paths"
 import { moveOver } from "../files/write-file"
 import { log } from "../log/log"
@@ -24,6 +23,7 @@ import { masterChain } from "./mix/master"
 import { mixSound } from "./mix/mix"
 import { type ExportRequest, type Job, newJob, refusedOffline } from "./queue/job"
 import { ExportQueue } from "./queue/queue"
+import { whyFailed } from "./queue/why-failed"
 import { freePath, normalizeConfig, partialPath } from "./target"
 
 interface LevelledSound extends Sound {
@@ -51,7 +51,7 @@ export class Exporter {
     try {
       pixels = await this.#start(job, plan)
     } catch (error) {
-      this.failJob(job, (error as Error).message)
+      this.failJob(job, error as Error)
     }
     if (isEnded(job) && !job.encoder) job.settle()
     return { ok: !isEnded(job), pixels }
@@ -89,15 +89,16 @@ export class Exporter {
   }
 
   /** The first reason is the real one: what is stopped for it fails as well. */
-  failJob(job: Job, why: string): void {
+  failJob(job: Job, error: Error): void {
     if (isEnded(job) || job.isLanding) return
-    job.error = diskRefusal(why, job.path) ?? why
-    void this.#logFailure(job, why)
+    Object.assign(job, whyFailed(error, job.path))
+    void this.#logFailure(job, error.message)
     this.#stop(job, "failed")
   }
 
   interruptJob(job: Job): void {
-    this.failJob(job, INTERRUPTED)
+    this.failJob(job, new Error(INTERRUPTED))
+    job.failure = { why: "interrupted" }
   }
 
   /** What a retry runs with: what was asked for first, whatever the project's settings say now. */
@@ -155,7 +156,7 @@ export class Exporter {
     if (!video) job.encoder.close()
     if (sound) {
       const mix = mixSound(plan.audio, plan.duration, signal)
-      job.encoder.play(mix).catch((error: Error) => this.failJob(job, error.message))
+      job.encoder.play(mix).catch((error: Error) => this.failJob(job, error))
     }
     this.queue.emit(job)
     void this.#finish(job, job.encoder, partial, sound)
@@ -203,7 +204,7 @@ export class Exporter {
       if (!isEnded(job)) await this.#land(job, partial)
     } catch (error) {
       if (!isEnded(job) && encoder.end !== "exit 0") log("warn", `[export] ${job.id} ffmpeg ended (${encoder.end})`)
-      this.failJob(job, (error as Error).message)
+      this.failJob(job, error as Error)
     }
     await rm(partial, { force: true }).catch(() => {})
     job.settle()

@@ -112,7 +112,7 @@ export class Host<Handlers extends Work> {
     const pending = this.#pending.get(reply.requestId)
     if (reply.type === "progress") pending?.tell?.(reply.report)
     else if (reply.type === "result") pending?.resolve(reply.answer)
-    else pending?.reject(reply.code ? new Failure(reply.code, reply.message) : new Error(reply.message))
+    else pending?.reject(reply.code ? new Failure(reply.code, reply.message, reply.data) : new Error(reply.message))
   }
 
   /** One that was replaced may end late: only what was asked of it fails. */

@@ -14,7 +14,8 @@ export function serve(work: Work): void {
       post({ requestId, type: "result", answer })
     } catch (error) {
       const { message } = error instanceof Error ? error : { message: String(error) }
-      post({ requestId, type: "error", message, code: error instanceof Failure ? error.code : undefined })
+      const { code, data } = error instanceof Failure ? error : {}
+      post({ requestId, type: "error", message, code, data })
     }
   }
   if (parentPort) parentPort.on("message", answer)

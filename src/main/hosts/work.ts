@@ -1,4 +1,4 @@
-import type { FailureCode } from "../../shared/failure"
+import type { FailureCode, FailureData } from "../../shared/failure"
 
 // What the app and its hosts say to each other. One record of handlers gives every call its types at both ends.
 
@@ -29,5 +29,5 @@ export interface Request {
 export type Reply = { requestId: string } & (
   | { type: "progress"; report: Report }
   | { type: "result"; answer: unknown }
-  | { type: "error"; message: string; code?: FailureCode }
+  | { type: "error"; message: string; code?: FailureCode; data?: FailureData }
 )

@@ -1,7 +1,7 @@
 // One tool call: what is counted and logged around it, and how its result or failure reaches the agent.
 
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js"
-import { Failure } from "../../shared/failure"
+import { Failure, type FailureData, failureData } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import type { Tool, ToolContext, ToolImage, ToolResult } from "../calls/tool"
 import { mcpUrl } from "../endpoint/address"
@@ -18,19 +18,6 @@ const INLINE_MAX_BYTES = 1024 * 1024
 
 /** How a call into a window wraps the error that it brings back. */
 const IPC_ERROR_PREFIX = /^Error invoking remote method '[^']*': (Error: )?/
-
-/** What to do about failures whose sentences are for people too, and leave that open. */
-const ADVICE: readonly (readonly [RegExp, advice: string])[] = [
-  [/^No element has id ".*"$/, "Call context for the scenes' ids; other elements have theirs in the source."],
-  [/ is not on a timeline$/, "Pass a scene, or an element that plays in one."],
-  [/ must be an absolute path$/, "Pass the full path."],
-  [/ is not a folder$/, "Pass the project's folder."],
-  [
-    /^(Cannot (read|set) propert|Cannot access ')| is not (defined|iterable|a function|a constructor)\b/,
-    "The project's own code throws this while it runs: look at what you changed last.",
-  ],
-  [/ (before replying|timed out|is not available)$/, "Call again; if that fails too, logs tells why."],
-]
 
 export interface Session {
   host: McpHost
@@ -65,7 +52,10 @@ export async function callTool(
     const error = toldPlainly(thrown)
     const message = (error instanceof Error && error.message) || String(error)
     log("warn", `[mcp] ${client} ${name} failed: ${message}`)
-    return { content: [{ type: "text", text: withAdvice(message.replace(IPC_ERROR_PREFIX, "")) }], isError: true }
+    return {
+      content: [{ type: "text", text: withAdvice(message.replace(IPC_ERROR_PREFIX, ""), failureData(error)) }],
+      isError: true,
+    }
   } finally {
     if (isShown) host.agentActivity(-1)
   }
@@ -83,9 +73,8 @@ function toolNamed({ profile, offer }: Session, name: string): Tool {
   throw new Failure("unsupported", `There is no tool "${name}". Use one of ${[...offer.tools.keys()].join(", ")}.`)
 }
 
-function withAdvice(sentence: string): string {
-  const advice = ADVICE.find(([failure]) => failure.test(sentence))?.[1]
-  return advice ? `${sentence}. ${advice}` : sentence
+function withAdvice(sentence: string, { advice }: FailureData): string {
+  return advice ? `${sentence.replace(/\.$/, "")}. ${advice}` : sentence
 }
 
 /** The output as text and as data, with its pictures when they are few and small; else the agent reads their files. */

@@ -63,11 +63,11 @@ function listed(tool: Tool): ListedTool {
 export function readArguments(tool: Tool, given: unknown): Record<string, unknown> {
   const { data, error } = schemaOf(tool).safeParse(given ?? {})
   if (data) return data
-  const problems = error.issues.map((issue) => problem(issue, tool.input))
+  const problems = error.issues.map((issue) => problem(issue, tool.input, given))
   throw invalidInput(`${problems.join(" ")} Call ${tool.name} again with that mended.`)
 }
 
-function problem(issue: z.core.$ZodIssue, input: z.ZodRawShape): string {
+function problem(issue: z.core.$ZodIssue, input: z.ZodRawShape, given: unknown): string {
   if (issue.code === "unrecognized_keys") {
     const unknown = issue.keys.map((key) => `"${key}"`).join(" or ")
     const fields = Object.keys(input).join(", ") || "no fields at all"
@@ -75,7 +75,7 @@ function problem(issue: z.core.$ZodIssue, input: z.ZodRawShape): string {
   }
   const [field = "", ...inside] = issue.path.map(String)
   const { description = "" } = (input[field] as z.ZodType | undefined) ?? {}
-  if (issue.code === "invalid_type" && issue.message.endsWith("received undefined")) {
+  if (inside.length === 0 && (Object(given) as Record<string, unknown>)[field] === undefined) {
     return `Pass ${field}: ${description}`
   }
   const place = field + inside.map((step) => `[${step}]`).join("")

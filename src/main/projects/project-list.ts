@@ -83,7 +83,9 @@ export class ProjectList {
 
   /** Registers any folder as a project, and gives it what it lacks of one. */
   async open(folder: string, { touch = true, workspace }: OpenOptions): Promise<ProjectRecord> {
-    if (!isAbsolute(folder)) throw invalidInput("The project folder must be an absolute path")
+    if (!isAbsolute(folder)) {
+      throw invalidInput("The project folder must be an absolute path", { advice: "Pass the full path." })
+    }
     const here = await this.#recordAt(resolve(folder))
     if (here) await this.follow(here)
     const dir = here?.dir ?? resolve(folder)

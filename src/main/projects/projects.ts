@@ -174,7 +174,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
     const { ok, error } = await this.compile(project)
     if (ok) return
     const why = "The project failed to compile, so nothing was rendered (fix the source and retry):"
-    throw new Failure("failed", `${why}\n${error}`)
+    throw new Failure("failed", `${why}\n${error}`, { doesNotCompile: true })
   }
 
   async settle(project: string): Promise<void> {

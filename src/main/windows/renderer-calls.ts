@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
 import pLimit from "p-limit"
-import { Failure, type FailureCode } from "../../shared/failure"
+import { Failure, type FailureCode, failureData } from "../../shared/failure"
 import type { Caller, Calls, Page } from "../../shell/shell"
 import { type HeldLimits, HeldPages } from "./held-pages"
 
@@ -97,7 +97,7 @@ function onAbort(signal: AbortSignal | undefined, run: () => void): () => void {
 }
 
 function unavailable(message: string): Failure {
-  return new Failure("unavailable", message)
+  return new Failure("unavailable", message, { advice: "Call again; if that fails too, logs tells why." })
 }
 
 function canceled(): Failure {
@@ -106,5 +106,5 @@ function canceled(): Failure {
 
 function methodFailure(value: unknown): Failure {
   const { message = String(value), code = "failed" } = (value ?? {}) as { message?: string; code?: FailureCode }
-  return new Failure(code, message)
+  return new Failure(code, message, failureData(value))
 }

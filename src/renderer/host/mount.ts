@@ -7,10 +7,13 @@ import { World } from "../../runtime/scene/world"
 import type { MediaLookup } from "../../runtime/timing/media-lookup"
 import { resolveWorld } from "../../runtime/timing/resolve"
 import { Spans } from "../../runtime/timing/spans"
+import { Failure } from "../../shared/failure"
 import { keyAt } from "../../shared/source/keyed"
 import { bridge } from "./bridge"
 import { openRealm, prepareRealm, type Realm } from "./realm"
 import { RemoteHost } from "./remote-host"
+
+const THROWN_BY_PROJECT = "The project's own code throws this while it runs: look at what you changed last."
 
 const INIT_MS = 60_000
 const SYNC_MS = 30_000
@@ -163,7 +166,6 @@ export class Mount<Media extends MountMedia = MountMedia> {
       return scene
     }
     const found = this.world.find(id)
-    if (typeof found === "string") throw new Error(found)
     if (found.tag === "scene") return found
     const around = enclosingScene(found)
     const hint = around ? `; it plays in scene "${around.id}", so pass that id` : ""
@@ -220,7 +222,8 @@ export class Mount<Media extends MountMedia = MountMedia> {
     if (this.#ended || message?.type !== "patch") return
     this.#apply(message.patch)
     const call = this.#answer(message.id)
-    if (typeof message.error === "string") call?.fail(new Error(message.error))
+    if (typeof message.error === "string")
+      call?.fail(new Failure("failed", message.error, { advice: THROWN_BY_PROJECT }))
     else call?.resolve(message as FromRealm)
   }
 
@@ -318,7 +321,9 @@ export async function freshMount<Media extends MountMedia>(
   options: Omit<MountOptions<Media>, "onChange">,
 ): Promise<Mount<Media>> {
   const info = await bridge.invoke("project:compile", options.projectId)
-  if (!info.ok && !info.code) throw new Error(info.error ?? "The project failed to compile.")
+  if (!info.ok && !info.code) {
+    throw new Failure("failed", info.error ?? "The project failed to compile.", { doesNotCompile: true })
+  }
   const mount = new Mount(options)
   mount.host.holding = true
   mount.media.live = false

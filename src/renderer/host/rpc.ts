@@ -31,9 +31,9 @@ export function answerCalls(bridge: CallBridge, methods: Methods): void {
   })
 }
 
-function failureOf(error: unknown): { message: string; code?: string } {
-  const { message, code } = Object(error) as { message?: unknown; code?: unknown }
-  return { message: String(message ?? error), code: typeof code === "string" ? code : undefined }
+function failureOf(error: unknown): { message: string; code?: string; data?: unknown } {
+  const { message, code, data } = Object(error) as { message?: unknown; code?: unknown; data?: unknown }
+  return { message: String(message ?? error), code: typeof code === "string" ? code : undefined, data }
 }
 
 function report({ invoke }: CallBridge, method: string, code: string | undefined, error: unknown): void {

@@ -121,12 +121,11 @@ test("props that the project does not set are absent, whatever their name", () =
 test("an id that two files use needs its file", () => {
   const title = (file: string) => node("text", { __source: `${file}:title` })
   const [first, ...others] = [title("a.tsx"), title("a.tsx"), title("b.tsx")]
-  expect(mount(node("stage", {}, first!, ...others)).find("title")).toBe(
-    `"title" is ambiguous: pass file:id (a.tsx:title, b.tsx:title)`,
-  )
+  const world = mount(node("stage", {}, first!, ...others))
+  expect(() => world.find("title")).toThrow(`"title" is ambiguous: pass file:id (a.tsx:title, b.tsx:title)`)
   remove(others[1]!)
-  expect(first!.world!.find("title")).toBe(first)
-  expect(first!.world!.find("nope")).toBe(`No element has id "nope"`)
+  expect(world.find("title")).toBe(first)
+  expect(() => world.find("nope")).toThrow(`No element has id "nope"`)
 })
 
 test("listeners hear once of all the changes in a turn", async () => {

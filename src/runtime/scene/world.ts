@@ -1,5 +1,6 @@
 // One mounted composition: its tree, the lookups into it and the news that it changed.
 
+import { Failure } from "../../shared/failure"
 import { CutPart, cutParts, SceneNode } from "./node"
 
 export class World {
@@ -90,17 +91,20 @@ export class World {
     return this.scenes().findLast((scene) => scene.props.active)
   }
 
-  /** The node with that id or address, or a sentence that says why there is no one such node. */
-  find(idOrAddress: string): SceneNode | string {
+  /** The node with that id or address. Fails where there is not one such node. */
+  find(idOrAddress: string): SceneNode {
     const hits: SceneNode[] = []
     for (const node of this.root.walk()) {
       if (!node.isText && (node.id === idOrAddress || node.source === idOrAddress)) hits.push(node)
     }
-    if (!hits[0]) return `No element has id "${idOrAddress}"`
+    if (!hits[0]) {
+      const advice = "Call context for the scenes' ids; other elements have theirs in the source."
+      throw new Failure("not-found", `No element has id "${idOrAddress}"`, { advice })
+    }
     const files = new Set(hits.map((node) => node.file).filter((file) => file !== undefined))
     if (files.size < 2) return hits[0]
     const choices = [...files].map((file) => `${file}:${idOrAddress}`)
-    return `"${idOrAddress}" is ambiguous: pass file:id (${choices.join(", ")})`
+    throw new Failure("not-found", `"${idOrAddress}" is ambiguous: pass file:id (${choices.join(", ")})`)
   }
 
   #indexed(): Index {

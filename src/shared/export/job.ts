@@ -16,6 +16,12 @@ export const CUT_OFF =
 /** Its error, which agents read, too. */
 export const INTERRUPTED = `${CUT_OFF}; the logs tool says why it stopped.`
 
+/** Why an export failed, where people can do something about it. Its error says the same to agents. */
+export type ExportFailure =
+  | { why: "interrupted" | "disk" | "source" | "range" }
+  | { why: "forbidden" | "no-folder"; path: string }
+  | { why: "encoder"; reason: string }
+
 /** The sound of the written file, as measured. */
 export interface ExportedAudio {
   lufs: number | null
@@ -24,8 +30,10 @@ export interface ExportedAudio {
   /** The LUFS asked for; null where the mix kept its own level. */
   target: number | null
   gainDb?: number
-  /** What was found before the file was written. */
+  /** What was found before the file was written, for agents. */
   notes?: string[]
+  /** The same for people, who have none of the tools that agents have. */
+  plainNotes?: string[]
 }
 
 /** What a job does before its frames start. */
@@ -44,6 +52,7 @@ export interface JobView {
   /** From 0 to 1. */
   progress: number
   error?: string
+  failure?: ExportFailure
   offline?: OfflineMedia[]
   audio?: ExportedAudio
   stage?: JobStage

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { FrameWindow, framesInFlight } from "./frame-window"
 import { offlineSentence } from "./offline"
-import { type ExportRange, exportSpan, rangeRefusal } from "./plan"
+import { type ExportRange, exportSpan } from "./plan"
 
 test.each<[range: ExportRange | undefined, fps: number, span: [number, number] | RegExp]>([
   [undefined, 30, [1, 4]],
@@ -16,7 +16,6 @@ test.each<[range: ExportRange | undefined, fps: number, span: [number, number] |
   const read = () => exportSpan([1, 4], 10, range, fps)
   if (Array.isArray(span)) return expect(read()).toEqual(span)
   expect(read).toThrow(span)
-  expect(rangeRefusal(`Error: ${span.source.slice(1)}`)).toBe(true)
 })
 
 test("a few frames are on their way at once, and a refusal ends it", async () => {

@@ -87,17 +87,14 @@ export function exportSpan(
   if (start >= duration) {
     throw invalidInput(
       `The range starts at ${round(start)} s, but the scene lasts only ${round(duration)} s. Pass a start inside it.`,
+      { isBadRange: true },
     )
   }
   if (end <= start) {
     throw invalidInput(
       `The range from ${round(start)} s to ${round(end)} s is empty in a scene of ${round(duration)} s. Pass an end after the start.`,
+      { isBadRange: true },
     )
   }
   return [start, end]
-}
-
-/** Whether the worker refused the range before it drew anything. */
-export function rangeRefusal(message: string): boolean {
-  return /^(Error: )?The range (starts at|from) /.test(message)
 }

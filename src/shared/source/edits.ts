@@ -104,6 +104,8 @@ export type Edit =
 export interface EditResult {
   /** Each refused edit as `<address> (<reason>)`, or the address alone when nothing has it. */
   skipped: string[]
+  /** Those of the skipped that a loop renders. */
+  inLoops?: string[]
   /** The elements that `insert` and `wrap` made, in the order of the edits. */
   inserted: Address[]
   /** What the batch answered: pending ids, positions that became ids, elements that changed files. */

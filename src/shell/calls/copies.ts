@@ -167,13 +167,18 @@ export interface ErrorFields {
   message: string
   code?: unknown
   name?: string
+  data?: unknown
 }
 
 /** What a page or the main process learns of the other's failure. */
 export function errorFields(error: unknown): ErrorFields {
   if (!(error instanceof Error)) return { message: String(error) }
   const { message, name } = error
-  return "code" in error ? { message, name, code: error.code } : { message, name }
+  return {
+    ...{ message, name },
+    ...("code" in error && { code: error.code }),
+    ...("data" in error && { data: error.data }),
+  }
 }
 
 export function errorFrom({ message, ...fields }: ErrorFields): Error {

@@ -2,7 +2,7 @@
 
 import type { InsertEdit, MoveEdit, Props, RemoveEdit, WrapEdit } from "../../../shared/source/edits"
 import { COMPOSITION_TAGS } from "../../../shared/source/tags"
-import { type Batch, type Located, numberIn, refuse } from "../batch"
+import { type Batch, InLoop, type Located, numberIn, refuse } from "../batch"
 import { attributeValue } from "../literal"
 import { elementText, freshId, indented, onLines, outdented, withFreshIds, withIndentUnit } from "../markup"
 import { cutSplices, isMarkup, withCondition } from "../source/cut"
@@ -87,7 +87,7 @@ export async function wrap(batch: Batch, edit: WrapEdit): Promise<void> {
   for (const source of edit.sources) found.push(await batch.locate(source))
   const { file, element } = found[0]!
   if (found.some((other) => other.file !== file)) refuse("elements are in different files")
-  if (found.some((other) => loopOf(other.element))) refuse("loop")
+  if (found.some((other) => loopOf(other.element))) throw new InLoop("loop")
   if (found.some((other) => other.element.up!.node !== element.up!.node)) {
     refuse(found.every(isInMarkup) ? "elements are not siblings" : DRAWN_BY_COMPONENT)
   }

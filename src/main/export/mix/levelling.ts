@@ -15,6 +15,8 @@ export interface Levelling {
   /** Absent when the mix could not be measured. */
   master?: Master
   notes: string[]
+  /** The same for people. */
+  plainNotes?: string[]
 }
 
 /**
@@ -34,8 +36,10 @@ export async function levelling(
     const reading = await meterMix(clips, duration, signal, onProgress)
     const master = { gainDb: loudnessGain(reading.lufs, asked), ceilingDb }
     const notes = masterNotes(reading, master, asked)
+    const plainNotes = masterNotes(reading, master, asked, "person")
     const mayRise = codec && reading.peakDb + master.gainDb > ceilingDb - MOST_ADDED_DB
-    return { target: asked, master: mayRise ? await holdPeaks(clips, duration, master, codec, signal) : master, notes }
+    const held = mayRise ? await holdPeaks(clips, duration, master, codec, signal) : master
+    return { target: asked, master: held, notes, plainNotes }
   } catch (error) {
     if (signal?.aborted) return { target: null, notes: [] }
     const { message } = error as Error
@@ -54,10 +58,10 @@ function loudnessGain(lufs: number | null, target: number): number {
 export async function writtenAudio(
   path: string,
   duration: number,
-  { target, master, notes }: Levelling,
+  { target, master, notes, plainNotes }: Levelling,
   signal?: AbortSignal,
 ): Promise<ExportedAudio | undefined> {
-  const about = { target, ...(master && { gainDb: master.gainDb }), ...(notes.length > 0 && { notes }) }
+  const about = { target, ...(master && { gainDb: master.gainDb }), ...(notes.length > 0 && { notes, plainNotes }) }
   try {
     const { lufs, truePeak } = await fileLevels(path, duration, signal)
     return { lufs: measured(lufs), truePeak: measured(truePeak), ...about }

@@ -8,22 +8,28 @@ import type { MixReading } from "./meter-mix"
 /** A quieter mix would have its noise lifted as far. */
 export const MAX_LOUDNESS_GAIN_DB = 20
 
-/** What the first listen found that levelling can't cure. */
-export function masterNotes({ issues, peakDb, lufs }: MixReading, master: Master, target: number): string[] {
+/** What the first listen found that levelling can't cure. Only agents have tools to name. */
+export function masterNotes(
+  { issues, peakDb, lufs }: MixReading,
+  master: Master,
+  target: number,
+  reader: "agent" | "person" = "agent",
+): string[] {
   const notes: string[] = []
+  const forAgents = (words: string, others = "") => (reader === "agent" ? words : others)
   const clipping = issues.find(({ code }) => code === "audio-clipping")
   if (clipping && peakDb + master.gainDb > master.ceilingDb) {
     const ranges = (clipping.ranges ?? []).slice(0, 3).map(([start, end]) => `${start}-${end} s`)
     const where = ranges.length > 0 ? ` (${ranges.join(", ")})` : ""
     notes.push(
-      `Before levelling, the mix peaks at +${round(peakDb, 1)} dBFS${where}, which check reports as audio-clipping. The limiter kept the file under ${master.ceilingDb} dBTP, but a peak over full scale is usually a pop or two clips summing, and limiting flattens it without removing it. Run check, fix it there, and export again.`,
+      `Before levelling, the mix peaks at +${round(peakDb, 1)} dBFS${where}${forAgents(", which check reports as audio-clipping")}. The limiter kept the file under ${master.ceilingDb} dBTP, but a peak over full scale is usually a pop or two clips summing, and limiting flattens it without removing it. ${forAgents("Run check, fix it there", "Lower the clips there")}, and export again.`,
     )
   }
   const silent = lufs === null && issues.find(({ code }) => code === "audio-silent")
   if (silent) notes.push(silent.message)
   if (lufs !== null && target - lufs > MAX_LOUDNESS_GAIN_DB) {
     notes.push(
-      `The mix is ${round(lufs, 1)} LUFS, so reaching ${target} LUFS would take +${round(target - lufs, 1)} dB, which would lift its noise as far: it was raised by ${MAX_LOUDNESS_GAIN_DB} dB at most. Check for a muted or very quiet voice clip, raise the quiet clips' volume or audio_enhance the voice, then export again.`,
+      `The mix is ${round(lufs, 1)} LUFS, so reaching ${target} LUFS would take +${round(target - lufs, 1)} dB, which would lift its noise as far: it was raised by ${MAX_LOUDNESS_GAIN_DB} dB at most. Check for a muted or very quiet voice clip, raise the quiet clips' volume${forAgents(" or audio_enhance the voice")}, then export again.`,
     )
   }
   return notes

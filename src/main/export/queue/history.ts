@@ -7,10 +7,10 @@ const HISTORY_PER_PROJECT = 50
 
 /** The job as its file keeps it; fields without a value stay out of the text. */
 export function kept(job: Job) {
-  const { id, projectId, sceneId, path, state, progress, startedAt, endedAt, error } = job
+  const { id, projectId, sceneId, path, state, progress, startedAt, endedAt, error, failure } = job
   const { config, range, allowOffline, offline, audio } = job
   return {
-    ...{ id, projectId, sceneId, path, state, progress, startedAt, endedAt, error },
+    ...{ id, projectId, sceneId, path, state, progress, startedAt, endedAt, error, failure },
     ...{ config, range, allowOffline, offline, audio },
   }
 }
@@ -33,7 +33,7 @@ export async function revive(entries: readonly unknown[]): Promise<Revived[]> {
     const job = newJob(data, {
       ...data,
       endedAt: data.endedAt ?? data.startedAt,
-      ...(wasCutOff && { state: "failed", error: INTERRUPTED }),
+      ...(wasCutOff && { state: "failed", error: INTERRUPTED, failure: { why: "interrupted" } }),
     })
     job.settle()
     return { job, wasCutOff }

@@ -12,7 +12,7 @@ import type { Job } from "./job"
 
 /** The job as the editor sees it. */
 export function publicJob(job: Job): JobView {
-  const { id, projectId, sceneId, path, state, progress, error, offline, audio, stage, startedAt } = job
+  const { id, projectId, sceneId, path, state, progress, error, failure, offline, audio, stage, startedAt } = job
   return {
     jobId: id,
     projectId,
@@ -21,6 +21,7 @@ export function publicJob(job: Job): JobView {
     state,
     progress: round(progress),
     error,
+    failure,
     offline,
     audio,
     stage: stage && { ...stage, progress: round(stage.progress) },
@@ -48,7 +49,7 @@ export function toolJob(job: Job) {
     progress: Math.round(progress * 100),
     ...(error && { error }),
     ...(offline && { offline }),
-    ...(audio && { audio }),
+    ...(audio && { audio: forAgents(audio) }),
     ...(stage && { stage: "measuring loudness" }),
     ...warningsOf(audio),
     jobId: id,
@@ -87,10 +88,12 @@ export async function finishJob(job: Job): Promise<FinishedExport> {
     ...(rate && { fps: round(rate.value), frameRate: rate.text }),
     size: (await stat(path)).size,
     ...(offline && { offline }),
-    ...(audio && { audio }),
+    ...(audio && { audio: forAgents(audio) }),
     ...warningsOf(audio),
   }
 }
+
+const forAgents = ({ plainNotes, ...audio }: ExportedAudio): ExportedAudio => audio
 
 function warningsOf(audio: ExportedAudio | undefined): { warnings?: string[] } {
   const warnings = audioWarnings(audio)

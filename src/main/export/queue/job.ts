@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import type { ExportedAudio, JobStage, JobState } from "../../../shared/export/job"
+import type { ExportedAudio, ExportFailure, JobStage, JobState } from "../../../shared/export/job"
 import type { OfflineMedia } from "../../../shared/export/offline"
 import type { ExportRange } from "../../../shared/export/plan"
 import type { ExportConfig } from "../../../shared/export/settings"
@@ -34,6 +34,7 @@ export interface Job extends ExportRequest {
   startedAt: number
   endedAt?: number
   error?: string
+  failure?: ExportFailure
   /** Media in the exported range that can't be read. */
   offline?: OfflineMedia[]
   audio?: ExportedAudio

@@ -12,6 +12,12 @@ const offlineMedia = z.object({
   reason: z.string().catch(""),
 })
 
+const failure = z.discriminatedUnion("why", [
+  z.object({ why: z.enum(["interrupted", "disk", "source", "range"]) }),
+  z.object({ why: z.enum(["forbidden", "no-folder"]), path: text }),
+  z.object({ why: z.literal("encoder"), reason: text }),
+])
+
 /** What can't be read of a kept job is left out, unless the job is nothing without it. */
 export const keptJob = z.object({
   id: text,
@@ -23,6 +29,7 @@ export const keptJob = z.object({
   progress: z.number().catch(0),
   endedAt: optional(z.number()),
   error: optional(z.string()),
+  failure: optional(failure),
   config: z.looseObject({}).catch({}),
   range: optional(z.tuple([z.union([z.number(), text]), z.union([z.number(), text])])),
   allowOffline: optional(z.boolean()),
@@ -34,6 +41,7 @@ export const keptJob = z.object({
       target: level,
       gainDb: z.number().optional(),
       notes: z.array(z.string()).optional(),
+      plainNotes: z.array(z.string()).optional(),
     }),
   ),
 })

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs"
 import { rm } from "node:fs/promises"
 import { basename } from "node:path"
-import { INTERRUPTED, isEnded } from "../../../shared/export/job"
+import { isEnded } from "../../../shared/export/job"
 import { readAppState, writeAppState } from "../../files/app-state"
 import { serial } from "../../files/serial"
 import { log } from "../../log/log"
@@ -127,7 +127,7 @@ export class ExportQueue {
     const revived = await revive(list)
     const known = trimHistory(revived.map(({ job }) => job))
     const cutOff = new Set(revived.filter(({ wasCutOff }) => wasCutOff).map(({ job }) => job))
-    const interrupted = known.filter(({ error }) => error === INTERRUPTED)
+    const interrupted = known.filter(({ failure }) => failure?.why === "interrupted")
     for (const job of interrupted) {
       const { id, path, progress } = job
       if (cutOff.has(job)) {

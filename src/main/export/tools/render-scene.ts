@@ -1,6 +1,5 @@
 import type { JobView } from "../../../shared/export/job"
 import { type OfflineMedia, offlineSentence } from "../../../shared/export/offline"
-import { rangeRefusal } from "../../../shared/export/plan"
 import { Failure, invalidInput } from "../../../shared/failure"
 import type { ToolContext } from "../../calls/tool"
 import { cancelExport, type ExportHost, startExport } from "../export-scene"
@@ -40,7 +39,7 @@ export async function renderScene(host: ExportHost, request: ExportRequest, { si
 
 /** What the agent has to ask for in another way. */
 function refusalOf(job: Job, message: string): Failure | undefined {
-  if (job.range && rangeRefusal(message)) return invalidInput(message)
+  if (job.failure?.why === "range") return invalidInput(message)
   if (!refusedOffline(job)) return undefined
   const offline = job.offline!
   return new Failure(

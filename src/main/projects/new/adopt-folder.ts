@@ -29,7 +29,8 @@ export async function adoptFolder(
   isTaken: (id: string) => Promise<boolean>,
 ): Promise<{ id: string; name: string }> {
   const found = await stat(dir).catch(() => undefined)
-  if (found && !found.isDirectory()) throw invalidInput(`${dir} is not a folder`)
+  if (found && !found.isDirectory())
+    throw invalidInput(`${dir} is not a folder`, { advice: "Pass the project's folder." })
   await makeHome(dir)
   // A package.json with a mistake stops here, before anything is written beside it.
   await readPackageJson(dir)

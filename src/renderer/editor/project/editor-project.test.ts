@@ -137,8 +137,8 @@ test("a scene starts on the lanes that it was left on, also after another one wa
 })
 
 test("an edit that the source refuses is taken back on screen, and says why", async () => {
-  const skipped = ["index.tsx:box (parent is in a loop)", "pending:key (insert) (no such file)"]
-  const refusal = { skipped, inserted: [], ids: {}, files: [] }
+  const skipped = ["index.tsx:box (loop)", "pending:key (insert) (no such file)"]
+  const refusal = { skipped, inLoops: skipped.slice(0, 1), inserted: [], ids: {}, files: [] }
   opened.asked["project:apply-edits"]!.mockResolvedValue(refusal)
   const edit = project.setProps(project.node("index.tsx:box")!, { x: 50 })
   expect(project.node("index.tsx:box")!.props.x).toBe(50)

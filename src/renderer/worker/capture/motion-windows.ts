@@ -37,9 +37,10 @@ export function motionOf(node: SceneNode, spans: Spans): { start: number; end: n
 function place(node: SceneNode, spans: Spans): Placed {
   const name = node.id ?? node.source
   const lost = holdersOf(node).find((holder) => !spans.get(holder))
-  if (lost) throw invalidInput(`"${name}" is inside a <${lost.tag}> that is not on a timeline`)
+  const data = { advice: "Pass an element that plays in a scene." }
+  if (lost) throw invalidInput(`"${name}" is inside a <${lost.tag}> that is not on a timeline`, data)
   const span = spans.get(node)
-  if (!span) throw invalidInput(`"${name}" is not on a timeline`)
+  if (!span) throw invalidInput(`"${name}" is not on a timeline`, data)
   const clock = clockAround(spans, node)
   return { node, span, clock, start: sceneTime(clock, span.start), end: sceneTime(clock, span.end) }
 }

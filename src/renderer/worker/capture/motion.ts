@@ -1,4 +1,4 @@
-import { Failure, invalidInput } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { EDGE } from "../../../shared/time"
 import { enclosingScene } from "../../host/mount"
@@ -36,7 +36,6 @@ export async function motion(order: { projectId: string; id: string }, signal: A
 
 function findMotion(mount: ExactMount, id: string) {
   const node = mount.world.find(id)
-  if (typeof node === "string") throw new Failure("not-found", node)
   const scene = enclosingScene(node)
   if (!scene) throw invalidInput(`"${id}" is not an element inside a scene. Pass the id of the element that moves.`)
   const spans = mount.spans()

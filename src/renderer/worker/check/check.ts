@@ -5,7 +5,7 @@ import { strayDuration } from "../../../runtime/timing/findings"
 import { rateMismatch, sceneRate } from "../../../runtime/timing/frame-rate"
 import { markerProblems, strayMarkers } from "../../../runtime/timing/markers"
 import type { Spans } from "../../../runtime/timing/spans"
-import { Failure, invalidInput } from "../../../shared/failure"
+import { invalidInput } from "../../../shared/failure"
 import { exactRate } from "../../../shared/frame-rate"
 import { round } from "../../../shared/numbers"
 import { enclosingScene } from "../../host/mount"
@@ -19,14 +19,14 @@ import { type Survey, survey } from "./survey"
 export function check({ projectId, id }: { projectId: string; id: string }) {
   return withMount(projectId, async (mount) => {
     const root = mount.world.find(id)
-    if (typeof root === "string") throw new Failure("not-found", root)
     // Captions without an end last as long as their words.
     await settleCaptions(mount, root.tag === "scene" ? root : (enclosingScene(root) ?? root), false)
     await mount.media.inspect(root)
     const isFadingIn = await findFadingIn(mount, root)
     const spans = mount.spans()
     const span = spans.get(root)
-    if (!span) throw invalidInput(`"${id}" is not on a timeline`)
+    if (!span)
+      throw invalidInput(`"${id}" is not on a timeline`, { advice: "Pass a scene, or an element that plays in one." })
     const isScene = root.tag === "scene"
     const [start, end] = isScene ? workAreaOf(root, spans) : [span.start, span.end]
     // Times count from the scene's start, or from that of the element.

@@ -39,6 +39,6 @@ async function renameFile(project: EditorProject, from: string, to: string): Pro
     to,
     fileUses(project).get(from),
   )
-  if (edited.skipped.length > 0) notify(skippedSentence(edited.skipped), "error")
+  if (edited.skipped.length > 0) notify(skippedSentence(edited), "error")
   return path
 }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest"
 import type { JobView } from "../../../../shared/export/job"
+import { Failure } from "../../../../shared/failure"
 import { scene, settled, testProject } from "../../project/test-project"
 import { createExportForm, exportFormOf } from "./export-form"
 
@@ -55,11 +56,11 @@ test("each question is asked once, and a numbered name lasts as long as its form
 test("a file that is being written says so until it is whole", async () => {
   const { form, asked, tell } = await film()
   asked["project:export-check"]!.mockResolvedValue({ offline: [] })
-  asked["project:export"]!.mockRejectedValue(new Error("An export to Film-Main.mp4 is already running. Wait for it."))
+  asked["project:export"]!.mockRejectedValue(new Failure("busy", "Film-Main.mp4 is being written.", { job: "a" }))
   const job = (state: JobView["state"]) => ({ jobId: "a", projectId: "film", path: form.path(), state })
   await tell("jobs:update", job("rendering"))
   await form.start("replace")
-  const refusal = "The export did not start: An export to Film-Main.mp4 is already running. Wait for it."
+  const refusal = "The export did not start: Film-Main.mp4 is being written."
   expect([form.error(), form.isStarting()]).toEqual([refusal, false])
   await tell("jobs:update", { ...job("rendering"), progress: 0.5 })
   expect(form.error()).toBe(refusal)

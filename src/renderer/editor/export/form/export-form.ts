@@ -2,6 +2,7 @@ import { type Accessor, createEffect, createRoot, createSignal, on } from "solid
 import type { Answered } from "../../../../main/ipc/channels"
 import type { OfflineMedia } from "../../../../shared/export/offline"
 import { type ExportConfig, normalizeExport } from "../../../../shared/export/settings"
+import { failureData } from "../../../../shared/failure"
 import type { EditorProject } from "../../project/editor-project"
 import { errText } from "../../ui/toast"
 import {
@@ -160,9 +161,8 @@ export function createExportForm(project: EditorProject, scene: string): ExportF
       setClash(null)
       await main.invoke("project:export", id, scene, path() || null, answer === "replace", isAnyway)
     } catch (failure) {
-      const reason = errText(failure)
-      if (reason.includes("is already running")) busyPath = path()
-      setError(startFailure(reason))
+      if (failureData(failure).job) busyPath = path()
+      setError(startFailure(failure))
     } finally {
       setStarting(false)
     }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest"
 import { masterNotes } from "../../../../main/export/mix/loudness-notes"
-import { INTERRUPTED, type JobView } from "../../../../shared/export/job"
+import { CUT_OFF, type JobView } from "../../../../shared/export/job"
 import type { Main } from "../../project/main"
 import { createExportJobs } from "./export-jobs"
 import { failureSentence, jobStatus } from "./job-status"
@@ -15,8 +15,8 @@ const job = (jobId: string, more: Partial<JobView> = {}): JobView => ({
   startedAt: new Date(0).toISOString(),
   ...more,
 })
-const done = (lufs: number, truePeak: number, target: number, notes?: string[]) =>
-  job("a", { state: "done", audio: { lufs, truePeak, target, notes } })
+const done = (lufs: number, truePeak: number, target: number, plainNotes?: string[]) =>
+  job("a", { state: "done", audio: { lufs, truePeak, target, plainNotes } })
 
 const CLIPPING = {
   issues: [
@@ -39,7 +39,7 @@ test.each([
   [done(-9.5, -1.4, -8), "Done · -9.5 LUFS (aimed at -8) · -1.4 dBTP"],
   [done(-14, -1.1, -14, ["The mix peaks"]), "Done · -14 LUFS · -1.1 dBTP. Check the sound: The mix peaks."],
   [
-    done(-14, -1.1, -14, masterNotes(CLIPPING, { gainDb: 0, ceilingDb: -1 }, -14)),
+    done(-14, -1.1, -14, masterNotes(CLIPPING, { gainDb: 0, ceilingDb: -1 }, -14, "person")),
     /peaks at \+2\.3 dBFS \(1-2 s\)\. The limiter .* Lower the clips there, and export again\.$/,
   ],
   [done(-14, 0.5, -14), /^Done, but the sound clips: it peaks at \+0\.5 dBTP\./],
@@ -51,18 +51,21 @@ test.each([
   expect(jobStatus(job, 20_000)).toMatch(expected)
 })
 
-test.each([
-  [undefined, /without a reason/],
-  [INTERRUPTED, /Retry to export it again\.$/],
-  ["ffmpeg: Unknown encoder 'libx265'", /^ffmpeg could not write the file: Unknown encoder 'libx265'\. Check/],
-  ["EPERM: operation not permitted, mkdir '/System/x'", /^Pelmor may not write to \/System\/x\./],
-  ["ffmpeg: /System/.x.mov.partial: Operation not permitted", /^Pelmor may not write to \/System\./],
-  ["ffmpeg: Error opening output C:\\Win\\.x.mp4.partial: Permission denied", /write to C:\\Win\./],
-  ["ffmpeg: av_interleaved_write_frame(): No space left on device", /^The disk is full/],
-  ["The disk of /films is full. Make room on it and try again.", /^The disk of \/films is full\./],
-  ["Error: Scene is gone", "The export failed: Scene is gone."],
-])("a failure is a sentence (%#)", (error, expected) => {
-  expect(failureSentence(error)).toMatch(expected)
+test.each<[Partial<JobView>, string]>([
+  [{}, "The export failed without a reason. Try again, and check the app log if it fails again."],
+  [{ error: "Scene is gone" }, "The export failed: Scene is gone."],
+  [{ failure: { why: "interrupted" }, error: "Reworded." }, `${CUT_OFF}.`],
+  [{ failure: { why: "disk" }, error: "The disk of /films is full." }, "The disk of /films is full."],
+  [
+    { failure: { why: "encoder", reason: "Unknown encoder 'libx265'" } },
+    "ffmpeg could not write the file: Unknown encoder 'libx265'. Check the settings and the folder, then try again.",
+  ],
+  [
+    { failure: { why: "forbidden", path: "/System" } },
+    "Pelmor may not write to /System. Choose a folder you own, then export again.",
+  ],
+])("a failure is a sentence (%#)", (failed, expected) => {
+  expect(failureSentence(failed)).toBe(expected)
 })
 
 test("jobs keep their places while they go on, and what has ended leaves Program after a while", async () => {

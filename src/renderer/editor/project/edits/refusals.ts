@@ -1,12 +1,10 @@
-import type { ReplacedValue } from "../../../../shared/source/edits"
-
-const LOOP_REASON = /\((loop|parent is in a loop|a loop is not an element)\)$/
+import type { EditResult, ReplacedValue } from "../../../../shared/source/edits"
 
 /** What to say of the edits that the source did not take, each written as its address and the reason. */
-export function skippedSentence(skipped: readonly string[]): string {
-  const loops = skipped.filter((entry) => LOOP_REASON.test(entry)).length
+export function skippedSentence({ skipped, inLoops = [] }: Pick<EditResult, "skipped" | "inLoops">): string {
+  const loops = inLoops.length
   // What was to come into an element that didn't come in itself has nothing to add.
-  const others = skipped.filter((entry) => !LOOP_REASON.test(entry) && !(loops > 0 && entry.startsWith("pending:")))
+  const others = skipped.filter((entry) => !inLoops.includes(entry) && !(loops > 0 && entry.startsWith("pending:")))
   const sentences: string[] = []
   if (loops > 0) {
     const which =

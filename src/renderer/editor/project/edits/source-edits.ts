@@ -103,7 +103,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
       const isOnShow = edits.every(({ kind }) => SHOWN_AT_ONCE.has(kind))
       void follow(writing.then(({ files }) => files.length > 0 && !isOnShow))
       const result = await writing
-      if (result.skipped.length > 0) notify(skippedSentence(result.skipped), "error")
+      if (result.skipped.length > 0) notify(skippedSentence(result), "error")
       void history.refreshUndo()
       if (!wroteSomething(result)) return undefined
       if (result.replaced) notify(replacedSentence(result.replaced))
