@@ -9,7 +9,8 @@ import { sha1 } from "../files/content"
 import { isBelow } from "../files/paths"
 import { serial } from "../files/serial"
 import { errorText } from "./error-text"
-import { isInPackage, isWithinReach, type Reach } from "./reach"
+import type { PathAliases } from "./path-aliases"
+import { isInPackage, isWithinReach, type Reach, requireOrdinary } from "./reach"
 import type { ElementViews } from "./source/mark-elements"
 import { stampSource } from "./source/stamp"
 import { type Module, transform } from "./source/transform"
@@ -27,6 +28,7 @@ const READY_PROJECTS = 4
 export interface BundleJob extends Reach {
   entry: string
   stamp: boolean
+  aliases: PathAliases
 }
 
 /** A text with new ids, and the one on disk that it was made from. */
@@ -55,9 +57,10 @@ export interface Bundle {
 
 const projects = new Map<string, ProjectBundler>()
 
-export function bundle({ root, workspace, entry, stamp }: BundleJob): Promise<Bundle> {
-  const key = join(root, entry)
-  const project = projects.get(key) ?? new ProjectBundler(root, entry)
+export function bundle({ root, workspace, entry, stamp, aliases }: BundleJob): Promise<Bundle> {
+  // Other aliases take another context.
+  const key = join(root, entry) + JSON.stringify(aliases)
+  const project = projects.get(key) ?? new ProjectBundler(root, entry, aliases)
   projects.delete(key)
   projects.set(key, project)
   for (const [unused, { context }] of [...projects].slice(0, -READY_PROJECTS)) {
@@ -85,6 +88,7 @@ class ProjectBundler {
   constructor(
     readonly root: string,
     readonly entry: string,
+    readonly aliases: PathAliases,
   ) {}
 
   async bundle(stamp: boolean, workspace?: string): Promise<Bundle> {
@@ -121,6 +125,7 @@ class ProjectBundler {
       minifyWhitespace: true,
       logLevel: "silent",
       external: EXTERNAL,
+      tsconfigRaw: { compilerOptions: this.aliases },
       loader: {
         ".png": "dataurl",
         ".jpg": "dataurl",
@@ -147,6 +152,7 @@ class ProjectBundler {
   #load(path: string): esbuild.OnLoadResult | undefined {
     const isSource = SOURCE_FILE.test(path)
     const file = this.#fileAt(path)
+    requireOrdinary(path, isSource && file !== undefined)
     if (file !== undefined) {
       if (isSource) return { contents: this.#script(path, file), loader: "js" }
       this.#bundle.digests[file] = sha1(readFileSync(path))

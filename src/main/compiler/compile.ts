@@ -6,6 +6,8 @@ import { exists, isBelow } from "../files/paths"
 import { replaceFile } from "../files/replace-file"
 import { serial } from "../files/serial"
 import type { Bundle, StampedFile } from "./bundle"
+import { requirePackageFiles } from "./package-files"
+import { readPathAliases } from "./path-aliases"
 import { bundleInThread } from "./thread-calls"
 
 const ENTRIES = ["index.tsx", "index.ts", "index.jsx", "index.js"]
@@ -79,7 +81,8 @@ export async function bundleProject(
   const entry = await resolveEntry(root)
   const home = workspace && (await realRoot(workspace))
   const reach = { root, workspace: home && isBelow(home, root) ? home : undefined }
-  const bundle = await bundleInThread({ ...reach, entry, stamp })
+  await requirePackageFiles(root)
+  const bundle = await bundleInThread({ ...reach, entry, stamp, aliases: await readPathAliases(root) })
   return { ...bundle, entry, ms: performance.now() - started }
 }
 
