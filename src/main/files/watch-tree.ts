@@ -1,12 +1,19 @@
-import { type FSWatcher, watch } from "node:fs"
+import { type Dirent, type FSWatcher, watch } from "node:fs"
 import { lstat, readdir } from "node:fs/promises"
 import { basename, join, sep } from "node:path"
+import pLimit from "p-limit"
+import { log } from "../log/log"
 import { TEMP_PREFIX } from "./write-file"
 
 // Reports what changes below a folder. macOS and Windows watch a whole tree at no cost. On Linux every folder takes a
 // watch of its own, so folders of packages, builds and app data are never entered.
 
 const SKIPPED = new Set(["node_modules", ".git", ".pelmor", ".opencode", "cache", "exports", "dist"])
+
+/** All programs of a person share their system's watches. */
+const WATCHED_MAX = 10_000
+
+const READ_AT_ONCE = 32
 
 export interface TreeWatch {
   close(): void
@@ -27,7 +34,9 @@ export function watchTree(root: string, onChange: (path: string) => void, onErro
 class FolderWatches implements TreeWatch {
   /** By path relative to the root, which itself is "". */
   readonly #watchers = new Map<string, FSWatcher>()
+  readonly #turn = pLimit(READ_AT_ONCE)
   #isClosed = false
+  #isCut = false
 
   constructor(
     readonly root: string,
@@ -45,7 +54,9 @@ class FolderWatches implements TreeWatch {
   /** Watches a folder and those below it, and tells of every file that is there already. */
   async #enter(folder: string, tell: (path: string) => void): Promise<void> {
     if (this.#isClosed || this.#watchers.has(folder) || !this.#watch(folder)) return
-    const entries = await readdir(join(this.root, folder), { withFileTypes: true }).catch(() => [])
+    const entries = await this.#turn(() =>
+      readdir(join(this.root, folder), { withFileTypes: true }).catch((): Dirent[] => []),
+    )
     await Promise.all(
       entries.map(async (entry) => {
         const path = join(folder, entry.name)
@@ -56,6 +67,12 @@ class FolderWatches implements TreeWatch {
   }
 
   #watch(folder: string): boolean {
+    if (this.#watchers.size === WATCHED_MAX) {
+      if (!this.#isCut)
+        log("warn", `[watch] ${this.root} has more than ${WATCHED_MAX} folders; the others are not watched`)
+      this.#isCut = true
+      return false
+    }
     const path = join(this.root, folder)
     const fail = (error: unknown) => {
       this.#leave(folder)

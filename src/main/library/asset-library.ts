@@ -1,4 +1,4 @@
-import { lstat, rm, stat } from "node:fs/promises"
+import { lstat, realpath, rm } from "node:fs/promises"
 import { dirname, isAbsolute, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { invalidInput } from "../../shared/failure"
@@ -6,7 +6,7 @@ import { isRecord } from "../../shared/is-record"
 import { type Asset, type AssetRights, type BinRequest, type Library, notListed } from "../../shared/media/library"
 import type { EditResult, SetEdit } from "../../shared/source/edits"
 import { requireFolder } from "../files/missing-folder"
-import { isTaken, makeFolder } from "../files/paths"
+import { isBelow, isTaken, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import type { ProjectLibrary } from "../projects/events"
 import type { Projects } from "../projects/projects"
@@ -169,7 +169,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
     }
     return importTurn(dir, async () => {
       await requireFolder(record, "nothing was imported")
-      await Promise.all(targets.map((target) => stat(target)))
+      for (const target of targets) await requireOther(dir, target)
       return entryTurn(dir, link)
     })
   }
@@ -318,3 +318,10 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
 }
 
 const importTurn = <T>(dir: string, work: () => Promise<T>) => serial(`${dir}#import`, work)
+
+/** A folder that holds the project would list the library in itself. */
+async function requireOther(dir: string, target: string): Promise<void> {
+  const [project, folder] = await Promise.all([dir, target].map((path) => realpath(path)))
+  if (!isBelow(folder!, project!)) return
+  throw invalidInput(`${target} holds this project itself. Import the folders in it that hold the film's media.`)
+}

@@ -74,8 +74,10 @@ describe("a reader's filter", () => {
     expect(readLogs({ since: later, ...filter }).map(({ message }) => message)).toEqual(messages)
   })
 
-  test("that is no regular expression is refused", () => {
+  test("that is no regular expression, or takes for ever, is refused", () => {
     expect(() => readLogs({ grep: "(" })).toThrow("grep is not a valid regular expression")
+    log("info", `${"a".repeat(40)}!`)
+    expect(() => readLogs({ grep: "^(a+)+$" })).toThrow("grep takes far too long to match")
   })
 })
 

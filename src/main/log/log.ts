@@ -1,3 +1,4 @@
+import { runInNewContext } from "node:vm"
 import { invalidInput } from "../../shared/failure"
 import { appendToLogFile, logFileTail } from "./log-file"
 
@@ -6,6 +7,7 @@ import { appendToLogFile, logFileTail } from "./log-file"
 const LEVELS = ["debug", "info", "warn", "error"] as const
 const LIMIT = 2000
 const MESSAGE_LIMIT = 4000
+const GREP_MS = 200
 
 export type LogLevel = (typeof LEVELS)[number]
 export type LogSource = "main" | "editor" | "worker" | "agent"
@@ -56,14 +58,14 @@ export function readLogs(filter: LogFilter = {}): LogRecord[] {
   const { source, since = 0, contains = "", tail = filter.limit ?? 100 } = filter
   const lowest = rank(filter.level === "warning" ? "warn" : filter.level)
   const text = contains.toLowerCase()
-  const pattern = filter.grep ? expression(filter.grep) : undefined
+  const isFound = filter.grep ? finder(filter.grep) : () => true
   const matching = entries.filter(
-    (entry) =>
+    (entry, index) =>
       rank(entry.level) >= lowest &&
       (!source || entry.source === source) &&
       entry.time > since &&
       entry.message.toLowerCase().includes(text) &&
-      (!pattern || pattern.test(entry.message)),
+      isFound(index),
   )
   return last(matching, tail).map(({ time, level, source, message }) => ({
     ts: time,
@@ -94,11 +96,16 @@ function rank(level: string | undefined): number {
   return (LEVELS as readonly (string | undefined)[]).indexOf(level)
 }
 
-function expression(source: string): RegExp {
+/** Tells of each entry whether it matches. Some expressions take for ever on a line, so all of them have a limit. */
+function finder(source: string): (index: number) => boolean {
+  const texts = entries.map(({ message }) => message)
   try {
-    return new RegExp(source, "i")
-  } catch {
-    throw invalidInput("grep is not a valid regular expression")
+    const pattern = new RegExp(source, "i")
+    const found = runInNewContext("texts.map((text) => pattern.test(text))", { pattern, texts }, { timeout: GREP_MS })
+    return (index) => found[index]
+  } catch (error) {
+    if (error instanceof SyntaxError) throw invalidInput("grep is not a valid regular expression")
+    throw invalidInput("grep takes far too long to match. Use a simpler expression, or contains.")
   }
 }
 

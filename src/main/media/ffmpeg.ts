@@ -187,7 +187,9 @@ export async function ffmpegHas(kind: "decoder" | "encoder", name: string): Prom
   return new RegExp(`^ [A-Z.]{6} ${name} `, "m").test(String(list))
 }
 
-const WEB_ONLY = ["-protocol_whitelist", "https,tls,tcp,crypto,data"]
+/** A playlist would lead on to other addresses, those of this machine among them. */
+const WEB_FORMATS = "mov,matroska,webm,mp3,wav,ogg,flac,aac,avi,mpegts"
+const WEB_ONLY = ["-protocol_whitelist", "https,tls,tcp,crypto,data", "-format_whitelist", WEB_FORMATS]
 let webLimits = WEB_ONLY
 
 /** Has ffmpeg open no other address than the one that it is given. Older ones can't be told so. */

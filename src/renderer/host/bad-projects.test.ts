@@ -1,3 +1,5 @@
+import { once } from "node:events"
+import { type AddressInfo, createServer } from "node:net"
 import type { CDPSession, Frame } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { compileScene, compileSource, startTestHost, type TestHost } from "./test-host/open"
@@ -94,6 +96,39 @@ test("a project that never ends holds up neither this page nor the next project"
       "This mount was closed.",
     ],
   })
+})
+
+test("a project reaches no port of this machine, neither by itself nor by a frame that it makes", async () => {
+  let calls = 0
+  const service = createServer((call) => {
+    calls++
+    call.destroy()
+  }).listen(0, "127.0.0.1")
+  await once(service, "listening")
+  const { port } = service.address() as AddressInfo
+  const code = await compileScene(
+    `const ways = [
+       () => globalThis,
+       () => document.body.appendChild(document.createElement("iframe")).contentWindow,
+     ]
+     const tried = ways.map(async (way) => {
+       const { RTCPeerConnection } = way()
+       const urls = "turn:127.0.0.1:${port}?transport=tcp"
+       const line = new RTCPeerConnection({ iceServers: [{ urls, username: "a", credential: "b" }] })
+       line.createDataChannel("line")
+       await line.setLocalDescription(await line.createOffer())
+       await new Promise((later) => setTimeout(later, 1000))
+     })
+     for (const each of tried) each.catch(() => {})`,
+    "<rect />",
+  )
+  await page.evaluate(async (code) => {
+    const mount = await host.runProject({ ok: true, code })
+    await new Promise((later) => setTimeout(later, 2000))
+    mount.destroy()
+  }, code)
+  service.close()
+  expect(calls).toBe(0)
 })
 
 test("a project that fails later tells whoever waits", async () => {

@@ -52,6 +52,8 @@ export interface Library {
   bins: Bin[]
   /** What is wrong with `assets.yml`, while it has a mistake: rights, bins and logs are missing until it is mended. */
   broken?: string
+  /** Which of its folders are too large to be listed, and what to do about it. */
+  unlisted?: string
 }
 
 /** One change of how a library is sorted. Without a parent or a bin, the root is meant. */

@@ -16,6 +16,9 @@ const MANIFEST_HEADER = "# Asset library. Edited by the app; hand edits are read
 
 const WRITTEN_AT_ONCE = 500
 
+/** A few lines of them, each of several more, stand for more than there is memory. */
+const ALIASES_MAX = 10
+
 export function parseManifest(text: string): Manifest {
   const [manifest = {}, ...more] = load(text)
   if (!isRecord(manifest) || more.length > 0) {
@@ -61,7 +64,7 @@ function isAssetRecord(value: unknown): value is AssetRecord {
 
 function load(text: string): unknown[] {
   try {
-    return loadAll(text)
+    return loadAll(text, { maxAliases: ALIASES_MAX })
   } catch (error) {
     throw mistake((error as Error).message.split("\n")[0]!.replace(/:$/, ""))
   }

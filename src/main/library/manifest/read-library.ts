@@ -117,7 +117,7 @@ export function dismiss(dir: string, paths: readonly string[]): Promise<Manifest
 }
 
 async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
-  const { files, targets, deadLinks, ...places } = await walkAssets(dir)
+  const { files, targets, deadLinks, tooLarge, ...places } = await walkAssets(dir)
   const stored = await storedFiles(dir)
   const assets = join(dir, "assets")
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
@@ -135,8 +135,8 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
     const isAllKnown = ids.length + more.length === 0
     const pending = isAllKnown ? undefined : { ids: Promise.all(ids), more: Promise.all(more) }
     known.learningSinceMs = isAllKnown ? undefined : (known.learningSinceMs ?? performance.now())
-    const answer = { library, targets, pending }
-    if ("broken" in read) return { ...answer, library: { ...library, broken: read.broken } }
+    const answer = { library: { ...library, ...unlisted(tooLarge) }, targets, pending }
+    if ("broken" in read) return { ...answer, library: { ...answer.library, broken: read.broken } }
 
     const isNothingNew = (next === read.manifest && !isBlank(text)) || (text === null && facts.size === 0)
     const records = recordsOf(manifest)
@@ -157,6 +157,13 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
     return answer
   }
   throw keepsChanging()
+}
+
+function unlisted(tooLarge: readonly string[]): Pick<Library, "unlisted"> {
+  if (tooLarge.length === 0) return {}
+  const names = tooLarge.map((path) => `assets/${path}`.replace(/\/$/, "")).join(", ")
+  const why = `too many files to list. Link the folders with the film's own media in its place`
+  return { unlisted: `${names} ${tooLarge.length > 1 ? "have" : "has"} ${why}.` }
 }
 
 /** Other bytes in a file's place have to be listed soon: a version names what is there by the list. */

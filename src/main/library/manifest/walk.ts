@@ -1,6 +1,7 @@
 import type { Dirent, Stats } from "node:fs"
 import { lstat, readdir, readlink, realpath, stat } from "node:fs/promises"
 import { join, resolve } from "node:path"
+import pLimit, { type LimitFunction } from "p-limit"
 import { type AssetKind, kindOf } from "../../../shared/media/assets"
 import { isBelow } from "../../files/paths"
 import { isDownload } from "../../projects/source/file-kinds"
@@ -12,6 +13,30 @@ import { sequenceFrames } from "../numbered-frames"
 // that isn't plugged in takes nothing out of the library.
 
 const DEEPEST = 6
+
+/** A link may lead to a whole disk. */
+const LINKED_MAX = 20_000
+const ALL_MAX = 100_000
+
+/** Whoever else waits for a disk has a turn in between. */
+const LOOKED_AT_ONCE = 32
+
+/** So many entries may still be looked at, here and in all that this lies in. */
+class Budget {
+  constructor(
+    public left: number,
+    readonly around?: Budget,
+  ) {}
+
+  spend(): boolean {
+    this.left--
+    const isLeft = this.around?.spend() ?? true
+    return this.left >= 0 && isLeft
+  }
+}
+
+/** The linked folders that were found to be too large, by where they are and when they last changed. */
+const tooLarge = new Set<string>()
 
 export interface Found {
   /** In the library, with forward slashes. */
@@ -42,6 +67,7 @@ interface Ground {
   project: string
   root: string
   store: string
+  turn: LimitFunction
 }
 
 export interface Folder {
@@ -59,6 +85,8 @@ export interface Walk {
   targets: string[]
   /** Those of its links that lead nowhere now. */
   deadLinks: DeadLink[]
+  /** Folders with too many files to list; "" is the library as a whole. */
+  tooLarge: string[]
 }
 
 export interface DeadLink {
@@ -77,6 +105,7 @@ interface Place {
   depth: number
   /** The real folders that it lies in. */
   within: readonly string[]
+  budget: Budget
 }
 
 export async function walkAssets(dir: string): Promise<Walk> {
@@ -88,15 +117,18 @@ export async function walkAssets(dir: string): Promise<Walk> {
   const real = await realpath(at).catch(() => undefined)
   const names = await readdir(at).catch(() => undefined)
   if (!real || !names || (isLink && isLeftBehind(names))) return { ...NOTHING, offline: [""], targets }
-  const ground = { project: dir, root: real, store: await realpath(storeDir(dir)).catch(() => storeDir(dir)) }
-  const walk = await walkNames({ path: "", at, real, depth: 0, within: [real] }, names, ground)
+  const [project, store] = await Promise.all([dir, storeDir(dir)].map((path) => realpath(path).catch(() => path)))
+  const ground = { project: project!, root: real, store: store!, turn: pLimit(LOOKED_AT_ONCE) }
+  const budget = new Budget(ALL_MAX)
+  const walk = await walkNames({ path: "", at, real, depth: 0, within: [real], budget }, names, ground)
+  if (budget.left < 0) return { ...NOTHING, offline: [""], targets, tooLarge: [""] }
   return { ...walk, targets: [...targets, ...walk.targets] }
 }
 
 /** A drive that isn't plugged in may leave the empty folder where it was. */
 const isLeftBehind = (names: readonly string[]) => names.length === 0
 
-const NOTHING: Walk = { files: [], folders: [], offline: [], targets: [], deadLinks: [] }
+const NOTHING: Walk = { files: [], folders: [], offline: [], targets: [], deadLinks: [], tooLarge: [] }
 
 async function walkNames(folder: Place, names: readonly string[], ground: Ground): Promise<Walk> {
   const shown = names.filter((name) => !name.startsWith(".") && !isDownload(name)).sort()
@@ -107,6 +139,7 @@ async function walkNames(folder: Place, names: readonly string[], ground: Ground
     offline: walks.flatMap(({ offline }) => offline),
     targets: walks.flatMap(({ targets }) => targets),
     deadLinks: walks.flatMap(({ deadLinks }) => deadLinks),
+    tooLarge: walks.flatMap(({ tooLarge }) => tooLarge),
   }
 }
 
@@ -114,7 +147,10 @@ async function look(folder: Place, name: string, ground: Ground): Promise<Walk> 
   const path = folder.path ? `${folder.path}/${name}` : name
   const at = join(folder.at, name)
   const place = { ...folder, path, at, real: join(folder.real, name) }
-  const entry = await lstat(at).catch((error: NodeJS.ErrnoException) => error)
+  const entry = await ground.turn(async () =>
+    folder.budget.spend() ? lstat(at).catch((error: NodeJS.ErrnoException) => error) : undefined,
+  )
+  if (!entry) return NOTHING
   if (entry instanceof Error) return { ...NOTHING, offline: entry.code === "ENOENT" ? [] : [path] }
   if (!entry.isSymbolicLink()) return lookAt(place, entry, { source: place.real }, ground)
 
@@ -127,8 +163,15 @@ async function look(folder: Place, name: string, ground: Ground): Promise<Walk> 
   const isLeft = found?.isDirectory() && isLeftBehind(await readdir(at).catch(() => [""]))
   if (!real || !found || isLeft) return { ...NOTHING, offline: [path], targets, deadLinks: [{ path, target }] }
   const origin = isKept ? { source: place.real, keptId: idOfStoreName(real) ?? undefined } : { source: real }
-  const walk = await lookAt({ ...place, real }, found, origin, ground)
-  return { ...walk, targets: [...targets, ...walk.targets] }
+  // A folder that holds the project would list the project's own files once more, and its lists of them.
+  if (real === ground.project) return { ...NOTHING, targets }
+
+  const stamp = `${real}:${found.mtimeMs}`
+  const budget = new Budget(tooLarge.has(stamp) ? -1 : LINKED_MAX, folder.budget)
+  const walk = budget.left < 0 ? NOTHING : await lookAt({ ...place, real, budget }, found, origin, ground)
+  if (budget.left >= 0) return { ...walk, targets: [...targets, ...walk.targets] }
+  tooLarge.add(stamp)
+  return { ...NOTHING, folders: [{ path, source: real }], offline: [path], targets, tooLarge: [path] }
 }
 
 /** Stills that were linked one by one are pictures of their own, however they are numbered. */
@@ -151,7 +194,8 @@ async function lookAt(place: Place, found: Stats, origin: Origin, ground: Ground
   if (found.isFile()) return { ...NOTHING, files: [{ ...file, kind: kindOf(path), size: found.size }] }
   if (!found.isDirectory()) return NOTHING
 
-  const entries = await readdir(at, { withFileTypes: true }).catch(() => undefined)
+  if (real === ground.project) return NOTHING
+  const entries = await ground.turn(() => readdir(at, { withFileTypes: true }).catch(() => undefined))
   if (!entries) return { ...NOTHING, folders: [{ path }], offline: [path] }
   const names = entries.map(({ name }) => name)
   const frames = sequenceFrames(names)?.map((name) => join(at, name))

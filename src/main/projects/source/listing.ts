@@ -8,6 +8,7 @@ import { isDownload } from "./file-kinds"
 
 const MAX_FILES = 5000
 const MAX_DEPTH = 16
+const MAX_FOLDERS = 10_000
 
 /** A larger file is not opened as text. */
 export const MAX_TEXT_BYTES = 10 * 1024 * 1024
@@ -45,18 +46,20 @@ export async function listProjectFiles(
 ): Promise<ProjectFiles> {
   const files: string[] = []
   let truncated = false
+  let folders = 0
 
   /** Answers false once the list is full. */
   async function walk(path: string, depth: number): Promise<boolean> {
     const entries = await readdir(join(folder, path), { withFileTypes: true }).catch((): Dirent[] => [])
     for (const entry of entries.sort((a, b) => (a.name < b.name ? -1 : 1))) {
       const inside = path ? `${path}/${entry.name}` : entry.name
-      if (files.length >= maxFiles) {
+      if (files.length >= maxFiles || folders > MAX_FOLDERS) {
         truncated = true
         return false
       }
       if (entry.isFile() && !isSkippedFile(entry.name)) files.push(inside)
       if (!entry.isDirectory() || isSkippedFolder(entry.name)) continue
+      folders++
       if (depth >= maxDepth) truncated = true
       else if (!(await walk(inside, depth + 1))) return false
     }

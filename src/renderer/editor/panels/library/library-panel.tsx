@@ -113,6 +113,7 @@ function Library(props: { panel: Panel }) {
         </div>
       </Show>
       <Show when={view.data()?.broken}>{(mistake) => <p class={styles.broken}>{mistake()}</p>}</Show>
+      <Show when={view.data()?.unlisted}>{(which) => <p class={styles.broken}>{which()}</p>}</Show>
       <Files panel={panel} />
       <footer class={styles.foot}>
         <CommandButton command="assets.list" iconSize={15} />
