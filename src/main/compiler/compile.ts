@@ -1,7 +1,7 @@
 import { readFile, realpath } from "node:fs/promises"
 import { join, sep } from "node:path"
 import { sha1 } from "../files/content"
-import { readJson } from "../files/json"
+import { type PackageJson, readPackageJson } from "../files/package-json"
 import { exists, isBelow } from "../files/paths"
 import { replaceFile } from "../files/replace-file"
 import { serial } from "../files/serial"
@@ -93,7 +93,7 @@ function realRoot(folder: string): Promise<string> {
 
 /** The file that a project starts from, relative to its folder. */
 export async function resolveEntry(folder: string): Promise<string> {
-  const { main } = (await readJson<{ main?: unknown } | null>(join(folder, "package.json"), null)) ?? {}
+  const { main } = await readPackageJson(folder).catch((): PackageJson => ({}))
   const named = typeof main === "string" && /\.[jt]sx?$/.test(main) ? [main] : []
   for (const entry of [...named, ...ENTRIES]) if (await exists(join(folder, entry))) return entry
   throw new Error(`No entry file in ${folder}: set "main" in package.json or add one of ${ENTRIES.join(", ")}.`)

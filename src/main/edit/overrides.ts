@@ -1,12 +1,11 @@
 // The props of keyed elements. Source writes such an element once for many renderings, so what one of them has for
 // itself is kept in a file beside it. People write in that file too: whatever else it holds stays.
 
-import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import type { Edit, InsertEdit, SetEdit } from "../../shared/source/edits"
 import { keyAt } from "../../shared/source/keyed"
-import { readForWriting } from "../files/content"
-import { jsonText, parseJsonStrict, readJson, requireObject } from "../files/json"
+import { jsonText, parseJsonStrict, requireObject } from "../files/json"
+import { ownFile, readOwn, readOwnJson } from "../files/own-files"
 import type { FileWrite } from "../files/replace-files"
 import { splitAddress } from "./batch"
 
@@ -17,10 +16,10 @@ export type Overrides = Record<string, Record<string, Record<string, PropValue>>
 
 type Fields = Record<string, unknown>
 
-const pathIn = (dir: string) => join(dir, "overrides.json")
+const OVERRIDES = "overrides.json"
 
 export async function readOverrides(dir: string): Promise<Overrides> {
-  return parseOverrides(await readJson<unknown>(pathIn(dir), {}))
+  return parseOverrides(await readOwnJson<unknown>(dir, OVERRIDES, {}))
 }
 
 /** Keeps the entries that are well formed. */
@@ -45,8 +44,8 @@ export async function overridesWrite(
   dir: string,
   edits: readonly Edit[],
 ): Promise<{ skipped: string[]; write?: FileWrite }> {
-  const path = pathIn(dir)
-  const before = await readForWriting(path)
+  const path = await ownFile(dir, OVERRIDES)
+  const before = await readOwn(dir, OVERRIDES)
   const data = requireObject(parseJsonStrict<unknown>(before ?? "", path, {}), path)
   const unchanged = JSON.stringify(data)
   const files = mapFields(data, (keys) => (isRecord(keys) ? mapFields(keys, (props) => props) : keys))

@@ -1,4 +1,4 @@
-import { basename, resolve } from "node:path"
+import { basename } from "node:path"
 import { isEnded } from "../../shared/export/job"
 import type { OfflineMedia } from "../../shared/export/offline"
 import { type ExportOrder, workerExportArgs } from "../../shared/export/plan"
@@ -11,7 +11,7 @@ import type { Worker } from "../windows/worker"
 import { exportSettings } from "./export-settings"
 import type { Exporter } from "./exporter"
 import type { ExportRequest, Job } from "./queue/job"
-import { defaultTarget, freePath, normalizeConfig } from "./target"
+import { exportTarget, freePath, normalizeConfig } from "./target"
 
 // An export from the wish to the job: the settings that the scene keeps, the file that it becomes, and the hidden worker
 // that draws it. From there on the exporter has it.
@@ -40,7 +40,7 @@ export async function exportScene(
 ): Promise<Job> {
   await host.projects.ensureCompiles(projectId)
   const { id } = host.projects.get(projectId)
-  const { path, config } = await exportTarget(host, projectId, sceneId, given)
+  const { path, config } = await keptExport(host, projectId, sceneId, given)
   if (!replace && (await exists(path))) {
     throw new Failure("conflict", `${basename(path)} already exists. Replace it, or choose another name.`)
   }
@@ -77,7 +77,7 @@ export async function exportCheck(
 /** What stands in the way of the file that an export would write, and the name beside it that is free. */
 export async function exportClash(host: ExportHost, projectId: string, sceneId: string, given?: string | null) {
   const { queue } = host.exporter
-  const { path } = await exportTarget(host, projectId, sceneId, given)
+  const { path } = await keptExport(host, projectId, sceneId, given)
   return {
     path,
     exists: await exists(path),
@@ -123,8 +123,8 @@ export function startExport({ exporter, worker }: ExportHost, request: ExportReq
   return job
 }
 
-/** A path that is not absolute counts from the folder where a project's exports go. */
-async function exportTarget(
+/** The file that a scene becomes, with the settings that it keeps. */
+async function keptExport(
   { projects }: ExportHost,
   projectId: string,
   sceneId: string,
@@ -133,5 +133,5 @@ async function exportTarget(
   const { dir } = projects.get(projectId)
   const pkg = await readPackageJson(dir).catch(() => ({}))
   const config = normalizeConfig(exportSettings(pkg, sceneId), given || undefined)
-  return { path: given ? resolve(dir, "exports", given) : defaultTarget(dir, sceneId, config.format), config }
+  return { path: await exportTarget(dir, sceneId, config.format, given), config }
 }

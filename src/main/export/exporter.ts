@@ -147,11 +147,13 @@ export class Exporter {
     if (!video && !hasSound) throw new Failure("failed", nothingToExport(offline))
     // From the encoder's start on a crash leaves a partial file, which the next start finds through the queue's file.
     await this.queue.flushHistory()
+    const partial = partialPath(job.path)
+    // The encoder would write through a link that stands there.
+    await rm(partial, { force: true })
     signal.throwIfAborted()
     const sound = hasSound ? await this.#sound(job, plan, settings) : undefined
     if (signal.aborted) return undefined
 
-    const partial = partialPath(job.path)
     job.encoder = new Encoder(encoderArgs(plan, settings, video, sound, partial), signal)
     if (!video) job.encoder.close()
     if (sound) {

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { basename, dirname, extname, join } from "node:path"
+import { basename, dirname, extname, join, relative, resolve } from "node:path"
 import { safeName } from "../../shared/export/file-name"
 import {
   type ExportConfig,
@@ -9,10 +9,22 @@ import {
   normalizeExport,
 } from "../../shared/export/settings"
 import { invalidInput } from "../../shared/failure"
+import { ownFolder } from "../files/own-files"
+import { fromHome, isBelow } from "../files/paths"
 
-/** Where a scene's file goes unless someone says otherwise. A scene's id may be any text, also one that climbs out. */
-export function defaultTarget(projectFolder: string, sceneId: string, extension: string): string {
-  return join(projectFolder, "exports", `${safeName(sceneId)}.${extension}`)
+/**
+ * Where a scene's file goes. A path that is not absolute counts from the folder of the project's exports, where it goes
+ * unless someone says otherwise. A scene's id may be any text, also one that climbs out.
+ */
+export async function exportTarget(
+  projectFolder: string,
+  sceneId: string,
+  extension: string,
+  given?: string | null,
+): Promise<string> {
+  const path = resolve(projectFolder, "exports", fromHome(given || `${safeName(sceneId)}.${extension}`))
+  if (isBelow(projectFolder, path)) await ownFolder(projectFolder, relative(projectFolder, dirname(path)))
+  return path
 }
 
 /** Where a file grows until it is whole: beside its target and hidden. */

@@ -2,8 +2,7 @@ import { rename, rm } from "node:fs/promises"
 import { join, relative } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { log } from "../log/log"
-import { readForWriting } from "./content"
-import { readJson } from "./json"
+import { ownFile, readOwn, readOwnJson } from "./own-files"
 import { insideRoot, isTaken } from "./paths"
 import { removeFile, replaceFile } from "./replace-file"
 import { writeFileAtomic } from "./write-file"
@@ -27,6 +26,8 @@ export interface Move {
   from: string
   to: string
 }
+
+const JOURNAL = join(".pelmor", "unfinished-edit.json")
 
 interface Journal {
   moves: readonly Move[]
@@ -79,12 +80,15 @@ export async function finishJournal(project: string): Promise<void> {
 
 async function finish(project: string, { moves, changes }: Journal): Promise<void> {
   try {
-    const texts = await Promise.all(changes.map(({ path }) => readForWriting(path).catch(() => undefined)))
-    const isOurs = changes.length > 0 && changes.every(({ before, text }, at) => [before, text].includes(texts[at]!))
+    let isOurs = changes.length > 0
+    for (const { path, before, text } of changes) {
+      const now = await readOwn(project, path).catch(() => undefined)
+      isOurs &&= now !== undefined && [before, text].includes(now)
+    }
     for (const { path, before, text } of changes) {
       // A received project may bring a journal of its own.
-      if (!(await insideRoot(project, path))) continue
-      await (isOurs ? change(path, before, text) : change(path, text, before))
+      const isOwn = await ownFile(project, path).catch(() => undefined)
+      if (isOwn) await (isOurs ? change(path, before, text) : change(path, text, before))
     }
     if (!isOurs) for (const move of moves.toReversed()) await takeBack(project, move)
     log("info", `[projects] ${project}: ${isOurs ? "finished" : "took back"} an edit that the last run left half made`)
@@ -109,11 +113,11 @@ async function takeBack(project: string, move: Move): Promise<void> {
 /** The project may be elsewhere by the next start, so no path is written in full. */
 async function write(project: string, { moves, changes }: Journal): Promise<void> {
   const held = changes.map((change) => ({ ...change, path: relative(project, change.path) }))
-  await writeFileAtomic(journalOf(project), JSON.stringify({ moves, changes: held }))
+  await writeFileAtomic(await ownFile(project, JOURNAL), JSON.stringify({ moves, changes: held }))
 }
 
 async function read(project: string): Promise<Journal> {
-  const held = await readJson<unknown>(journalOf(project), {})
+  const held = await readOwnJson<unknown>(project, JOURNAL, {})
   const { moves, changes } = isRecord(held) ? held : {}
   const own = Array.isArray(changes) ? changes.filter(isChange) : []
   return {
@@ -122,7 +126,7 @@ async function read(project: string): Promise<Journal> {
   }
 }
 
-const clear = (project: string) => rm(journalOf(project), { force: true })
+const clear = async (project: string) => rm(await ownFile(project, JOURNAL), { force: true })
 
 function isMove(value: unknown): value is Move {
   return isRecord(value) && typeof value.from === "string" && typeof value.to === "string"
@@ -132,5 +136,3 @@ function isChange(value: unknown): value is FileChange {
   if (!isRecord(value) || typeof value.path !== "string") return false
   return [value.before, value.text].every((text) => text === null || typeof text === "string")
 }
-
-const journalOf = (project: string) => join(project, ".pelmor", "unfinished-edit.json")

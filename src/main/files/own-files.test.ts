@@ -41,7 +41,7 @@ test.each([
   ["pipe", /film\/pipe is no ordinary file/],
   ["notes", /film\/notes is no ordinary file/],
   ["huge.md", /film\/huge\.md is far too large/],
-  ["../private/key.txt", /outside of/],
+  ["../private/key.txt", /is outside the project/],
 ])("%s is refused by its name", async (path, sentence) => {
   await expect(readOwn(film(), path)).rejects.toThrow(sentence)
 })

@@ -3,7 +3,9 @@ import { realpath, stat } from "node:fs/promises"
 import { dirname, join, relative, resolve, sep } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { readForWriting } from "./content"
+import { parseJsonStrict } from "./json"
 import { isBelow, isTaken } from "./paths"
+import { walkFolder } from "./walk-folder"
 
 // The guarded way to the files that the app itself uses in a project or a workspace. Such a folder may come from anybody,
 // with links in it to private files, to devices that block whoever opens them, or to a whole disk. So no path is put
@@ -17,6 +19,9 @@ import { isBelow, isTaken } from "./paths"
 
 const TEXT_MAX = 64 * 1024 * 1024
 
+/** Years of work are less. */
+const TREE_MAX = 3_000_000
+
 /** Where a file of the folder is, or would be: an ordinary one, which no link leads out to. */
 export async function ownFile(home: string, path: string): Promise<string> {
   return (await findFile(home, path)).place
@@ -29,11 +34,33 @@ export async function ownFolder(home: string, path: string): Promise<string> {
   return place
 }
 
+/**
+ * Where a folder is whose files others read by their own ways, such as a library for repositories: nothing in it is a
+ * link, a device or a pipe.
+ */
+export async function ownTree(home: string, path: string): Promise<string> {
+  const place = await ownFolder(home, path)
+  const { links, others, isWhole } = await walkFolder(place, undefined, TREE_MAX)
+  const [odd] = [...links, ...others]
+  if (odd !== undefined) throw refusal(home, join(path, odd), "is no ordinary file")
+  if (!isWhole) throw refusal(home, path, "holds far too many files")
+  return place
+}
+
 /** The text of a file, which may be written back; null for no file. */
 export async function readOwn(home: string, path: string): Promise<string | null> {
   const { place, entry } = await findFile(home, path)
   if (entry && entry.size > TEXT_MAX) throw refusal(home, path, "is far too large for a text")
   return entry ? readForWriting(place) : null
+}
+
+/** The value in a JSON file that is never written back from it: whatever is wrong with the file, the fallback serves. */
+export async function readOwnJson<T>(home: string, path: string, fallback: T): Promise<T> {
+  try {
+    return parseJsonStrict((await readOwn(home, path)) ?? "", path, fallback)
+  } catch {
+    return fallback
+  }
 }
 
 interface Place {
@@ -43,6 +70,7 @@ interface Place {
 }
 
 async function findFile(home: string, path: string): Promise<Place> {
+  if (resolve(home, path) === resolve(home)) throw outside(path)
   const found = await find(home, path)
   if (found.entry && !found.entry.isFile()) throw refusal(home, path, "is no ordinary file")
   return found
@@ -51,7 +79,7 @@ async function findFile(home: string, path: string): Promise<Place> {
 /** The place is written as seen from the folder, also where that is reached through a link itself. */
 async function find(home: string, path: string): Promise<Place> {
   const [folder, given] = [resolve(home), resolve(home, path)]
-  if (!isBelow(folder, given)) throw invalidInput(`${path} is outside of ${home}. Pass a path inside it.`)
+  if (!isBelow(folder, given)) throw outside(path)
   const root = await realpath(folder).catch(ifMissing)
   if (!root) return { place: given }
   const real = await realpath(given).catch(ifMissing)
@@ -72,6 +100,8 @@ async function linkRefusal(home: string, root: string, path: string): Promise<Fa
   }
   return refusal(home, relative(home, path), "keeps changing")
 }
+
+const outside = (path: string) => invalidInput(`${path} is outside the project`)
 
 function refusal(home: string, path: string, why: string): Failure {
   const rule = "Pelmor uses only ordinary files and folders of the project itself"

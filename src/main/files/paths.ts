@@ -1,4 +1,5 @@
 import { lstat, mkdir, realpath, stat } from "node:fs/promises"
+import { homedir } from "node:os"
 import { basename, dirname, isAbsolute, join, normalize, relative, resolve, sep } from "node:path"
 import { Failure } from "../../shared/failure"
 
@@ -46,6 +47,11 @@ async function isFolder(path: string): Promise<boolean> {
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return false
     throw error
   }
+}
+
+/** A path as people write it, where "~" stands for their own folder. */
+export function fromHome(path: string): string {
+  return /^~[\\/]/.test(path) ? join(homedir(), path.slice(2)) : path
 }
 
 /** Whether something is at the path, links followed. */

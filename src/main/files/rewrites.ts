@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { invalidInput } from "../../shared/failure"
 import { utf8 } from "./content"
-import { insideRoot, makeFolder } from "./paths"
+import { ownFile } from "./own-files"
+import { makeFolder } from "./paths"
 import { removeFile, replaceFile } from "./replace-file"
 
 // Puts whole files back to how somebody left them, all or none, and never over work that came in since.
@@ -37,10 +37,7 @@ export async function applyRewrites(
   hooks: RewriteHooks = {},
 ): Promise<void> {
   for (const { path, expect } of rewrites) {
-    if (!(await insideRoot(folder, join(folder, path)))) {
-      throw invalidInput(`${path} is outside the project`)
-    }
-    if ((await exactText(join(folder, path))) !== expect) throw new ConflictError(path)
+    if ((await exactText(await ownFile(folder, path))) !== expect) throw new ConflictError(path)
   }
   const done: Rewrite[] = []
   for (const rewrite of rewrites) {

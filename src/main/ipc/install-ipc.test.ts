@@ -131,10 +131,10 @@ test("an element that was deleted comes back as the editor showed it", async () 
 })
 
 test.each([
-  ["project:read-file", ["../../projects.json"], "Path leaves the project"],
-  ["project:read-file", ["away/secret.txt"], "Path leaves the project"],
-  ["project:file-info", ["/etc/passwd"], "Path leaves the project"],
-  ["project:write-file", ["../other.txt", "mine"], "Path leaves the project"],
+  ["project:read-file", ["../../projects.json"], "is outside the project"],
+  ["project:read-file", ["away/secret.txt"], "away is a link to"],
+  ["project:file-info", ["/etc/passwd"], "is outside the project"],
+  ["project:write-file", ["../other.txt", "mine"], "is outside the project"],
   ["project:rename-asset", ["a.mp4", "../b.mp4"], "Not a library path"],
   ["project:rename-asset", ["../index.tsx", "b.tsx"], "Path leaves the library"],
   ["project:rename-asset", ["a.mp4", "away/b.mp4"], "Path leaves the library"],

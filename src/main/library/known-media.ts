@@ -1,8 +1,11 @@
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import type { AssetProbe } from "../../shared/media/assets"
-import { jsonText, readJson } from "../files/json"
+import { jsonText } from "../files/json"
+import { ownFile, readOwnJson } from "../files/own-files"
 import { writeFileAtomic } from "../files/write-file"
+
+const FILE = join(".pelmor", "library-media.json")
 
 export interface KnownMedia {
   kind: "video" | "audio" | "image"
@@ -24,18 +27,16 @@ export class LibraryMedia {
     const known = await this.#of(projectDir)
     if (JSON.stringify(known[address]) === JSON.stringify(media)) return
     known[address] = media
-    await writeFileAtomic(fileOf(projectDir), jsonText(known))
+    await writeFileAtomic(await ownFile(projectDir, FILE), jsonText(known))
   }
 
   #of(projectDir: string): Promise<Record<string, KnownMedia>> {
     const known =
       this.#known.get(projectDir) ??
-      readJson<unknown>(fileOf(projectDir), {}).then((kept) =>
+      readOwnJson<unknown>(projectDir, FILE, {}).then((kept) =>
         isRecord(kept) ? (kept as Record<string, KnownMedia>) : {},
       )
     this.#known.set(projectDir, known)
     return known
   }
 }
-
-const fileOf = (projectDir: string) => join(projectDir, ".pelmor", "library-media.json")

@@ -1,10 +1,9 @@
-import { homedir } from "node:os"
 import { basename, isAbsolute, join, relative, sep } from "node:path"
 import { fileURLToPath } from "node:url"
 import { Failure, invalidInput } from "../../shared/failure"
 import type { AssetKind, AssetProbe } from "../../shared/media/assets"
 import { isWebAddress, type LibraryAddress, parseAddress } from "../../shared/media/src-name"
-import { exists, isTaken } from "../files/paths"
+import { exists, fromHome, isTaken } from "../files/paths"
 import { endOfAddress } from "../media/web-source"
 import { repairLink } from "./footage-store/links"
 import { LibraryMedia } from "./known-media"
@@ -47,8 +46,7 @@ export class Sources {
     const address = parseAddress(src)
     if (address) return this.#resolveAddress(project, address)
     if (src.startsWith("file://")) return filePath(src)
-    if (isAbsolute(src)) return src
-    if (src.startsWith("~/")) return join(homedir(), src.slice(2))
+    if (isAbsolute(fromHome(src))) return fromHome(src)
     if (!project) {
       throw new Failure("no-project", `"${src}" is a library path; pass projectId (or use an absolute path)`)
     }

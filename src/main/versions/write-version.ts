@@ -1,6 +1,7 @@
-import { lstat, readFile, rm } from "node:fs/promises"
-import { join } from "node:path"
+import { lstat, rm } from "node:fs/promises"
+import { dirname, join } from "node:path"
 import { Failure } from "../../shared/failure"
+import { ownFile, ownFolder, readOwn } from "../files/own-files"
 import { sameFile } from "../files/paths"
 import { ConflictError, type Rewrite } from "../files/rewrites"
 import { writeFileAtomic } from "../files/write-file"
@@ -37,7 +38,11 @@ export async function writeVersion(
   const rewrites = planRewrites(now, then)
   const links = await linksInTheWay(dir, rewrites)
   try {
-    for (const { path, text } of rewrites) if (links.has(path)) await writeFileAtomic(join(dir, path), text!)
+    for (const { path, text } of rewrites) {
+      if (!links.has(path)) continue
+      await ownFolder(dir, dirname(path))
+      await writeFileAtomic(join(dir, path), text!)
+    }
     const others = rewrites.filter(({ path }) => !links.has(path))
     const due = { path: FOOTAGE_DUE, expect: null, text: version }
     if (others.length > 0) await projects.rewrite(project, [due, ...others])
@@ -50,7 +55,7 @@ export async function writeVersion(
     )
   }
   const footage = await relink(dir, then.get("assets.yml"))
-  await rm(join(dir, FOOTAGE_DUE), { force: true })
+  await rm(await ownFile(dir, FOOTAGE_DUE), { force: true })
   const written = rewrites.map(({ path }) => path)
   if (footage.relinked.length > 0 || written.some((path) => path.startsWith("assets/"))) {
     await readLibrary(dir)
@@ -61,12 +66,11 @@ export async function writeVersion(
 
 /** Brings the footage of a version that the app was writing when it ended. */
 export async function bringDueFootage(repo: Repo): Promise<boolean> {
-  const note = join(repo.dir, FOOTAGE_DUE)
-  const version = await readFile(note, "utf8").catch(() => undefined)
-  if (version === undefined) return false
+  const version = await readOwn(repo.dir, FOOTAGE_DUE)
+  if (version === null) return false
   const manifest = await repo.textOf(version, "assets.yml").catch(() => undefined)
   const { relinked } = await relink(repo.dir, manifest)
-  await rm(note, { force: true })
+  await rm(await ownFile(repo.dir, FOOTAGE_DUE), { force: true })
   return relinked.length > 0
 }
 

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
-import { join, posix } from "node:path"
+import { posix } from "node:path"
 import { utf8 } from "../../files/content"
-import { insideRoot } from "../../files/paths"
+import { ownFile } from "../../files/own-files"
 import { SourceFile, UnparseableError } from "./file"
 
 /** The new text of a file, relative to the project, and the one that it was made from. */
@@ -28,12 +28,10 @@ export class SourceWriter {
     const path = posix.normalize(name)
     const open = this.files.get(path)
     if (open || this.broken.has(path) || !SCRIPT.test(path)) return open
-    const absolute = join(this.root, path)
-    const [isInside, bytes] = await Promise.all([
-      insideRoot(this.root, absolute),
-      readFile(absolute).catch(() => undefined),
-    ])
-    if (!isInside || !bytes) return undefined
+    const bytes = await ownFile(this.root, path)
+      .then((file) => readFile(file))
+      .catch(() => undefined)
+    if (!bytes) return undefined
     try {
       // Text in another encoding would come back changed, wherever the edit is.
       const text = utf8(bytes)

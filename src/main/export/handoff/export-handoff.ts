@@ -1,11 +1,11 @@
-import { dirname, resolve } from "node:path"
+import { dirname } from "node:path"
 import type { ExportRange } from "../../../shared/export/plan"
 import type { HandoffFormat, HandoffResult } from "../../../shared/handoff/format"
 import { serial } from "../../files/serial"
 import { log } from "../../log/log"
 import type { Projects } from "../../projects/projects"
 import type { Worker } from "../../windows/worker"
-import { defaultTarget, freePath } from "../target"
+import { exportTarget, freePath } from "../target"
 import { writeHandoff } from "./write-handoff"
 
 /** What a handoff needs of the app. */
@@ -32,7 +32,7 @@ export async function exportHandoff(
 ): Promise<HandoffResult> {
   await host.projects.ensureCompiles(projectId)
   const { id, dir } = host.projects.get(projectId)
-  const asked = path ? resolve(dir, "exports", path) : defaultTarget(dir, sceneId, format)
+  const asked = await exportTarget(dir, sceneId, format, path)
   const plan = await host.worker.ask("handoff", { projectId: id, id: sceneId, range })
   // Two at once must not find the same name free.
   const result = await serial(`handoff ${dirname(asked)}`, () =>

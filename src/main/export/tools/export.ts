@@ -13,7 +13,7 @@ import type { ProjectRecord } from "../../registry/registry"
 import type { ExportHost } from "../export-scene"
 import { exportSettings } from "../export-settings"
 import { exportHandoff } from "../handoff/export-handoff"
-import { defaultTarget, freePath, normalizeConfig } from "../target"
+import { exportTarget, freePath, normalizeConfig } from "../target"
 import type { UserPresets } from "../user-presets"
 import { renderScene } from "./render-scene"
 import { exportRange, presetSettings } from "./settings"
@@ -92,7 +92,7 @@ async function render(host: ExportToolHost, project: ProjectRecord, asked: Asked
   const { scene, path, range, overwrite, allowOffline } = asked
   await host.projects.ensureCompiles(project.id)
   const config = normalizeConfig(await settingsFor(host.exportPresets, project, asked), path)
-  const wanted = path || defaultTarget(project.dir, scene, config.format)
+  const wanted = await exportTarget(project.dir, scene, config.format, path)
   // From here to the job's start nothing waits, so no other export can take the name.
   const free = overwrite ? wanted : freePath(wanted, host.exporter.queue.pathTaken)
   const request = { projectId: project.id, sceneId: scene, path: free, config, range, allowOffline }

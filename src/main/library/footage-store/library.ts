@@ -1,6 +1,6 @@
-import type { Dirent } from "node:fs"
-import { lstat, readdir } from "node:fs/promises"
-import { join } from "node:path"
+import { lstat } from "node:fs/promises"
+import { basename, join } from "node:path"
+import { walkFolder } from "../../files/walk-folder"
 
 /** How programs name files that are on their way. */
 const IN_PROGRESS = /\.(part|tmp|crdownload|download|ytdl)$/i
@@ -20,22 +20,14 @@ export function assetsDir(dir: string): string {
  * into the data of tools.
  */
 export async function libraryEntries(dir: string): Promise<LibraryEntries> {
-  const found: LibraryEntries = { files: [], links: [] }
   const root = assetsDir(dir)
-
-  async function walk(folder: string): Promise<void> {
-    const entries = await readdir(join(root, folder), { withFileTypes: true }).catch((): Dirent[] => [])
-    for (const entry of entries.sort((a, b) => (a.name < b.name ? -1 : 1))) {
-      if (entry.name.startsWith(".") || IN_PROGRESS.test(entry.name)) continue
-      const path = folder ? `${folder}/${entry.name}` : entry.name
-      if (entry.isDirectory()) await walk(path)
-      else if (entry.isFile()) found.files.push(path)
-      else if (entry.isSymbolicLink()) found.links.push(path)
-    }
+  if (await isLink(root)) return { files: [], links: [] }
+  const isMedia = (name: string) => !name.startsWith(".") && !IN_PROGRESS.test(name)
+  const { files, links } = await walkFolder(root, (_path, name) => isMedia(name))
+  return {
+    files: files.filter((path) => isMedia(basename(path))),
+    links: links.filter((path) => isMedia(basename(path))),
   }
-
-  if (!(await isLink(root))) await walk("")
-  return found
 }
 
 /** Whether a folder on the way to a library path, `assets` included, is linked in from elsewhere. */

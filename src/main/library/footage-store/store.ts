@@ -1,5 +1,6 @@
-import { lstat, readdir, readFile } from "node:fs/promises"
+import { lstat, readdir } from "node:fs/promises"
 import { extname, join } from "node:path"
+import { ownFile, ownFolder, readOwn } from "../../files/own-files"
 import { makeFolder } from "../../files/paths"
 import { writeFileAtomic } from "../../files/write-file"
 import { contentId, type FileStamp, sameBytes, wholeId } from "./content-id"
@@ -17,8 +18,10 @@ play. Do not delete this folder: it is not a cache (.pelmor/cache/ is the only d
 /** What most disks take. */
 const NAME_BYTES_MAX = 255
 
+const STORE = join(".pelmor", "media")
+
 export function storeDir(dir: string): string {
-  return join(dir, ".pelmor", "media")
+  return join(dir, STORE)
 }
 
 export function storeName(name: string, id: string): string {
@@ -34,12 +37,15 @@ export function idOfStoreName(name: string): string | null {
   return /\.([0-9a-f]{16})(\.[^./\\]*)?$/.exec(name)?.[1] ?? null
 }
 
-/** The full paths of the stored files by their content ids. */
+/** The full paths of the stored files by their content ids. A link that somebody put there is none of them. */
 export async function storedFiles(dir: string): Promise<Map<string, string>> {
   const files = new Map<string, string>()
-  for (const name of await readdir(storeDir(dir)).catch(() => [])) {
-    const id = idOfStoreName(name)
-    if (id && !files.has(id)) files.set(id, join(storeDir(dir), name))
+  const entries = await ownFolder(dir, STORE)
+    .then((folder) => readdir(folder, { withFileTypes: true }))
+    .catch(() => [])
+  for (const entry of entries) {
+    const id = idOfStoreName(entry.name)
+    if (id && entry.isFile() && !files.has(id)) files.set(id, join(storeDir(dir), entry.name))
   }
   return files
 }
@@ -75,7 +81,7 @@ export async function storeSize(dir: string): Promise<number> {
 }
 
 export async function prepareStore(dir: string): Promise<void> {
-  const readme = join(storeDir(dir), "README.txt")
-  await makeFolder(storeDir(dir))
-  if ((await readFile(readme, "utf8").catch(() => null)) !== README) await writeFileAtomic(readme, README)
+  const readme = join(STORE, "README.txt")
+  await makeFolder(await ownFolder(dir, STORE))
+  if ((await readOwn(dir, readme)) !== README) await writeFileAtomic(await ownFile(dir, readme), README)
 }

@@ -1,6 +1,6 @@
-import { readFile } from "node:fs/promises"
+import { readFile, stat } from "node:fs/promises"
 import { basename, isAbsolute } from "node:path"
-import { Failure } from "../../../shared/failure"
+import { Failure, invalidInput } from "../../../shared/failure"
 import { MEDIA_EXTENSIONS } from "../../../shared/media/assets"
 import type { BinRequest } from "../../../shared/media/library"
 import { isWebAddress } from "../../../shared/media/src-name"
@@ -10,6 +10,9 @@ import type { AssetLibrary, AssetUse } from "../asset-library"
 import { watchFolderFor } from "../links/link-watch"
 import type { RelinkedFile } from "../links/relink-file"
 import type { Sources } from "../sources"
+
+/** The words of a day are far less. */
+const WORDS_MAX = 64 * 1024 * 1024
 
 const MEDIA_FILTER = { name: "Media", extensions: [...MEDIA_EXTENSIONS] }
 
@@ -46,10 +49,17 @@ export function assetHandlers(
 
     "media:read-text": async (project: string | undefined, src: string) => {
       const path = await sources.resolveSrc(project, src)
-      if (!isWebAddress(path)) return { text: await readFile(path, "utf8"), name: basename(path) }
+      if (!isWebAddress(path)) return { text: await readWords(path), name: basename(path) }
       const answer = await fetchWeb(path)
       if (!answer.ok) throw new Failure("network", `${path} answered ${answer.status}`)
       return { text: await answer.text(), name: path }
     },
   }
+}
+
+/** Clips name any file, also one that whoever opens it waits for for ever. */
+async function readWords(path: string): Promise<string> {
+  const found = await stat(path)
+  if (found.isFile() && found.size <= WORDS_MAX) return readFile(path, "utf8")
+  throw invalidInput(`${path} is no text file. Name one with the words and their times.`)
 }

@@ -6,7 +6,7 @@ import { dropTake, keepTake, recoverTakes, saveRecording } from "../../media/sou
 import { soundBlock } from "../../media/sound/sound-blocks"
 import { syncOffset } from "../../media/sync/sync-offset"
 import { clipPeaks, clipThumbnail } from "../../media/timeline/clip-media"
-import { cacheDir } from "../../media/timeline/media-cache"
+import { cacheFolder } from "../../media/timeline/media-cache"
 import { mediaStamps, resolveMedia } from "../resolve-media"
 import type { Sources } from "../sources"
 
@@ -30,7 +30,7 @@ export function mediaHandlers(sources: Sources, assetsChanged: (project: string)
       soundBlock(await sources.resolveSrc(project, src), block),
     "media:sync": async (project: string, reference: string, clip: string) => {
       const [target, synced] = await Promise.all([reference, clip].map((src) => sources.resolveSrc(project, src)))
-      return syncOffset(target!, synced!, cacheDir(dirOf(project), "sync"))
+      return syncOffset(target!, synced!, await cacheFolder(dirOf(project), "sync"))
     },
     "media:transcribe-scene": async (
       _project: string,

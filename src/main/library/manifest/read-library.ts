@@ -4,7 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { isDeepStrictEqual } from "node:util"
 import { Failure } from "../../../shared/failure"
 import type { Library } from "../../../shared/media/library"
-import { readForWriting } from "../../files/content"
+import { ownFile, readOwn } from "../../files/own-files"
 import { replaceFile } from "../../files/replace-file"
 import { serial } from "../../files/serial"
 import { log } from "../../log/log"
@@ -35,6 +35,8 @@ export interface ManifestWritten {
   before: string
   after: string
 }
+
+const MANIFEST = "assets.yml"
 
 const ATTEMPTS = 3
 
@@ -148,7 +150,7 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
       if (!(await write(dir, next, await renderManifest(next), text))) continue
     } catch (error) {
       // A full or read-only disk takes nothing from what is there to see.
-      log("warn", `[libraries] could not write ${join(dir, "assets.yml")}: ${(error as Error).message}`)
+      log("warn", `[libraries] could not write ${join(dir, MANIFEST)}: ${(error as Error).message}`)
       return answer
     }
     const listed = recordsOf(next)
@@ -175,7 +177,7 @@ function isAsListed(records: ReadonlyMap<string, AssetRecord>, file: Found, fact
 
 async function readManifest(dir: string): Promise<{ text: string | null; manifest: Manifest }> {
   const known = keptOf(dir)
-  const text = await readWhole(join(dir, "assets.yml"), known.text)
+  const text = await readWhole(dir, known.text)
   if (text !== known.text || !known.manifest) {
     // A program that saves on a full disk leaves an empty file: what was in it is written anew.
     if (!isBlank(text) || !known.manifest) known.manifest = parseManifest(text ?? "")
@@ -187,19 +189,19 @@ async function readManifest(dir: string): Promise<{ text: string | null; manifes
 const isBlank = (text: string | null) => text?.trim() === ""
 
 /** Many programs save in place: for a moment the file is empty, or ends early. So a text that is new has to stand still. */
-async function readWhole(path: string, known: string | undefined): Promise<string | null> {
-  let text = await readForWriting(path)
+async function readWhole(dir: string, known: string | undefined): Promise<string | null> {
+  let text = await readOwn(dir, MANIFEST)
   while (text !== null && text !== known) {
-    const savedAtMs = (await stat(path).catch(() => undefined))?.mtimeMs ?? 0
+    const savedAtMs = (await stat(join(dir, MANIFEST)).catch(() => undefined))?.mtimeMs ?? 0
     if (Math.abs(Date.now() - savedAtMs) > SAVED_WITHIN_MS) break
     await sleep(SAVED_WITHIN_MS / 2)
-    text = await readForWriting(path)
+    text = await readOwn(dir, MANIFEST)
   }
   return text
 }
 
 async function write(dir: string, manifest: Manifest, text: string, before: string | null): Promise<boolean> {
-  if (!(await replaceFile(join(dir, "assets.yml"), text, before))) return false
+  if (!(await replaceFile(await ownFile(dir, MANIFEST), text, before))) return false
   Object.assign(keptOf(dir), { text, manifest })
   return true
 }

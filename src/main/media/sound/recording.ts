@@ -1,6 +1,7 @@
 import { appendFile, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises"
 import { basename, dirname, extname, join, parse } from "node:path"
 import { Failure } from "../../../shared/failure"
+import { ownFile, ownFolder } from "../../files/own-files"
 import { makeFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
 import { log } from "../../log/log"
@@ -24,9 +25,10 @@ export interface Take {
 export async function saveRecording(projectDir: string, bytes: Uint8Array): Promise<Take> {
   const folder = join(projectDir, "assets", "voiceover")
   await makeFolder(folder)
-  await makeFolder(join(projectDir, ".pelmor"))
+  const data = await ownFolder(projectDir, ".pelmor")
+  await makeFolder(data)
   // On the same disk as the assets, so that the take appears there whole or not at all.
-  const work = await mkdtemp(join(projectDir, ".pelmor", "take-"))
+  const work = await mkdtemp(join(data, "take-"))
   try {
     const [recorded, take] = [join(work, "take.webm"), join(work, "take.wav")]
     await writeFile(recorded, bytes)
@@ -44,7 +46,7 @@ export async function saveRecording(projectDir: string, bytes: Uint8Array): Prom
 }
 
 /** While a take is recorded, what there is of it grows in here. */
-const takesIn = (projectDir: string) => join(projectDir, ".pelmor", "takes")
+const TAKES = join(".pelmor", "takes")
 
 /** Adds the next piece to a take that is being recorded. */
 export function keepTake(projectDir: string, take: string, bytes: Uint8Array): Promise<void> {
@@ -59,17 +61,19 @@ export function dropTake(projectDir: string, take: string): Promise<void> {
   return inTake(projectDir, take, (file) => rm(file, { force: true }))
 }
 
-function inTake(projectDir: string, take: string, work: (file: string) => Promise<void>): Promise<void> {
-  const file = join(takesIn(projectDir), `${basename(take)}.webm`)
-  return serial(file, () => work(file))
+async function inTake(projectDir: string, take: string, work: (file: string) => Promise<void>): Promise<void> {
+  const file = join(TAKES, `${basename(take)}.webm`)
+  return serial(join(projectDir, file), async () => work(await ownFile(projectDir, file)))
 }
 
 /** Saves the takes during which the app ended; gives where the library has them. */
 export async function recoverTakes(projectDir: string): Promise<string[]> {
   const saved: string[] = []
-  for (const name of await readdir(takesIn(projectDir)).catch(() => [])) {
-    const file = join(takesIn(projectDir), name)
+  const folder = await ownFolder(projectDir, TAKES)
+  for (const name of await readdir(folder).catch(() => [])) {
+    const file = join(folder, name)
     try {
+      await ownFile(projectDir, join(TAKES, name))
       if ((await probe(file)).duration) saved.push((await saveRecording(projectDir, await readFile(file))).lib)
       await rm(file)
     } catch (error) {

@@ -1,12 +1,12 @@
 import { readFile } from "node:fs/promises"
-import { basename, join } from "node:path"
+import { basename } from "node:path"
 import { writeFileAtomic } from "../../files/write-file"
 import { log } from "../../log/log"
 import { ffmpegFailure } from "../ffmpeg"
 import { grabFrames } from "../frames/grab-frame"
 import { pcmArgs } from "../sound/decode"
 import { streamSamples } from "../sound/samples"
-import { cacheDir, cacheKey, decodingSlot } from "./media-cache"
+import { cacheFile, cacheKey, decodingSlot } from "./media-cache"
 
 // What the timeline draws on its clips.
 
@@ -17,7 +17,7 @@ const PNG_END = Buffer.from([0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82])
 
 /** A file's waveform, one byte for each stretch; null for a file without sound. */
 export async function clipPeaks(projectDir: string, path: string, perSecond = 50): Promise<Uint8Array | null> {
-  const cached = join(cacheDir(projectDir, "peaks"), `${await cacheKey(path, String(perSecond))}.u8`)
+  const cached = await cacheFile(projectDir, "peaks", `${await cacheKey(path, String(perSecond))}.u8`)
   const kept = await readFile(cached).catch(() => undefined)
   if (kept) return kept
   const peaks = await decodingSlot(() => readPeaks(path, perSecond)).catch(() => undefined)
@@ -55,7 +55,7 @@ export async function clipThumbnail(
 ): Promise<string | null> {
   // Filmstrips of every zoom share the pictures of a half-second grid.
   const at = Math.max(0, Math.round(time * 2) / 2)
-  const cached = join(cacheDir(projectDir, "thumbs"), `${await cacheKey(path, `${at}:${height}`)}.png`)
+  const cached = await cacheFile(projectDir, "thumbs", `${await cacheKey(path, `${at}:${height}`)}.png`)
   const kept = await readFile(cached).catch(() => undefined)
   const isWhole = kept?.subarray(-PNG_END.length).equals(PNG_END)
   const png = isWhole ? kept : await newThumbnail(path, at, height)

@@ -1,9 +1,10 @@
 import { basename, dirname, relative, resolve } from "node:path"
-import { Failure, invalidInput } from "../../../shared/failure"
+import { Failure } from "../../../shared/failure"
 import { readForWriting } from "../../files/content"
 import { journaled } from "../../files/journal"
 import { requireFolder } from "../../files/missing-folder"
-import { insideRoot, makeFolder } from "../../files/paths"
+import { ownFile } from "../../files/own-files"
+import { makeFolder } from "../../files/paths"
 import { replaceFile } from "../../files/replace-file"
 import { applyRewrites, type Rewrite, type RewriteHooks } from "../../files/rewrites"
 import type { ProjectState } from "../project-state"
@@ -33,10 +34,7 @@ export async function writeText(
   next: string | ((onDisk: string | null) => string),
   { expect, agent }: WriteOptions,
 ): Promise<TextWritten> {
-  const file = resolve(state.dir, path)
-  if (file === resolve(state.dir) || !(await insideRoot(state.dir, file))) {
-    throw invalidInput(`${path} is outside the project`)
-  }
+  const file = await ownFile(state.dir, path)
   const name = relative(state.dir, file)
   await requireFolder(state.record, `${basename(file)} was not saved`)
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {

@@ -1,6 +1,6 @@
 import { join } from "node:path"
-import { readForWriting } from "../../files/content"
-import { exists } from "../../files/paths"
+import { ownFile, readOwn } from "../../files/own-files"
+import { isTaken } from "../../files/paths"
 import { replaceFile } from "../../files/replace-file"
 
 // Each project tells the coding agents that open it what it is. The person's own notes stand below the mark.
@@ -13,12 +13,12 @@ export const MARK = "<!-- Pelmor writes everything above this line. Notes of you
  */
 export async function ensureAgentGuide(folder: string, name: string, docsDir: string): Promise<void> {
   const guide = agentsGuide(name, folder, docsDir)
-  const path = join(folder, "AGENTS.md")
-  const text = await readForWriting(path)
+  const path = await ownFile(folder, "AGENTS.md")
+  const text = await readOwn(folder, "AGENTS.md")
   const refreshed = text === null ? guide : withNotes(guide, text)
   if (refreshed !== text) await replaceFile(path, refreshed, text)
   const pointer = join(folder, "CLAUDE.md")
-  if (!(await exists(pointer))) await replaceFile(pointer, "@AGENTS.md\n", null)
+  if (!(await isTaken(pointer))) await replaceFile(pointer, "@AGENTS.md\n", null)
 }
 
 function withNotes(guide: string, text: string): string {

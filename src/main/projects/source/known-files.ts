@@ -67,7 +67,8 @@ export class KnownFiles {
 export async function findFile(path: string): Promise<FoundFile | undefined> {
   const entry = await stat(path).catch(() => undefined)
   if (entry?.isDirectory()) return undefined
-  if (!entry) return { digest: ABSENT }
+  // Whoever opens a pipe or a device may wait for ever.
+  if (!entry?.isFile()) return { digest: ABSENT }
   if (entry.size > DIGEST_MAX) return { digest: `${entry.size}:${entry.mtimeMs}` }
   const text = await readText(path)
   return text === undefined ? { digest: ABSENT } : { digest: sha1(text), text }

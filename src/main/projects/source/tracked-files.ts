@@ -1,7 +1,7 @@
-import type { Dirent } from "node:fs"
-import { lstat, readdir, readFile } from "node:fs/promises"
-import { join } from "node:path"
+import { lstat, readFile } from "node:fs/promises"
+import { basename, join } from "node:path"
 import { utf8 } from "../../files/content"
+import { walkFolder } from "../../files/walk-folder"
 
 // What a version holds: the text of a project, which is the edit. Footage, outputs, packages and the data of tools are
 // never part of it, whatever the project's own ignore files say.
@@ -32,9 +32,10 @@ export interface Tracked {
 /** Reads what a version of the project would hold now. Which files the limits cut off is the same at each reading. */
 export async function readTracked(dir: string): Promise<Tracked> {
   const files = new Map<string, string>()
-  let partial = false
   let total = 0
-  const paths = await textPaths(dir, "")
+  const walk = await walkFolder(dir, (_path, name) => !name.startsWith(".") && !UNTRACKED_DIRS.has(name))
+  const paths = walk.files.filter((path) => isTextName(basename(path)))
+  let partial = !walk.isWhole
   for (let at = 0; at < paths.length; at += READ_AT_ONCE) {
     if (files.size === FILES_MAX) return { files, partial: true }
     const batch = paths.slice(at, at + READ_AT_ONCE)
@@ -72,21 +73,6 @@ export function trackable(path: string): boolean {
 /** Whether a version holds a file of the library as text, so that it stays an ordinary file that people can edit. */
 export function textAsset(name: string, size: number, bytes?: Uint8Array): boolean {
   return isTextName(name) && size <= TEXT_MAX && (!bytes || utf8(bytes) !== null)
-}
-
-async function textPaths(dir: string, folder: string): Promise<string[]> {
-  const entries = await readdir(join(dir, folder), { withFileTypes: true }).catch((): Dirent[] => [])
-  const found = await Promise.all(
-    entries
-      .sort((a, b) => (a.name < b.name ? -1 : 1))
-      .map((entry) => {
-        const path = folder ? `${folder}/${entry.name}` : entry.name
-        if (entry.isFile()) return isTextName(entry.name) ? [path] : []
-        const isEntered = entry.isDirectory() && !entry.name.startsWith(".") && !UNTRACKED_DIRS.has(entry.name)
-        return isEntered ? textPaths(dir, path) : []
-      }),
-  )
-  return found.flat()
 }
 
 /** Nothing for a file that has gone or cannot be read. */

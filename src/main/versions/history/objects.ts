@@ -13,6 +13,8 @@ import { readTreeBytes, type TreeEntry, treeBytes } from "./tree-format"
 
 const WRITTEN_AT_ONCE = 8
 
+const ENTRIES_MAX = 100_000
+
 /** So much text is hashed before others have their turn. */
 const HASHED_AT_ONCE = 2 * 1024 * 1024
 
@@ -66,12 +68,16 @@ export class GitObjects {
     return this.#write("tree", treeBytes(entries))
   }
 
-  async readTree(id: string, folder = ""): Promise<Map<string, string>> {
+  async readTree(id: string): Promise<Map<string, string>> {
     const files = new Map<string, string>()
-    for (const entry of await this.#readFolder(id)) {
-      const path = folder + entry.name
-      if (!entry.isFolder) files.set(path, entry.id)
-      else for (const [inside, id] of await this.readTree(entry.id, `${path}/`)) files.set(inside, id)
+    const folders = [{ id, path: "" }]
+    // A few folders that hold each other many times over would never end.
+    for (const { id, path } of folders) {
+      for (const entry of await this.#readFolder(id)) {
+        if (entry.isFolder) folders.push({ id: entry.id, path: `${path}${entry.name}/` })
+        else files.set(path + entry.name, entry.id)
+      }
+      if (files.size + folders.length > ENTRIES_MAX) throw new Failure("blocked", "A version holds far too many files.")
     }
     return files
   }

@@ -2,6 +2,7 @@ import { mkdir, readFile, rename } from "node:fs/promises"
 import { join } from "node:path"
 import git from "isomorphic-git"
 import { Failure } from "../../../shared/failure"
+import { ownTree } from "../../files/own-files"
 import { exists, makeFolder } from "../../files/paths"
 import { log } from "../../log/log"
 import { TEXT_EXTENSIONS, type Tracked } from "../../projects/source/tracked-files"
@@ -45,10 +46,11 @@ const checked = new Set<string>()
 /** The versions before damaged ones, each of which costs a look at everything in its history. */
 const wayPast = new Map<string, Version>()
 
+/** The histories in which nothing leads out of their projects. */
+const ordinary = new Set<string>()
+
 /** Where a project's history is. */
-function gitDir(dir: string): string {
-  return join(dir, ".pelmor", "versions")
-}
+const HISTORY = join(".pelmor", "versions")
 
 /**
  * The history of one project: a git repository whose work tree is the project's folder. What goes into a version is
@@ -60,13 +62,15 @@ export class Repo {
   readonly #objects
 
   constructor(readonly dir: string) {
-    this.gitdir = gitDir(dir)
+    this.gitdir = join(dir, HISTORY)
     this.#objects = new GitObjects(this.gitdir)
     this.#at = { fs: gitFiles, gitdir: this.gitdir, cache: {} }
   }
 
   /** Makes sure that there is a history to write to. Gives the path to which an unreadable one was moved. */
   async ensure(): Promise<string | null> {
+    if (!ordinary.has(this.gitdir)) await ownTree(this.dir, HISTORY)
+    ordinary.add(this.gitdir)
     if (!(await exists(join(this.gitdir, "HEAD")))) {
       await this.#create()
       return null
