@@ -21,6 +21,7 @@ const targets = [
       main: "src/main/index.ts",
       "compiler-thread": "src/main/compiler/thread.ts",
       "unbzip-thread": "src/main/models/archive/unbzip-thread.ts",
+      "speech-host": "src/main/speech/host/speech-host.ts",
       lifeline: "src/main/hosts/lifeline.ts",
     },
     outdir: out,

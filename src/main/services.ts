@@ -19,9 +19,12 @@ import { Sources } from "./library/sources"
 import { log } from "./log/log"
 import { keepProbes } from "./media/probe"
 import { ProbeStore } from "./media/probe-store"
+import { Preparer } from "./models/preparer"
 import { Projects } from "./projects/projects"
 import { pruneView } from "./projects/prune-view"
 import { ViewState } from "./projects/view-state"
+import { ModelHost } from "./speech/model-host"
+import { Transcriber } from "./speech/transcriber"
 import { ExternalRuns } from "./versions/external-runs"
 import { Versions } from "./versions/versions"
 import type { Worker } from "./windows/worker"
@@ -60,6 +63,15 @@ export function createServices({ userData, resources, worker, trash }: Surroundi
   })
   const exportPresets = new UserPresets(join(userData, "export-presets.json"))
   const exporter = new Exporter()
+  const models = join(userData, "models")
+  const modelHost = new ModelHost()
+  const modelPreparer = new Preparer(models)
+  const transcriber = new Transcriber({
+    dir: models,
+    cacheDir: join(userData, "cache", "transcripts"),
+    host: modelHost,
+    preparer: modelPreparer,
+  })
 
   // What they do for one another.
   projects.view = view
@@ -95,10 +107,15 @@ export function createServices({ userData, resources, worker, trash }: Surroundi
     externalRuns,
     exportPresets,
     exporter,
+    models,
+    modelHost,
+    modelPreparer,
+    transcriber,
 
     /** What is under way is finished or given up, and everything is on disk. */
     async close(): Promise<void> {
       libraries.close()
+      modelHost.stop()
       // Side by side: an export's disk that hangs costs nothing else.
       await Promise.all([
         // What agents have done is kept in a version while their projects are open.

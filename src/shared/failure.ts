@@ -51,3 +51,6 @@ export function failureData(error: unknown): FailureData {
 export function invalidInput(sentence: string, data?: FailureData): Failure {
   return new Failure("invalid-input", sentence, data)
 }
+
+/** Somebody called it off. */
+export const canceled = () => new Failure("canceled", "Canceled")

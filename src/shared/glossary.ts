@@ -7,8 +7,8 @@ export type Glossary = Record<string, string[]>
 
 const GLOSSARY_LIMITS = { terms: 200, soundsLike: 20, length: 80 }
 
-/** What spellings are compared by: letters and digits, whatever their case and accents. */
-function glossaryKey(text: string): string {
+/** What spellings are compared by: letters and digits, whatever their case and accents. "GNU/Linux" is "gnulinux". */
+export function glossaryKey(text: string): string {
   return text
     .normalize("NFKD")
     .replace(/\p{M}/gu, "")
@@ -34,4 +34,18 @@ export function cleanGlossary(raw: unknown): Glossary {
 
 function isUsable(text: string): boolean {
   return text.length <= GLOSSARY_LIMITS.length && glossaryKey(text) !== ""
+}
+
+/** A term in several of them keeps all that may be heard for it. */
+export function mergeGlossaries(...glossaries: readonly Glossary[]): Glossary {
+  const merged = new Map<string, string[]>()
+  for (const [term, heard] of glossaries.flatMap((glossary) => Object.entries(glossary))) {
+    merged.set(term, [...new Set([...(merged.get(term) ?? []), ...heard])])
+  }
+  return Object.fromEntries(merged)
+}
+
+export function withoutTerms(glossary: Glossary, terms: readonly string[]): Glossary {
+  const gone = new Set(terms.map(glossaryKey))
+  return Object.fromEntries(Object.entries(glossary).filter(([term]) => !gone.has(glossaryKey(term))))
 }

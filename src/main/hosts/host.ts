@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { Failure } from "../../shared/failure"
+import { canceled, Failure } from "../../shared/failure"
 import type { Answer, Job, Reply, Request, Tell, Work } from "./work"
 
 // Work that takes the processor for long, or that can take its whole process down, runs in a thread or a child process
@@ -134,5 +134,3 @@ export class Host<Handlers extends Work> {
     if (this.options.idleMs !== undefined) this.#idle = setTimeout(() => this.stop(), this.options.idleMs).unref()
   }
 }
-
-const canceled = () => new Failure("canceled", "Canceled")

@@ -5,11 +5,9 @@ import type { AppEvents } from "./channels"
 type Broadcast = <Name extends keyof AppEvents>(event: Name, ...values: AppEvents[Name]) => void
 
 /** Tells every window what changed, whoever changed it. */
-export function broadcastEvents(
-  { workspaces, projects, versions, libraries, exporter }: Services,
-  broadcast: Broadcast,
-): void {
-  const { queue } = exporter
+export function broadcastEvents(services: Services, broadcast: Broadcast): void {
+  const { workspaces, projects, versions, libraries, transcriber } = services
+  const { queue } = services.exporter
   versions.on("changed", (id) => broadcast("project:versions-changed", id))
   projects.on("compiled", (id) => broadcast("project:changed", id))
   projects.on("assets", (id) => broadcast("project:assets-changed", id))
@@ -19,6 +17,20 @@ export function broadcastEvents(
   projects.on("list", () => broadcast("project:list-changed"))
   workspaces.on("changed", () => broadcast("workspace:changed"))
   libraries.watch(() => broadcast("project:asset-library-changed"))
+  transcriber.onInstall(seldom((progress) => broadcast("app:transcriber-progress", progress)))
   queue.onJob((job) => broadcast("jobs:update", publicJob(job)))
   queue.onJobsGone((ids) => broadcast("jobs:removed", ids))
+}
+
+const REPORT_EVERY_MS = 250
+
+/** Downloads tell of each piece that arrives. People see a few reports a second, and always the last. */
+function seldom<Progress extends { received: number; total: number }>(tell: (progress: Progress | null) => void) {
+  let toldMs = Number.NEGATIVE_INFINITY
+  return (progress: Progress | null) => {
+    const now = performance.now()
+    if (progress && progress.received < progress.total && now - toldMs < REPORT_EVERY_MS) return
+    toldMs = now
+    tell(progress)
+  }
 }

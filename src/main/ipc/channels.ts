@@ -1,6 +1,7 @@
 // What pages may call and hear, with the types of every value. Only types: pages take them from here.
 
 import type { publicJob } from "../export/queue/job-views"
+import type { InstallProgress } from "../speech/installs"
 import type { appCalls, pageCalls } from "./install-ipc"
 
 type PageCalls = ReturnType<typeof pageCalls>
@@ -31,6 +32,7 @@ export interface AppEvents {
   "project:asset-library-changed": []
   "project:list-changed": []
   "workspace:changed": []
+  "app:transcriber-progress": [progress: InstallProgress | null]
   "jobs:update": [job: ReturnType<typeof publicJob>]
   "jobs:removed": [jobs: string[]]
   /** How many tool calls of outside agents are under way. */

@@ -16,6 +16,7 @@ import { frameHandlers } from "../media/frames/frame-readers"
 import { fileHandlers } from "../projects/handlers/files"
 import { sourceHandlers } from "../projects/handlers/source"
 import type { Services } from "../services"
+import { speechHandlers } from "../speech/handlers"
 import { versionHandlers } from "../versions/handlers"
 import { workspaceHandlers } from "../workspaces/handlers"
 import { appHandlers } from "./app"
@@ -68,6 +69,7 @@ export function appCalls(app: IpcHost) {
     ...workspaceHandlers(services),
     ...handoffHandlers(services),
     ...mediaHandlers(sources, (project) => projects.emit("assets", project)),
+    ...speechHandlers(services),
     ...frameStreamHandlers(exporter, (frame) => shell.calls.release(frame)),
   }
 }

@@ -3,9 +3,11 @@
 import type { Tool } from "../calls/tool"
 import { exportTools } from "../export/tools/tools"
 import { mediaTools } from "../library/tools/tools"
+import { modelTools } from "../models/tool"
 import { projectTools } from "../projects/tools/tools"
 import type { Services } from "../services"
 import { soundTools } from "../sound/tools/tools"
+import { speechTools } from "../speech/tools/tools"
 import { versionTools } from "../versions/tools"
 import { type AppWindows, appTools } from "./tools/tools"
 
@@ -15,8 +17,10 @@ export function catalog(services: Services, windows: AppWindows): readonly Tool[
     ...exportTools(services),
     ...mediaTools(services),
     ...soundTools(services),
+    ...speechTools(services),
     ...versionTools(services),
     ...appTools(services, windows),
+    ...modelTools(services.models),
   ]
 }
 

@@ -2,7 +2,7 @@ import { type ChildProcess, type StdioOptions, spawn } from "node:child_process"
 import { basename } from "node:path"
 import type { Readable, Writable } from "node:stream"
 import { appEnv } from "../../shared/env"
-import { Failure } from "../../shared/failure"
+import { canceled, Failure } from "../../shared/failure"
 
 // All media work of the main process is done by ffmpeg and ffprobe, and every one of them starts here.
 
@@ -148,8 +148,6 @@ export function ffmpegFailure(stderr: string, code: number | null, lines: number
 
 /** Why a signal was aborted, where someone said so. */
 const abortReason = ({ reason }: AbortSignal) => (reason instanceof DOMException ? canceled() : reason)
-
-export const canceled = () => new Failure("canceled", "Canceled")
 
 /** The last lines of what a program said, as one. */
 export function lastLines(text: string, count: number): string {

@@ -1,8 +1,8 @@
 import { stat } from "node:fs/promises"
 import { availableParallelism } from "node:os"
 import pLimit from "p-limit"
+import { canceled } from "../../shared/failure"
 import type { ProbeResult } from "../../shared/media/probe"
-import { canceled } from "./ffmpeg"
 import { noFile, probeFile } from "./probe-file"
 import type { ProbeStore } from "./probe-store"
 

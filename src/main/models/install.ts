@@ -1,5 +1,6 @@
 import { mkdir, rename, rm, rmdir, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { serial } from "../files/serial"
 import { eachFile, type TakeFile } from "./archive/each-file"
 import { downloadFile } from "./download"
 import { type ModelManifest, PERMITTED_LICENSES } from "./manifests"
@@ -9,14 +10,25 @@ export type OnProgress = (received: number, total: number) => void
 
 /**
  * Downloads what is missing of a model. What has arrived when it breaks off waits in the model's folder, and the next
- * install goes on from there. Two at once in one folder would write over each other.
+ * install goes on from there.
  */
-export async function installModel(
+export function installModel(
   dir: string,
   manifest: ModelManifest,
   onProgress: OnProgress,
   signal?: AbortSignal,
 ): Promise<ModelStatus> {
+  // Two at once in one folder would write over each other.
+  return serial(dir, () => install(dir, manifest, onProgress, signal))
+}
+
+async function install(
+  dir: string,
+  manifest: ModelManifest,
+  onProgress: OnProgress,
+  signal?: AbortSignal,
+): Promise<ModelStatus> {
+  signal?.throwIfAborted()
   const { id, license } = manifest
   if (!PERMITTED_LICENSES.includes(license)) {
     throw new Error(`Model ${id} comes under ${license}, which is not a licence Pelmor may download.`)

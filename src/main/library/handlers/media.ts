@@ -1,4 +1,3 @@
-import { Failure } from "../../../shared/failure"
 import type { SoundBlock } from "../../../shared/media/sound-block"
 import { isWebAddress } from "../../../shared/media/src-name"
 import { probe } from "../../media/probe"
@@ -31,13 +30,6 @@ export function mediaHandlers(sources: Sources, assetsChanged: (project: string)
     "media:sync": async (project: string, reference: string, clip: string) => {
       const [target, synced] = await Promise.all([reference, clip].map((src) => sources.resolveSrc(project, src)))
       return syncOffset(target!, synced!, await cacheFolder(dirOf(project), "sync"))
-    },
-    "media:transcribe-scene": async (
-      _project: string,
-      _scene: string,
-      _seed: unknown,
-    ): Promise<{ transcript: unknown }> => {
-      throw new Failure("unavailable", "Speech can't be transcribed yet. Give the captions a transcript file as src.")
     },
     "project:add-recording": async (project: string, bytes: Uint8Array) => {
       const dir = dirOf(project)

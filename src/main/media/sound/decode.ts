@@ -26,5 +26,5 @@ export async function writeWav16k(
   options: Span & { signal?: AbortSignal } = {},
 ): Promise<void> {
   const { signal, ...span } = options
-  await ffmpeg(["-y", ...spanArgs(path, span), "-vn", "-ac", "1", "-ar", "16000", "-c:a", "pcm_s16le", out], { signal })
+  await ffmpeg(["-y", ...pcmArgs(path, span), "-ac", "1", "-c:a", "pcm_s16le", out], { signal })
 }

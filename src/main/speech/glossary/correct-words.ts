@@ -1,6 +1,6 @@
+import { type Glossary, glossaryKey } from "../../../shared/glossary"
 import { type TimedWord, toSeconds } from "../timed-words"
 import { isCommonWord } from "./common-words"
-import { type Glossary, glossaryKey } from "./glossary"
 
 /** What was heard, and the term that was written for it. */
 export interface Correction {

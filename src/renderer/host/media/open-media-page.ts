@@ -38,7 +38,7 @@ export async function openMediaPage(folder: TestFolder): Promise<MediaPage> {
       }),
   }
   // Tests answer for what hears speech.
-  const { "media:transcribe-scene": _, ...answers } = mediaHandlers(new Sources(projects), () => {})
+  const answers = mediaHandlers(new Sources(projects), () => {})
   handleAll(calls, answers)
   handlePages(calls, frameHandlers)
   loopback.calls.handle("media:read-text", async (_caller, _project: string, name: string) => {

@@ -4,10 +4,11 @@ import { frameSize } from "../../../runtime/scene/frame-size"
 import type { OfflineMedia } from "../../../shared/export/offline"
 import type { AudioClip, ExportRange } from "../../../shared/export/plan"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
-import { rateOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
+import { lengthOf, rateOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
 import { audioPlan } from "../plan/audio-plan"
 import { handoffClips } from "../plan/handoff-plan"
 import { offlineMedia } from "../plan/offline-media"
+import type { Window } from "../plan/scene-clips"
 import { coveredSpan, requiredSpan } from "./covered"
 
 export interface SceneRequest {
@@ -28,17 +29,18 @@ export function exportCheck({ projectId, id, range }: SceneRequest): Promise<{ o
   })
 }
 
-/** The sound of the scene's work area, which begins at `start` in the scene. */
-export function scenePlan({
-  projectId,
-  id,
-}: SceneRequest): Promise<{ clips: AudioClip[]; start: number; duration: number }> {
+/** The sound of the scene's work area, or of all of it. It begins at `start` in the scene. */
+export function scenePlan({ projectId, id, isWhole }: Omit<SceneRequest, "range"> & { isWhole?: boolean }): Promise<{
+  clips: AudioClip[]
+  start: number
+  duration: number
+}> {
   return withMount(projectId, async (mount) => {
     const scene = mount.scene(id)
     await settleCaptions(mount, scene, false)
-    const window = workAreaOf(scene, mount.spans())
-    const [start, end] = window
-    return { clips: audioPlan(mount.media, scene, mount.spans(), window), start, duration: end - start }
+    const spans = mount.spans()
+    const [start, end]: Window = isWhole ? [0, lengthOf(scene, spans)] : workAreaOf(scene, spans)
+    return { clips: audioPlan(mount.media, scene, spans, [start, end]), start, duration: end - start }
   })
 }
 

@@ -1,0 +1,79 @@
+import { join } from "node:path"
+import { canceled } from "../../shared/failure"
+import { untilAborted } from "../hosts/until-aborted"
+import { log } from "../log/log"
+import { installModel } from "./install"
+import type { ModelManifest } from "./manifests"
+import { modelStatus, verifyInstalled } from "./status"
+
+export interface DownloadProgress {
+  received: number
+  total: number
+}
+
+interface Preparation {
+  ready: Promise<void>
+  isReady: boolean
+  waiting: number
+  cancel: AbortController
+  progress?: DownloadProgress
+}
+
+/**
+ * Has single models ready when something needs them: each is downloaded where it is missing, and checked once in a run.
+ * Whoever needs the same one waits for the same download, which goes on as long as anybody does.
+ */
+export class Preparer {
+  readonly #preparations = new Map<string, Preparation>()
+
+  /** Every model has a folder of its own in `dir`. */
+  constructor(private readonly dir: string) {}
+
+  async prepare(manifest: ModelManifest, signal?: AbortSignal): Promise<void> {
+    if (signal?.aborted) throw canceled()
+    const preparation = this.#preparations.get(manifest.id) ?? this.#start(manifest)
+    preparation.waiting++
+    try {
+      await untilAborted(preparation.ready, signal)
+    } finally {
+      preparation.waiting--
+      if (preparation.waiting === 0 && !preparation.isReady) {
+        this.#forget(manifest, preparation)
+        preparation.cancel.abort()
+      }
+    }
+  }
+
+  /** How far the download of a model is; nothing while there is none. */
+  progress({ id }: ModelManifest): DownloadProgress | undefined {
+    return this.#preparations.get(id)?.progress
+  }
+
+  #start(manifest: ModelManifest): Preparation {
+    const cancel = new AbortController()
+    const preparation: Preparation = { ready: Promise.resolve(), isReady: false, waiting: 0, cancel }
+    this.#preparations.set(manifest.id, preparation)
+    preparation.ready = this.#install(manifest, preparation)
+    // The next one who needs it starts over.
+    preparation.ready.catch(() => this.#forget(manifest, preparation))
+    return preparation
+  }
+
+  async #install(manifest: ModelManifest, preparation: Preparation): Promise<void> {
+    const folder = join(this.dir, manifest.id)
+    if (!(await modelStatus(folder, manifest)).installed) {
+      log("info", `[models] downloading ${manifest.label}`)
+      const report = (received: number, total: number) => {
+        preparation.progress = { received, total }
+      }
+      await installModel(folder, manifest, report, preparation.cancel.signal)
+      preparation.progress = undefined
+    }
+    await verifyInstalled(folder, manifest)
+    preparation.isReady = true
+  }
+
+  #forget({ id }: ModelManifest, preparation: Preparation): void {
+    if (this.#preparations.get(id) === preparation) this.#preparations.delete(id)
+  }
+}

@@ -1,0 +1,51 @@
+import { join } from "node:path"
+import { z } from "zod"
+import { type Tool, tool } from "../calls/tool"
+import {
+  CAMPPLUS,
+  DPDFNET,
+  FOOTAGE,
+  KOKORO,
+  type ModelManifest,
+  PARAKEET,
+  PYANNOTE_SEGMENTATION,
+  SILERO_VAD,
+  SUPERTONIC,
+  TAGGING,
+  WAV2VEC2,
+  WHISPER_BASE,
+  WHISPER_SMALL,
+  YUNET,
+} from "./manifests"
+import { modelStatus } from "./status"
+
+const BY_TYPE: Record<"speech" | "voice" | "sound" | "image", ModelManifest[]> = {
+  speech: [PARAKEET, WAV2VEC2, SILERO_VAD, WHISPER_BASE, WHISPER_SMALL, PYANNOTE_SEGMENTATION, CAMPPLUS],
+  voice: [KOKORO, SUPERTONIC],
+  sound: [TAGGING, DPDFNET],
+  image: [FOOTAGE, YUNET],
+}
+
+/** `dir` has a folder for each model. */
+export const modelTools = (dir: string): Tool[] => [
+  tool({
+    name: "models",
+    title: "List the models on this machine",
+    description:
+      "Lists the models that Pelmor runs on this machine, and which of them are downloaded. Nothing has to be installed by hand: a tool that needs one downloads it, which takes a while the first time.",
+    input: {
+      type: z.enum(["speech", "voice", "sound", "image"]).optional().describe("Only those for one kind of work."),
+    },
+    readOnly: true,
+    async run({ type }) {
+      const types = type ? [type] : (Object.keys(BY_TYPE) as (keyof typeof BY_TYPE)[])
+      const models = types.flatMap((type) => BY_TYPE[type].map((manifest) => ({ type, manifest })))
+      return Promise.all(
+        models.map(async ({ type, manifest }) => {
+          const { id, label, installed, expectedBytes } = await modelStatus(join(dir, manifest.id), manifest)
+          return { id, type, label, installed, megabytes: Math.ceil(expectedBytes / 1e6), license: manifest.license }
+        }),
+      )
+    },
+  }),
+]

@@ -1,0 +1,18 @@
+import { isDeepStrictEqual } from "node:util"
+import { cleanGlossary, type Glossary, mergeGlossaries, withoutTerms } from "../../../shared/glossary"
+import { readPackageJson, updatePackageJson } from "../../files/package-json"
+import { glossarySetting, withGlossary } from "../../projects/settings"
+
+/** The terms that a project's recordings are corrected by. */
+export const readProjectGlossary = async (dir: string): Promise<Glossary> => glossarySetting(await readPackageJson(dir))
+
+/** Keeps terms for all later recordings of a project, and forgets others. */
+export async function updateProjectGlossary(dir: string, terms: Glossary, removed: readonly string[]): Promise<void> {
+  await updatePackageJson(dir, (pkg) => {
+    const before = glossarySetting(pkg)
+    const after = cleanGlossary(withoutTerms(mergeGlossaries(before, terms), removed))
+    // The order counts: of two alike, the first term wins.
+    if (isDeepStrictEqual(Object.entries(before), Object.entries(after))) return false
+    Object.assign(pkg, withGlossary(pkg, after))
+  })
+}

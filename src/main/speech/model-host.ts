@@ -1,0 +1,39 @@
+import { fileURLToPath } from "node:url"
+import pLimit from "p-limit"
+import { type CallOptions, Host } from "../hosts/host"
+import { runProcess } from "../hosts/run-process"
+import { untilAborted } from "../hosts/until-aborted"
+import type { Answer, Job } from "../hosts/work"
+import type { SpeechWork } from "./host/speech-host"
+
+/** Long recordings take as long as they need while the host still tells something. */
+const SILENT_MS = 15 * 60_000
+const IDLE_MS = 5 * 60_000
+
+/** The process in which the app's models run. It does one thing at a time, and ends when there is nothing to do. */
+export class ModelHost {
+  readonly #turn = pLimit(1)
+  readonly #host: Host<SpeechWork>
+
+  constructor(script = fileURLToPath(new URL("speech-host.js", import.meta.url))) {
+    this.#host = new Host<SpeechWork>({
+      name: "The transcription engine",
+      start: (listener) => runProcess(script, listener),
+      silentMs: SILENT_MS,
+      idleMs: IDLE_MS,
+    })
+  }
+
+  call<Name extends keyof SpeechWork>(
+    type: Name,
+    job: Job<SpeechWork, Name>,
+    options: CallOptions = {},
+  ): Promise<Answer<SpeechWork, Name>> {
+    const answer = this.#turn(() => this.#host.call(type, job, options))
+    return untilAborted(answer, options.signal)
+  }
+
+  stop(): void {
+    this.#host.stop()
+  }
+}

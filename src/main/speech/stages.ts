@@ -1,0 +1,13 @@
+import type { Report } from "../hosts/work"
+
+const TEXTS = new Map([
+  ["preparing", "Reading the sound"],
+  ["installing", "Downloading the speech models"],
+  ["diarizing", "Telling the speakers apart"],
+  ["detecting", "Finding the language"],
+  ["recognizing", "Listening to the words"],
+  ["aligning", "Timing every word"],
+])
+
+/** What a transcription is at, for people and agents. */
+export const stageText = ({ stage }: Report): string => TEXTS.get(stage) ?? stage

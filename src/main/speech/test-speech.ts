@@ -1,0 +1,33 @@
+import { mkdtemp, rm } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { buildScripts } from "../hosts/test-build"
+import { Preparer } from "../models/preparer"
+import { installSmallModels } from "../models/small-models"
+import { ModelHost } from "./model-host"
+import spoken from "./test-recording/two-voices.json"
+import { Transcriber } from "./transcriber"
+
+/** What two voices say in turn, and when they really say it. */
+export const TWO_VOICES = { path: join("src", "main", "speech", "test-recording", "two-voices.flac"), spoken }
+
+/** Transcribes with small models in a real host. */
+export async function startTestSpeech() {
+  const scripts = await buildScripts({ "speech-host": "src/main/speech/host/speech-host.ts" })
+  const folder = await mkdtemp(join(tmpdir(), "pelmor-speech-"))
+  const dir = join(folder, "models")
+  await installSmallModels(dir)
+  const host = new ModelHost(scripts.path("speech-host"))
+  const cacheDir = join(folder, "cache")
+  return {
+    dir,
+    host,
+    cacheDir,
+    transcriber: new Transcriber({ dir, cacheDir, host, preparer: new Preparer(dir) }),
+    async close() {
+      host.stop()
+      await scripts.remove()
+      await rm(folder, { recursive: true, force: true })
+    },
+  }
+}

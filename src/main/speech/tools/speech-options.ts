@@ -1,0 +1,24 @@
+import { invalidInput } from "../../../shared/failure"
+import type { WhisperModel } from "../../models/manifests"
+import type { SpeechOptions } from "../host/transcribe"
+import { whisperLanguage } from "../languages"
+
+/** How a recording is read for the language and model that were asked for: English alone has models of its own. */
+export function speechOptions(asked: {
+  language?: string
+  model?: WhisperModel
+  speakers?: SpeechOptions["speakers"]
+}): SpeechOptions {
+  const { model, speakers } = asked
+  const given = asked.language?.trim().toLowerCase()
+  if (!given && !model) return { speakers }
+  const whisper = model ?? "base"
+  if (!given || given === "auto") return { whisper, language: "auto", speakers }
+  const language = whisperLanguage(given)
+  if (!language) {
+    throw invalidInput(
+      `No language model knows "${asked.language}". Pass a two-letter code such as de, es, hi or ja, or auto to detect it.`,
+    )
+  }
+  return language === "en" && !model ? { speakers } : { whisper, language, speakers }
+}

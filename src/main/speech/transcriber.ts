@@ -1,0 +1,269 @@
+import { mkdtemp, rm, stat } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { canceled, Failure, invalidInput } from "../../shared/failure"
+import type { Glossary } from "../../shared/glossary"
+import { untilAborted } from "../hosts/until-aborted"
+import type { Tell } from "../hosts/work"
+import { log } from "../log/log"
+import { writeWav16k } from "../media/sound/decode"
+import type { Span as MediaSpan } from "../media/sound/samples"
+import {
+  DIARIZATION,
+  DPDFNET,
+  LANGUAGE_PACK,
+  type ModelManifest,
+  PARAKEET,
+  SILERO_VAD,
+  TAGGING,
+  WAV2VEC2,
+  WHISPER,
+} from "../models/manifests"
+import type { Preparer } from "../models/preparer"
+import { modelStatus, verifyInstalled } from "../models/status"
+import type { HostTranscript, Span, SpeechOptions } from "./host/transcribe"
+import { type InstallProgress, Installs, LANGUAGES_ONLY } from "./installs"
+import type { ModelHost } from "./model-host"
+import { type Span as SoundSpan, summary, timeline } from "./sound-tags"
+import { TranscriptCache } from "./transcript-cache"
+
+/** Without these, no English is transcribed. */
+const CAPTIONS: readonly ModelManifest[] = [PARAKEET, WAV2VEC2]
+const MODELS: readonly ModelManifest[] = [...CAPTIONS, SILERO_VAD]
+
+const HEADER_BYTES = 44
+const MAX_WAV_BYTES = 100 * 1024 * 1024
+/** What of a recording fits: 32,000 bytes a second, with room for the header. */
+const MAX_SECONDS = (MAX_WAV_BYTES - 4096) / 32_000
+
+export interface TranscribeOptions extends SpeechOptions, MediaSpan {
+  /** A text that is only aligned. */
+  words?: string[]
+  glossary?: Glossary
+  /** Downloads nothing. */
+  offline?: boolean
+  signal?: AbortSignal
+  tell?: Tell
+}
+
+/** Times are seconds in the file. */
+export type TimedTranscript = HostTranscript
+
+export interface TranscriberUses {
+  /** The folder of all models. */
+  dir: string
+  cacheDir: string
+  host: Pick<ModelHost, "call">
+  preparer: Pick<Preparer, "prepare">
+}
+
+/** The running download of speech models; null once the last one has ended. */
+type HearInstall = (progress: InstallProgress | null) => void
+
+/** Turns media into timed words, names its sounds and cleans its speech, all on this machine. */
+export class Transcriber {
+  readonly #uses: TranscriberUses
+  readonly #installs: Installs
+  readonly #cache: TranscriptCache
+  readonly #verified = new Set<string>()
+  readonly #listeners: HearInstall[] = []
+
+  constructor(uses: TranscriberUses) {
+    this.#uses = uses
+    this.#installs = new Installs(uses.dir, (progress) => {
+      for (const hear of this.#listeners) hear(progress)
+    })
+    this.#cache = new TranscriptCache(uses.cacheDir)
+  }
+
+  onInstall = (hear: HearInstall): void => void this.#listeners.push(hear)
+
+  async status() {
+    const [models, pack] = await Promise.all([this.#statuses(MODELS), this.#statuses(LANGUAGE_PACK)])
+    const { progress } = this.#installs
+    return {
+      id: PARAKEET.id,
+      installed: models.slice(0, CAPTIONS.length).every(({ installed }) => installed),
+      progress,
+      queued: this.#installs.isQueued(CAPTIONS),
+      models,
+      languages: {
+        installed: pack.every(({ installed }) => installed),
+        expectedBytes: pack.reduce((sum, { expectedBytes }) => sum + expectedBytes, 0),
+        downloading: progress?.languages === true,
+        queued: this.#installs.isQueued(LANGUAGES_ONLY),
+      },
+    }
+  }
+
+  install = (models: readonly ModelManifest[] = MODELS): Promise<void> => this.#installs.install(models)
+
+  installLanguages = (): Promise<void> => this.install(LANGUAGE_PACK)
+
+  /** What has arrived is kept, and the next download goes on from there. */
+  cancelInstall = (pack?: "languages"): void => this.#installs.cancel(pack === "languages" ? LANGUAGES_ONLY : CAPTIONS)
+
+  /** Whether this could be transcribed without a download. */
+  async hasModels(options: SpeechOptions & { words?: string[] }): Promise<boolean> {
+    return this.#areInstalled(needed(options))
+  }
+
+  async transcribe(path: string, options: TranscribeOptions = {}): Promise<TimedTranscript> {
+    const { words, offline = false, signal, tell = () => {}, start = 0 } = options
+    const glossary = !words && Object.keys(options.glossary ?? {}).length > 0 ? options.glossary : undefined
+    const speech = speechOptions(options)
+    tell({ stage: "preparing" })
+    const transcript = await this.#withSound(path, options, "No speech detected", async (wavPath) => {
+      const isDetected = words || speech.whisper || (await this.#detectsSpeech(!offline, tell, signal))
+      const hasOptions = Object.keys(speech).length > 0
+      const madeWith = [words, hasOptions && speech, glossary, !isDetected && "no-detection"]
+      const file = await this.#cache.fileFor(wavPath, madeWith)
+      const cached = await this.#cache.read(file)
+      if (cached) return cached
+      await this.#ensure(needed(options), { offline, tell, signal })
+      const job = { wavPath, models: this.#uses.dir, words, glossary, ...speech }
+      const made = await this.#uses.host.call("transcribe", job, { signal, tell })
+      await this.#cache.write(file, made)
+      return made
+    })
+    if (transcript.segments.length === 0 && !words) throw new Failure("not-found", "No speech detected")
+    return inSourceTime(transcript, start)
+  }
+
+  /** What is heard in a recording, and when. */
+  async listen(path: string, options: MediaSpan & { signal?: AbortSignal } = {}) {
+    const { signal, start = 0 } = options
+    const windows = await this.#withSound(path, options, "There is no audio in that range", async (wavPath) => {
+      await this.#uses.preparer.prepare(TAGGING, signal)
+      return this.#uses.host.call("listen", { wavPath, models: this.#uses.dir }, { signal })
+    })
+    const shifted = windows.map((window) => ({ ...window, start: window.start + start, end: window.end + start }))
+    const spans: SoundSpan[] = timeline(shifted)
+    return { summary: summary(spans), timeline: spans }
+  }
+
+  /**
+   * Takes the noise out of speech: one channel of 16-bit samples at 48 kHz without a header, from one file into another.
+   * A limit keeps some of the noise, for a lighter touch.
+   */
+  async denoise(
+    input: string,
+    output: string,
+    options: { attenuationLimitDb?: number; signal?: AbortSignal; tell?: Tell } = {},
+  ): Promise<{ samples: number; sampleRate: number }> {
+    const { attenuationLimitDb, ...call } = options
+    await this.#uses.preparer.prepare(DPDFNET, call.signal).catch(setUpFailure("de-noising"))
+    return this.#uses.host.call("denoise", { models: this.#uses.dir, input, output, attenuationLimitDb }, call)
+  }
+
+  /** Prepares the sound of a file, or of a span of it, for the models. */
+  async #withSound<T>(
+    path: string,
+    { start = 0, end, signal }: MediaSpan & { signal?: AbortSignal },
+    silent: string,
+    work: (wavPath: string) => Promise<T>,
+  ): Promise<T> {
+    if (end !== undefined && end - start > MAX_SECONDS) throw tooLong()
+    const folder = await mkdtemp(join(tmpdir(), "pelmor-transcribe-"))
+    try {
+      const wavPath = join(folder, "sound.wav")
+      await writeWav16k(path, wavPath, { start, end, signal })
+      const { size } = await stat(wavPath)
+      if (size > MAX_WAV_BYTES) throw tooLong()
+      if (size <= HEADER_BYTES) throw new Failure("not-found", silent)
+      return await work(wavPath)
+    } finally {
+      await rm(folder, { recursive: true, force: true }).catch(() => {})
+    }
+  }
+
+  /** English is read more surely where speech is detected, and also without that. */
+  async #detectsSpeech(mayDownload: boolean, tell: Tell, signal?: AbortSignal): Promise<boolean> {
+    if (await this.#areInstalled([SILERO_VAD])) return true
+    if (!mayDownload) return false
+    try {
+      await this.#ensure([SILERO_VAD], { offline: false, tell, signal })
+      return true
+    } catch (error) {
+      if (error instanceof Failure && error.code === "canceled") throw error
+      const why =
+        "speech detection is not installed and could not be downloaded, so recognition reads every stretch with sound"
+      log("warn", `[transcribe] ${why}: ${(error as Error).message}`)
+      return false
+    }
+  }
+
+  async #ensure(
+    models: readonly ModelManifest[],
+    { offline, tell, signal }: { offline: boolean; tell: Tell; signal?: AbortSignal },
+  ): Promise<void> {
+    if (!(await this.#areInstalled(models))) {
+      if (offline) {
+        throw new Failure("unavailable", "The speech models are not installed, and this call downloads nothing.")
+      }
+      tell({ stage: "installing" })
+      // The download goes on for the next try when this one is given up.
+      await untilAborted(this.#installAll(models), signal)
+    }
+    for (const model of models.filter(({ id }) => !this.#verified.has(id))) {
+      await verifyInstalled(this.#folder(model), model)
+      this.#verified.add(model.id)
+    }
+    if (signal?.aborted) throw canceled()
+  }
+
+  /** A download that was joined may have been of another set. */
+  async #installAll(models: readonly ModelManifest[]): Promise<void> {
+    while (!(await this.#areInstalled(models))) await this.install(models)
+  }
+
+  #folder = ({ id }: ModelManifest) => join(this.#uses.dir, id)
+
+  #statuses = (models: readonly ModelManifest[]) =>
+    Promise.all(models.map((model) => modelStatus(this.#folder(model), model)))
+
+  #areInstalled = async (models: readonly ModelManifest[]) =>
+    (await this.#statuses(models)).every(({ installed }) => installed)
+}
+
+function needed({ words, whisper, speakers }: SpeechOptions & { words?: string[] }): ModelManifest[] {
+  const own = words ? [WAV2VEC2] : whisper ? [WHISPER[whisper], SILERO_VAD] : CAPTIONS
+  return [...own, ...(speakers ? DIARIZATION : [])]
+}
+
+/** Only the models for all languages are told one. */
+const speechOptions = ({ whisper, language = "auto", speakers }: SpeechOptions): SpeechOptions => ({
+  ...(whisper && { whisper, language }),
+  ...(speakers && { speakers }),
+})
+
+function inSourceTime(transcript: HostTranscript, offset: number): TimedTranscript {
+  const shift = (time: number) => Math.round((time + offset) * 1_000_000) / 1_000_000
+  const moved = <T extends Span>(spans: readonly T[] = []) =>
+    spans.length === 0 ? undefined : spans.map((span) => ({ ...span, start: shift(span.start), end: shift(span.end) }))
+  const { segments, quality, language, corrections, unheard, sounds, longWords } = transcript
+  return {
+    segments: offset === 0 ? segments : segments.map((segment) => ({ ...segment, words: moved(segment.words) ?? [] })),
+    quality,
+    language,
+    corrections: moved(corrections),
+    unheard: moved(unheard),
+    sounds: moved(sounds),
+    longWords: moved(longWords),
+  }
+}
+
+/** Says which model is missing, and what helps. */
+export const setUpFailure = (model: string) => (error: Error) => {
+  if (error instanceof Failure && error.code === "canceled") throw error
+  const reason = error.message.replace(/\.$/, "")
+  throw new Failure(
+    "unavailable",
+    `The ${model} model could not be set up: ${reason}. Check the connection and call again; the download resumes.`,
+  )
+}
+
+const tooLong = () =>
+  invalidInput(
+    "Prepared audio exceeds 100 MiB: at most 54 minutes can be transcribed at once. Transcribe a shorter window.",
+  )
