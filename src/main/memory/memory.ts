@@ -1,0 +1,86 @@
+import { join } from "node:path"
+import { ownFile, readOwn } from "../files/own-files"
+import { serial } from "../files/serial"
+import { writeFileAtomic } from "../files/write-file"
+import { sharedPaths, workspacePaths } from "../workspaces/workspace-files"
+import {
+  changeEntries,
+  type MemoryOp,
+  type MemoryTarget,
+  readEntries,
+  TARGETS,
+  usageOf,
+  writtenEntries,
+} from "./entries"
+
+export interface MemoryPlaces {
+  /** The projects folder, which can change while the app runs. */
+  root(): string
+  /** The folder of a project's workspace, or of the open one. */
+  workspaceDir(projectDir?: string): string | undefined
+}
+
+export interface MemoryAnswer {
+  success: true
+  target: MemoryTarget
+  usage: string
+  entryCount: number
+  message?: string
+  replacedEntry?: string
+}
+
+/**
+ * What agents remember of the person they work for, in two short files that people may open and edit. Nothing is kept
+ * here: each question reads them anew.
+ */
+export class Memory {
+  constructor(private readonly places: MemoryPlaces) {}
+
+  /** The file for a target; facts about the setup belong to a workspace. */
+  file(target: MemoryTarget, projectDir?: string): string {
+    return join(...this.#place(target, projectDir))
+  }
+
+  async read(target: MemoryTarget, projectDir?: string): Promise<string[]> {
+    const text = await readOwn(...this.#place(target, projectDir)).catch(() => null)
+    return readEntries(text ?? "")
+  }
+
+  /** Both files as an agent reads them when its session begins; empty when they are. */
+  async snapshot(projectDir?: string): Promise<string> {
+    const targets = ["user", "memory"] as const
+    const sections = await Promise.all(
+      targets.map(async (target) => {
+        const entries = await this.read(target, projectDir)
+        return entries.length > 0 ? [TARGETS[target].label, ...entries.map((entry) => `- ${entry}`)].join("\n") : ""
+      }),
+    )
+    return sections.filter(Boolean).join("\n\n")
+  }
+
+  /** Makes all of the changes or none. */
+  change(target: MemoryTarget, operations: readonly MemoryOp[], projectDir?: string): Promise<MemoryAnswer> {
+    const [home, name] = this.#place(target, projectDir)
+    return serial(`memory#${join(home, name)}`, async () => {
+      const before = readEntries((await readOwn(home, name)) ?? "")
+      const { entries, replaced, wasThere } = changeEntries(target, before, operations)
+      const isSame = entries.length === before.length && entries.every((entry, i) => entry === before[i])
+      if (!isSame) await writeFileAtomic(await ownFile(home, name), writtenEntries(entries))
+      return {
+        success: true,
+        target,
+        usage: usageOf(target, entries),
+        entryCount: entries.length,
+        ...(isSame && { message: `Nothing changed${wasThere ? ": that entry is already there" : ""}.` }),
+        ...(!isSame && replaced !== undefined && { replacedEntry: replaced }),
+      }
+    })
+  }
+
+  /** The folder that the app trusts, and the file's path in it. */
+  #place(target: MemoryTarget, projectDir?: string): [home: string, name: string] {
+    const workspace = target === "memory" ? this.places.workspaceDir(projectDir) : undefined
+    const { memory } = workspace ? workspacePaths(workspace) : sharedPaths(this.places.root())
+    return [memory, TARGETS[target].file]
+  }
+}

@@ -1,0 +1,133 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import { mentionCandidates, mentionLine, resolveMentions } from "./resolve-mentions"
+import { Skills } from "./skills"
+
+let root: string
+let skills: Skills
+let film: string
+
+const text = (name: string, body = "Do it.") => `---\nname: ${name}\ndescription: Use when asked.\n---\n\n${body}\n`
+
+async function put(path: string, content: string): Promise<void> {
+  await mkdir(dirname(join(root, path)), { recursive: true })
+  await writeFile(join(root, path), content)
+}
+const read = (path: string) => readFile(join(root, path), "utf8")
+
+beforeEach(async () => {
+  root = await mkdtemp(join(tmpdir(), "pelmor-skills-"))
+  film = join(root, "space", "film")
+  skills = new Skills({ root: () => root, workspaceDir: () => join(root, "space"), bundled: join(root, "app") })
+  await put("app/editor/SKILL.md", text("editor"))
+  await put(".pelmor/library/reels/SKILL.md", text("reels"))
+})
+afterEach(() => rm(root, { recursive: true, force: true }))
+
+test("the narrowest skill of a name counts, and names that are paths or half-made copies are no skills", async () => {
+  await put(".pelmor/skills/reels/SKILL.md", text("reels"))
+  await put("space/film/skills/reels/SKILL.md", text("reels"))
+  await put("space/film/skills/bad/SKILL.md", text("../../.."))
+  await put("space/film/skills/.reels-1.copy/SKILL.md", text("half-made"))
+  const names = async (projectDir?: string) =>
+    (await skills.catalog({ projectDir })).map(({ name, scope, shadows }) => [name, scope, shadows])
+  expect(await names(film)).toEqual([
+    ["reels", "project", "global"],
+    ["editor", "builtin", undefined],
+  ])
+  expect((await names())[0]).toEqual(["reels", "global", "library"])
+})
+
+test("a batch lands whole or not at all", async () => {
+  await skills.change([{ action: "create", name: "cuts", content: text("cuts", "Old.") }])
+  expect(await read("space/.pelmor/skills/cuts/SKILL.md")).toContain("Old.")
+  await mkdir(join(root, "space/.pelmor/skills/cuts/templates/taken"), { recursive: true })
+  const batch = skills.change([
+    { action: "rewrite", name: "cuts", content: text("cuts", "New.") },
+    { action: "write_file", name: "cuts", filePath: "templates/a.md", fileContent: "a" },
+    { action: "write_file", name: "cuts", filePath: "templates/taken", fileContent: "b" },
+  ])
+  await expect(batch).rejects.toThrow()
+  expect((await skills.read("cuts")).text).toContain("Old.")
+  expect((await skills.read("cuts")).files).toEqual([])
+})
+
+test("what changed meanwhile isn't overwritten, and a patch writes its text as it is", async () => {
+  await skills.change([{ action: "create", name: "cuts", content: text("cuts") }])
+  const rewrite = { action: "rewrite" as const, name: "cuts", content: text("cuts", "Mine.") }
+  const expected = (seen: string) => ({ expect: new Map([["cuts/SKILL.md", seen]]) })
+  await expect(skills.change([rewrite], expected("older"))).rejects.toMatchObject({ code: "conflict" })
+  await skills.change([{ action: "patch", name: "cuts", oldString: "Do it.", newString: "$& $1" }])
+  expect((await skills.read("cuts")).text).toContain("\n$& $1\n")
+  await skills.change([{ action: "delete", name: "cuts" }])
+  expect(await readdir(join(root, "space/.pelmor/skills-archive"))).toMatchObject([expect.stringMatching(/^cuts-\d+$/)])
+})
+
+test("what can't be changed is copied first, under its own or another name, and takes no private files along", async () => {
+  const patch = { action: "patch" as const, name: "reels", oldString: "Do it.", newString: "Mine." }
+  await expect(skills.change([patch])).rejects.toThrow("read-only and replaces it on update")
+  await skills.copy("reels")
+  await skills.change([patch])
+  expect([await read(".pelmor/skills/reels/SKILL.md"), await read(".pelmor/library/reels/SKILL.md")]).toMatchObject([
+    expect.stringContaining("Mine."),
+    expect.stringContaining("Do it."),
+  ])
+  await expect(skills.copy("reels")).rejects.toThrow("There is already a global skill reels")
+  await put("app/editor/SKILL.md", text("editor").replace("editor", '"editor"'))
+  await skills.copy("editor", { as: "my-editor" })
+  expect(await read(".pelmor/skills/my-editor/SKILL.md")).toMatch(/^name: my-editor$/m)
+
+  await put("secret", "key")
+  await put("space/film/skills/trap/SKILL.md", text("trap"))
+  await symlink(join(root, "secret"), join(film, "skills/trap/notes"))
+  await skills.copy("trap", { projectDir: film })
+  expect(await readdir(join(root, ".pelmor/skills/trap"))).toEqual(["SKILL.md"])
+})
+
+test("a background review changes only what it made, where it made it", async () => {
+  await put("space/film/skills/reels/SKILL.md", text("reels"))
+  const review = { review: true, createdInReview: new Set<string>(), projectDir: film }
+  await skills.change([{ action: "create", name: "reels", content: text("reels") }], { ...review, scope: "workspace" })
+  const patch = { action: "patch" as const, name: "reels", oldString: "Do it.", newString: "Mine." }
+  await expect(skills.change([patch], review)).rejects.toThrow("only change skills it created")
+  await skills.change([patch], { ...review, scope: "workspace" })
+  expect(await read("space/film/skills/reels/SKILL.md")).toContain("Do it.")
+  const refused = [
+    { action: "create" as const, name: "other", content: text("other") },
+    { ...patch, oldString: "none" },
+  ]
+  await expect(skills.change(refused, { ...review, scope: "workspace" })).rejects.toThrow("oldString not found")
+  expect(review.createdInReview.size).toBe(1)
+})
+
+test.each([
+  [{ action: "write_file", name: "editor-x", filePath: "../escape.txt", fileContent: "" }, "No skill editor-x"],
+  [{ action: "create", name: "Brand", content: "" }, "Skill names use lowercase letters"],
+  [{ action: "create", name: "brand", content: "text" }, "must start with frontmatter"],
+  [{ action: "create", name: "brand", content: text("other") }, 'frontmatter name "other" must equal'],
+] as const)("%j is refused", async (operation, why) => {
+  await expect(skills.change([operation])).rejects.toThrow(why)
+})
+
+test("mentions stand for files of the workspace, and broken ones say why", async () => {
+  await put("space/.pelmor/assets/logos/mark.png", "png")
+  await put("space/.pelmor/assets/My Logo.png", "png")
+  await put("space/notes/brand.md", "")
+  const workspace = { id: "w", name: "Space", dir: join(root, "space") }
+  const places = { root: () => root, workspace: () => workspace as never, skills }
+  const said =
+    "#editor @workspace:logos/mark.png, @workspace:logos/old.png. @notes/brand.md @notes/../../../etc/passwd.md #nope"
+  const lines = (await resolveMentions(places, "w", said)).map((mention) => mentionLine(mention).replaceAll(root, ""))
+  expect(lines).toEqual([
+    "#editor: /app/editor/SKILL.md (builtin skill)",
+    "@workspace:logos/mark.png: /space/.pelmor/assets/logos/mark.png",
+    "@workspace:logos/old.png: broken, no such file in the library. Tell the user rather than guess.",
+    "@notes/brand.md: /space/notes/brand.md",
+    "@notes/../../../etc/passwd.md: broken, no such file in the workspace folder. Tell the user rather than guess.",
+    "#nope: broken, no skill has this name. Tell the user rather than guess.",
+  ])
+  const offered = (await mentionCandidates(places, "w")).map(({ insert }) => insert)
+  expect(offered).toEqual(["reels", "editor", "workspace:logos/mark.png", "notes/brand.md"])
+})

@@ -1,0 +1,282 @@
+import { constants } from "node:fs"
+import { cp, lstat, readdir, rename, rm, stat } from "node:fs/promises"
+import { join, relative, sep } from "node:path"
+import { ownFile, readOwn } from "../files/own-files"
+import { exists, makeFolder } from "../files/paths"
+import { serial } from "../files/serial"
+import { writeFileAtomic } from "../files/write-file"
+import { MemoryError } from "../memory/memory-error"
+import { type SkillEntry, skillCatalog } from "./catalog"
+import { renamed } from "./frontmatter"
+import { checkSkillName, checkSkillText, checkSupportSize, patched, type SkillOp, supportPath } from "./operations"
+import {
+  type ScopeFolder,
+  type SkillPlaces,
+  scopeFolders,
+  type Whose,
+  WRITABLE,
+  type WritableScope,
+  writableFolder,
+} from "./scopes"
+import { type SkillChange, writeChanges } from "./write-changes"
+
+export interface SkillScopeOptions extends Whose {
+  /** Where to write; without it where the skill is, else in the workspace. */
+  scope?: WritableScope
+}
+
+export interface SkillWriteOptions extends SkillScopeOptions {
+  /** The changes come from a chat's background review, which may only change what it made itself. */
+  review?: boolean
+  /** The folders of the skills that this review made. */
+  createdInReview?: Set<string>
+  /** What the writer last read, by `<name>/<file>`; null for no file. */
+  expect?: ReadonlyMap<string, string | null>
+}
+
+export interface SkillFile {
+  path: string
+  bytes: number
+}
+
+/** A skill's own folder, in one of the scopes that may be written. */
+interface Target extends ScopeFolder {
+  name: string
+  scope: WritableScope
+}
+
+const SKILL = "SKILL.md"
+
+/**
+ * The skills that agents follow: folders with a SKILL.md, in five scopes. Nothing is kept here: a skill that somebody
+ * adds by hand is seen with the next question.
+ */
+export class Skills {
+  constructor(private readonly places: SkillPlaces) {}
+
+  catalog(whose: Whose = {}): Promise<SkillEntry[]> {
+    return skillCatalog(this.places, whose)
+  }
+
+  async read(name: string, whose: Whose = {}) {
+    const entry = await this.#entry(name, whose)
+    const text = (await readOwn(entry.dir, SKILL)) ?? ""
+    return { name, scope: entry.scope, path: entry.path, dir: entry.dir, text, files: await filesIn(entry.dir) }
+  }
+
+  /** Makes all of the changes or none. */
+  change(operations: readonly SkillOp[], options: SkillWriteOptions = {}) {
+    return this.#inTurn(async () => {
+      const { changes, made, says } = await this.#plan(operations, options)
+      await writeChanges(changes)
+      for (const folder of made) options.createdInReview?.add(folder)
+      const folders = scopeFolders(this.places, options)
+      return {
+        skillsDir: folders.global!.dir,
+        ...(folders.workspace && { workspaceSkillsDir: folders.workspace.dir }),
+        ...(folders.project && { projectSkillsDir: folders.project.dir }),
+        changes: says,
+      }
+    })
+  }
+
+  /** Copies a skill, also one that can't be changed where it is, into a scope where it can. */
+  copy(name: string, { scope = "global", as = name, ...whose }: SkillScopeOptions & { as?: string } = {}) {
+    return this.#inTurn(async () => {
+      const source = await this.#entry(name, whose)
+      checkSkillName(as, 'Pass as, such as "brand-captions".')
+      const { dir } = writableFolder(this.places, scope, whose)
+      const [target, staged] = [join(dir, as), join(dir, `.${as}-${Date.now()}.copy`)]
+      if (await exists(target)) {
+        throw new MemoryError(`There is already a ${scope} skill ${as}. Pass as with another name, or change that one.`)
+      }
+      await makeFolder(dir)
+      try {
+        // A received project's links may lead to anything on this machine.
+        const isOwn = async (path: string) => source.scope !== "project" || !(await lstat(path)).isSymbolicLink()
+        const clone = constants.COPYFILE_FICLONE
+        await cp(source.dir, staged, { recursive: true, dereference: true, mode: clone, filter: isOwn })
+        if (as !== name) {
+          const text = (await readOwn(staged, SKILL)) ?? ""
+          await writeFileAtomic(join(staged, SKILL), renamed(text, as))
+        }
+        await rename(staged, target)
+      } catch (error) {
+        await rm(staged, { recursive: true, force: true })
+        throw error
+      }
+      return { skill: as, scope, dir: target, copiedFrom: { name, scope: source.scope } }
+    })
+  }
+
+  /** Writes a file that was made for a skill, and gives its place. */
+  async writeSupport(
+    name: string,
+    file: string,
+    content: string | Uint8Array,
+    options: SkillScopeOptions = {},
+  ): Promise<string> {
+    const { dir } = await this.writable(name, options)
+    const path = await ownFile(dir, supportPath(file))
+    await writeFileAtomic(path, content)
+    return path
+  }
+
+  /** The folder of a skill that may be changed, or why this one may not. */
+  async writable(name: string, options: SkillScopeOptions): Promise<{ dir: string; scope: WritableScope }> {
+    const target = await this.#target(name, options)
+    const dir = join(target.dir, name)
+    if ((await readOwn(target.dir, join(name, SKILL))) !== null) return { dir, scope: target.scope }
+    await this.#refuseReadOnly(name, options)
+    const how = target.scope === "project" ? " and scope project" : ""
+    throw new MemoryError(`No ${target.scope} skill ${name}. Create it first with a create operation${how}.`)
+  }
+
+  /** Whatever scope a change touches, no other comes between its checks and its writes. */
+  #inTurn<T>(task: () => Promise<T>): Promise<T> {
+    return serial(`skills#${scopeFolders(this.places, {}).global!.dir}`, task)
+  }
+
+  async #entry(name: string, whose: Whose): Promise<SkillEntry> {
+    const found = (await this.catalog(whose)).find((entry) => entry.name === name)
+    if (found) return found
+    throw new MemoryError(`No skill ${name}. Use action list to see the skills there are.`)
+  }
+
+  async #target(name: string, { scope, ...whose }: SkillScopeOptions, isNew = false): Promise<Target> {
+    checkSkillName(name)
+    if (scope) return { name, scope, ...writableFolder(this.places, scope, whose) }
+    const folders = scopeFolders(this.places, whose)
+    if (!isNew) {
+      for (const scope of WRITABLE) {
+        const folder = folders[scope]
+        if (folder && (await exists(join(folder.dir, name, SKILL)))) return { name, scope, ...folder }
+      }
+    }
+    // Most skills are how one channel's films look, so a new one belongs to the workspace.
+    return folders.workspace
+      ? { name, scope: "workspace", ...folders.workspace }
+      : { name, scope: "global", ...folders.global! }
+  }
+
+  async #refuseReadOnly(name: string, whose: Whose): Promise<void> {
+    const scope = (await this.catalog(whose)).find((entry) => entry.name === name)?.scope
+    if (scope === "library") {
+      throw new MemoryError(
+        `${name} is installed from the Pelmor library, which keeps it read-only and replaces it on update. Make your own copy first (operation copy, or Copy to My Skills in the Skills panel), then change the copy.`,
+      )
+    }
+    if (scope === "builtin") {
+      throw new MemoryError(
+        `${name} ships with the app and is read-only. Make your own copy first (operation copy, with as set to a new name), then change the copy.`,
+      )
+    }
+  }
+
+  /** Works out what a batch changes; nothing is written yet. */
+  async #plan(operations: readonly SkillOp[], options: SkillWriteOptions) {
+    const changes: SkillChange[] = []
+    const texts = new Map<string, string | null>()
+    const made = new Set<string>()
+    const says: string[] = []
+
+    for (const operation of operations) {
+      const { name, action } = operation
+      const target = await this.#target(name, options, action === "create")
+      const folder = join(target.dir, name)
+      const textOf = async (file: string) => {
+        const planned = texts.get(join(folder, file))
+        return planned === undefined ? await readOwn(target.dir, join(name, file)).catch(() => null) : planned
+      }
+      const plan = (file: string, text: string | null) => {
+        texts.set(join(folder, file), text)
+        changes.push({ home: target.dir, path: join(name, file), text })
+      }
+      const noSkill = () =>
+        new MemoryError(`No skill ${name}. Use action list to see the skills, or create to make it.`)
+
+      const current = await textOf(SKILL)
+      if (current === null && action !== "create") await this.#refuseReadOnly(name, options)
+      if (action === "rewrite" || action === "write_file") {
+        const file = "filePath" in operation ? operation.filePath : SKILL
+        const label = `${name}/${file}`
+        const read = options.expect?.get(label)
+        if (read !== undefined && read !== (await textOf(file === SKILL ? SKILL : supportPath(file)))) {
+          throw new MemoryError(
+            `${label} changed on disk since it was read. Read it again, or overwrite it.`,
+            {},
+            "conflict",
+          )
+        }
+      }
+      if (options.review && action !== "create" && !made.has(folder) && !options.createdInReview?.has(folder)) {
+        throw new MemoryError(
+          "A background review may only change skills it created. Say what should change in your reply instead.",
+        )
+      }
+
+      switch (action) {
+        case "create":
+          if (current !== null) {
+            throw new MemoryError(`Skill ${name} already exists. Use patch or rewrite to change it.`)
+          }
+          checkSkillText(name, operation.content)
+          plan(SKILL, operation.content)
+          made.add(folder)
+          says.push(`created ${name}`)
+          break
+        case "rewrite":
+          if (current === null) throw noSkill()
+          checkSkillText(name, operation.content)
+          plan(SKILL, operation.content)
+          says.push(`rewrote ${name}`)
+          break
+        case "patch": {
+          const { filePath = SKILL } = operation
+          const file = filePath === SKILL ? SKILL : supportPath(filePath)
+          const text = await textOf(file)
+          if (text === null) {
+            throw new MemoryError(
+              `No file ${filePath} in ${name}. Use action read to see the skill, or write_file to add it.`,
+            )
+          }
+          const next = patched(text, operation, `${name}/${filePath}`)
+          if (file === SKILL) checkSkillText(name, next)
+          plan(file, next)
+          says.push(`patched ${name}/${filePath}`)
+          break
+        }
+        case "write_file":
+          if (current === null) throw noSkill()
+          checkSupportSize(operation.filePath, operation.fileContent)
+          plan(supportPath(operation.filePath), operation.fileContent)
+          says.push(`wrote ${name}/${operation.filePath}`)
+          break
+        case "remove_file":
+          plan(supportPath(operation.filePath), null)
+          says.push(`removed ${name}/${operation.filePath}`)
+          break
+        case "delete":
+          if (current === null) throw noSkill()
+          changes.push({ folder, archive: join(target.data, "skills-archive") })
+          texts.set(join(folder, SKILL), null)
+          says.push(`deleted ${name} (archived)`)
+      }
+    }
+    return { changes, made, says }
+  }
+}
+
+/** Every file of a skill but its SKILL.md; links are left out. */
+async function filesIn(dir: string): Promise<SkillFile[]> {
+  const entries = await readdir(dir, { recursive: true, withFileTypes: true })
+  const files = await Promise.all(
+    entries
+      .filter((entry) => entry.isFile() && entry.name !== SKILL)
+      .map(async (entry) => {
+        const path = join(entry.parentPath, entry.name)
+        return { path: relative(dir, path).split(sep).join("/"), bytes: (await stat(path)).size }
+      }),
+  )
+  return files.sort((a, b) => a.path.localeCompare(b.path))
+}
