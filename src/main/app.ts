@@ -2,7 +2,7 @@ import { join } from "node:path"
 import { pathToFileURL } from "node:url"
 import { appEnv } from "../shared/env"
 import { Failure } from "../shared/failure"
-import type { AppWindow, Caller, Picture, Shell } from "../shell/shell"
+import type { AppWindow, Caller, Screenshot, Shell } from "../shell/shell"
 import type { Tool } from "./calls/tool"
 import { ensureMcpToken } from "./endpoint/token"
 import { type Launch, selfLaunch } from "./integrations/launch"
@@ -23,7 +23,7 @@ const ACTIVITY_EVERY_MS = 200
 /** A window that falls again this soon after it came back would only go on falling. */
 const COMES_BACK_EVERY_MS = 60_000
 
-export interface AppPlace {
+interface AppPlace {
   version: string
   /** The profile folder. */
   userData: string
@@ -167,7 +167,7 @@ export class App {
     }
   }
 
-  async screenshot(): Promise<Picture> {
+  async screenshot(): Promise<Screenshot> {
     if (!this.editor) throw new Failure("unavailable", "The editor window is not open (the app is running headless)")
     return this.editor.page.capture()
   }

@@ -1,7 +1,7 @@
 /** The waits before each ask after the first, in milliseconds. */
 const SECOND_LAUNCH_ASKS: readonly number[] = [800, 1500, 2500]
 
-export interface SecondLaunchHost {
+interface SecondLaunchHost {
   /** True when this process now holds the lock; a refused request asks the running copy to show its editor. */
   lock(): Promise<boolean>
   quit(): void

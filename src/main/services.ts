@@ -32,7 +32,7 @@ import { Versions } from "./versions/versions"
 import type { Worker } from "./windows/worker"
 import { Workspaces } from "./workspaces/workspaces"
 
-export interface Surroundings {
+interface Surroundings {
   /** The profile folder. */
   userData: string
   /** What is shipped with the app. */

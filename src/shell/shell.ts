@@ -62,7 +62,7 @@ export interface Page {
   send(channel: string, ...values: unknown[]): void
   /** Ends the page's process, also one that hears nothing any more. That is a crash to all who listen. */
   end(): void
-  capture(): Promise<Picture>
+  capture(): Promise<Screenshot>
   /** Each frame's every navigation runs only if all guards answer true. */
   guard(allows: (navigation: Navigation) => boolean): void
   /** Gives the operation that removes the listener. */
@@ -91,7 +91,7 @@ export interface ConsoleLine {
   line?: number
 }
 
-export interface Picture {
+export interface Screenshot {
   png: Uint8Array
   width: number
   height: number

@@ -5,7 +5,7 @@ import { toldPlainly } from "../files/disk-errors"
 export type Handlers = Record<string, (...values: never[]) => unknown>
 
 /** The same for channels that depend on which page calls. */
-export type PageHandlers = Record<string, (caller: Caller, ...values: never[]) => unknown>
+type PageHandlers = Record<string, (caller: Caller, ...values: never[]) => unknown>
 
 export function handleAll(calls: Pick<Calls, "handle">, handlers: Handlers): void {
   for (const [channel, answer] of Object.entries(handlers)) {

@@ -17,7 +17,7 @@ import { type Module, transform } from "./source/transform"
 import { fillIn } from "./source/values"
 
 /** The modules that bundles import and never contain: the realm provides them. */
-export const EXTERNAL = ["solid-js", "solid-js/*", ...HOST_MODULES]
+const EXTERNAL = ["solid-js", "solid-js/*", ...HOST_MODULES]
 
 const SOURCE_FILE = /\.[jt]sx?$/
 const STAMPED_FILE = /\.[jt]sx$/

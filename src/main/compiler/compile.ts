@@ -18,7 +18,7 @@ export interface ProjectBundle extends Bundle {
   ms: number
 }
 
-export interface CompileOptions {
+interface CompileOptions {
   /** The folder of the project's workspace, which its films share files in. */
   workspace?: string
   /** Whether elements without an id get one in their source. */

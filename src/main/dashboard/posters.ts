@@ -4,7 +4,7 @@ import { writeFileAtomic } from "../files/write-file"
 
 const MAX_BYTES = 512 * 1024
 
-export interface Poster {
+interface Poster {
   path: string
   /** Another one for each picture that was written there. */
   stamp: string

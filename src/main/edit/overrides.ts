@@ -9,7 +9,7 @@ import { ownFile, readOwn, readOwnJson } from "../files/own-files"
 import type { FileWrite } from "../files/replace-files"
 import { splitAddress } from "./batch"
 
-export type PropValue = null | string | boolean | number | PropValue[] | { [name: string]: PropValue }
+type PropValue = null | string | boolean | number | PropValue[] | { [name: string]: PropValue }
 
 /** Props by source file, by the key of the element, by name. */
 export type Overrides = Record<string, Record<string, Record<string, PropValue>>>
@@ -23,7 +23,7 @@ export async function readOverrides(dir: string): Promise<Overrides> {
 }
 
 /** Keeps the entries that are well formed. */
-export function parseOverrides(data: unknown): Overrides {
+function parseOverrides(data: unknown): Overrides {
   const records = <T>(value: unknown, change: (value: unknown, name: string) => T | undefined) =>
     isRecord(value) ? mapFields(value, change) : undefined
   const prop = (value: unknown, name: string) => (!name.startsWith("__") && isPropValue(value) ? value : undefined)

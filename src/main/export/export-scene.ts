@@ -23,7 +23,7 @@ export interface ExportHost {
   exporter: Exporter
 }
 
-export interface ExportOptions {
+interface ExportOptions {
   /** Writes over a file at the path. */
   replace?: boolean
   /** The file is wanted even with media offline. */

@@ -5,7 +5,7 @@ import { pathIn } from "./integrations"
 import { quoteForShell, shimPath } from "./shim"
 import { type Target, targets } from "./targets"
 
-export interface ManualSetup {
+interface ManualSetup {
   target: string
   label: string
   file: string

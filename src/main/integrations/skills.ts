@@ -10,7 +10,7 @@ import { writeFileAtomic } from "../files/write-file"
 /** Notes the sum of each file as it was installed: a file with another one now is the person's. */
 const MANIFEST = ".pelmor-skills.json"
 
-export interface InstalledSkills {
+interface InstalledSkills {
   /** How many skills there are. */
   installed: number
   /** The files that the person had changed. */

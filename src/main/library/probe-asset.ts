@@ -2,7 +2,7 @@ import { type AssetKind, type AssetProbe, assetProbe } from "../../shared/media/
 import { probe } from "../media/probe"
 
 /** What a library has to know of a file to find out what it is. */
-export interface UnknownAsset {
+interface UnknownAsset {
   /** By its name. */
   kind: AssetKind
   path: string

@@ -11,7 +11,7 @@ import { libraryFile, OfflineSource } from "./library-file"
 import { type LibraryPlaces, libraryRoot } from "./scoped/library-root"
 
 /** What finding media asks of the projects. */
-export interface SourceProjects extends LibraryPlaces<{ name: string; dir: string }> {
+interface SourceProjects extends LibraryPlaces<{ name: string; dir: string }> {
   get(project: string): { dir: string }
 }
 

@@ -12,7 +12,7 @@ const GREP_MS = 200
 export type LogLevel = (typeof LEVELS)[number]
 export type LogSource = "main" | "editor" | "worker" | "agent"
 
-export interface LogEntry {
+interface LogEntry {
   /** Milliseconds since the Unix epoch. */
   time: number
   level: LogLevel
@@ -34,7 +34,7 @@ export interface LogFilter {
   limit?: number
 }
 
-export interface LogRecord {
+interface LogRecord {
   ts: number
   time: string
   level: LogLevel

@@ -11,7 +11,7 @@ const FFMPEG_TIMEOUT_MS = 30 * 60_000
 
 const QUIET = ["-hide_banner", "-loglevel", "error"]
 
-export interface RunOptions {
+interface RunOptions {
   signal?: AbortSignal
   input?: Uint8Array
   timeoutMs?: number

@@ -17,7 +17,7 @@ const SLACK_S = 0.5
 /** To find out how much of a damaged film plays, all of it may have to be read. */
 const MEASURE_MS = 20_000
 
-export interface ReadFile {
+interface ReadFile {
   path: string
   size: number
   /** As ffprobe names it. */

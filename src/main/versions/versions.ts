@@ -26,7 +26,7 @@ export interface SaveRequest extends SaveOptions {
   quick?: boolean
 }
 
-export interface VersionSaved extends Version {
+interface VersionSaved extends Version {
   /** What it had to leave out, in a sentence for whoever named it. */
   note?: string
 }
@@ -42,7 +42,7 @@ export interface VersionsView {
   storeBytes: number
 }
 
-export interface Restored extends VersionWritten {
+interface Restored extends VersionWritten {
   /** The version that this made. */
   version: Version
   /** The version gone back to. */
@@ -55,7 +55,7 @@ interface Recorded {
 }
 
 /** Who asks; an agent in one of the app's chats may go back while its own turn runs. */
-export interface Asker {
+interface Asker {
   author?: string
   chat?: string
 }

@@ -19,7 +19,7 @@ export interface MovedRoot {
 }
 
 /** Without a reason there was nothing to move. */
-export type WorkspaceMove = { moved: true } | { moved: false; reason?: string }
+type WorkspaceMove = { moved: true } | { moved: false; reason?: string }
 
 /** Moves a registry whose projects folder is the old default one; tells if it moved now. */
 export async function moveOldDefaultRoot(registry: Registry): Promise<MovedRoot | null> {

@@ -26,7 +26,7 @@ const IDENTITY_FILE_MAX = 20_000
 export const JUNK = [".DS_Store", "Thumbs.db", "desktop.ini"]
 
 /** The facts in `workspace.json` that the app knows. */
-export interface WorkspaceMeta {
+interface WorkspaceMeta {
   name: string
   icon: string
   accounts: LinkedAccount[]

@@ -40,9 +40,9 @@ export interface WorkspaceInfo extends WorkspaceRecord {
 }
 
 /** A new list of labels, or how to make it of the one that stands. */
-export type NewLabels = readonly LabelEntry[] | ((labels: Label[]) => LabelEntry[])
+type NewLabels = readonly LabelEntry[] | ((labels: Label[]) => LabelEntry[])
 
-export interface LabelsChanged {
+interface LabelsChanged {
   labels: Label[]
   /** How many projects carry other labels now. */
   updated: number

@@ -1,7 +1,7 @@
 import { EventEmitter } from "node:events"
 import type { Ending, Tab } from "../browser/running-browser"
 import type { Addresses, Line, LineEnds } from "../loopback/loopback"
-import type { Navigation, Page, PageEvents, Picture } from "../shell"
+import type { Navigation, Page, PageEvents, Screenshot } from "../shell"
 import { watchFrames } from "./frames"
 import { MainFrame } from "./main-frame"
 
@@ -54,7 +54,7 @@ export class WindowPage implements Page {
     this.tab.then(({ page }) => page.tell("Page.crash")).catch(() => {})
   }
 
-  async capture(): Promise<Picture> {
+  async capture(): Promise<Screenshot> {
     const { page } = await this.tab
     // A picture that is asked for while one document gives way to another never comes.
     if (!this.isLoaded) await this.#untilLoaded()

@@ -128,7 +128,7 @@ export function componentAround(place: Place): { name: string; node: t.Function 
 }
 
 /** A prop of the one element that uses a component. */
-export interface PassedProp {
+interface PassedProp {
   use: ElementPlace
   prop: string
 }

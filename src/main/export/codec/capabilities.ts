@@ -2,7 +2,7 @@ import type { Normalized } from "../../../shared/export/settings"
 import { ffmpegHas } from "../../media/ffmpeg"
 
 /** What only some builds of ffmpeg can write. */
-export interface ExportCapabilities {
+interface ExportCapabilities {
   prores: boolean
   mp3: boolean
 }

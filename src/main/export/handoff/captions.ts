@@ -4,7 +4,7 @@ import { escapeMarkup } from "../../../shared/escape-markup"
 import type { HandoffWord } from "../../../shared/handoff/plan"
 import { joinWords } from "../../../shared/words"
 
-export interface Cue {
+interface Cue {
   /** Seconds. */
   start: number
   end: number

@@ -15,7 +15,7 @@ export interface HandoffHost {
   exporter: { queue: { pathTaken: (path: string) => boolean } }
 }
 
-export interface HandoffOptions {
+interface HandoffOptions {
   /** Writes over a file at the path, which is kept otherwise. */
   replace?: boolean
   range?: ExportRange

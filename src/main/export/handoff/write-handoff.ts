@@ -23,7 +23,7 @@ export class HandoffError extends Failure {
   }
 }
 
-export interface HandoffText {
+interface HandoffText {
   text: string
   result: Omit<HandoffResult, "path">
 }

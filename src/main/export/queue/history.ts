@@ -15,7 +15,7 @@ export function kept(job: Job) {
   }
 }
 
-export interface Revived {
+interface Revived {
   job: Job
   /** It was still running when the app stopped, and nobody had the time to say so. */
   wasCutOff: boolean

@@ -59,7 +59,7 @@ export function toolJob(job: Job) {
   }
 }
 
-export interface FinishedExport {
+interface FinishedExport {
   path: string
   width: number
   height: number

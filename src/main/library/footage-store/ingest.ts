@@ -18,7 +18,7 @@ const STILL_MS = 1000
 const STILL_WRITTEN = "it is still being written"
 
 /** Library paths, with forward slashes. */
-export interface IngestResult {
+interface IngestResult {
   /** Their bytes are in the store now. */
   moved: string[]
   /** A copy of their bytes is in the store; they stay as they are until they are quiet. */
@@ -29,7 +29,7 @@ export interface IngestResult {
   skipped: { path: string; why: string }[]
 }
 
-export interface IngestOptions {
+interface IngestOptions {
   now?: number
   quietMs?: number
 }

@@ -6,7 +6,7 @@ import { walkFolder } from "../../files/walk-folder"
 const IN_PROGRESS = /\.(part|tmp|crdownload|download|ytdl)$/i
 
 /** Paths in the library, with forward slashes. */
-export interface LibraryEntries {
+interface LibraryEntries {
   files: string[]
   links: string[]
 }

@@ -12,7 +12,7 @@ import type { SharedLibraries } from "../scoped/shared-libraries"
 const LISTED_WITHIN_MS = 1000
 
 /** A library that projects share, as one of them sees it. */
-export interface SharedLibrary {
+interface SharedLibrary {
   scope: LibraryScope
   /** Its folder. */
   root: string

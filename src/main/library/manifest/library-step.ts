@@ -10,7 +10,7 @@ export interface LibraryStep {
   renamed?: Renamed
 }
 
-export interface SortStep {
+interface SortStep {
   bins?: { before: Bin[]; after: Bin[] }
   assets: { path: string; before: Sorting; after: Sorting }[]
 }

@@ -18,7 +18,7 @@ import { type Found, walkAssets } from "./walk"
 // A project's library is read from its folder and from `assets.yml`, which is brought in step each time. A person or
 // an agent may save the list meanwhile: then it is read anew, never written over.
 
-export interface LibraryRead {
+interface LibraryRead {
   library: Library
   /** What links of the library lead to outside of the project. */
   targets: string[]

@@ -14,11 +14,11 @@ import { type DeadLink, type Folder, type Found, recordedSource, type Walk } fro
 // Brings what is on record in step with what is on disk. The disk says which files there are; what a person entered
 // stays with each file, wherever it goes.
 
-export interface Disk extends Pick<Walk, "folders" | "offline"> {
+interface Disk extends Pick<Walk, "folders" | "offline"> {
   files: ReadonlyMap<Found, Facts>
 }
 
-export interface Reconciled {
+interface Reconciled {
   manifest: Manifest
   library: Library
 }

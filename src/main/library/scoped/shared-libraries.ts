@@ -16,7 +16,7 @@ import { type LibraryRoot, libraryRoot } from "./library-root"
 import { listLibrary, probeListed } from "./list-library"
 import { LibrariesWatch } from "./watch-libraries"
 
-export interface LibraryListing extends LibraryRoot<WorkspaceRecord> {
+interface LibraryListing extends LibraryRoot<WorkspaceRecord> {
   assets: Asset[]
   /** Whether what the files are was read of all of them. */
   isAll: boolean

@@ -1,7 +1,7 @@
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { Failure } from "../../../shared/failure"
-import type { Picture } from "../../../shell/shell"
+import type { Screenshot } from "../../../shell/shell"
 import { outputFolderField } from "../../calls/fields"
 import { outputFolder } from "../../calls/output"
 import { tool } from "../../calls/tool"
@@ -9,7 +9,7 @@ import { tool } from "../../calls/tool"
 export interface EditorPicture {
   /** The editor's window, if it is open. */
   editor?: unknown
-  screenshot(): Promise<Picture>
+  screenshot(): Promise<Screenshot>
 }
 
 export const screenshot = (windows: EditorPicture) =>

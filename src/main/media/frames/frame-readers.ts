@@ -65,7 +65,3 @@ export function readersHeld(): { bytes: number; pids: number[] } {
     pids: all.flatMap(({ pid }) => pid ?? []),
   }
 }
-
-export function readerWaiting(key: string): number | undefined {
-  return readers.get(key)?.reader.waiting
-}

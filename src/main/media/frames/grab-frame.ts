@@ -4,7 +4,7 @@ import { Failure } from "../../../shared/failure"
 import { ffmpeg } from "../ffmpeg"
 import { framesAt, HOLD_LAST_FRAME, pictureAt } from "./picture-input"
 
-export interface GrabOptions {
+interface GrabOptions {
   /** The picture is made to fit inside, never enlarged. */
   maxWidth?: number
   maxHeight?: number

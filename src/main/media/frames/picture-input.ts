@@ -7,7 +7,7 @@ import { toSceneColours } from "./hdr"
 // A frame stays on screen until the next one begins. ffmpeg's own exact seek drops the frame that began before the time
 // asked for, so a file is entered at the key frame before it, and what has passed by then is dropped on the way.
 
-export interface PictureInput {
+interface PictureInput {
   /** What stands for the file among ffmpeg's arguments. */
   args: string[]
   /** Come first: from here on the time asked for is zero, frames from before it are negative. */

@@ -4,7 +4,7 @@ import { pictureAt } from "./picture-input"
 
 const STALLED_MS = 120_000
 
-export interface RawFrames {
+interface RawFrames {
   /** Seconds in the file. */
   start?: number
   /** The filters that make frames of the wanted size; at a rate of their own they begin with `framesAt`. */

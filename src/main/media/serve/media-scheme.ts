@@ -13,7 +13,7 @@ import { probe } from "../probe"
 
 const MEDIA_SCHEME = "pelmor-media"
 
-export interface MediaAccess {
+interface MediaAccess {
   /** The folders whose every file may be served. */
   roots(): readonly string[]
   /** The origins of the app's own pages. */

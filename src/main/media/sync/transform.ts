@@ -1,7 +1,7 @@
 import { inSlices } from "./slices"
 
 /** A list of complex numbers; its length is a power of two. */
-export interface Complex {
+interface Complex {
   re: Float64Array
   im: Float64Array
 }

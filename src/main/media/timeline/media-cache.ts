@@ -10,9 +10,9 @@ import { ownFile, ownFolder } from "../../files/own-files"
 /** All of it is decoded in turns, over all projects and windows, so that a long timeline leaves the machine usable. */
 export const decodingSlot = pLimit(3)
 
-export const CACHE_KINDS = ["peaks", "thumbs", "sync"] as const
+const CACHE_KINDS = ["peaks", "thumbs", "sync"] as const
 
-export type CacheKind = (typeof CACHE_KINDS)[number]
+type CacheKind = (typeof CACHE_KINDS)[number]
 
 const folderOf = (kind: CacheKind) => join(".pelmor", "cache", kind)
 

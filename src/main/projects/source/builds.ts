@@ -11,7 +11,7 @@ export interface NumberedBuild extends CompileResult {
   number: number
 }
 
-export interface BuildTools {
+interface BuildTools {
   /** Reads and bundles the source, and changes nothing. */
   bundle(): Promise<ProjectBundle>
   /** Builds the source, from its bundle where there is one. */

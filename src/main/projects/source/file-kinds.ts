@@ -11,7 +11,7 @@ export const USER_EDIT_FILE = /\.(jsx?|tsx?|json)$/
 /** Packages, builds, outputs and the data of tools: what happens in them concerns nobody. */
 const IGNORED_DIRS = new Set(["node_modules", ".git", "cache", ".pelmor", ".opencode", "exports", "dist", ".next"])
 
-export type ChangedPart = "nothing" | "skills" | "assets" | "script" | "plan" | "other"
+type ChangedPart = "nothing" | "skills" | "assets" | "script" | "plan" | "other"
 
 /** Which part of the app a changed path concerns, by its path in the project folder. */
 export function changedPart(path: string): ChangedPart {

@@ -9,7 +9,7 @@ const DIGEST_MAX = 8 * 1024 * 1024
 /** The digest of a file that is not there. */
 const ABSENT = ""
 
-export interface FoundFile {
+interface FoundFile {
   digest: string
   text?: string
 }

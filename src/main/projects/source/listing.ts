@@ -25,14 +25,14 @@ const NEVER_TEXT = new Set(
 /** Version control looks this far for a NUL byte, too. */
 const SNIFFED_BYTES = 8192
 
-export interface ProjectFiles {
+interface ProjectFiles {
   /** Relative to the project, with forward slashes. */
   files: string[]
   /** More files are there than are listed. */
   truncated: boolean
 }
 
-export interface FileInfo {
+interface FileInfo {
   path: string
   size: number
   /** In milliseconds. */

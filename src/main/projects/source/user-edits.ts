@@ -11,7 +11,7 @@ const PATCHES_MAX = 12_000
 export type EditSource = "editor" | "agent" | "external"
 
 /** A source as one reader sees it: "yours" are its own writes, "mixed" is a file that several changed. */
-export type EditSourceSeen = EditSource | "yours" | "mixed"
+type EditSourceSeen = EditSource | "yours" | "mixed"
 
 /** The agent outside the app that is taken to write a project now. */
 export interface OutsideWriter {
@@ -20,7 +20,7 @@ export interface OutsideWriter {
   agent: string
 }
 
-export interface UserEdit {
+interface UserEdit {
   /** Its position in the log. */
   seq: number
   /** Relative to the project folder, in the system's own form. */
@@ -40,7 +40,7 @@ export interface SeenEdits {
   complete: boolean
 }
 
-export interface SeenEdit {
+interface SeenEdit {
   file: string
   source: EditSourceSeen
   agent?: string

@@ -5,7 +5,7 @@ import type { ReadCommitResult } from "isomorphic-git"
 /** Why a version was made. "auto" is the state saved before something else happens. */
 const VERSION_KINDS = ["start", "auto", "agent", "undo", "redo", "restore", "save"] as const
 
-export type VersionKind = (typeof VERSION_KINDS)[number]
+type VersionKind = (typeof VERSION_KINDS)[number]
 
 export interface Version {
   /** The commit's full id. */

@@ -6,14 +6,14 @@ import { round } from "../../../../shared/numbers"
 import { addTimes, type FrameClock, type Rational, timeText } from "./clock"
 import { type Lanes, laneClips, type PlacedClip } from "./lanes"
 import { attributes } from "./markup"
-import { describeSource, type FactsByPath, fileStem, fileUrl, type Source } from "./source"
+import { describeSource, type FactsByPath, fileStem, fileUrl, type HandoffFile } from "./source"
 
 /** An element's lines, without the margin that they get where they stand. */
 type Lines = string[]
 
 interface Asset {
   id: string
-  source: Source
+  source: HandoffFile
   /** The asset itself and, before it, its format if it has one. */
   resources: Lines[]
 }
@@ -85,7 +85,7 @@ function listAssets({ pictures, sounds }: Lanes, facts: FactsByPath, sceneFps: n
 
 const assetKey = ({ kind, path }: PlacedClip) => `${kind === "image" ? "still" : "moving"} ${path}`
 
-function makeAsset(source: Source, nextId: () => string): Asset {
+function makeAsset(source: HandoffFile, nextId: () => string): Asset {
   const { path, facts, clock, hasVideo, hasAudio, start, frames } = source
   const id = nextId()
   const look = formatOf(source)
@@ -106,7 +106,7 @@ function makeAsset(source: Source, nextId: () => string): Asset {
   }
 }
 
-function formatOf({ facts, clock, isStill, hasVideo }: Source) {
+function formatOf({ facts, clock, isStill, hasVideo }: HandoffFile) {
   const { width, height, fps } = facts
   const size = width && height ? { width, height } : undefined
   if (isStill) return { name: "FFVideoFormatRateUndefined", ...size }
@@ -167,12 +167,12 @@ function clipElement(
 }
 
 /** Where a clip begins in its file, which counts from its own timecode. */
-function sourceStart({ sourceIn }: PlacedClip, { isStill, clock, start }: Source): Rational {
+function sourceStart({ sourceIn }: PlacedClip, { isStill, clock, start }: HandoffFile): Rational {
   return clock.rat(isStill ? 0 : start + clock.frames(sourceIn))
 }
 
 /** Nothing where a clip plays at its file's own level. */
-function levelDb({ kind, hasAudio, volumeDb }: PlacedClip, { facts }: Source): number | undefined {
+function levelDb({ kind, hasAudio, volumeDb }: PlacedClip, { facts }: HandoffFile): number | undefined {
   if (hasAudio) return Math.abs(volumeDb) > 1e-6 ? Math.max(SILENCE_DB, round(volumeDb, 2)) : undefined
   // A muted clip would bring its file's sound along.
   return kind === "video" && (facts.channels ?? 0) >= 1 ? SILENCE_DB : undefined

@@ -24,7 +24,7 @@ export interface SourceFacts {
 export type FactsByPath = ReadonlyMap<string, SourceFacts>
 
 /** A file with all that its clips need of it. */
-export interface Source {
+export interface HandoffFile {
   path: string
   facts: SourceFacts
   isStill: boolean
@@ -42,7 +42,7 @@ export interface Source {
  * The file of these clips. Its first clip may use less of it than a later one, such as only its sound, and what the
  * file is not said to have, that later clip would miss.
  */
-export function describeSource(clips: readonly HandoffClip[], allFacts: FactsByPath, sceneFps: number): Source {
+export function describeSource(clips: readonly HandoffClip[], allFacts: FactsByPath, sceneFps: number): HandoffFile {
   const { path } = clips[0]!
   const facts = allFacts.get(path) ?? {}
   const isStill = clips.every(({ kind }) => kind === "image")

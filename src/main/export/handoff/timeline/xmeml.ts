@@ -6,12 +6,12 @@ import type { HandoffPlan } from "../../../../shared/handoff/plan"
 import { round } from "../../../../shared/numbers"
 import { laneClips } from "./lanes"
 import { attributes, field, group } from "./markup"
-import { describeSource, type FactsByPath, fileName, fileUrl, type Source } from "./source"
+import { describeSource, type FactsByPath, fileName, fileUrl, type HandoffFile } from "./source"
 import { type Item, layTracks, type Track } from "./tracks"
 
 interface LinkedFile {
   id: string
-  source: Source
+  source: HandoffFile
   /** The first item that uses it describes it; for the others its id is enough. */
   first: Item
 }
