@@ -5,6 +5,8 @@ export interface ClipboardItem {
   /** Its source text. */
   jsx: string
   tag: string
+  /** Of a scene: what it is called. */
+  name?: string
   /** The source file that it came from. */
   file: string
   /** Where it lay, in seconds of its scene. */

@@ -1,5 +1,9 @@
 import { projectCommands } from "../commands/command"
 import { exportShown, setCover } from "../layout/shell"
+import type { EditorProject } from "../project/editor-project"
+import { startShown } from "./destination"
+import { exportJobs } from "./jobs/export-jobs"
+import { isRunning } from "./jobs/job-status"
 import { saveFrame } from "./preview/save-frame"
 
 export const EXPORT_COMMANDS = projectCommands([
@@ -13,6 +17,22 @@ export const EXPORT_COMMANDS = projectCommands([
     run: () => setCover("export"),
   },
   {
+    id: "export.start",
+    title: "Start the Shown Export",
+    icon: "download",
+    isEnabled: ({ scene }) => exportShown() && scene() !== undefined,
+    run: startShown,
+  },
+  {
+    id: "export.cancel",
+    title: "Cancel Exports",
+    icon: "close",
+    isEnabled: (project) => running(project).length > 0,
+    run(project) {
+      for (const { jobId } of running(project)) exportJobs(project).cancel(jobId)
+    },
+  },
+  {
     id: "file.saveFrame",
     title: "Save Current Frame...",
     icon: "image",
@@ -22,3 +42,6 @@ export const EXPORT_COMMANDS = projectCommands([
     run: saveFrame,
   },
 ])
+
+/** What a project exports now. */
+const running = (project: EditorProject) => exportJobs(project).of(project).filter(isRunning)

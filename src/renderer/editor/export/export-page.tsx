@@ -3,26 +3,13 @@ import { normalizeExport } from "../../../shared/export/settings"
 import type { EditorProject } from "../project/editor-project"
 import { Tabs } from "../ui/buttons/tabs"
 import { Empty } from "../ui/notices/empty"
-import { createStored } from "../ui/stored"
+import { DESTINATIONS, destination, setDestination } from "./destination"
 import styles from "./export-page.module.css"
 import { exportFormOf } from "./form/export-form"
 import { FileForm } from "./form/file-form"
 import { HandoffView } from "./handoff/handoff-view"
 import { Queue } from "./jobs/queue"
 import { ExportPreview } from "./preview/export-preview"
-
-const DESTINATIONS = [
-  { id: "file", label: "Media File" },
-  { id: "handoff", label: "Captions & Cut" },
-] as const
-
-type Destination = (typeof DESTINATIONS)[number]["id"]
-
-const [destination, setDestination] = createStored<Destination>(
-  "pelmor:export-destination",
-  "file",
-  (value): value is Destination => DESTINATIONS.some(({ id }) => id === value),
-)
 
 /** What missing media costs a look at the whole scene, so it waits for the end of a burst of changes. */
 const CHECK_AFTER_MS = 400

@@ -16,10 +16,13 @@ export interface Panes {
   audio: number
 }
 
+/** What caption lanes take above the others. */
+export const captionsH = (lanes: number) => (lanes > 0 ? lanes * CAPTION_H + DIVIDER_H : 0)
+
 /** Until somebody shares it out, pictures and sounds have as much of the height. */
 export function panes(height: number, captionLanes: number, split?: number): Panes {
   const captions = captionLanes * CAPTION_H
-  const tracks = Math.max(0, height - captions - (captionLanes > 0 ? DIVIDER_H : 0))
+  const tracks = Math.max(0, height - captionsH(captionLanes))
   const shared = Math.max(0, tracks - DIVIDER_H)
   const video = Math.round(
     split === undefined ? Math.max(0, shared - MIX_H) / 2 : shared * clamp(split, SPLIT_MIN, SPLIT_MAX),

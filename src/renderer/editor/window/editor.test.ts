@@ -248,3 +248,15 @@ test("what is being typed is kept when the window closes", async () => {
   await page.evaluate(() => dispatchEvent(new Event("beforeunload")))
   await expect.poll(() => readFile(file, "utf8")).toContain(">New</text>")
 })
+
+test("the browser's own keys do nothing, also while somebody types", async () => {
+  const passed = await page.evaluate(() => {
+    const press = (key: string, held: KeyboardEventInit = {}) =>
+      (document.querySelector("input") ?? document.body).dispatchEvent(
+        new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...held }),
+      )
+    const control = ["f", "r", "w", "s", "c", "v"].filter((key) => press(key, { ctrlKey: true }))
+    return [...control, ...["F5", "F7", "F12", "Home", "ArrowLeft"].filter((key) => press(key))]
+  })
+  expect(passed.filter((key) => !["Home", "ArrowLeft"].includes(key))).toEqual(["c", "v"])
+})

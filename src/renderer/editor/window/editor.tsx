@@ -4,6 +4,7 @@ import { loadBundledFonts } from "../../fonts/load"
 import { bridge } from "../../host/bridge"
 import { prepareRealm } from "../../host/realm"
 import { currentProject } from "../commands/command"
+import { installBrowserKeys } from "../commands/keys/browser-keys"
 import { installGlobalKeys } from "../commands/keys/keymap"
 import { installMouseFocus } from "../commands/keys/mouse-focus"
 import { allRooms, offerRooms, pageNamed } from "../commands/room"
@@ -38,6 +39,7 @@ export function startEditor(root: HTMLElement): void {
 
 function Editor() {
   onMount(() => {
+    onCleanup(installBrowserKeys())
     onCleanup(installGlobalKeys())
     onCleanup(installMouseFocus())
     onCleanup(installDropOnEntry())

@@ -2,9 +2,10 @@
 
 import { isCut, type SceneNode } from "../../../../runtime/scene/node"
 import { holdersOf } from "../../../../runtime/timing/scene-clock"
-import type { Address, InsertEdit, Props } from "../../../../shared/source/edits"
+import type { Address, InsertEdit } from "../../../../shared/source/edits"
 import type { ClipboardItem } from "../../elements/clipboard"
 import { fileOf, pendingAddress, reIds } from "../../elements/element-ids"
+import { copyName, unopened } from "../../elements/scene-copies"
 import { rightOf } from "../../elements/scene-frame"
 import { keyTime } from "../../lanes/keyframes/key-edits"
 
@@ -25,23 +26,12 @@ export function planDuplicate(copied: readonly Copied[]): (InsertEdit & { source
     kind: "insert",
     parent: node.parent!.source!,
     after: node.source!,
-    jsx: node.tag === "scene" ? snippets[i]!.replace(ACTIVE, "$1") : snippets[i]!,
-    props: node.tag === "scene" ? { x: rightOf(node), ...copyName(node) } : {},
+    jsx: node.tag === "scene" ? unopened(snippets[i]!) : snippets[i]!,
+    props: node.tag === "scene" ? { x: rightOf(node), ...copyName(node.props.name, node.parent!.nodeChildren()) } : {},
     source: pendingAddress(),
     copied: Object.fromEntries(map),
   }))
 }
-
-function copyName({ parent, props: { name } }: SceneNode): Props {
-  if (typeof name !== "string" || name === "") return {}
-  const taken = new Set(parent!.nodeChildren().map(({ props }) => props.name))
-  let free = `${name} copy`
-  for (let count = 2; taken.has(free); count++) free = `${name} copy ${count}`
-  return { name: free }
-}
-
-/** Edits keep it beside the project when it stands among their props, so it has to go from the text. */
-const ACTIVE = /^(<scene\b[^>]*?)\s+active(?:=\{true\})?(?=[\s/>])/
 
 /** What the clipboard keeps of an element. `span` is where it lies in its scene. */
 export function clipboardItem({ node, jsx }: Copied, span: [start: number, end: number] | undefined): ClipboardItem {
@@ -49,6 +39,7 @@ export function clipboardItem({ node, jsx }: Copied, span: [start: number, end: 
   return {
     jsx,
     tag,
+    ...(tag === "scene" && typeof props.name === "string" && { name: props.name }),
     file: fileOf(source!),
     // `syncTo` decides where a synced clip lies.
     span: props.syncTo == null ? span : undefined,

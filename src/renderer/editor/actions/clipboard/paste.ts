@@ -47,6 +47,7 @@ export async function paste(project: EditorProject): Promise<void> {
   const target: PasteTarget = {
     stage,
     sceneX: lastScene ? rightOf(lastScene) : 0,
+    scenes: world.scenes(),
     place: place ?? { parent: stage },
     timeline: place && timelineAt(project, place),
     hasClip: (id) => hasClip(place && project.node(place.parent), id),

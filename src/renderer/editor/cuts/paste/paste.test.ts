@@ -26,6 +26,7 @@ async function copied(film: TestFilm, start: number, end: number): Promise<Clipb
 const target = (film: TestFilm, hasClip = true): PasteTarget => ({
   stage: "index.tsx:stage",
   sceneX: 2120,
+  scenes: [{ props: { name: "Main" } }],
   place: { parent: "index.tsx:main" },
   timeline: film.timeline(),
   hasClip: () => hasClip,
@@ -50,6 +51,15 @@ test("what a lift takes is pasted as it was, on a frame, under the captions", as
     '<text id="new4" start={5} end={5.8}>T</text>',
     ...left.slice(-1),
   ])
+})
+
+test("a pasted scene has a name and a place of its own, and the project opens with the one that it did", async () => {
+  const film = await TestFilm.open(FILM, 25)
+  const jsx = '<scene id="main" name="Main" active width={640} />'
+  const pasted = planPaste([{ jsx, tag: "scene", name: "Main", file: "index.tsx" }], target(film), 0)
+  expect(pasted).toMatchObject({
+    edits: [{ jsx: expect.not.stringContaining("active"), props: { x: 2120, name: "Main copy" } }],
+  })
 })
 
 test("a paste is refused where no lane takes it", async () => {

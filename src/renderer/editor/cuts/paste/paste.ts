@@ -1,10 +1,12 @@
 // Where copies land that are pasted: at the playhead, each on the lowest lane of its side that takes it.
 
+import type { SceneNode } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
 import type { Address, InsertEdit, Placement, Props } from "../../../../shared/source/edits"
 import { snapToFrame } from "../../../../shared/time"
 import type { ClipboardItem } from "../../elements/clipboard"
 import { pendingAddress, reIds } from "../../elements/element-ids"
+import { copyName, unopened } from "../../elements/scene-copies"
 import { type LaneRoom, withSound } from "../../lanes/landing/free-lanes"
 import { type Spot, stackedAfter } from "../../lanes/landing/paint-order"
 import { type Asked, type NoLane, pasteLanes } from "../../lanes/landing/paste-lanes"
@@ -22,6 +24,7 @@ export interface PasteTarget {
   /** Where copied scenes go, and how far to the right. */
   stage: Address
   sceneX: number
+  scenes: readonly Pick<SceneNode, "props">[]
   /** Where everything else goes. */
   place: Placement
   /** Present when that is the scene on show: lanes then say where in it. */
@@ -65,7 +68,9 @@ export function planPaste(
     const source = pendingAddress()
     const insert = { kind: "insert" as const, jsx: snippets[i]!, source, copied: Object.fromEntries(map) }
     if (item.tag === "scene") {
-      pasted.edits.push({ ...insert, parent: target.stage, props: { x: target.sceneX } })
+      const isTaken = target.scenes.some(({ props }) => props.name === item.name)
+      const props = { x: target.sceneX, ...(isTaken && copyName(item.name, target.scenes)) }
+      pasted.edits.push({ ...insert, jsx: unopened(insert.jsx), parent: target.stage, props })
       continue
     }
     const landing = target.timeline && landingOf(item, shift, reach, sounds, target.timeline)

@@ -69,12 +69,20 @@ test("a file that is being written says so until it is whole", async () => {
 })
 
 test("a second export beside one that runs is offered a name of its own", async () => {
-  const { form, asked } = await film()
+  const { form, asked, tell } = await film()
   const free = "/film/exports/Film-Main 2.mp4"
   asked["project:export-check"]!.mockResolvedValue({ offline: [] })
   asked["project:export-clash"]!.mockResolvedValue({ path: form.path(), exists: false, writing: true, free })
   await form.start()
   expect([form.clash()?.writing, form.error()]).toEqual([true, null])
+
+  // Once that one has ended, its file can be replaced.
+  const other = { jobId: "a", projectId: "film", path: form.path() }
+  await tell("jobs:update", { ...other, state: "rendering" })
+  asked["project:export-clash"]!.mockResolvedValue({ path: form.path(), exists: true, writing: false, free })
+  await tell("jobs:update", { ...other, state: "done" })
+  await settled()
+  expect(form.clash()).toMatchObject({ exists: true, writing: false })
   await form.start("keep")
   expect(asked["project:export"]).toHaveBeenCalledExactlyOnceWith("film", "main", free, false, false)
 })

@@ -78,6 +78,12 @@ export function createExportForm(project: EditorProject, scene: string): ExportF
   let answerBefore: ClashAnswer | undefined
   let mayMissMedia = false
 
+  /** A file that was being written is there now, and can be replaced; one whose export was canceled is free. */
+  async function lookAgain(): Promise<void> {
+    const found = await main.invoke("project:export-clash", id, scene, path() || null).catch(() => null)
+    if (clash()?.writing) setClash(found && (found.exists || found.writing) ? found : null)
+  }
+
   createEffect(
     on(
       () =>
@@ -86,6 +92,7 @@ export function createExportForm(project: EditorProject, scene: string): ExportF
           .filter(isRunning)
           .map((job) => job.path),
       (writing) => {
+        if (clash()?.writing && !writing.includes(clash()!.path)) void lookAgain()
         if (busyPath === undefined || writing.includes(busyPath)) return
         busyPath = undefined
         setError(null)

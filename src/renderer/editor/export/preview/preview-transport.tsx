@@ -1,11 +1,12 @@
 import { For } from "solid-js"
+import { clamp } from "../../../../shared/numbers"
 import { CommandButton } from "../../commands/command-button"
 import { createProgramClock } from "../../monitor/footer/program-clock"
+import { markedRange } from "../../monitor/marks/marks"
 import { Scrub } from "../../monitor/time-bar/scrub"
 import type { EditorProject } from "../../project/editor-project"
-import { timeFormat } from "../../project/playback/preferences"
+import { TimecodeField } from "../../ui/fields/timecode-field"
 import type { IconName } from "../../ui/icon"
-import { formatTime } from "../../ui/times/time-format"
 import styles from "./preview-transport.module.css"
 
 const BUTTONS: readonly (readonly [command: string, icon: IconName])[] = [
@@ -22,13 +23,32 @@ const BUTTONS: readonly (readonly [command: string, icon: IconName])[] = [
 export function PreviewTransport(props: { project: EditorProject }) {
   const { project } = props
   const clock = createProgramClock(project)
-  const text = (time: number) => formatTime(time, timeFormat(), project.fps())
+  /** The range begins where it did. */
+  function setSpan(seconds: number): void {
+    const { start } = markedRange(clock.marks(), clock.duration())
+    const end = clamp(start + seconds, start + 1 / clock.fps(), clock.duration())
+    clock.setMarks({ ...clock.marks(), out: end }, true)
+  }
   const isPlaying = (command: string) => command === "play.toggle" && project.playing()
   return (
     <footer class={styles.transport}>
       <header>
-        <time data-tip="Playhead">{text(project.time())}</time>
-        <time data-tip="Duration of the range that will be exported">{text(clock.span())}</time>
+        <TimecodeField
+          label="Playhead"
+          tip="Playhead"
+          time={clock.time()}
+          fps={clock.fps()}
+          format={clock.format()}
+          onSeek={clock.setTime}
+        />
+        <TimecodeField
+          label="Duration of the range"
+          tip="Duration of the range that will be exported"
+          time={clock.span()}
+          fps={clock.fps()}
+          format={clock.format()}
+          onSeek={setSpan}
+        />
       </header>
       <Scrub clock={{ ...clock, label: "Export preview playhead", flags: () => [] }} />
       <div role="toolbar" aria-label="Preview controls">

@@ -8,6 +8,12 @@ import { pendingAddress } from "../../elements/element-ids"
 /** The second of its clip's source that a key is at. */
 export const keyTime = (key: SceneNode) => timeOf(key, "time") ?? 0
 
+/** When a key is and what it says, as people read it. */
+export const keyTexts = (key: SceneNode) => {
+  const { value } = key.props
+  return { time: `${round(keyTime(key))}s`, value: JSON.stringify(typeof value === "number" ? round(value) : value) }
+}
+
 /** A key on its way to another time, and to another value if it is given one. */
 export interface MovedKey {
   key: SceneNode

@@ -1,6 +1,7 @@
 import { type Accessor, createMemo, createSignal } from "solid-js"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import { isCut, type SceneNode } from "../../../../runtime/scene/node"
+import { sceneRate } from "../../../../runtime/timing/frame-rate"
 import { STILL_SECONDS } from "../../../../shared/media/assets"
 import { round } from "../../../../shared/numbers"
 import type { Props } from "../../../../shared/source/edits"
@@ -104,14 +105,18 @@ function listRows(
   return rows
 }
 
-async function addScene({ mount, edit }: EditorProject): Promise<void> {
-  const world = mount()?.world
+async function addScene({ mount, spans, edit }: EditorProject): Promise<void> {
+  const { world, media } = mount() ?? {}
   const parent = world?.stage?.source
   if (!world || !parent) return
   const scenes = world.scenes()
   const before = scenes.at(-1)
   const size = frameSize(before ?? { props: {} })
-  const props = { name: `Scene ${scenes.length + 1}`, ...size, fill: "black", x: before ? rightOf(before) : 0 }
+  // A film has one rate, and nothing in a new scene tells it yet.
+  const rate = before && sceneRate(before, spans(), media)
+  const fps = rate && rate.from !== "default" ? { fps: rate.fps } : {}
+  const x = before ? rightOf(before) : 0
+  const props = { name: `Scene ${scenes.length + 1}`, ...size, ...fps, fill: "black", x }
   await edit([{ kind: "insert", parent, tag: "scene", props }], undefined, "Add scene")
 }
 

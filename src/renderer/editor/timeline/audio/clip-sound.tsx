@@ -2,7 +2,7 @@ import { type Accessor, createMemo, createSignal, For, Show, untrack } from "sol
 import { type GainFade, gainFades } from "../../../../runtime/animation/gain"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
-import { keyTime } from "../../lanes/keyframes/key-edits"
+import { keyTexts, keyTime } from "../../lanes/keyframes/key-edits"
 import { dbText } from "../../lanes/mix/fader"
 import { adjustsVolume } from "../../lanes/tools"
 import type { Clip } from "../../lanes/tracks"
@@ -91,7 +91,7 @@ export function ClipSound(props: ClipSoundProps) {
           <i
             class={styles.key}
             data-selected={project.isSelected(key.source) ? "" : undefined}
-            data-tip={`${dbText(Number(key.props.value))} at ${keyTime(key)}s`}
+            data-tip={`${dbText(Number(key.props.value))} at ${keyTexts(key).time}`}
             style={{ left: across(x), top: `${y}px` }}
             on:pointerdown={(event) => dragVolumeKey(drag, event, key)}
             on:contextmenu={(event) => removeVolumeKey(drag, event, key)}

@@ -81,7 +81,7 @@ export function ClipView(props: ClipViewProps) {
           disabled={look().isDisabled}
         />
       </Show>
-      <Show when={!isRenaming()} fallback={<RenameField timeline={timeline} node={clip().node} />}>
+      <Show when={!isRenaming()} fallback={<RenameField timeline={timeline} node={clip().node} left={nameLeft()} />}>
         <div
           class={styles.strip}
           style={{

@@ -4,8 +4,8 @@ import { NameEdit } from "../../ui/fields/name-edit"
 import type { Timeline } from "../timeline"
 import styles from "./rename-field.module.css"
 
-/** The clip's name, while it is typed in its place. */
-export function RenameField(props: { timeline: Timeline; node: SceneNode }) {
+/** The clip's name, while it is typed in its place. `left` is how far that lies from the clip's start, in pixels. */
+export function RenameField(props: { timeline: Timeline; node: SceneNode; left: number }) {
   const { timeline, node } = props
   const element = node instanceof CutPart ? node.cut : node
   const name = displayName(element)
@@ -17,7 +17,11 @@ export function RenameField(props: { timeline: Timeline; node: SceneNode }) {
   }
 
   return (
-    <div class={styles.field} on:pointerdown={(event) => event.stopPropagation()}>
+    <div
+      class={styles.field}
+      style={{ left: `${props.left + 2}px` }}
+      on:pointerdown={(event) => event.stopPropagation()}
+    >
       <NameEdit isPlain name={name} onEnd={end} />
     </div>
   )

@@ -56,6 +56,7 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
       class={styles.head}
       role="toolbar"
       aria-label={`${lane().id} ${name()}`}
+      data-tip={hasNameLine() ? undefined : name()}
       data-locked={has("locked") ? "" : undefined}
       data-active={timeline.headLane() === lane().id ? "" : undefined}
       style={{ "--tint": tint() }}
@@ -97,9 +98,10 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
               aria-label={`Target ${lane().id}`}
               aria-pressed={has("target")}
               data-tip={
-                has("target")
+                (hasNameLine() ? "" : `${name()}. `) +
+                (has("target")
                   ? "Targeted: paste and add edit act on this track"
-                  : "Not targeted: paste and add edit skip this track"
+                  : "Not targeted: paste and add edit skip this track")
               }
               on:click={toggle("target")}
             >

@@ -4,7 +4,7 @@ import { round } from "../../../../shared/numbers"
 import { animationName, effectName } from "../../elements/effects/effect-types"
 import { displayName } from "../../elements/names"
 import { titleOf } from "../../elements/words"
-import { keyTime, planKeyToggle } from "../../lanes/keyframes/key-edits"
+import { keyTexts, keyTime, planKeyToggle } from "../../lanes/keyframes/key-edits"
 import { type KeyRow, neighbourKey } from "../../lanes/keyframes/key-rows"
 import { Icon, type IconName } from "../../ui/icon"
 import { placeOf } from "../clips/place"
@@ -96,7 +96,8 @@ function holderName(clip: SceneNode, { parent }: SceneNode): string {
 }
 
 function describe(property: string, key: SceneNode): string {
-  const { value, easing } = key.props
+  const { easing } = key.props
   const curve = typeof easing === "string" ? ` (${easing})` : ""
-  return `${property} = ${JSON.stringify(value)} at ${keyTime(key)}s${curve}`
+  const { time, value } = keyTexts(key)
+  return `${property} = ${value} at ${time}${curve}`
 }

@@ -2,7 +2,17 @@ import { type Accessor, createEffect, createMemo, createSignal, on } from "solid
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { clamp } from "../../../../shared/numbers"
 import { type KeyRow, keyRows } from "../../lanes/keyframes/key-rows"
-import { audioPane, DIVIDER_H, laneAt, type Pane, type Panes, panes, scrollToLane, videoPane } from "../../lanes/panes"
+import {
+  audioPane,
+  captionsH,
+  DIVIDER_H,
+  laneAt,
+  type Pane,
+  type Panes,
+  panes,
+  scrollToLane,
+  videoPane,
+} from "../../lanes/panes"
 import { type HeightPreset, heightThatFits, isHeightPreset, laneHeight } from "../../lanes/state/lane-heights"
 import type { Lane } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
@@ -76,11 +86,10 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
       : []
   const laneH = (lane: Lane) => clipH(lane) + openRows(lane).length * KEY_ROW_H
 
-  const heightPreset = createMemo(() => {
-    // Whoever makes the timeline higher wants to see more lanes, not higher ones.
-    const usual = defaultTimelineHeight(windowHeight()) - AROUND_LANES_H
-    return chosenPreset() ?? heightThatFits(panes(usual, lanes.captionLanes().length).audio)
-  })
+  // Whoever makes the timeline higher wants to see more lanes, not higher ones. Captions shrink none: they make it higher.
+  const heightPreset = createMemo(
+    () => chosenPreset() ?? heightThatFits(panes(defaultTimelineHeight(windowHeight()) - AROUND_LANES_H, 0).audio),
+  )
   const sizes = createMemo(() => panes(bodyH(), lanes.captionLanes().length, split() ?? project.tracksView().split))
   const heights = {
     video: createMemo(() => lanes.tracks().video.map(laneH)),
@@ -110,7 +119,8 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
   return {
     height: createMemo(() => {
       const most = Math.max(LEAST_H, windowHeight() - MONITOR_ROOM)
-      return clamp(dragged() ?? defaultTimelineHeight(windowHeight()), LEAST_H, most)
+      const usual = defaultTimelineHeight(windowHeight()) + captionsH(lanes.captionLanes().length)
+      return clamp(dragged() ?? usual, LEAST_H, most)
     }),
     setHeight: setDragged,
     minimized,

@@ -105,6 +105,8 @@ export function createViewport({ duration, scene, time, playing, place }: Parts)
       (now, before = now) => {
         // Under a pointer that moves clips or the playhead nothing may scroll away.
         if (isPointerHeld() && place() === "timeline") return
+        // Behind the Export page it stays where it was.
+        if (laneW() === 0) return
         const seen = laneW() / zoom()
         setScroll(playing() ? scrollWith(now, before, scroll(), seen) : scrollTo(now, scroll(), seen))
       },

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { panes } from "../../lanes/panes"
+import { captionsH, panes } from "../../lanes/panes"
 import { heightThatFits, LANE_HEIGHTS } from "../../lanes/state/lane-heights"
 import { duplicateFrames, type MediaClip } from "./duplicate-frames"
 import { AROUND_LANES_H, defaultTimelineHeight } from "./sizes"
@@ -64,7 +64,8 @@ test.each([
   [900, 1, 2],
   [1080, 1, 2],
 ])("a window %i pixels high with %i caption lanes shows %i whole lanes of each side", (windowH, captions, lanes) => {
-  const { video, audio } = panes(defaultTimelineHeight(windowH) - AROUND_LANES_H, captions)
-  const height = LANE_HEIGHTS[heightThatFits(audio)]
+  const usual = defaultTimelineHeight(windowH) - AROUND_LANES_H
+  const { video, audio } = panes(usual + captionsH(captions), captions)
+  const height = LANE_HEIGHTS[heightThatFits(panes(usual, 0).audio)]
   expect(Math.min(video / height.video, audio / height.audio)).toBeGreaterThanOrEqual(lanes)
 })

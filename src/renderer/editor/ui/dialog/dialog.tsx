@@ -32,6 +32,14 @@ export function Dialog(props: DialogProps) {
   )
 }
 
+/** On a check box Enter would answer the dialog, as it does in a field. */
+function tickByEnter(event: KeyboardEvent): void {
+  const { key, target } = event
+  if (key !== "Enter" || !(target instanceof HTMLInputElement) || target.type !== "checkbox") return
+  event.preventDefault()
+  target.click()
+}
+
 function Frame(props: DialogProps) {
   let dialog!: HTMLDialogElement
   onMount(() => {
@@ -49,7 +57,10 @@ function Frame(props: DialogProps) {
       aria-label={props.title}
       aria-describedby={props.describedBy}
       style={props.width ? { width: `${props.width}px`, "max-width": "calc(100vw - 48px)" } : undefined}
-      on:keydown={(event) => event.stopPropagation()}
+      on:keydown={(event) => {
+        event.stopPropagation()
+        tickByEnter(event)
+      }}
       on:cancel={(event) => {
         event.preventDefault()
         props.onClose()

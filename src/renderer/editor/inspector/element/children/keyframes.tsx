@@ -1,6 +1,6 @@
 import { For, Show } from "solid-js"
 import type { SceneNode } from "../../../../../runtime/scene/node"
-import { keyTime } from "../../../lanes/keyframes/key-edits"
+import { keyTexts, keyTime } from "../../../lanes/keyframes/key-edits"
 import { IconButton } from "../../../ui/buttons/button"
 import { Icon } from "../../../ui/icon"
 import { useProperties } from "../../properties"
@@ -32,7 +32,11 @@ export function Keyframes(props: { node: SceneNode }) {
               <span class={styles.keys}>
                 <For each={track.childrenOf("keyframe")}>
                   {(key) => {
-                    const title = () => `${own(key) && keyTime(key)}s → ${JSON.stringify(key.props.value)}`
+                    const title = () => {
+                      own(key)
+                      const { time, value } = keyTexts(key)
+                      return `${time} → ${value}`
+                    }
                     return (
                       <button
                         type="button"
