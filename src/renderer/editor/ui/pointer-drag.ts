@@ -48,8 +48,8 @@ export function keepPointer({ currentTarget, pointerId }: PointerEvent & { curre
   currentTarget.setPointerCapture(pointerId)
 }
 
-/** Moves within this distance are still a click. */
-const SLACK_PX = 3
+/** This far a hand shakes while it clicks. */
+export const CLICK_PX = 3
 
 let lastPress: MouseEvent | undefined
 
@@ -61,7 +61,7 @@ function notePress(press: MouseEvent): void {
 function stopFalseDoubleClick(event: MouseEvent): void {
   if (!lastPress) return
   const way = Math.hypot(event.clientX - lastPress.clientX, event.clientY - lastPress.clientY)
-  if (way >= SLACK_PX) event.stopImmediatePropagation()
+  if (way >= CLICK_PX) event.stopImmediatePropagation()
 }
 
 globalThis.addEventListener?.("pointerdown", notePress, { capture: true })
@@ -75,16 +75,21 @@ export interface Drag {
 }
 
 /** For what can be dragged and clicked: a shaky click is no drag. `axis` "x" looks at the way sideways alone. */
-export function dragOrClick(press: PointerEvent, begin: () => Drag, click = () => {}, axis: "x" | "any" = "any"): void {
+export function dragOrClick(
+  press: PointerEvent,
+  begin: () => Drag,
+  click: (release: PointerEvent) => void = () => {},
+  axis: "x" | "any" = "any",
+): void {
   let drag: Drag | undefined
   track(
     (event) => {
       const [dx, dy] = [event.clientX - press.clientX, axis === "x" ? 0 : event.clientY - press.clientY]
-      if (!drag && Math.hypot(dx, dy) < SLACK_PX) return
+      if (!drag && Math.hypot(dx, dy) < CLICK_PX) return
       drag ??= begin()
       drag.move(event)
     },
-    () => (drag ? drag.drop() : click()),
+    (event) => (drag ? drag.drop() : click(event)),
     () => drag?.cancel(),
   )
 }

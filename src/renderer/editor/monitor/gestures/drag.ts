@@ -18,6 +18,3 @@ export interface Drag {
   drop(hasMoved: boolean, at: Pointer): void
   cancel(): void
 }
-
-/** This far a hand shakes while it clicks. */
-export const CLICK_PX = 3

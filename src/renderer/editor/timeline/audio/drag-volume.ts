@@ -2,11 +2,10 @@
 
 import type { Accessor } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
-import { clamp } from "../../../../shared/numbers"
-import { keyTime, planKeyLanding } from "../../lanes/keyframes/key-edits"
+import { dragKeys } from "../../actions/keyframes/drag-keys"
 import { dbAfterDrag } from "../../lanes/mix/fader"
 import type { Clip, Lane } from "../../lanes/tracks"
-import { track } from "../../ui/pointer-drag"
+import { CLICK_PX, track } from "../../ui/pointer-drag"
 import { addKey } from "../gestures/pen"
 import { travel } from "../gestures/pointer"
 import { pressLane } from "../gestures/press-lane"
@@ -22,8 +21,6 @@ export interface SoundDrag {
   setLevel(db: number | null): void
 }
 
-const SLACK_PX = 3
-
 /**
  * A press on the line, which runs through the middle of most clips: up and down it moves the level, and sideways the clip
  * as everywhere else.
@@ -34,7 +31,7 @@ export function pressVolumeLine(drag: SoundDrag, press: PointerEvent, local: num
   selectIfOther(drag.timeline, drag.clip())
   const stop = track(
     (event) => {
-      if (travel(press, event) < SLACK_PX) return
+      if (travel(press, event) < CLICK_PX) return
       stop()
       const [dx, dy] = [event.clientX - press.clientX, event.clientY - press.clientY]
       if (Math.abs(dx) > Math.abs(dy)) pressLane(drag.timeline, press, lane)
@@ -95,34 +92,25 @@ export function dragVolumeKey({ timeline, clip, setLevel }: SoundDrag, press: Po
   const span = project.spans()?.get(node)
   if (timeline.isLocked(node) || !span) return
   const speed = mediaSpeed(span, end - start)
-  const [first, last] = [span.sourceIn, span.sourceIn + (end - start) * speed]
-  const before = { time: keyTime(key), db: Number(key.props.value ?? 0) }
-  const gesture = project.begin()
-  const hold = timeline.holdLanes()
-  let hasMoved = false
-  const finish = () => {
-    setLevel(null)
-    hold.release()
-  }
-  track(
-    (event) => {
-      hasMoved ||= travel(press, event) >= SLACK_PX
-      if (!hasMoved) return
-      const moved = before.time + ((event.clientX - press.clientX) / timeline.zoom()) * speed
-      const time = clamp(project.snap(moved), first, last)
-      const value = dbAfterDrag(before.db, event.clientY - press.clientY, event.shiftKey)
-      setLevel(value)
-      gesture.change(planKeyLanding([{ key, time, value }], project.fps()))
+  const before = Number(key.props.value ?? 0)
+  dragKeys(project, press, {
+    clip: node,
+    keys: () => [key],
+    secondsPerPx: () => speed / timeline.zoom(),
+    room: { low: span.sourceIn, high: span.sourceIn + (end - start) * speed },
+    valueAt({ clientY, shiftKey }) {
+      const db = dbAfterDrag(before, clientY - press.clientY, shiftKey)
+      setLevel(db)
+      return db
     },
-    () => {
-      finish()
-      void (hasMoved ? gesture.commit("Move keyframe") : gesture.cancel())
+    hold() {
+      const { release } = timeline.holdLanes()
+      return () => {
+        setLevel(null)
+        release()
+      }
     },
-    () => {
-      finish()
-      gesture.cancel()
-    },
-  )
+  })
 }
 
 /** A track goes with its last key. */

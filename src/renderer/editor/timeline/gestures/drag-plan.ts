@@ -1,12 +1,8 @@
 import { writeCuts } from "../../actions/write-cuts"
 import type { Plan } from "../../cuts/plan/plan"
-import { track } from "../../ui/pointer-drag"
-import type { LaneHold } from "../state/scene-lanes"
+import { type Drag, dragOrClick } from "../../ui/pointer-drag"
 import type { Timeline } from "../timeline"
 import { editsInSight } from "./in-sight"
-
-/** Smaller moves are still a click. */
-const SLACK_PX = 3
 
 export interface PlanDrag {
   /** Names the step of history. */
@@ -25,12 +21,16 @@ export interface PlanDrag {
 
 /** A drag that a planner decides: each step shows its plan in place of the one before, and the last one is written. */
 export function dragPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag): void {
+  timeline.setHover(null)
+  dragOrClick(press, () => beginPlan(timeline, press, drag), drag.click, "x")
+}
+
+function beginPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag): Drag {
   const { project } = timeline
   const gesture = project.begin()
   const inSight = editsInSight(timeline)
-  let hold: LaneHold | undefined
+  const hold = timeline.holdLanes()
   let plan: Plan | undefined
-  timeline.setHover(null)
 
   function clear(): void {
     timeline.setSnapLine(null)
@@ -38,30 +38,15 @@ export function dragPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag
     drag.end?.()
   }
 
-  function cancel(): void {
+  function takeBack(): void {
     gesture.cancel()
-    hold?.release()
+    hold.release()
     drag.done?.()
   }
 
-  async function drop(event: PointerEvent): Promise<void> {
-    clear()
-    if (!plan) drag.click?.(event)
-    const isWorth = plan && (plan.error || plan.edits.length > 0 || plan.cuts?.length)
-    if (!plan || !isWorth) {
-      cancel()
-      return
-    }
-    await hold?.releaseWith(gesture.endWith(writeCuts(project, plan, drag.label)))
-    drag.done?.()
-  }
-
-  track(
-    (event) => {
-      const dx = event.clientX - press.clientX
-      if (!plan && Math.abs(dx) < SLACK_PX) return
-      hold ??= timeline.holdLanes()
-      plan = drag.plan(dx / timeline.zoom(), event)
+  return {
+    move(event) {
+      plan = drag.plan((event.clientX - press.clientX) / timeline.zoom(), event)
       // What follows a trim can come in from beyond the edge of the view.
       timeline.setReach(Math.abs(plan.delta))
       gesture.change(inSight(plan.edits, plan.delta))
@@ -72,10 +57,19 @@ export function dragPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag
         error: plan.error,
       })
     },
-    (event) => void drop(event),
-    () => {
+    async drop() {
       clear()
-      cancel()
+      const isWorth = plan && (plan.error || plan.edits.length > 0 || plan.cuts?.length)
+      if (!plan || !isWorth) {
+        takeBack()
+        return
+      }
+      await hold.releaseWith(gesture.endWith(writeCuts(project, plan, drag.label)))
+      drag.done?.()
     },
-  )
+    cancel() {
+      clear()
+      takeBack()
+    },
+  }
 }

@@ -2,45 +2,39 @@ import { pickedOf } from "../../actions/cutting/picked"
 import { DIVIDER_H } from "../../lanes/panes"
 import { CAPTION_H } from "../../lanes/state/lane-heights"
 import type { Clip, Lane } from "../../lanes/tracks"
-import { track } from "../../ui/pointer-drag"
+import { type Drag, dragOrClick } from "../../ui/pointer-drag"
 import { clipsBetween } from "../clips/shown-clips"
 import type { PaneSide } from "../state/lane-layout"
 import type { Box } from "../state/marks"
 import type { Timeline } from "../timeline"
 import { selectGap } from "./gap"
-import { hasMod, laneX, pointerTime, travel } from "./pointer"
+import { hasMod, laneX, pointerTime } from "./pointer"
 import { withLinked } from "./selecting"
-
-/** Smaller moves are still a click. */
-const SLACK_PX = 4
 
 /** Draws a box that selects what it meets. A click picks the gap there, or nothing. */
 export function dragMarquee(timeline: Timeline, press: PointerEvent, lane: Lane): void {
   const { project, setMarquee } = timeline
   const isAdding = press.shiftKey || hasMod(press)
   const before = project.sel()
-  let isDrawing = false
-  track(
-    (event) => {
-      isDrawing ||= travel(press, event) >= SLACK_PX
-      if (!isDrawing) return
+  const drag: Drag = {
+    move(event) {
       const box = boxBetween(timeline, press, event)
       setMarquee(box)
       const met = clipsIn(timeline, box).flatMap(({ node }) => node.source ?? [])
       project.setSelection([...(isAdding ? before : []), ...withLinked(timeline, event, met)])
     },
-    () => {
+    drop: () => setMarquee(null),
+    cancel() {
       setMarquee(null)
-      if (isDrawing) return
-      if (!isAdding) project.select(null)
-      pickedOf(project).setEditPoints([])
-      selectGap(timeline, lane.id, pointerTime(timeline, press))
+      project.setSelection(before)
     },
-    () => {
-      setMarquee(null)
-      if (isDrawing) project.setSelection(before)
-    },
-  )
+  }
+  const click = () => {
+    if (!isAdding) project.select(null)
+    pickedOf(project).setEditPoints([])
+    selectGap(timeline, lane.id, pointerTime(timeline, press))
+  }
+  dragOrClick(press, () => drag, click)
 }
 
 /** Counted from the corner of the lanes below the ruler. */

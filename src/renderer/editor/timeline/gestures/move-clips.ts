@@ -1,17 +1,14 @@
 import { CutPart } from "../../../../runtime/scene/node"
+import { planMove } from "../../cuts/time/move"
 import type { Clip } from "../../lanes/tracks"
-import { track } from "../../ui/pointer-drag"
-import type { LaneHold } from "../state/scene-lanes"
+import { CLICK_PX, type Drag, dragOrClick } from "../../ui/pointer-drag"
 import type { Timeline } from "../timeline"
 import { editsInSight } from "./in-sight"
 import { beginLaneDrag, ghostOf, laneEdits, lanesAway } from "./lane-change"
-import { moveEdits, movingElements, ownerOf } from "./moving"
-import { travel } from "./pointer"
+import { movingElements, ownerOf } from "./moving"
 import { ownSet } from "./selecting"
 import { isSnapping, snapTargets, snapTimes } from "./snapping"
 import { offsetText, timeText } from "./texts"
-
-const SLACK_PX = 3
 
 /**
  * Drags what is selected through time and onto other lanes. A press on another clip selects that one first. A click on one
@@ -35,61 +32,61 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
   const first = Math.min(...moving.map(({ from }) => from))
   const last = Math.max(...moving.map(({ to }) => to))
 
-  const gesture = project.begin()
-  const inSight = editsInSight(timeline)
-  let hold: LaneHold | undefined
-  let by = 0
-  let away = 0
+  function begin(): Drag {
+    const gesture = project.begin()
+    const inSight = editsInSight(timeline)
+    const hold = timeline.holdLanes()
+    let by = 0
+    let away = 0
 
-  function move(event: PointerEvent): void {
-    if (!hold && travel(press, event) < SLACK_PX) return
-    hold ??= timeline.holdLanes()
-    // Asks the page where things are, which costs nothing as long as this step hasn't changed it.
-    away = lanes ? lanesAway(timeline, lanes, event) : 0
-    const dx = event.clientX - press.clientX
-    by = Math.abs(dx) < SLACK_PX ? 0 : dx / timeline.zoom()
-    const snapped =
-      by !== 0 && isSnapping(event) ? snapTimes([first + by, last + by], targets, timeline.zoom()) : undefined
-    timeline.setSnapLine(snapped?.line ?? null)
-    by = Math.max(-first, by + (snapped?.by ?? 0))
-    gesture.change(inSight(moveEdits(moving, by, project.fps()), by))
-    timeline.setGhost(lanes ? ghostOf(timeline, lanes, away) : null)
-    timeline.setReadout({
-      x: event.clientX,
-      y: event.clientY,
-      lines: [offsetText(timeline, by), `In ${timeText(timeline, pressed.from + by)}`],
-    })
-  }
-
-  function clear(): void {
-    timeline.setSnapLine(null)
-    timeline.setReadout(null)
-  }
-
-  async function drop(): Promise<void> {
-    clear()
-    if (!hold && isOfMany) project.setSelection(own)
-    const times = moveEdits(moving, by, project.fps())
-    const change = lanes && laneEdits(timeline, lanes, away, by)
-    if (!hold || (times.length === 0 && !change)) {
-      cancel()
-      return
+    function clear(): void {
+      timeline.setSnapLine(null)
+      timeline.setReadout(null)
     }
-    gesture.change([...times, ...(change?.edits ?? [])])
-    const count = times.length === 1 ? "Move clip" : `Move ${times.length} clips`
-    const written = gesture.commit(change ? `Move clip to ${change.lane}` : count)
-    // Until the source says it, the clips show where they were dropped.
-    await hold.releaseWith(written)
-    timeline.setGhost(null)
-    if (!(await written)) change?.takeBack()
-  }
 
-  function cancel(): void {
-    clear()
-    gesture.cancel()
-    timeline.setGhost(null)
-    hold?.release()
-  }
+    function cancel(): void {
+      clear()
+      gesture.cancel()
+      timeline.setGhost(null)
+      hold.release()
+    }
 
-  track(move, () => void drop(), cancel)
+    return {
+      move(event) {
+        // Asks the page where things are, which costs nothing as long as this step hasn't changed it.
+        away = lanes ? lanesAway(timeline, lanes, event) : 0
+        const dx = event.clientX - press.clientX
+        by = Math.abs(dx) < CLICK_PX ? 0 : dx / timeline.zoom()
+        const snapped =
+          by !== 0 && isSnapping(event) ? snapTimes([first + by, last + by], targets, timeline.zoom()) : undefined
+        timeline.setSnapLine(snapped?.line ?? null)
+        by = Math.max(-first, by + (snapped?.by ?? 0))
+        gesture.change(inSight(planMove(moving, by, project.fps()), by))
+        timeline.setGhost(lanes ? ghostOf(timeline, lanes, away) : null)
+        timeline.setReadout({
+          x: event.clientX,
+          y: event.clientY,
+          lines: [offsetText(timeline, by), `In ${timeText(timeline, pressed.from + by)}`],
+        })
+      },
+      async drop() {
+        clear()
+        const times = planMove(moving, by, project.fps())
+        const change = lanes && laneEdits(timeline, lanes, away, by)
+        if (times.length === 0 && !change) {
+          cancel()
+          return
+        }
+        gesture.change([...times, ...(change?.edits ?? [])])
+        const count = times.length === 1 ? "Move clip" : `Move ${times.length} clips`
+        const written = gesture.commit(change ? `Move clip to ${change.lane}` : count)
+        // Until the source says it, the clips show where they were dropped.
+        await hold.releaseWith(written)
+        timeline.setGhost(null)
+        if (!(await written)) change?.takeBack()
+      },
+      cancel,
+    }
+  }
+  dragOrClick(press, begin, () => isOfMany && project.setSelection(own))
 }

@@ -1,12 +1,10 @@
 import { Show } from "solid-js"
 import { timeFormat } from "../../project/playback/preferences"
 import { TimecodeField } from "../../ui/fields/timecode-field"
-import { track } from "../../ui/pointer-drag"
+import { type Drag, dragOrClick } from "../../ui/pointer-drag"
 import { formatTime } from "../../ui/times/time-format"
 import type { Timeline } from "../timeline"
 import styles from "./time-field.module.css"
-
-const SLACK_PX = 3
 
 /** The playhead's time: a drag moves it by frames, a click lets it be typed. */
 export function TimeField(props: { timeline: Timeline }) {
@@ -17,16 +15,17 @@ export function TimeField(props: { timeline: Timeline }) {
     if (event.button !== 0) return
     const { fps } = project
     const first = Math.round(project.time() * fps())
-    let isScrubbing = false
-    track(
-      ({ clientX, shiftKey }) => {
-        const dx = clientX - event.clientX
-        isScrubbing ||= Math.abs(dx) >= SLACK_PX
-        if (isScrubbing) project.setTime(Math.max(0, first + Math.trunc(dx * (shiftKey ? 10 : 1))) / fps())
-      },
-      () => {
-        if (!isScrubbing) timeline.setEditingTime(true)
-      },
+    const goTo = (frame: number) => project.setTime(Math.max(0, frame) / fps())
+    const drag: Drag = {
+      move: ({ clientX, shiftKey }) => goTo(first + Math.trunc((clientX - event.clientX) * (shiftKey ? 10 : 1))),
+      drop() {},
+      cancel: () => goTo(first),
+    }
+    dragOrClick(
+      event,
+      () => drag,
+      () => timeline.setEditingTime(true),
+      "x",
     )
   }
 

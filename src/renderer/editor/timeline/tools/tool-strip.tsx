@@ -4,14 +4,15 @@ import { keysOf } from "../../commands/keys/bindings"
 import type { Tool } from "../../lanes/tools"
 import { Icon } from "../../ui/icon"
 import { Popup } from "../../ui/menu/popup"
+import { CLICK_PX, track } from "../../ui/pointer-drag"
+import { travel } from "../gestures/pointer"
 import type { Timeline } from "../timeline"
 import { TOOL_GAP, TOOL_SIZE, TOOLS_W } from "../view/sizes"
 import styles from "./tool-strip.module.css"
 import { groupTool, TOOL_GROUPS, toolColumns, toolDef } from "./tools"
 
-/** So long a press is held until the other tools of its group come up, or so far it is drawn. */
+/** So long a press is held until the other tools of its group come up, unless it is drawn. */
 const LONG_PRESS_MS = 350
-const SLACK_PX = 3
 
 /** The tools, in groups. */
 export function ToolStrip(props: { timeline: Timeline }) {
@@ -48,8 +49,6 @@ function GroupButton(props: { timeline: Timeline; group: readonly Tool[] }) {
   function press(event: PointerEvent): void {
     if (event.button !== 0) return
     let opened = false
-    const following = new AbortController()
-    const { signal } = following
     const open = () => {
       clearTimeout(waiting)
       if (!isMany || opened) return
@@ -57,19 +56,15 @@ function GroupButton(props: { timeline: Timeline; group: readonly Tool[] }) {
       setIsOpen(true)
     }
     const waiting = setTimeout(open, LONG_PRESS_MS)
-    const move = ({ clientX, clientY }: PointerEvent) => {
-      if (Math.hypot(clientX - event.clientX, clientY - event.clientY) >= SLACK_PX) open()
-    }
-    const release = ({ clientX, clientY }: PointerEvent) => {
-      clearTimeout(waiting)
-      following.abort()
-      const under = document.elementFromPoint(clientX, clientY)
-      if (opened) under?.closest<HTMLElement>('[role^="menuitem"]')?.click()
-      else if (under && button.contains(under)) run(shown().command)
-    }
-    addEventListener("pointermove", move, { signal })
-    addEventListener("pointerup", release, { signal })
-    addEventListener("pointercancel", release, { signal })
+    track(
+      (drawn) => travel(event, drawn) >= CLICK_PX && open(),
+      ({ clientX, clientY }) => {
+        clearTimeout(waiting)
+        const under = document.elementFromPoint(clientX, clientY)
+        if (opened) under?.closest<HTMLElement>('[role^="menuitem"]')?.click()
+        else if (under && button.contains(under)) run(shown().command)
+      },
+    )
   }
 
   return (

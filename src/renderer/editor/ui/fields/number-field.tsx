@@ -1,5 +1,5 @@
 import { createContext, useContext } from "solid-js"
-import { keepPointer, track } from "../pointer-drag"
+import { type Drag, dragOrClick, keepPointer } from "../pointer-drag"
 import { Field } from "./field"
 import { type KeyCtl, KeyToggle } from "./key-toggle"
 import { clampNumber, countable, numberText, scrubbed } from "./number"
@@ -28,9 +28,6 @@ interface NumberFieldProps {
   keyCtl?: KeyCtl
 }
 
-/** Moves within this distance are still a click. */
-const SLACK_PX = 2
-
 /** A number to type, to step with the arrow keys, or to drag by its label. */
 export function NumberField(props: NumberFieldProps) {
   const gestures = useContext(FieldGestures)
@@ -41,24 +38,19 @@ export function NumberField(props: NumberFieldProps) {
     if (press.button !== 0 || start === undefined) return
     press.preventDefault()
     keepPointer(press)
-    let last: number | undefined
-    track(
-      ({ clientX, shiftKey }) => {
-        const dx = clientX - press.clientX
-        if (last === undefined) {
-          if (Math.abs(dx) <= SLACK_PX) return
-          gestures.begin()
-        }
-        last = scrubbed(start, dx, step() * (shiftKey ? 10 : 1), props)
-        props.onChange(last)
-      },
-      () => {
-        if (last === undefined) return
-        if (last === start) gestures.cancel()
-        else gestures.commit()
-      },
-      () => last !== undefined && gestures.cancel(),
-    )
+    const begin = (): Drag => {
+      gestures.begin()
+      let last = start
+      return {
+        move({ clientX, shiftKey }) {
+          last = scrubbed(start, clientX - press.clientX, step() * (shiftKey ? 10 : 1), props)
+          props.onChange(last)
+        },
+        drop: () => (last === start ? gestures.cancel() : gestures.commit()),
+        cancel: gestures.cancel,
+      }
+    }
+    dragOrClick(press, begin, undefined, "x")
   }
 
   function commit(input: HTMLInputElement): void {

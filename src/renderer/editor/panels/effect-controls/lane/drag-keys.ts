@@ -1,9 +1,6 @@
 import type { SceneNode } from "../../../../../runtime/scene/node"
-import { round } from "../../../../../shared/numbers"
-import { beginOn } from "../../../actions/selection/change-clip"
-import { keyTime, type MovedKey, planKeyLanding } from "../../../lanes/keyframes/key-edits"
-import { keysMoved } from "../../../lanes/keyframes/param-edits"
-import { dragOrClick } from "../../../ui/pointer-drag"
+import { dragKeys } from "../../../actions/keyframes/drag-keys"
+import { keyTime } from "../../../lanes/keyframes/key-edits"
 import type { EffectControls } from "../effect-controls"
 import { selectedKeys } from "../shown-clip"
 
@@ -39,24 +36,12 @@ export function pressKey(panel: EffectControls, press: PointerEvent, key: SceneN
     return
   }
 
-  const begin = () => {
-    const held = selectedKeys(project, shown).map((key) => ({ key, from: keyTime(key) }))
-    const room = { low: panel.localOf(0), high: panel.localOf(1) }
-    const pixel = (room.high - room.low) / panel.laneWidth()
-    const gesture = beginOn(project, clip)
-    let moved: MovedKey[] = []
-    return {
-      move({ clientX }: PointerEvent) {
-        moved = keysMoved(held, (clientX - press.clientX) * pixel, project.fps(), room)
-        gesture.change(planKeyLanding(moved, project.fps()))
-      },
-      drop() {
-        const hasMoved = moved.some(({ time }, i) => round(time) !== round(held[i]!.from))
-        if (hasMoved) void gesture.commit(held.length > 1 ? "Move keyframes" : "Move keyframe")
-        else gesture.cancel()
-      },
-      cancel: gesture.cancel,
-    }
-  }
-  dragOrClick(press, begin, goThere, "x")
+  const ends = { low: panel.localOf(0), high: panel.localOf(1) }
+  dragKeys(project, press, {
+    clip,
+    keys: () => selectedKeys(project, shown),
+    secondsPerPx: () => (ends.high - ends.low) / panel.laneWidth(),
+    room: ends,
+    click: goThere,
+  })
 }
