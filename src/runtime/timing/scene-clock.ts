@@ -1,6 +1,7 @@
 // Every clip and container has a clock of its own; these lead from the scene's to a node's and back.
 
-import type { SceneNode } from "../scene/node"
+import { EDGE } from "../../shared/time"
+import { cutParts, isCut, type SceneNode } from "../scene/node"
 import { clocks, type Span, type Spans } from "./spans"
 
 /** A time of this clock is `offset + time * scale` seconds of the scene. */
@@ -41,20 +42,40 @@ export function parentTime(spans: Spans, node: SceneNode, time: number): number 
 
 /**
  * The second of its source that a node is at, which keyframes go by. An effect has no time of its own: it is at that of
- * the clip that holds it.
+ * the clip that holds it. A cut clip is where the part is that plays, or else the nearest one.
  */
 export function localTime(spans: Spans, node: SceneNode, time: number): number {
-  for (let at: SceneNode | undefined = node; at; at = at.parent) {
-    const span = spans.get(at)
-    if (span) return clocks(span, parentTime(spans, at, time)).local
-  }
-  return 0
+  const clip = timedFrom(spans, node)
+  if (!clip) return 0
+  const at = parentTime(spans, clip, time)
+  const parts = playedOf(spans, clip)
+  return clocks(parts.find(({ end }) => at < end - EDGE) ?? parts.at(-1)!, at).local
 }
 
-/** When, in its scene, a node is at that second of its source; nothing for a node without a place in time. */
+/**
+ * When, in its scene, a node is at that second of its source; nothing for a node without a place in time, and where that
+ * second was cut out.
+ */
 export function sceneTimeOfLocal(spans: Spans, node: SceneNode, local: number): number | undefined {
-  const span = spans.get(node)
-  return span && sceneTime(clockAround(spans, node), span.start + (local - span.sourceIn) / (span.rate || 1))
+  const clip = timedFrom(spans, node)
+  if (!clip) return undefined
+  const timeIn = (span: Span) => span.start + (local - span.sourceIn) / (span.rate || 1)
+  const isIn = (span: Span) => timeIn(span) >= span.start - EDGE && timeIn(span) <= span.end + EDGE
+  const part = isCut(clip) ? playedOf(spans, clip).find(isIn) : spans.get(clip)
+  return part && sceneTime(clockAround(spans, clip), timeIn(part))
+}
+
+/** The nearest node from this one up that has a place in time. */
+function timedFrom(spans: Spans, node: SceneNode): SceneNode | undefined {
+  let at: SceneNode | undefined = node
+  while (at && !spans.get(at)) at = at.parent
+  return at
+}
+
+/** A clip's span, or those of the parts that play in its place. */
+function playedOf(spans: Spans, clip: SceneNode): Span[] {
+  const parts = isCut(clip) ? cutParts(clip).flatMap((part) => spans.get(part) ?? []) : []
+  return parts.length > 0 ? parts : [spans.get(clip)!]
 }
 
 /** Where a node lies in its scene. */
@@ -63,4 +84,18 @@ export function sceneSpan(spans: Spans, node: SceneNode): [start: number, end: n
   if (!span) return undefined
   const clock = clockAround(spans, node)
   return [sceneTime(clock, span.start), sceneTime(clock, span.end)]
+}
+
+/**
+ * When a node can be seen or heard, in seconds of its scene: what holds it may end before it does. An effect is there with
+ * its clip.
+ */
+export function playedSpan(spans: Spans, node: SceneNode): readonly [start: number, end: number] | undefined {
+  const clip = timedFrom(spans, node)
+  const own = clip && sceneSpan(spans, clip)
+  if (!own) return undefined
+  const all = [own, ...holdersOf(clip).flatMap((holder) => [sceneSpan(spans, holder) ?? own])]
+  const start = Math.max(...all.map(([start]) => start))
+  const end = Math.min(...all.map(([, end]) => end))
+  return end > start ? [start, end] : own
 }

@@ -1,6 +1,6 @@
 import { createContext, useContext } from "solid-js"
 import { CutPart, cutParts, type Props, type SceneNode } from "../../../runtime/scene/node"
-import { round } from "../../../shared/numbers"
+import { readProp, writtenProps } from "../elements/params/prop-rules"
 import { keyAt, paramOf, planKeyAt } from "../lanes/keyframes/param-edits"
 import type { EditorProject } from "../project/editor-project"
 import type { Gesture } from "../project/edits/gesture"
@@ -35,7 +35,7 @@ export const PropertiesProvider = PropertiesContext.Provider
 export const useProperties = (): Properties => useContext(PropertiesContext)!
 
 export function createProperties(project: EditorProject): Properties {
-  let drag: { gesture: Gesture; label?: string } | undefined
+  let drag: { gesture: Gesture; label?: string; before: Map<SceneNode, Readonly<Props>> } | undefined
 
   function own(node: SceneNode): Readonly<Props> {
     follow(project, node)
@@ -56,6 +56,13 @@ export function createProperties(project: EditorProject): Properties {
     drag = undefined
   }
 
+  /** Each step of a drag stands for the whole change, and so begins with what was there. */
+  function shownBefore(node: SceneNode): Readonly<Props> {
+    const shown = drag?.before.get(node) ?? { ...project.liveProps(node) }
+    drag?.before.set(node, shown)
+    return shown
+  }
+
   return {
     project,
     own,
@@ -65,7 +72,7 @@ export function createProperties(project: EditorProject): Properties {
       return project.liveProps(node)
     },
     write,
-    set: (node, prop, value) => write(setEdits(project, node, prop, value)),
+    set: (node, prop, value) => write(setEdits(project, node, prop, value, shownBefore(node))),
     keysOf(node) {
       own(node)
       return Object.fromEntries(followKeys(project, node).map((name) => [name, keyState(project, node, name)]))
@@ -74,7 +81,7 @@ export function createProperties(project: EditorProject): Properties {
     gestures: {
       begin() {
         end((gesture) => gesture.cancel())
-        drag = { gesture: project.begin() }
+        drag = { gesture: project.begin(), before: new Map() }
       },
       commit: () => end((gesture, label) => gesture.commit(label)),
       cancel: () => end((gesture) => gesture.cancel()),
@@ -84,33 +91,33 @@ export function createProperties(project: EditorProject): Properties {
 }
 
 /** What the picture takes a prop's value from, among all that an element has. */
-export const valueIn = (props: Readonly<Props>, prop: Prop): unknown =>
-  (prop.read ? prop.read(props) : props[prop.name]) ?? undefined
+export const valueIn = (props: Readonly<Props>, prop: Prop): unknown => readProp(prop, prop.name, props)
 
 /** The edits that make the picture show a value of a prop at the playhead. */
-export function setEdits(project: EditorProject, node: SceneNode, prop: Prop, value: unknown): Edits {
+export function setEdits(
+  project: EditorProject,
+  node: SceneNode,
+  prop: Prop,
+  value: unknown,
+  shown: Readonly<Props> = project.liveProps(node),
+): Edits {
   // What keyframes say would go on; the key at the playhead is what can go back.
   const wanted = value ?? (keysIn(node, prop).track ? usualOf(prop, node, project) : undefined)
-  const props = prop.write ? prop.write(wanted, project.liveProps(node)) : { [prop.name]: wanted }
-  const edits = project.propEdits(node, props)
+  const edits = project.propEdits(node, writtenProps(prop, prop.name, wanted, shown))
   if (wanted !== false) return edits
   return edits.map((edit) => (edit.kind === "set" ? { ...edit, literal: [prop.name] } : edit))
 }
 
-const keysIn = (node: SceneNode, { name }: Pick<Prop, "name">) => paramOf(node, { prop: name })
-
-const atPlayhead = (project: EditorProject, node: SceneNode) => ({
-  local: round(project.localTime(node)),
-  tolerance: 0.5 / project.fps(),
-})
+const keysIn = (node: SceneNode, { name, read, write }: Pick<Prop, "name" | "read" | "write">) =>
+  paramOf(node, { prop: name, read, write })
 
 const keyState = (project: EditorProject, node: SceneNode, name: string) =>
-  keyAt(keysIn(node, { name }), atPlayhead(project, node)) ? "key" : "track"
+  keyAt(keysIn(node, { name }), project.playheadOn(node)) ? "key" : "track"
 
 function toggleKey(project: EditorProject, node: SceneNode, prop: Prop): void {
   const none = prop.control === "color" ? "transparent" : 0
   const now = valueIn(project.liveProps(node), prop) ?? usualOf(prop, node, project) ?? none
-  const plan = planKeyAt(keysIn(node, prop), atPlayhead(project, node), now)
+  const plan = planKeyAt(keysIn(node, prop), project.playheadOn(node), now)
   if (plan) void project.edit(plan.edits, undefined, plan.label)
 }
 

@@ -7,7 +7,6 @@ import { planClearKeys } from "../../lanes/keyframes/key-edits"
 import { inPaintOrder } from "../../lanes/landing/paint-order"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
-import { playedSpan } from "../selection/clip-at-work"
 import { selectedElements, unlocked } from "../selection/selected"
 import { sourceTexts } from "../source-text"
 import { clipboardItem } from "./copies"
@@ -42,6 +41,6 @@ async function take(project: EditorProject, nodes: ReturnType<typeof selectedEle
 /** When it plays, up to the end of what holds it. */
 function seenSpan(project: EditorProject, node: SceneNode): [start: number, end: number] | undefined {
   const span = project.sceneSpan(node)
-  const [, end] = playedSpan(project, node) ?? []
+  const [, end] = project.playedSpan(node) ?? []
   return span && end !== undefined && end > span[0] ? [span[0], end] : span
 }

@@ -13,7 +13,7 @@ import { type At, keyAt, paramOf } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
 import { writeTo } from "../selection/change-clip"
-import { clipAtWork, partAt, playheadOn } from "../selection/clip-at-work"
+import { clipAtWork, partAt } from "../selection/clip-at-work"
 
 export async function pasteKeys(project: EditorProject, items: readonly ClipboardItem[]): Promise<void> {
   const keys = items.filter(({ key }) => key)
@@ -31,7 +31,7 @@ export async function pasteKeys(project: EditorProject, items: readonly Clipboar
   }
   // The keyframes of a cut clip are on the clocks of its parts.
   const played = (isCut(whole) && partAt(project, cutParts(whole))) || clip
-  const edits = planPasteKeys(keys, ownerOf, playheadOn(project, played))
+  const edits = planPasteKeys(keys, ownerOf, project.playheadOn(played))
   const result = await writeTo(project, clip, edits, `Paste ${countedClips(keys)}`)
   if (result) project.setSelection(edits.flatMap((edit) => (isKey(edit) ? (result.ids[edit.source!] ?? []) : [])))
 }

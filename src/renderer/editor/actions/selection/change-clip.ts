@@ -3,14 +3,13 @@
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import type { Edit, EditResult } from "../../../../shared/source/edits"
 import { LOCK_HINT } from "../../cuts/plan/plan"
-import { type At, paramOf, planValue } from "../../lanes/keyframes/param-edits"
+import { type At, planProps } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
 import type { Gesture } from "../../project/edits/gesture"
 import { standing } from "../../project/edits/prop-edits"
 import type { ValueGesture } from "../../ui/fields/value-gesture"
 import { notify } from "../../ui/toast"
 import { inTurn } from "../in-turn"
-import { playheadOn } from "./clip-at-work"
 
 export function writeTo(
   project: EditorProject,
@@ -52,10 +51,10 @@ export function beginValues(
   const gesture = beginOn(project, clip)
   let values: Readonly<Props> = {}
   // Another build may have taken the place of the one that the hold began on.
-  const playhead = () => playheadOn(project, standing(project, clip) ?? clip)
+  const playhead = () => project.playheadOn(standing(project, clip) ?? clip)
   function show(at: At): void {
     const now = standing(project, owner) ?? owner
-    gesture.change(Object.entries(values).flatMap(([prop, value]) => planValue(paramOf(now, { prop }), at, value)))
+    gesture.change(planProps(now, at, values))
   }
   return {
     set(next) {

@@ -1,12 +1,9 @@
 // The one clip whose looks panels show and change, at the playhead.
 
 import { CutPart, cutParts, isCut, type SceneNode } from "../../../../runtime/scene/node"
-import { holdersOf } from "../../../../runtime/timing/scene-clock"
-import { clamp } from "../../../../shared/numbers"
 import { displayName } from "../../elements/names"
 import { clipOf } from "../../elements/params/sections"
 import { keyTime } from "../../lanes/keyframes/key-edits"
-import type { At } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
 
 /** Of the selected clips the first video, or else the first one that fits. What belongs to a clip stands for it. */
@@ -53,23 +50,4 @@ export function clipTitle(project: EditorProject, clip: SceneNode): string {
   project.content()
   const scene = project.scene()
   return `${scene ? displayName(scene) : "Scene"} · ${displayName(clip)}`
-}
-
-/** When a clip can be seen or heard, in seconds of its scene: what holds it may end before it does. */
-export function playedSpan(project: EditorProject, clip: SceneNode): readonly [start: number, end: number] | undefined {
-  project.timing()
-  const own = project.sceneSpan(clip)
-  if (!own) return undefined
-  const spans = [own, ...holdersOf(clip).flatMap((holder) => [project.sceneSpan(holder) ?? own])]
-  const start = Math.max(...spans.map(([start]) => start))
-  const end = Math.min(...spans.map(([, end]) => end))
-  return end > start ? [start, end] : own
-}
-
-/** The playhead on the clock of a clip's keyframes. Before and behind the clip it is on the nearest frame. */
-export function playheadOn(project: EditorProject, clip: SceneNode): At {
-  const frame = 1 / project.fps()
-  const [start, end] = playedSpan(project, clip) ?? [0, 0]
-  const time = clamp(project.time(), start, Math.max(start, end - frame))
-  return { local: project.localTime(clip, time), tolerance: frame / 2 }
 }

@@ -2,8 +2,9 @@
 
 import { writtenNumber } from "../../../../runtime/prop-numbers"
 import { writtenTime } from "../../../../shared/time"
+import type { PropRule } from "./prop-rules"
 
-export interface ParamDef {
+export interface ParamDef extends PropRule {
   /** The prop of the section's owner, and so the `property` of its keyframes. */
   prop: string
   label: string

@@ -5,6 +5,7 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import { MEDIA_TAGS, PAINT_TAGS, STYLE_TAGS } from "../../../../shared/source/tags"
 import { animationName, effectDefault, effectName } from "../effects/effect-types"
 import type { ParamDef } from "./param"
+import { alsoCalled, bothScales, SCALE_RULE, sideRule } from "./prop-rules"
 
 export interface Section {
   /** Stays the same from build to build: a name, or the address of the effect. */
@@ -125,9 +126,9 @@ function motionParams(clip: SceneNode): ParamDef[] {
   return [
     number("x", "Position X"),
     number("y", "Position Y"),
-    percent("scale", "Scale", { min: 0 }),
-    percent("scaleX", "Scale Width"),
-    percent("scaleY", "Scale Height"),
+    percent("scale", "Scale", { min: 0, ...SCALE_RULE, read: (props) => SCALE_RULE.read(props) ?? bothScales(props) }),
+    percent("scaleX", "Scale Width", sideRule("scaleX")),
+    percent("scaleY", "Scale Height", sideRule("scaleY")),
     number("rotation", "Rotation", { unit: "°", step: 0.5 }),
     number("width", "Width", { ...WHOLE, fallback: fillsFrame ? 1920 : 0 }),
     number("height", "Height", { ...WHOLE, fallback: fillsFrame ? 1080 : 0 }),
@@ -145,13 +146,15 @@ function textParams(text: SceneNode): ParamDef[] {
     number("fontSize", "Font Size", { fallback: 16, decimals: 0, min: 1 }),
     number("letterSpacing", "Tracking"),
     number("leading", "Leading", { fallback: 1, decimals: 2, step: 0.01, min: 0 }),
-    color("color", "Color", "#ffffff"),
+    color("color", "Color", "#ffffff", alsoCalled("color", "fill")),
     ...(isUsed(text, "background") ? background : []),
   ]
 }
 
 const shapeParams = (rect: SceneNode): ParamDef[] => [
-  ...(isUsed(rect, "fill") ? [color("fill", "Fill", "#000000")] : []),
+  ...(isUsed(rect, "fill") || isUsed(rect, "color")
+    ? [color("fill", "Fill", "#000000", alsoCalled("fill", "color"))]
+    : []),
   number("cornerRadius", "Corner Radius", WHOLE),
 ]
 

@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
 import { angleOf, offsetsOf } from "./children/shadow-place"
 import { renderedBy } from "./unroll"
-import { flipped, quarterTurned } from "./views/turn"
+import { flipped, planFlip, quarterTurned } from "./views/turn"
 
 test.each([
   [0, 90],
@@ -27,6 +27,19 @@ test.each([
   ],
 ])("%j flips to %j", (props, expected) => {
   expect(flipped(props, "scaleX")).toEqual({ ...expected, scale: undefined })
+})
+
+test("a flip turns the keys of both sides into those of each", () => {
+  const key = node("keyframe", { __source: "index.tsx:key", time: 1, value: 2, easing: "linear" })
+  const track = node("keyframeTrack", { __source: "index.tsx:track", property: "scale" }, key)
+  const edits = planFlip(node("rect", { __source: "index.tsx:box" }, track), "scaleX")
+  const parent = expect.stringMatching("pending:")
+  expect(edits.filter(({ kind }) => kind === "insert")).toEqual([
+    { kind: "insert", parent: "index.tsx:box", tag: "keyframeTrack", props: { property: "scaleY" }, source: parent },
+    { kind: "insert", parent, tag: "keyframe", props: { time: 1, value: 2, easing: "linear" } },
+  ])
+  expect(edits).toContainEqual({ kind: "set", source: "index.tsx:track", props: { property: "scaleX" }, keyed: false })
+  expect(edits).toContainEqual({ kind: "set", source: "index.tsx:key", props: { value: -2 }, keyed: false })
 })
 
 test("a shadow's offsets are read as an angle and a distance, and written back", () => {

@@ -5,8 +5,9 @@ import { DEFAULT_MARKER_COLOR, MARKER_COLORS } from "../../../../runtime/timing/
 import { fpsLabel } from "../../../../shared/frame-rate"
 import { MEDIA_TAGS, PAINT_TAGS } from "../../../../shared/source/tags"
 import { ANIMATION_NAMES, EFFECT_NAMES } from "../../elements/effects/effect-types"
+import { alsoCalled } from "../../elements/params/prop-rules"
 import * as has from "../props/element-props"
-import { alsoCalled, choice, data, number, type Prop, text, time, usualOf } from "../props/prop"
+import { choice, data, flag, number, type Prop, text, time, usualOf } from "../props/prop"
 import { GRADE_PARTS } from "./grade-props"
 
 type Test = (node: SceneNode) => boolean
@@ -95,7 +96,7 @@ const MORE: Readonly<Record<string, readonly Prop[]>> = {
     ...MORE_OF_SIZED,
     has.SOURCE_IN,
     has.SOURCE_OUT,
-    alsoCalled("mask", { name: "clipPath", label: "Clips its parent", control: "flag", usual: false }),
+    flag("clipPath", "Clips its parent", alsoCalled("clipPath", "mask")),
   ],
   html: MORE_OF_SIZED,
   surface: MORE_OF_SIZED,
@@ -147,10 +148,10 @@ export const SECTIONS: readonly SectionDef[] = [
       number("height", "H"),
       has.FILL,
       { ...has.VOLUME, placeholder: "" },
-      alsoCalled(
-        "frameRate",
-        number("fps", "FPS", { usual: (scene, project) => Number(fpsLabel(project.sceneFps(scene))) }),
-      ),
+      number("fps", "FPS", {
+        usual: (scene, project) => Number(fpsLabel(project.sceneFps(scene))),
+        ...alsoCalled("fps", "frameRate"),
+      }),
       view("activeScene", ["active"]),
     ],
   },

@@ -3,24 +3,11 @@
 import { CAPTION_PRESETS, type CaptionPreset, presetName } from "../../../../runtime/captions/presets"
 import type { Rect } from "../../../../runtime/draw/box"
 import { BLEND_MODES } from "../../../../runtime/draw/layer/blend"
-import type { Props, SceneNode } from "../../../../runtime/scene/node"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { alsoCalled, bothScales, SCALE_RULE, type Side, sideRule } from "../../elements/params/prop-rules"
 import { drawnPlace } from "./drawn-place"
 import { placed } from "./placed"
-import {
-  alsoCalled,
-  animated,
-  choice,
-  color,
-  data,
-  flag,
-  lines,
-  number,
-  type Prop,
-  percent,
-  src,
-  text,
-  time,
-} from "./prop"
+import { animated, choice, color, data, flag, lines, number, type Prop, percent, src, text, time } from "./prop"
 
 const share = { min: 0, max: 1, step: 0.01 }
 const atLeast0 = { min: 0 }
@@ -34,34 +21,8 @@ export const WIDTH = animated("width", "W", { usual: asDrawn("width"), placehold
 export const HEIGHT = animated("height", "H", { usual: asDrawn("height"), placeholder: "", ...atLeast0 })
 export const ROTATION = animated("rotation", "Rot", { usual: 0, unit: "°" })
 
-/** How far both sides are scaled; nothing where they differ. A flipped side is scaled below 0. */
-const bothScales = ({ scaleX = 1, scaleY = 1 }: Readonly<Props>) => {
-  const [x, y] = [Math.abs(Number(scaleX)), Math.abs(Number(scaleY))]
-  return x === y ? x : undefined
-}
-const isFlipped = ({ scale, scaleX, scaleY }: Readonly<Props>) =>
-  scale == null && (Number(scaleX) < 0 || Number(scaleY) < 0)
-
-/** Both sides at once; where it is written, the scale of one side has no say. So that a flip stays, it isn't then. */
-export const SCALE = animated("scale", "Scale", {
-  usual: ({ props }) => bothScales(props),
-  step: 0.01,
-  read: (props) => props.scale ?? (isFlipped(props) ? bothScales(props) : undefined),
-  write(value, props) {
-    if (!isFlipped(props)) return { scale: value }
-    const scaled = (side: unknown) => (value == null ? 1 : Number(value)) * (Number(side) < 0 ? -1 : 1)
-    return { scaleX: scaled(props.scaleX), scaleY: scaled(props.scaleY) }
-  },
-})
-const OTHER_SIDE = { scaleX: "scaleY", scaleY: "scaleX" } as const
-const oneScale = (name: "scaleX" | "scaleY", label: string) =>
-  animated(name, label, {
-    usual: 1,
-    step: 0.01,
-    read: (props) => props.scale ?? props[name],
-    write: (value, { scale }) =>
-      scale == null ? { [name]: value } : { [name]: value, [OTHER_SIDE[name]]: scale, scale: undefined },
-  })
+export const SCALE = animated("scale", "Scale", { usual: ({ props }) => bothScales(props), step: 0.01, ...SCALE_RULE })
+const oneScale = (name: Side, label: string) => animated(name, label, { usual: 1, step: 0.01, ...sideRule(name) })
 export const SCALE_X = oneScale("scaleX", "Scale X")
 export const SCALE_Y = oneScale("scaleY", "Scale Y")
 export const OFFSETS = [animated("offsetX", "Offset X", { usual: 0 }), animated("offsetY", "Offset Y", { usual: 0 })]
@@ -85,7 +46,7 @@ export const CROP = [
   percent("cropBottom", "Bottom"),
 ]
 
-export const FILL = alsoCalled("color", color("fill", "Fill"))
+export const FILL = color("fill", "Fill", alsoCalled("fill", "color"))
 export const KEEP_RATIO = flag("keepAspectRatio", "Keep ratio")
 
 export const START = time("start", "Start", { usual: (node, project) => placed(node, "start", project) })
@@ -112,12 +73,16 @@ const ofPreset =
   ({ tag, props }: SceneNode) =>
     tag === "captions" ? read(CAPTION_PRESETS[presetName(props)]) : usual
 
-export const TEXT_COLOR = alsoCalled("fill", color("color", "Color", { usual: "#ffffff", placeholder: "" }))
+export const TEXT_COLOR = color("color", "Color", {
+  usual: "#ffffff",
+  placeholder: "",
+  ...alsoCalled("color", "fill"),
+})
 /** One preset takes the opposite of what is behind its words. */
-export const CAPTION_COLOR = alsoCalled(
-  "color",
-  color("fill", "Color", { usual: ({ props }) => (presetName(props) === "stark" ? undefined : "#ffffff") }),
-)
+export const CAPTION_COLOR = color("fill", "Color", {
+  usual: ({ props }) => (presetName(props) === "stark" ? undefined : "#ffffff"),
+  ...alsoCalled("fill", "color"),
+})
 export const FONT_SIZE = animated("fontSize", "Size", { usual: ofPreset(16, ({ font }) => font.fontSize), min: 1 })
 export const TEXT_ALIGN = choice("textAlign", "Align", ["left", "center", "right"], {
   usual: ofPreset("left", ({ textAlign }) => textAlign),

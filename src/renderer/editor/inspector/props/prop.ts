@@ -1,6 +1,7 @@
 // What Properties knows of one prop: how it is set, within which limits, and what counts while the source has none.
 
-import type { Props, SceneNode } from "../../../../runtime/scene/node"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { PropRule } from "../../elements/params/prop-rules"
 import { optionLabel } from "../../elements/words"
 import type { EditorProject } from "../../project/editor-project"
 import type { SelectOption } from "../../ui/menu/select"
@@ -9,7 +10,7 @@ type Control = "number" | "percent" | "time" | "color" | "flag" | "choice" | "te
 
 type Usual = (node: SceneNode, project: EditorProject) => unknown
 
-export interface Prop {
+export interface Prop extends PropRule {
   name: string
   label: string
   control: Control
@@ -25,10 +26,6 @@ export interface Prop {
   step?: number | ((node: SceneNode) => number)
   unit?: string
   options?: readonly SelectOption[]
-  /** Where the picture takes it from, if not from the prop alone. */
-  read?: (props: Readonly<Props>) => unknown
-  /** What is written so that the picture has the value. */
-  write?: (value: unknown, props: Readonly<Props>) => Props
   /** Whether the element has any use for it now. */
   isShown?: (node: SceneNode) => boolean
 }
@@ -60,15 +57,6 @@ export function choice(name: string, label: string, words: readonly string[], re
 }
 
 const named = (words: readonly string[]): SelectOption[] => words.map((value) => ({ value, label: optionLabel(value) }))
-
-/** A prop that can also be written by another name, which counts where the first one isn't there. */
-export function alsoCalled(other: string, prop: Prop): Prop {
-  return {
-    ...prop,
-    read: (props) => props[prop.name] ?? props[other],
-    write: (value, props) => ({ [prop.name]: value, ...(value == null && props[other] != null && { [other]: value }) }),
-  }
-}
 
 export function stepOf({ step, control }: Prop, node: SceneNode, project: EditorProject): number {
   if (step === undefined) return control === "time" ? 1 / project.fps() : 1

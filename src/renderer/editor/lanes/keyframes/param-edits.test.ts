@@ -8,11 +8,11 @@ import {
   paramOf,
   planClearSection,
   planKeyAt,
+  planProps,
   planResetParam,
   planResetSection,
   planStopwatch,
   planToggleEffect,
-  planValue,
 } from "./param-edits"
 
 const at = (id: string) => ({ __source: `index.tsx:${id}` })
@@ -44,7 +44,7 @@ describe("a new value", () => {
       [{ kind: "insert", parent: "index.tsx:rotation", tag: "keyframe", props: { time: 0.5, value: 9 } }],
     ],
   ])("of %s at %d s", (prop, local, edits) => {
-    expect(planValue(paramOf(clip(), def(prop)), half(local), 9)).toEqual(edits)
+    expect(planProps(clip(), half(local), { [prop]: 9 })).toEqual(edits)
   })
 })
 
@@ -61,6 +61,19 @@ test.each([
 ])("the stopwatch leaves %d on the clip", (value, props) => {
   const edits = planStopwatch(paramOf(clip(), def("rotation")), half(1), value)
   expect(edits).toEqual([remove("rotation"), set("clip", props)])
+})
+
+test("a flipped clip stays flipped when its scale begins to move or goes back", () => {
+  const flipped = node("video", { ...at("clip"), scaleX: -2, scaleY: 2 })
+  const scale = sectionsOf(flipped)[0]!.params.find(({ prop }) => prop === "scale")!
+  const edits = planStopwatch(paramOf(flipped, scale), half(0), 2)
+  expect(edits.flatMap((edit) => (edit.kind === "insert" ? [edit.props] : []))).toEqual([
+    { property: "scaleX" },
+    { time: 0, value: -2 },
+    { property: "scaleY" },
+    { time: 0, value: 2 },
+  ])
+  expect(planResetParam(paramOf(flipped, scale), half(0))).toEqual([set("clip", { scaleX: -1, scaleY: 1 })])
 })
 
 test("a key that is written as a time is found, and goes", () => {

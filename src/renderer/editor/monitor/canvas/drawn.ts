@@ -2,7 +2,7 @@
 
 import type { Matrix, Rect } from "../../../../runtime/draw/box"
 import { inverse, mapPoint, type Point } from "../../../../runtime/draw/matrix"
-import type { SceneNode } from "../../../../runtime/scene/node"
+import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import type { TextLayout } from "../../../../runtime/text/layout"
 
 export interface DrawnBox {
@@ -22,7 +22,7 @@ export class Drawn {
   constructor(readonly scene?: DrawnBox) {}
 
   boxOf(node: SceneNode): DrawnBox | undefined {
-    return node === this.scene?.node ? this.scene : this.boxes.findLast((box) => box.node === node)
+    return node === this.scene?.node ? this.scene : this.boxes.findLast((box) => isShowing(box.node, node))
   }
 
   /** The rectangle around an element, or around all that a group holds; nothing where nothing of it was drawn. */
@@ -70,6 +70,10 @@ export function union(rects: readonly Rect[]): Rect | undefined {
 }
 
 export function isWithin(node: SceneNode, holder: SceneNode): boolean {
-  for (let at: SceneNode | undefined = node; at; at = at.parent) if (at === holder) return true
+  for (let at: SceneNode | undefined = node; at; at = at.parent) if (isShowing(at, holder)) return true
   return false
 }
+
+/** A cut clip is seen by the part that plays. */
+const isShowing = (drawn: SceneNode, node: SceneNode) =>
+  drawn === node || (drawn instanceof CutPart && drawn.cut === node)

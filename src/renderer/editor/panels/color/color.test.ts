@@ -43,10 +43,10 @@ test("what goes back to what counts anyway is taken off, and a keyframe says it"
   await settled()
   expect(written()).toEqual([
     [
-      SET("grade", { exposure: undefined }),
       SET("lumaCurve-key", { value: [[0, 0], [1, 1]] }), // biome-ignore format: short
       SET("look-key", { value: "none" }),
       SET("temperature-key", { value: 0 }),
+      SET("grade", { exposure: undefined }),
     ],
   ])
 })

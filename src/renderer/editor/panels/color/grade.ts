@@ -8,7 +8,7 @@ import { GRADE_SECTIONS, type GradeSectionId, isSectionOn } from "../../../../ru
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import { inTurn } from "../../actions/in-turn"
 import { beginValues, writeTo } from "../../actions/selection/change-clip"
-import { clipAtWork, playedSpan, playheadOn } from "../../actions/selection/clip-at-work"
+import { clipAtWork } from "../../actions/selection/clip-at-work"
 import { GRADABLE } from "../../elements/effects/fitting"
 import { keyAt, paramOf, planKeyAt } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
@@ -30,13 +30,13 @@ export const clipToGrade = (project: EditorProject) => clipAtWork(project, ({ ta
 
 export function gradeTarget(project: EditorProject, clip = clipToGrade(project)): GradeTarget | undefined {
   project.content()
-  if (!clip?.source || !playedSpan(project, clip)) return undefined
+  if (!clip?.source || !project.playedSpan(clip)) return undefined
   return { clip, grade: clip.childrenOf("colorGrade")[0] }
 }
 
 /** What the grade says at the playhead. Only one with keyframes depends on that. */
 export function gradeProps(project: EditorProject, { clip, grade }: Graded): Readonly<Props> {
-  const local = grade.childrenOf("keyframeTrack").length > 0 ? playheadOn(project, clip).local : 0
+  const local = grade.childrenOf("keyframeTrack").length > 0 ? project.playheadOn(clip).local : 0
   return { ...keyframed(grade, local) }
 }
 
@@ -47,7 +47,7 @@ export const addGrade = (project: EditorProject, { clip }: GradeTarget) =>
 export function gradeKeyState(project: EditorProject, { clip, grade }: Graded, prop: string): KeyCtl["state"] {
   const param = paramOf(grade, { prop })
   if (!param.track) return "none"
-  return keyAt(param, playheadOn(project, clip)) ? "key" : "track"
+  return keyAt(param, project.playheadOn(clip)) ? "key" : "track"
 }
 
 /** Adds a keyframe of what a number is at the playhead, or removes the one that is there. */
@@ -56,7 +56,7 @@ export function toggleGradeKey(project: EditorProject, prop: string) {
     const target = gradeTarget(project)
     if (!isGraded(target)) return undefined
     const value = gradeNumber(gradeProps(project, target), prop)
-    const plan = planKeyAt(paramOf(target.grade, { prop }), playheadOn(project, target.clip), value)
+    const plan = planKeyAt(paramOf(target.grade, { prop }), project.playheadOn(target.clip), value)
     return plan && writeTo(project, target.clip, plan.edits, plan.label)
   })
   return toggle(project)

@@ -2,7 +2,6 @@
 
 import { inTurn } from "../../actions/in-turn"
 import { writeTo } from "../../actions/selection/change-clip"
-import { playheadOn } from "../../actions/selection/clip-at-work"
 import { INTERPOLATIONS, type InterpolationId, interpolationOf } from "../../lanes/keyframes/curves"
 import { keyTime, planClearKeys } from "../../lanes/keyframes/key-edits"
 import { neighbourKey } from "../../lanes/keyframes/key-rows"
@@ -32,7 +31,7 @@ function current(project: EditorProject, key = activeRow()): Current | undefined
   const shown = shownClip(project)
   const row = currentRow(shown, key)
   if (!shown || !row) return undefined
-  const at = playheadOn(project, shown.clip)
+  const at = project.playheadOn(shown.clip)
   return { shown, row, at, value: valueAt(row.param, () => at) }
 }
 

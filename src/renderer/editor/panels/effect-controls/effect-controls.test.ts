@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
-import { playheadOn } from "../../actions/selection/clip-at-work"
 import { scene, testProject } from "../../project/test-project"
 import { setToast, toast } from "../../ui/toast"
 import { clearKeys, isAdded, resetSection, sharedInterpolation, stepKey, toggleKey, toggleStopwatch } from "./actions"
@@ -52,7 +51,7 @@ test("off the clip's ends the playhead counts as its nearest frame", async () =>
   const clip = project.node(at("title").__source)!
   const locals = [0, 2, 9].map((time) => {
     project.setTime(time)
-    return playheadOn(project, clip)
+    return project.playheadOn(clip)
   })
   expect(locals.map(({ local }) => local)).toEqual([0, 1, expect.closeTo(1.96)])
   expect(locals[0]!.tolerance).toBe(0.02)

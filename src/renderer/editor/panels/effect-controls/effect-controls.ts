@@ -1,7 +1,6 @@
 // Effect Controls while it is shown: its clip, and the lane beside the list that spans exactly the clip's time.
 
 import { type Accessor, createMemo, createSignal } from "solid-js"
-import { playheadOn } from "../../actions/selection/clip-at-work"
 import type { At } from "../../lanes/keyframes/param-edits"
 import { effectSplit } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
@@ -46,7 +45,7 @@ export function createEffectControls(project: EditorProject): EffectControls {
     shown,
     at: createMemo(() => {
       const now = shown()
-      return now ? playheadOn(project, now.clip) : { local: 0, tolerance: 0 }
+      return now ? project.playheadOn(now.clip) : { local: 0, tolerance: 0 }
     }),
     width,
     setWidth,

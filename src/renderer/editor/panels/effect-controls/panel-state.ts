@@ -2,6 +2,7 @@
 
 import { createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
+import { wholeClip } from "../../cuts/sound/unlink"
 import { clipOf, type Section } from "../../elements/params/sections"
 import type { EditorProject } from "../../project/editor-project"
 
@@ -30,7 +31,8 @@ type Switches = [isOn: (clip: SceneNode, key: string) => boolean, toggle: (clip:
 
 function switches(): Switches {
   const [on, setOn] = createSignal<readonly string[]>([])
-  const keyOf = ({ source }: SceneNode, key: string) => `${source}/${key}`
+  // The parts of a cut clip take turns.
+  const keyOf = (clip: SceneNode, key: string) => `${wholeClip(clip).source}/${key}`
   return [
     (clip, key) => on().includes(keyOf(clip, key)),
     (clip, key) => {

@@ -2,7 +2,8 @@
 
 import { keyframed } from "../../../../runtime/animation/keyframes"
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
-import { clipAtWork, playedSpan } from "../../actions/selection/clip-at-work"
+import { clipAtWork } from "../../actions/selection/clip-at-work"
+import { readProp } from "../../elements/params/prop-rules"
 import { rowKey, type Section, sectionsOf } from "../../elements/params/sections"
 import { type At, keysOn, type Param, paramOf } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
@@ -26,7 +27,7 @@ export const clipToShow = (project: EditorProject) => clipAtWork(project, () => 
 
 export function shownClip(project: EditorProject, clip = clipToShow(project)): ShownClip | undefined {
   project.content()
-  const span = clip && playedSpan(project, clip)
+  const span = clip && project.playedSpan(clip)
   if (!span || clip.tag === "scene") return undefined
   const sections = sectionsOf(clip)
   if (sections.length === 0) return undefined
@@ -42,10 +43,10 @@ export function currentRow(shown: ShownClip | undefined, key: string | undefined
   return shown?.rows.get(key ?? "") ?? rows.find(({ param }) => param.track) ?? rows[0]
 }
 
-/** A parameter's value as the picture has it. Only one with keyframes depends on the playhead. */
+/** A parameter's value as the picture has it. Only where there are keyframes does it depend on the playhead. */
 export function valueAt({ owner, def, track }: Param, at: () => At): unknown {
-  const props = track ? keyframed(owner, at().local) : owner.props
-  return props[def.prop] ?? def.fallback
+  const isAnimated = track || (def.read && owner.childrenOf("keyframeTrack").length > 0)
+  return readProp(def, def.prop, isAnimated ? keyframed(owner, at().local) : owner.props) ?? def.fallback
 }
 
 /** The selected keyframes that sit on the clip. The timeline can select some on others, too. */

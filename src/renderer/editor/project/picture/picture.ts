@@ -4,6 +4,7 @@ import { type SceneRate, sceneRate, statedRate } from "../../../../runtime/timin
 import * as sceneClock from "../../../../runtime/timing/scene-clock"
 import type { Spans } from "../../../../runtime/timing/spans"
 import { exactRate } from "../../../../shared/frame-rate"
+import { clamp } from "../../../../shared/numbers"
 import { snapToFrame } from "../../../../shared/time"
 import { workArea } from "../../../../shared/work-area"
 import type { BrowserMedia } from "../../../host/media/browser-media"
@@ -48,6 +49,10 @@ export interface Picture extends Changes {
   sceneTimeOfLocal(node: SceneNode, local: number): number | undefined
   /** Where a node lies in its scene. */
   sceneSpan(node: SceneNode): [start: number, end: number] | undefined
+  /** When, in its scene, a node can be seen or heard. */
+  playedSpan(node: SceneNode): readonly [start: number, end: number] | undefined
+  /** The playhead on the clock of a node's keyframes. Before and behind its clip it is on the nearest frame. */
+  playheadOn(node: SceneNode): { local: number; tolerance: number }
 }
 
 export function createPicture({ time }: Pick<Playhead, "time">) {
@@ -84,6 +89,16 @@ export function createPicture({ time }: Pick<Playhead, "time">) {
     { equals: (a, b) => a[0] === b[0] && a[1] === b[1] },
   )
 
+  const localTime = (node: SceneNode, at = time()): number => {
+    const known = spans()
+    return known ? sceneClock.localTime(known, node, at) : 0
+  }
+  const playedSpan = (node: SceneNode) => {
+    changes.timing()
+    const known = spans()
+    return known && sceneClock.playedSpan(known, node)
+  }
+
   return {
     ...changes,
     mount,
@@ -113,10 +128,7 @@ export function createPicture({ time }: Pick<Playhead, "time">) {
       const known = spans()
       return known ? sceneClock.parentTime(known, node, at) : at
     },
-    localTime(node: SceneNode, at = time()): number {
-      const known = spans()
-      return known ? sceneClock.localTime(known, node, at) : 0
-    },
+    localTime,
     sceneTimeOfLocal(node: SceneNode, local: number): number | undefined {
       const known = spans()
       return known && sceneClock.sceneTimeOfLocal(known, node, local)
@@ -124,6 +136,13 @@ export function createPicture({ time }: Pick<Playhead, "time">) {
     sceneSpan(node: SceneNode): [start: number, end: number] | undefined {
       const known = spans()
       return known && sceneClock.sceneSpan(known, node)
+    },
+    playedSpan,
+    playheadOn(node: SceneNode) {
+      const frame = 1 / fps()
+      const [start, end] = playedSpan(node) ?? [0, 0]
+      const at = clamp(time(), start, Math.max(start, end - frame))
+      return { local: localTime(node, at), tolerance: frame / 2 }
     },
   }
 }

@@ -1,15 +1,16 @@
 import { numberOr } from "../../../../../runtime/prop-numbers"
 import type { SceneNode } from "../../../../../runtime/scene/node"
+import type { Side } from "../../../elements/params/prop-rules"
 import { IconButton } from "../../../ui/buttons/button"
 import { useProperties } from "../../properties"
 import { ROTATION } from "../../props/element-props"
 import { Buttons } from "../../section"
 import { AlignButtons } from "./align-buttons"
-import { flipped, quarterTurned } from "./turn"
+import { planFlip, quarterTurned } from "./turn"
 
 export function TurnButtons(props: { node: SceneNode }) {
   const { set, project } = useProperties()
-  const flip = (axis: "scaleX" | "scaleY") => void project.setProps(props.node, flipped(props.node.props, axis))
+  const flip = (axis: Side) => void project.edit(planFlip(props.node, axis), undefined, "Flip")
   return (
     <Buttons>
       <IconButton

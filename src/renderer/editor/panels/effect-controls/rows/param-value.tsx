@@ -1,7 +1,9 @@
 import { Match, Switch } from "solid-js"
+import { keyframed } from "../../../../../runtime/animation/keyframes"
 import { round } from "../../../../../shared/numbers"
 import { beginValues } from "../../../actions/selection/change-clip"
 import { shownNumber } from "../../../elements/params/param"
+import { writtenProps } from "../../../elements/params/prop-rules"
 import { optionLabel } from "../../../elements/words"
 import type { Param } from "../../../lanes/keyframes/param-edits"
 import { ColorSwatch } from "../../../ui/fields/color-swatch"
@@ -38,7 +40,8 @@ export function ParamValue(props: ParamValueProps) {
 
 function beginValue({ panel, param: { owner, def } }: ParamValueProps): ValueGesture<unknown> {
   const { set, ...end } = beginValues(panel.project, panel.shown()!.clip, owner, `Set ${def.label}`)
-  return { ...end, set: (value) => set({ [def.prop]: value }) }
+  const before = { ...keyframed(owner, panel.at().local) }
+  return { ...end, set: (value) => set(writtenProps(def, def.prop, value, before)) }
 }
 
 function NumberValue(props: ParamValueProps) {
