@@ -4,6 +4,7 @@ import { extname, join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import type { ProbeResult } from "../../../shared/media/probe"
 import { audioEncoderArgs } from "../../export/codec/audio-encoder"
+import type { Tell } from "../../hosts/work"
 import { ffmpegPath, lastLines, type RunResult, run } from "../../media/ffmpeg"
 import { probe } from "../../media/probe"
 import { type Levels, measureLevels } from "./levels"
@@ -32,7 +33,7 @@ export interface CleaningTools {
     options: {
       attenuationLimitDb?: number
       signal?: AbortSignal
-      onProgress(done: number, total: number): void
+      tell: Tell
     },
   ): Promise<unknown>
   signal?: AbortSignal
@@ -106,7 +107,7 @@ export async function cleanSpeech(
       await tools.denoise(sound, clean, {
         ...(denoise === "light" && { attenuationLimitDb: LIGHT_LIMIT_DB }),
         signal,
-        onProgress: (done, total) => onProgress("denoising", done, total),
+        tell: ({ done = 0, total = 0 }) => onProgress("denoising", done, total),
       })
       sound = clean
     }

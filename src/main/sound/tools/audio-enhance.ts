@@ -33,9 +33,9 @@ const STAGES: Record<CleaningStage, [from: number, to: number, says: string]> = 
   writing: [0.85, 1, "Writing the file"],
 }
 
-type Uses = MediaPlaces & { projects: Projects; worker: Worker; denoise: CleaningTools["denoise"] }
+type Uses = MediaPlaces & { projects: Projects; worker: Worker; transcriber: Pick<CleaningTools, "denoise"> }
 
-export const audioEnhance = ({ projects, sources, worker, denoise: removeNoise }: Uses) =>
+export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =>
   tool({
     name: "audio_enhance",
     title: "Clean up speech",
@@ -92,7 +92,7 @@ export const audioEnhance = ({ projects, sources, worker, denoise: removeNoise }
       await makeFolder(dirname(target))
       const partial = join(dirname(target), `.${basename(target)}.partial${extension}`)
       const cleaned = await cleanSpeech(source, partial, settings, {
-        denoise: removeNoise,
+        denoise: (...given) => transcriber.denoise(...given),
         signal,
         onProgress(stage, done, total) {
           const [from, to, says] = STAGES[stage]

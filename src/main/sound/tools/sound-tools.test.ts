@@ -101,6 +101,15 @@ test("a recording is cut by its words, after a look at what could go", async () 
   await expect(call("transcript_cut", { ...about, clip: "nobody" })).rejects.toMatchObject({ code: "not-found" })
 })
 
+test("a cleaned recording lands beside the original, and the scene's clips switch to it", async () => {
+  const given = { path: "voice.wav", denoise: "off", scene: "main" }
+  const cleaned = await call("audio_enhance", given)
+  expect(cleaned).toMatchObject({ libraryPath: "clean/voice.clean.flac", type: "audio", switched: ["index.tsx:voice"] })
+  expect(Math.abs(cleaned.after.lufs + 16)).toBeLessThan(1)
+  expect(await source()).toContain('src="clean/voice.clean.flac"')
+  await expect(call("audio_enhance", { path: "clean/voice.clean.flac" })).rejects.toThrow("already a cleaned file")
+})
+
 test("sound effects are listed as they measure, and land in the library", async () => {
   const { sounds } = await call("sfx_list", { limit: 1 })
   const { id, ...facts } = sounds[0]
