@@ -1,9 +1,9 @@
 import { summarizeInput, toolTitle } from "../../../../shared/chat/tool-text"
 import type { Question } from "../../../../shared/chat/transcript"
-import type { FolderGate, Reach } from "../../folder-rule/gate"
+import type { FolderGate } from "../../folder-rule/gate"
 import { askOutside, outsideRefusal } from "../../folder-rule/outside-card"
 import { shown } from "../../folder-rule/paths"
-import { refusedPaths } from "../../folder-rule/refused-paths"
+import { refusedReaches } from "../../folder-rule/refused-reaches"
 import { type Fields, fieldsOf, recordsOf, textOf } from "../../lenient"
 import { permissionChoice, permissionQuestion } from "../../permission-card"
 import type { QuestionBox } from "../../question-box"
@@ -131,7 +131,7 @@ export class ClaudeRequests {
   async #explainRefusal(hook: Fields): Promise<object> {
     if (hook.hook_event_name !== "PostToolUseFailure") return {}
     const { box, gate, updateSandbox } = this.#context
-    const reaches = await refusedReaches(gate, refusedPaths(textOf(hook.error) ?? ""), this.#folderOf(hook))
+    const reaches = await refusedReaches(gate, textOf(hook.error) ?? "", this.#folderOf(hook))
     if (reaches.length === 0) return {}
     const command = textOf(fieldsOf(hook.tool_input).command)
     const choice = await askOutside({ box, gate, reaches, command, refused: true, onceForTurn: true })
@@ -147,18 +147,6 @@ export class ClaudeRequests {
   #folderOf(hook: Fields): string {
     return textOf(hook.cwd) ?? this.#context.cwd
   }
-}
-
-/** A path that may be read and was refused all the same must have been refused for writing. */
-export async function refusedReaches(gate: FolderGate, paths: readonly string[], cwd: string) {
-  const reaches = await Promise.all(
-    paths.map(async (path) => {
-      const reach = (access: Reach["access"]) => gate.outside([{ path, access }], cwd)
-      const reads = await reach("read")
-      return reads.length > 0 ? reads : reach("write")
-    }),
-  )
-  return reaches.flat()
 }
 
 /** The command itself always shows, not only what the agent says of it. */

@@ -1,11 +1,19 @@
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
-import { mountFolders, type Roots } from "../../folder-rule/host-folders"
-import { isWithin } from "../../folder-rule/paths"
+import { mountFolders, packageFolder, type Roots } from "../../folder-rule/host-folders"
+import { isWithin, realHome, realPath } from "../../folder-rule/paths"
+import type { SessionOptions } from "../../session"
 
 // The folder rule as a permission profile of Codex's, whose own sandbox then holds every command to it.
 
 const PROFILE = "pelmor"
+
+/** The settings for what the chat may reach now. */
+export async function codexFolderProfile({ gate, bin, autoApprove }: SessionOptions): Promise<string[]> {
+  // Codex starts itself once more inside its sandbox.
+  const open = [...(await systemFolders(await realHome())), packageFolder(await realPath(bin))]
+  return codexProfile(await gate.roots(), open, autoApprove)
+}
 
 /**
  * The settings for these folders. What is not named is closed: a folder that is named as closed would stay so even for a
@@ -27,7 +35,7 @@ export function codexProfile({ write, read }: Roots, system: readonly string[], 
 const KERNEL_FOLDERS = ["/dev", "/proc"]
 
 /** The top folders of the disk that hold neither the home folder nor other disks. */
-export async function systemFolders(home: string): Promise<string[]> {
+async function systemFolders(home: string): Promise<string[]> {
   if (process.platform === "win32") return []
   const closed = [home, ...mountFolders(), ...KERNEL_FOLDERS]
   const top = (await readdir("/", { withFileTypes: true })).filter(

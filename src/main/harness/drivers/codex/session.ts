@@ -1,8 +1,6 @@
 import { isAuthFailure } from "../../../../shared/chat/agent-failures"
 import { notice, type RequestResponse } from "../../../../shared/chat/transcript"
 import { type AgentProcess, startRpc } from "../../agent-process"
-import { packageFolder } from "../../folder-rule/host-folders"
-import { realHome, realPath } from "../../folder-rule/paths"
 import type { JsonRpcPeer } from "../../json-rpc"
 import { type Fields, fieldsOf, textOf } from "../../lenient"
 import { QuestionBox } from "../../question-box"
@@ -18,7 +16,7 @@ import { within } from "../../within"
 import { changedPaths, codexItem } from "./items"
 import { agentEnv, codexArgs, greet } from "./launch"
 import { type CodexModels, labelOf, modelSwapNote, readCodexModels } from "./models"
-import { codexProfile, systemFolders } from "./profile"
+import { codexFolderProfile } from "./profile"
 import { CodexRequests } from "./requests"
 
 const INITIALIZE_TIMEOUT_MS = 30_000
@@ -100,19 +98,12 @@ class CodexSession implements Session {
 
   async start(): Promise<void> {
     try {
-      await this.#launch(await this.#folderProfile())
+      await this.#launch(await codexFolderProfile(this.#options))
     } catch (error) {
       await this.close()
       if (error instanceof ResumeError) throw error
       throw new Error(describe(error, EXITED))
     }
-  }
-
-  async #folderProfile(): Promise<string[]> {
-    const { gate, bin, autoApprove } = this.#options
-    // Codex starts itself once more inside its sandbox.
-    const open = [...(await systemFolders(await realHome())), packageFolder(await realPath(bin))]
-    return codexProfile(await gate.roots(), open, autoApprove)
   }
 
   async #launch(profile: string[]): Promise<void> {
@@ -175,7 +166,7 @@ class CodexSession implements Session {
 
   /** A sandbox takes its folders when Codex starts: what the person has opened or closed since needs a new start. */
   async #followGate(): Promise<void> {
-    const profile = await this.#folderProfile()
+    const profile = await codexFolderProfile(this.#options)
     if (profile.join("\n") === this.#profile) return
     // Codex lets only one process write a thread.
     this.#peer.onClose = () => {}

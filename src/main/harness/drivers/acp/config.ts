@@ -1,0 +1,67 @@
+import type { HarnessId } from "../../../../shared/chat/transcript"
+import { hostFolders } from "../../folder-rule/host-folders"
+import { isWithin } from "../../folder-rule/paths"
+import type { SessionOptions } from "../../session"
+
+// What tells one agent program from another where all speak the Agent Client Protocol.
+
+export interface AcpConfig {
+  id: HarnessId
+  label: string
+  args(options: Pick<SessionOptions, "gate">): Promise<string[]>
+  env?: Record<string, string>
+  /** The way to sign in that needs no browser, where the program offers it. */
+  authMethod?: string
+  signInHint: string
+  /** It runs commands through `$SHELL` and has no sandbox of its own, so the app brings one. */
+  shellSandbox?: boolean
+  /** A further message during a turn would cancel the turn. */
+  noSteering?: boolean
+}
+
+/**
+ * A project's own configuration brings servers and plug-ins, which run code, so it stays out. All that reaches for files
+ * or runs commands asks, and the folder rule answers for most of it.
+ */
+const OPENCODE_ENV = {
+  OPENCODE_DISABLE_PROJECT_CONFIG: "1",
+  OPENCODE_CONFIG_CONTENT: JSON.stringify({
+    // Its own rule for reading comes with patterns, which only others replace.
+    permission: { external_directory: "ask", bash: "ask", edit: "ask", read: { "*": "ask" }, glob: "ask", grep: "ask" },
+  }),
+}
+
+export const acpConfigs = {
+  opencode: {
+    id: "opencode",
+    label: "OpenCode",
+    args: async () => ["acp"],
+    env: OPENCODE_ENV,
+    signInHint: "Run `opencode auth login` in a terminal.",
+    shellSandbox: true,
+  },
+  cursor: {
+    id: "cursor",
+    label: "Cursor",
+    args: async () => ["acp"],
+    env: { NO_OPEN_BROWSER: "1" },
+    authMethod: "cursor_login",
+    signInHint: "Run `cursor-agent login` in a terminal.",
+  },
+  gemini: {
+    id: "gemini",
+    label: "Gemini CLI",
+    args: geminiArgs,
+    signInHint: "Run `gemini` once in a terminal to sign in.",
+    noSteering: true,
+  },
+} satisfies Record<string, AcpConfig>
+
+/** In a folder that it doesn't trust it leaves out the app's tools. This trusts no hooks or servers of the project. */
+async function geminiArgs({ gate }: Pick<SessionOptions, "gate">): Promise<string[]> {
+  // Its file tools refuse other folders without asking, so what the chat may read is named.
+  const toolchains = hostFolders().read
+  const { read } = await gate.roots()
+  const folders = read.filter((folder) => !toolchains.some((toolchain) => isWithin(toolchain, folder)))
+  return ["--acp", "--skip-trust", ...folders.flatMap((folder) => ["--include-directories", folder])]
+}
