@@ -68,9 +68,12 @@ export function looksAbsolute(text: string): boolean {
 
 /** The folder under which everything that a pattern can match lies. */
 export function globRoot(pattern: string): string {
-  const wildcard = pattern.search(/[*?[{]/)
-  if (wildcard < 0 || /^\$\{HOME\}[^*?[{]*$/.test(pattern)) return pattern
-  return /^.*[\\/]/s.exec(pattern.slice(0, wildcard))?.[0] ?? "."
+  // The braces of a variable are no pattern.
+  const [home] = /^\$\{HOME\}/.exec(pattern) ?? [""]
+  const rest = pattern.slice(home.length)
+  const wildcard = rest.search(/[*?[{]/)
+  if (wildcard < 0) return pattern
+  return home + (/^.*[\\/]/s.exec(rest.slice(0, wildcard))?.[0] ?? (home ? "" : "."))
 }
 
 const EMBEDDED = new RegExp(

@@ -6,7 +6,7 @@ import {
   type TextItem,
   type ToolItem,
 } from "../../../../shared/chat/transcript"
-import { authHeader, mcpTokenEnv } from "../../../mcp/token"
+import { authHeader, mcpTokenEnv } from "../../../endpoint/token"
 import { type AgentProcess, startRpc } from "../../agent-process"
 import { ShellSandbox } from "../../folder-rule/shell-sandbox"
 import { type JsonRpcPeer, RpcError } from "../../json-rpc"
@@ -55,6 +55,8 @@ interface Turn {
   /** Prompts that the program refused while another ran. */
   followUps: object[][]
   isStopping: boolean
+  /** Done when the first prompt may go out, which no further one overtakes. */
+  ready: Promise<void>
   outcome: Promise<TurnOutcome>
   end(outcome: TurnOutcome): void
 }
@@ -194,9 +196,9 @@ export class AcpSession implements Session {
     if (this.#turn) throw new Error(this.#say("is already running a turn"))
     if (!this.alive) throw new Error(this.#say("exited. Send again to restart it."))
     this.#requests.beginTurn()
-    const turn = newTurn()
+    const turn = newTurn(this.#chooseModel(model))
     this.#turn = turn
-    await this.#chooseModel(model)
+    await turn.ready
     if (turn.isStopping) this.#endTurn({ status: "interrupted" })
     else void this.#prompt(turn, this.#blocks(input))
     return turn.outcome
@@ -257,6 +259,7 @@ export class AcpSession implements Session {
     const turn = this.#turn
     if (!turn || turn.isStopping || !this.alive) throw new Error(this.#say("is not running a turn"))
     if (!this.canSteer) throw new Error("This agent can't take messages mid-turn")
+    await turn.ready
     this.#closeText()
     void this.#prompt(turn, this.#blocks(input))
   }
@@ -380,10 +383,10 @@ export class AcpSession implements Session {
   }
 }
 
-function newTurn(): Turn {
+function newTurn(ready: Promise<void>): Turn {
   let end!: Turn["end"]
   const outcome = new Promise<TurnOutcome>((resolve) => {
     end = resolve
   })
-  return { inFlight: 0, followUps: [], isStopping: false, outcome, end }
+  return { inFlight: 0, followUps: [], isStopping: false, ready, outcome, end }
 }

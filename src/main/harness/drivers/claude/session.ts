@@ -58,6 +58,8 @@ interface Turn {
   /** Claude Code began it, as when a command in the background has ended. */
   isOwn: boolean
   isStopping: boolean
+  /** Done when its first message may go out, which no further one overtakes. */
+  ready: Promise<void>
   error?: string
   end(outcome: TurnOutcome): void
 }
@@ -201,7 +203,7 @@ class ClaudeSession implements Session {
     const joined = this.#turn
     const outcome = new Promise<TurnOutcome>((end) => {
       const items = joined?.items ?? new ItemFeed(this.#options.emit)
-      this.#turn = { unanswered: new Set(), items, isOwn, isStopping: false, end }
+      this.#turn = { unanswered: new Set(), items, isOwn, isStopping: false, ready: Promise.resolve(), end }
     })
     this.#turnOver = outcome
     joined?.end({ status: "completed" })
@@ -212,20 +214,26 @@ class ClaudeSession implements Session {
     if (this.#turn && !this.#turn.isOwn) throw new Error("A turn is already running.")
     if (!this.alive) throw new Error(EXITED)
     const outcome = this.#beginTurn({ isOwn: false })
-    const turn = this.#turn
-    if (model && model !== this.#model) {
-      await this.#call({ subtype: "set_model", model }).catch(({ message }) => {
-        this.#options.log(`[claude] could not switch to ${model}: ${message}`)
-      })
-      this.#model = model
-    }
-    if (turn && turn === this.#turn) this.#say(turn, input)
+    const turn = this.#turn!
+    turn.ready = this.#chooseModel(model)
+    await turn.ready
+    if (turn === this.#turn) this.#say(turn, input)
     return outcome
   }
 
+  async #chooseModel(model: string | undefined): Promise<void> {
+    if (!model || model === this.#model) return
+    await this.#call({ subtype: "set_model", model }).catch(({ message }) => {
+      this.#options.log(`[claude] could not switch to ${model}: ${message}`)
+    })
+    this.#model = model
+  }
+
   async steer(input: TurnInput): Promise<void> {
-    if (!this.#turn || this.#turn.isStopping || !this.alive) throw new Error(NO_TURN)
-    this.#say(this.#turn, input)
+    const turn = this.#turn
+    await turn?.ready
+    if (!turn || turn !== this.#turn || turn.isStopping || !this.alive) throw new Error(NO_TURN)
+    this.#say(turn, input)
   }
 
   #say(turn: Turn, { text, images = [] }: TurnInput): void {

@@ -152,10 +152,13 @@ class CodexSession implements Session {
     if (!this.alive) throw new Error(EXITED)
     const turn = newTurn(input, model)
     this.#turn = turn
+    const starting = this.#followGate().then(() => {
+      if (!turn.isStopping) return this.#begin(turn)
+      this.#endTurn({ status: "interrupted" })
+    })
+    turn.accepted = starting.catch(() => undefined)
     try {
-      await this.#followGate()
-      if (turn.isStopping) this.#endTurn({ status: "interrupted" })
-      else await this.#begin(turn)
+      await starting
     } catch (error) {
       if (this.#turn !== turn) return turn.outcome
       this.#turn = undefined
@@ -174,16 +177,10 @@ class CodexSession implements Session {
     await this.#launch(profile)
   }
 
-  /** Done once Codex has taken the turn. */
-  async #begin(turn: Turn): Promise<void> {
-    const starting = this.#peer.request("turn/start", {
-      threadId: this.#threadId,
-      input: textInput(turn.input),
-      model: turn.model ?? this.#fallbackModel,
-      approvalPolicy: APPROVAL_POLICY,
-    })
-    turn.accepted = starting.then(turnIdOf, () => undefined)
-    await starting
+  /** Gives Codex's id of the turn once it has taken it. */
+  async #begin({ input, model = this.#fallbackModel }: Turn): Promise<string | undefined> {
+    const params = { threadId: this.#threadId, input: textInput(input), model, approvalPolicy: APPROVAL_POLICY }
+    return turnIdOf(await this.#peer.request("turn/start", params))
   }
 
   async steer(input: TurnInput): Promise<void> {
@@ -243,7 +240,7 @@ class CodexSession implements Session {
     if (method === "item/reasoning/summaryTextDelta") this.#grow(turn, "reasoning", params)
     if (method === "item/started") this.#showItem(turn, fieldsOf(params.item), false)
     if (method === "item/completed") this.#showItem(turn, fieldsOf(params.item), true)
-    if (method === "turn/completed") void this.#onCompleted(turn, fieldsOf(params.turn))
+    if (method === "turn/completed") this.#onCompleted(turn, fieldsOf(params.turn))
     if (method === "error") this.#showError(turn, params)
   }
 
@@ -266,10 +263,10 @@ class CodexSession implements Session {
     this.#options.emit({ type: isCompleted ? "item.completed" : "item.started", item })
   }
 
-  async #onCompleted(turn: Turn, { status, error }: Fields): Promise<void> {
+  #onCompleted(turn: Turn, { status, error }: Fields): void {
     if (status === "interrupted") this.#endTurn({ status: "interrupted" })
     else if (status !== "failed") this.#endTurn({ status: "completed" })
-    else if (this.#isSwappable(turn, error)) await this.#runOnDefault(turn)
+    else if (this.#isSwappable(turn, error)) this.#runOnDefault(turn)
     else this.#endTurn({ status: "failed", error: describe(error, "Codex turn failed") })
   }
 
@@ -288,15 +285,16 @@ class CodexSession implements Session {
     return Boolean(openai && configured && accountDefault && configured !== accountDefault)
   }
 
-  async #runOnDefault(turn: Turn): Promise<void> {
+  #runOnDefault(turn: Turn): void {
     const lookup = this.#lookup!
     const { configured = "", accountDefault = "" } = lookup
     this.#fallbackModel = accountDefault
     this.#options.log(`codex: config model ${configured} was not found; running the turn again on ${accountDefault}`)
     this.#options.emit(notice(modelSwapNote(configured, labelOf(lookup, accountDefault))))
     turn.open.clear()
-    await this.#begin(turn).catch((error) => {
+    turn.accepted = this.#begin(turn).catch((error) => {
       this.#endTurn({ status: "failed", error: describe(error, "Codex turn failed") })
+      return undefined
     })
   }
 }

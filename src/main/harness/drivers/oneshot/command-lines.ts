@@ -1,4 +1,4 @@
-import { opencodeMcpHeaders } from "../../../mcp/token"
+import { opencodeMcpHeaders } from "../../../endpoint/token"
 import { parseVersion, runOnce } from "../../../programs/run-program"
 import { claudeSandboxSupported } from "../../folder-rule/confinement"
 import type { Roots } from "../../folder-rule/host-folders"
