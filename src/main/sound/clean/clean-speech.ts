@@ -7,6 +7,7 @@ import { audioEncoderArgs } from "../../export/codec/audio-encoder"
 import type { Tell } from "../../hosts/work"
 import { ffmpegPath, lastLines, type RunResult, run } from "../../media/ffmpeg"
 import { probe } from "../../media/probe"
+import { findLag } from "./find-lag"
 import { type Levels, measureLevels } from "./levels"
 
 // Cleans the speech of a recording into a new file: noise out, an even and present voice, a steady loudness. Pictures
@@ -82,8 +83,9 @@ export async function cleanSpeech(
   source: string,
   output: string,
   { denoise, voice, loudness }: CleaningWishes,
-  { signal, onProgress = () => {}, ...tools }: CleaningTools,
+  tools: CleaningTools,
 ): Promise<CleanedFile> {
+  const { signal, onProgress = () => {} } = tools
   const { name, type, duration = 0, tracks } = await probe(source, signal)
   const sounds = tracks.filter((track) => track.type === "audio").length
   if (sounds === 0) throw new Failure("not-found", `${name} has no sound to clean`)
@@ -102,6 +104,7 @@ export async function cleanSpeech(
       throw invalidInput(`${name} has less than a tenth of a second of sound`)
     const before = await measureLevels([...RAW, "-i", sound], signal)
 
+    const filters: string[] = []
     if (denoise !== "off") {
       const clean = join(folder, "clean.raw")
       await tools.denoise(sound, clean, {
@@ -109,10 +112,11 @@ export async function cleanSpeech(
         signal,
         tell: ({ done = 0, total = 0 }) => onProgress("denoising", done, total),
       })
+      filters.push(...shiftBack(await findLag(sound, clean)))
       sound = clean
     }
 
-    const filters = [...(voice ? VOICE_FILTERS : []), TO_STEREO]
+    filters.push(...(voice ? VOICE_FILTERS : []), TO_STEREO)
     if (loudness !== null) {
       onProgress("measuring", 0, 1)
       const first = [...filters, loudnessFilter(loudness)].join(",")
@@ -143,6 +147,12 @@ export async function cleanSpeech(
   } finally {
     await rm(folder, { recursive: true, force: true }).catch(() => {})
   }
+}
+
+/** Puts a sound back that lies some samples behind its place, or before it. */
+function shiftBack(lag: number): string[] {
+  if (lag === 0) return []
+  return lag > 0 ? [`atrim=start_sample=${lag}`, "asetpts=PTS-STARTPTS"] : [`adelay=${-lag}S`]
 }
 
 const failed = (what: string, { stderr, code }: RunResult) =>
