@@ -161,6 +161,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
         const names = await linkUnderFreeNames(
           into,
           targets.filter((_, i) => own[i] === undefined),
+          dir,
         )
         return own.map((path) => path ?? (holder ? `${holder}/${names.shift()}` : names.shift()!))
       } finally {

@@ -7,7 +7,7 @@ import { elementContent } from "../literal"
 import { onLines, outdented } from "../markup"
 import { isLiteral, plainValue } from "../plain-value"
 import type { SourceFile } from "../source/file"
-import { indentationAt } from "../source/layout"
+import { indentationAt, isBlank } from "../source/layout"
 import { withoutTypes } from "../source/names"
 import type { Splice } from "../source/splice"
 import { attribute, type ElementPlace, isComment, type SourceTree, tagOf } from "../source/tree"
@@ -114,11 +114,25 @@ async function textSplice(batch: Batch, file: SourceFile, place: ElementPlace, e
       batch.replaced.push({ source: edit.source, prop: "text", from: tree.source(child).replace(/^\{|\}$/g, "") })
     }
   }
+  const written = writtenWords(tree, children, kept)
+  if (written) return { ...written, text: content }
   const indentation = indentationAt(tree.text, place.node.start!)
   const markups = kept.map((child) => outdented(tree, child))
   const lines = onLines(markups, lineBreak, indentation + file.indentUnit)
   const rest = kept.length > 0 ? lines + lineBreak + indentation : ""
   return { start: opening.end!, end: closing.start!, text: content + rest }
+}
+
+/** Where the words stand if they are in one piece: the lines around them then stay as they are. */
+function writtenWords(tree: SourceTree, children: readonly t.Node[], kept: readonly t.Node[]) {
+  const isBlankText = (child: t.Node) => child.type === "JSXText" && isBlank(tree.source(child))
+  const [words, ...others] = children.filter((child) => !kept.includes(child) && !isBlankText(child))
+  if (words?.type !== "JSXText" || others.length > 0) return undefined
+  const text = tree.source(words)
+  // Spaces count, but line breaks with what is around them don't.
+  const lead = /^\s*\n\s*/.exec(text)?.[0].length ?? 0
+  const tail = /\s*\n\s*$/.exec(text)?.[0].length ?? 0
+  return { start: words.start! + lead, end: words.end! - tail }
 }
 
 /** Whether a component in a text draws more than words. One that the project doesn't write itself may. */

@@ -292,3 +292,9 @@ test("however many edits a batch has, its file is read a few times", async () =>
     expect(vi.mocked(parseFile).mock.calls.filter(([text]) => text.length >= film.length / 2).length).toBeLessThan(4)
   }
 })
+
+test("words are alone on their line again once what was put behind them is gone", async () => {
+  const film = FILM.replace('<rect id="badge" />', '<text id="badge">Hi there\n  <animation id="pop" />\n</text>')
+  const { lines } = await edited(film, [remove("pop")])
+  expect(lines.filter((line) => line.startsWith("+"))).toEqual(['+const badge = <text id="badge">Hi there</text>'])
+})

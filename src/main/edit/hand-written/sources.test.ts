@@ -79,11 +79,10 @@ const cases: Record<string, [edits: Edit[], lines: string, skipped?: string[]]> 
       set(`${INTERVIEW}card`, { x: 1 }, "no"),
     ],
     `
-    -        <text id="name" x={margin} y={900} fontSize={48} start={0.5} end={3}>
     -          Ines Moreau
-    -        </text>
+    +          {"Ines & Co"}
+    @
     -        <text id="role" x={margin} y={960} start={0.5} end={3}>Potter &amp; teacher</text>
-    +        <text id="name" x={margin} y={900} fontSize={48} start={0.5} end={3}>{"Ines & Co"}</text>
     +        <text id="role" x={margin} y={960} start={0.5} end={3.333}>Potter</text>
     @
     -        <rect id="card" x={half()} width={400} height={300} fill={accent}>

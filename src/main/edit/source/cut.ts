@@ -34,7 +34,9 @@ export function cutSplices(tree: SourceTree, elements: Iterable<ElementPlace>): 
     else values.push({ start: node.start!, end: node.end!, text: up!.node.type === "JSXAttribute" ? "{null}" : "null" })
   }
   const cuts = [...siblings].flatMap(([parent, leaving]) =>
-    isEmptiedBy(tree, parent, leaving) ? [closeItself(tree, parent)] : cutLines(tree.text, leaving),
+    isEmptiedBy(tree, parent, leaving)
+      ? [closeItself(tree, parent)]
+      : (backOnLine(tree, parent, leaving) ?? cutLines(tree.text, leaving)),
   )
   return [...values, ...cuts]
 }
@@ -61,6 +63,17 @@ function isEmptiedBy(tree: SourceTree, parent: t.Node, leaving: ReadonlySet<t.No
 
 function closeItself(tree: SourceTree, { openingElement, end }: t.JSXElement): Splice {
   return { start: tree.gapBefore(openingElement.end! - 1), end: end!, text: " />" }
+}
+
+/** Words that stood on the line of their element are alone with it again, as before something was put behind them. */
+function backOnLine(tree: SourceTree, parent: t.Node, leaving: ReadonlySet<t.Node>): Splice[] | undefined {
+  if (parent.type !== "JSXElement") return undefined
+  const isBlankText = (child: t.Node) => child.type === "JSXText" && isBlank(tree.source(child))
+  const [words, ...others] = parent.children.filter((child) => !isBlankText(child))
+  if (words?.type !== "JSXText" || !others.every((child) => leaving.has(child))) return undefined
+  const text = tree.source(words).trimEnd()
+  if (text.includes("\n")) return undefined
+  return [{ start: words.start! + text.length, end: parent.closingElement!.start!, text: "" }]
 }
 
 /** Elements that follow each other on one line leave as one. */

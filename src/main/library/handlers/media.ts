@@ -6,6 +6,7 @@ import { soundBlock } from "../../media/sound/sound-blocks"
 import { syncOffset } from "../../media/sync/sync-offset"
 import { clipPeaks, clipThumbnail } from "../../media/timeline/clip-media"
 import { cacheFolder } from "../../media/timeline/media-cache"
+import { filmsAmong } from "../films-among"
 import { mediaStamps, resolveMedia } from "../resolve-media"
 import type { Sources } from "../sources"
 
@@ -17,6 +18,7 @@ export function mediaHandlers(sources: Sources, assetsChanged: (project: string)
     "media:resolve": (project: string | undefined, src: string) => resolveMedia(sources, project, src),
     "media:stamps": (project: string | undefined, srcs: string[]) => mediaStamps(sources, project, srcs),
     "media:probe": async (project: string | undefined, src: string) => probe(await sources.resolveSrc(project, src)),
+    "media:films": (paths: string[], most: number) => filmsAmong(paths, most),
     "media:peaks": async (project: string, src: string, perSecond?: number) => {
       const path = await sources.resolveSrc(project, src)
       return isWebAddress(path) ? null : clipPeaks(dirOf(project), path, perSecond)

@@ -15,9 +15,9 @@ test("on a memory card, which knows no links, files are copied whole and folders
   const card = await mkdtemp(join(tmpdir(), "pelmor-card-"))
   const [clip, project] = [join(card, "clip.mp4"), await mkdtemp(join(card, "assets-"))]
   await writeFile(clip, "clip")
-  expect(await linkUnderFreeNames(project, [clip, clip])).toEqual(["clip.mp4", "clip 2.mp4"])
+  expect(await linkUnderFreeNames(project, [clip, clip], project)).toEqual(["clip.mp4", "clip 2.mp4"])
   expect(await readFile(join(project, "clip 2.mp4"), "utf8")).toBe("clip")
-  await expect(linkUnderFreeNames(project, [project])).rejects.toThrow("Import the files in it instead.")
+  await expect(linkUnderFreeNames(project, [project], project)).rejects.toThrow("Import the files in it instead.")
   expect(await readdir(project)).toEqual(["clip 2.mp4", "clip.mp4"])
   await rm(card, { recursive: true })
 })

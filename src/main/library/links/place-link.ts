@@ -1,17 +1,24 @@
 import { constants } from "node:fs"
 import { copyFile, link, readdir, rename, rm, stat, symlink } from "node:fs/promises"
-import { basename, dirname, extname, join } from "node:path"
+import { basename, dirname, extname, join, relative } from "node:path"
 import pLimit from "p-limit"
 import { invalidInput } from "../../../shared/failure"
-import { isTaken } from "../../files/paths"
+import { isBelow, isTaken } from "../../files/paths"
 import { moveOver, tempPath } from "../../files/write-file"
 
 // Footage is often too big to copy into a project, so the library holds a link to it.
 
 const LINKED_AT_ONCE = 16
 
-/** Makes links to files and folders under the first free names in a folder; gives the names in the same order. */
-export async function linkUnderFreeNames(folder: string, targets: readonly string[]): Promise<string[]> {
+/**
+ * Makes links to files and folders under the first free names in a folder; gives the names in the same order. Those to
+ * what lies in the project itself still lead there when the project has moved.
+ */
+export async function linkUnderFreeNames(
+  folder: string,
+  targets: readonly string[],
+  project: string,
+): Promise<string[]> {
   const taken = new Set(await readdir(folder))
   const takeName = (target: string): string => {
     const name = firstFree(basename(target), (name) => taken.has(name))
@@ -20,7 +27,7 @@ export async function linkUnderFreeNames(folder: string, targets: readonly strin
   }
   const makeUnder = async (name: string, target: string): Promise<string> => {
     try {
-      await makeLink(join(folder, name), target)
+      await makeLink(join(folder, name), target, isBelow(project, target))
       return name
     } catch (error) {
       // Another program took it meanwhile, or the disk takes two ways of writing for one name.
@@ -66,10 +73,12 @@ function* namesFor(name: string): Generator<string, never> {
   for (let number = 2; ; number++) yield `${stem} ${number}${extension}`
 }
 
-async function makeLink(path: string, target: string): Promise<void> {
+async function makeLink(path: string, target: string, isNear = false): Promise<void> {
   const isFolder = (await stat(target)).isDirectory()
+  // Windows takes no relative way to a folder.
+  const way = isNear && !(isFolder && process.platform === "win32") ? relative(dirname(path), target) : target
   try {
-    await symlink(target, path, isFolder ? "junction" : "file")
+    await symlink(way, path, isFolder ? "junction" : "file")
   } catch (error) {
     // Windows lets few people make links to files, and memory cards and many outer drives know none.
     if ((error as NodeJS.ErrnoException).code !== "EPERM") throw error

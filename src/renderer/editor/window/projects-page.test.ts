@@ -1,5 +1,5 @@
-import { readFile } from "node:fs/promises"
-import { join } from "node:path"
+import { mkdir, readFile } from "node:fs/promises"
+import { dirname, join } from "node:path"
 import type { ElementHandle, Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { ffmpeg } from "../../../main/media/ffmpeg"
@@ -45,12 +45,14 @@ async function drag(from: string, to: string): Promise<void> {
   )
 }
 
-test("footage that is dropped on the page becomes a project of its size", async () => {
-  const film = join(editor.home, "Harbour.mp4")
+test("a folder of footage that is dropped on the page becomes a project of its size", async () => {
+  const card = join(editor.home, "Harbour")
+  const film = join(card, "Day 1", "Harbour.mp4")
+  await mkdir(dirname(film), { recursive: true })
   await ffmpeg(["-f", "lavfi", "-i", "testsrc2=s=540x960:r=25:d=1", "-pix_fmt", "yuv420p", film])
   await find("::-p-text(Start an edit)")
   const session = await page.createCDPSession()
-  const data = { items: [], files: [film], dragOperationsMask: 1 }
+  const data = { items: [], files: [card], dragOperationsMask: 1 }
   for (const type of ["dragEnter", "dragOver", "drop"] as const) {
     await session.send("Input.dispatchDragEvent", { type, x: 700, y: 500, data })
   }

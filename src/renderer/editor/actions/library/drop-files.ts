@@ -1,5 +1,6 @@
 // Files of the computer that are dropped somewhere in the window.
 
+import type { Asset } from "../../../../shared/media/library"
 import { bridge } from "../../../host/bridge"
 import type { EditorProject } from "../../project/editor-project"
 import { type AssetPlace, addAsset, addAssets } from "../add-assets"
@@ -12,11 +13,27 @@ export async function droppedPaths({ dataTransfer }: DragEvent): Promise<string[
   return paths.filter((path) => path !== "")
 }
 
+/** What a linked folder holds, in the order of its names. */
+function filesIn({ library }: EditorProject, folder: string): Asset[] {
+  const byName = new Intl.Collator(undefined, { numeric: true }).compare
+  return library
+    .assets()
+    .filter(({ path }) => path.startsWith(`${folder}/`))
+    .sort((a, b) => byName(a.path, b.path))
+}
+
 /** Links files into the project's library, and puts them into the film where they were let go. */
 export async function addFiles(project: EditorProject, files: readonly string[], place: AssetPlace): Promise<void> {
   const time = place.time ?? project.time()
   const linked = await importFiles(project, files)
-  const [first, ...others] = linked.flatMap((path) => project.knownAsset(path) ?? [])
-  if (others.length > 0) await addAssets(project, linked, time, place.lane)
-  else if (first) await addAsset(project, first.path, first.kind, { ...place, time })
+  const assets = linked.flatMap((path) => project.knownAsset(path) ?? filesIn(project, path))
+  const [first, ...others] = assets
+  if (others.length > 0) {
+    await addAssets(
+      project,
+      assets.map(({ path }) => path),
+      time,
+      place.lane,
+    )
+  } else if (first) await addAsset(project, first.path, first.kind, { ...place, time })
 }

@@ -1,7 +1,8 @@
 import { bridge } from "../../../host/bridge"
-import { openProject } from "../../project/open-project"
+import { openProject, project } from "../../project/open-project"
 import { ask } from "../../ui/dialog/ask"
 import { attempt, notify } from "../../ui/toast"
+import { linkOwnFootage } from "../new-project/own-footage"
 import type { ProjectRow } from "../projects"
 
 // What becomes of a project as a whole. The main process tells of each change, and the list is then read anew.
@@ -45,6 +46,9 @@ export async function trashProject({ id, name, dir }: Project): Promise<void> {
 export async function openFolder(): Promise<void> {
   await attempt(async () => {
     const chosen = await bridge.invoke("project:pick-folder")
-    if (chosen) await openProject(chosen.id)
+    if (!chosen) return
+    await openProject(chosen.id)
+    const open = project()
+    if (open?.id === chosen.id) await linkOwnFootage(open)
   })
 }

@@ -32,7 +32,9 @@ export const askNewProject = () => setNewProjectAsked({ files: [] })
 
 /** Starts a project with these files, in the size of the first film among them. */
 export async function newProjectFromFiles(files: readonly string[]): Promise<void> {
-  if (files.length > 0) setNewProjectAsked({ files, match: await firstFilm(files.slice(0, PROBED_FILES)) })
+  if (files.length === 0) return
+  const films = await bridge.invoke("media:films", [...files], PROBED_FILES).catch(() => [])
+  setNewProjectAsked({ files, match: await firstFilm(films) })
 }
 
 async function firstFilm(files: readonly string[]): Promise<FootageMatch | undefined> {
