@@ -79,7 +79,10 @@ function spanOf(node: SceneNode, media: MediaLookup, spans: Spans): Span {
   if (tag === "captions") return captionsSpan(node, media, spans)
   if (tag === "lottie") return lottieSpan(node, media)
   if (tag === "video" || tag === "audio") {
-    return footageSpan(node, infoOf(node, media), clipStart(node, media, spans))
+    const { start, isMeasured } = clipStart(node, media, spans)
+    const span = footageSpan(node, infoOf(node, media), start)
+    if (!isMeasured) span.pending = true
+    return span
   }
   if (props.syncTo !== undefined && props.syncTo !== null) {
     const sentence = `syncTo works on <video> and <audio>, which have sound to compare, not on <${tag}>.`

@@ -18,7 +18,7 @@ export type Span = {
   sourceIn: number
   /** The node has no end of its own and lasts as long as what holds it. */
   open?: boolean
-  /** The facts of the node's file were not known, so that the span can change. */
+  /** The facts of the node's file were not known, or where it is synced to, so that the span can change. */
   pending?: boolean
   /** Nothing ended the node, so that it took the default length. */
   defaulted?: boolean

@@ -8,11 +8,12 @@ import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "./scene-cl
 import type { Spans } from "./spans"
 
 /**
- * When a clip starts on its parent's clock: where it is synced to, or where its props put it. A synced start is not
- * put on the frame grid, which would undo the sync by up to a frame.
+ * When a clip starts on its parent's clock: where it is synced to, or where its props put it, as long as that is being
+ * measured. A synced start is not put on the frame grid, which would undo the sync by up to a frame.
  */
-export function clipStart(clip: SceneNode, media: MediaLookup, spans: Spans): number {
-  return place(clip, media, spans, []) ?? ownStart(clip)
+export function clipStart(clip: SceneNode, media: MediaLookup, spans: Spans): { start: number; isMeasured: boolean } {
+  const start = place(clip, media, spans, [])
+  return { start: start ?? ownStart(clip), isMeasured: start !== null }
 }
 
 /** The clip that `syncTo` names, or a sentence that says why it can't be one. */

@@ -7,9 +7,14 @@ import { type LaneHints, SIDES, type Side } from "./tracks"
 export class LaneMemory {
   /** The lanes of the last derivation. */
   lanes: LaneHints = {}
+  /** The lanes of sounds that made way for others. */
+  homes: Readonly<Record<string, number>> = {}
   /** Clips that are about to appear, such as the new half of a cut. */
   #coming: LaneHints = {}
   #undos = 0
+  /** Whether a build came since the first of them, and how many of them are done without one. */
+  #isBuilt = false
+  #unbuilt = 0
 
   /** Takes in lanes that were kept; what was seen since the project opened wins. */
   seed(kept: LaneHints): void {
@@ -43,6 +48,7 @@ export class LaneMemory {
 
   /** An undo puts clips back on lanes of their own, once its source is on show. */
   undoing(): void {
+    if (this.#undos === 0) this.#isBuilt = false
     this.#undos++
   }
 
@@ -50,16 +56,21 @@ export class LaneMemory {
     this.#undos--
   }
 
-  /** Its source is on show. */
+  /** Its source is on show. One that only brings clips back to their lanes changes none, and its build is yet to come. */
   undone(): void {
-    this.#undos--
+    if (this.#isBuilt) this.#undos--
+    else this.#unbuilt++
   }
 
   /** A build that was on its way before the undo doesn't have it yet, and its lanes are to be forgotten as well. */
   mounted(): void {
     if (this.#undos === 0) return
     this.lanes = {}
+    this.homes = {}
     this.#coming = {}
+    this.#isBuilt = true
+    this.#undos -= this.#unbuilt
+    this.#unbuilt = 0
   }
 }
 

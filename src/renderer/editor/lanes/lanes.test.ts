@@ -43,6 +43,14 @@ test("an undo forgets all lanes, once its source is on show", () => {
   memory.remember(known)
   memory.mounted()
   expect(memory.hints()).toMatchObject(known)
+  // Only lanes were undone: the source is on show already.
+  memory.undoing()
+  memory.undone()
+  memory.mounted()
+  expect(memory.hints()).toEqual({})
+  memory.remember(known)
+  memory.mounted()
+  expect(memory.hints()).toMatchObject(known)
 })
 
 test("a scene whose clips lie as before has the lanes that it had then", () => {

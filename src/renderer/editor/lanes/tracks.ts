@@ -48,6 +48,8 @@ export interface Hints {
   prev?: LaneHints
   /** Where somebody put clips by hand. */
   placed?: LaneHints
+  /** The lanes that sounds had before they made way for others. */
+  homes?: Readonly<Record<string, number>>
 }
 
 export interface SceneReader {
@@ -66,6 +68,8 @@ export interface Tracks {
   stacks: Record<Side, readonly Stacked[]>
   /** The lane of each owner, for the next derivation to start from. */
   lanes: Record<Side, Record<string, number>>
+  /** The lane that each sound goes back to which made way for another. */
+  homes: Readonly<Record<string, number>>
   /** The key of each owner. */
   keys: ReadonlyMap<SceneNode, string>
 }

@@ -129,6 +129,16 @@ test("a sound that moves over another finds a lane of its own, and drives no thi
   expect(written(derive(moved.toReversed(), { prev, ...placed }).audio)).toBe("b | music | wind | a")
 })
 
+test("a sound that made way for another goes back once there is room", () => {
+  const film = (start: number) => [clip("audio", "talk", start, start + 3), clip("audio", "door", 3, 4)]
+  const before = derive(film(0))
+  const pushed = derive(film(2), { prev: before.lanes })
+  expect(written(pushed.audio)).toBe("talk | door | ")
+  const back = derive(film(0), { prev: pushed.lanes, homes: pushed.homes })
+  expect(written(back.audio)).toBe("talk door |  | ")
+  expect(back.homes).toEqual({})
+})
+
 test("the renders of a loop hold a lane each", () => {
   const renders = Array.from({ length: 3 }, () => clip("rect", "r", 0, 5))
   let tracks = derive(renders)

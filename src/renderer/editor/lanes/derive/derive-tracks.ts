@@ -23,7 +23,11 @@ import type { Occupant, WantedLane } from "./stack-lanes"
 const FEWEST_LANES: Record<Side, number> = { video: 3, audio: 3, caption: 0 }
 
 /** The scene's lanes. Hints never win against what the source says; they choose where it leaves a choice. */
-export function deriveTracks(scene: SceneNode, reader: SceneReader, { prev = {}, placed = {} }: Hints = {}): Tracks {
+export function deriveTracks(
+  scene: SceneNode,
+  reader: SceneReader,
+  { prev = {}, placed = {}, homes }: Hints = {},
+): Tracks {
   const owners = scene.nodeChildren().filter((node) => reader.span(node))
   const keys = keysOf(owners)
   const { seen, heard } = clipsOf(owners, keys, scene.fps, reader)
@@ -38,9 +42,10 @@ export function deriveTracks(scene: SceneNode, reader: SceneReader, { prev = {},
     const lanes = new Map(Object.entries(placed[side] ?? {}))
     return (key) => lanes.get(key)
   }
+  const sounds = packLanes(heard, last("audio"), byHand("audio"), homes)
   const stacks = {
     video: stackPictures(pictures, last("video"), byHand("video")),
-    audio: packLanes(heard, last("audio"), byHand("audio")),
+    audio: sounds.stack,
     caption: stackPictures(captions, last("caption"), byHand("caption")),
   }
   return {
@@ -49,6 +54,7 @@ export function deriveTracks(scene: SceneNode, reader: SceneReader, { prev = {},
     audio: filled("audio", heard, stacks.audio),
     stacks,
     lanes: { video: lanesOf(stacks.video), audio: lanesOf(stacks.audio), caption: lanesOf(stacks.caption) },
+    homes: sounds.homes,
     keys,
   }
 }

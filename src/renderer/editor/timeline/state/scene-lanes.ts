@@ -59,6 +59,7 @@ const NO_LANES: Tracks = {
   audio: [],
   stacks: { video: [], audio: [], caption: [] },
   lanes: { video: {}, audio: {}, caption: {} },
+  homes: {},
   keys: new Map(),
 }
 
@@ -109,13 +110,18 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     if (source) project.lanes.seed(source)
     let isReading = false
     const reader = {
-      span: project.sceneSpan,
+      span(node: SceneNode) {
+        // Until it is measured where they belong, synced clips lie upon each other.
+        if (node.props.syncTo != null && project.spans()?.get(node)?.pending) isReading = true
+        return project.sceneSpan(node)
+      },
       hasAudio(node: SceneNode) {
         if (node.tag === "video" && !mediaOf(node)) isReading = true
         return hasAudio(node)
       },
     }
-    const startingFrom = (prev: LaneHints) => deriveTracks(shown, reader, { prev, placed: asked })
+    const startingFrom = (prev: LaneHints) =>
+      deriveTracks(shown, reader, { prev, placed: asked, homes: laneMemory.homes })
     const fresh = startingFrom(laneMemory.hints())
     const before = laneMemory.isEmpty() ? past.find(fresh, asked) : undefined
     const derived = before ? startingFrom(before) : fresh
@@ -123,7 +129,10 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     // their length is known, clips that follow one another seem to lie above each other.
     const { audio = {}, video = {} } = laneMemory.lanes
     laneMemory.remember(isReading ? { ...derived.lanes, audio, video } : derived.lanes)
-    if (!isReading) past.note(derived, asked)
+    if (!isReading) {
+      laneMemory.homes = derived.homes
+      past.note(derived, asked)
+    }
     if (source && !isReading) project.lanes.keep(source, derived.lanes)
     return keepClips(last, derived)
   }
