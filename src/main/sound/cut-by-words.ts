@@ -1,5 +1,5 @@
 import { isRecord } from "../../shared/is-record"
-import { round } from "../../shared/numbers"
+import { firstAbove, round } from "../../shared/numbers"
 
 // Cuts a recording by what is said in it: runs of words go in, the stretches of the file that the clip plays come out.
 
@@ -60,18 +60,34 @@ function isTimed(word: unknown): word is Omit<TimedWord, "i"> {
 
 const plain = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}']/gu, "")
 
-const playsIn = ({ start, end }: TimedWord, [from, to]: TimeRange) => {
-  const middle = (start + end) / 2
-  return from <= middle && middle < to
+/** A word plays where its middle does. */
+const middleOf = ({ start, end }: TimedWord) => (start + end) / 2
+
+const playsIn = (word: TimedWord, range: TimeRange) => range[0] <= middleOf(word) && middleOf(word) < range[1]
+
+/** Finds what a range says without going through an hour of words for each of its thousand ranges. */
+function wordFinder(words: readonly TimedWord[]): (range: TimeRange) => TimedWord[] {
+  const inOrder = words.toSorted((a, b) => middleOf(a) - middleOf(b))
+  const middles = Float64Array.from(inOrder, middleOf)
+  return ([from, to]) => {
+    let first = firstAbove(middles, from)
+    while (first > 0 && middles[first - 1] === from) first--
+    const found: TimedWord[] = []
+    for (let i = first; i < middles.length && middles[i]! < to; i++) found.push(inOrder[i]!)
+    return found.sort((a, b) => a.i - b.i)
+  }
 }
 
-const isKept = (word: TimedWord, ranges: readonly TimeRange[]) => ranges.some((range) => playsIn(word, range))
+/** The words that the ranges play, in order. */
+function keptWords(words: readonly TimedWord[], ranges: readonly TimeRange[]): TimedWord[] {
+  const kept = new Set(ranges.flatMap(wordFinder(words)))
+  return words.filter((word) => kept.has(word))
+}
 
 /** The runs of words that the ranges play. */
 export function keptRuns(words: readonly TimedWord[], ranges: readonly TimeRange[]): WordRun[] {
   const runs: WordRun[] = []
-  for (const word of words) {
-    if (!isKept(word, ranges)) continue
+  for (const word of keptWords(words, ranges)) {
     const last = runs.at(-1)
     if (last && last[1] === word.i - 1) last[1] = word.i
     else runs.push([word.i, word.i])
@@ -88,7 +104,8 @@ export function planCut(
   const removed: Removal[] = []
   const takeOut = ([start, end]: TimeRange, what: () => Omit<Removal, "start" | "end">) => {
     const rest = subtract(ranges, [start, end])
-    if (JSON.stringify(rest) === JSON.stringify(ranges)) return
+    // What a span doesn't touch stays the same range.
+    if (rest.length === ranges.length && rest.every((range, i) => range === ranges[i])) return
     ranges = rest
     removed.push({ ...what(), start: round(start), end: round(end) })
   }
@@ -120,14 +137,17 @@ function rangesForRuns(words: readonly TimedWord[], runs: readonly WordRun[]): T
 /** The ranges without a span. What it doesn't touch stays as it is written. */
 export function subtract(ranges: readonly TimeRange[], [from, to]: TimeRange): TimeRange[] {
   if (to <= from) return [...ranges]
-  return ranges.flatMap((range): TimeRange[] => {
+  const rest: TimeRange[] = []
+  for (const range of ranges) {
     const [start, end] = range
-    if (to <= start || from >= end) return [range]
-    return [
-      ...(from > start + 0.001 ? [[start, round(from)] as TimeRange] : []),
-      ...(to < end - 0.001 ? [[round(to), end] as TimeRange] : []),
-    ]
-  })
+    if (to <= start || from >= end) {
+      rest.push(range)
+      continue
+    }
+    if (from > start + 0.001) rest.push([start, round(from)])
+    if (to < end - 0.001) rest.push([round(to), end])
+  }
+  return rest
 }
 
 /** Words take the silence on both sides with them, as far as their own range goes. */
@@ -143,13 +163,16 @@ function removalSpan(words: readonly TimedWord[], [from, to]: WordRun, ranges: r
 
 /** The filler words that still play. */
 export function fillers(words: readonly TimedWord[], ranges: readonly TimeRange[]): WordRun[] {
-  return words.filter((word) => FILLERS.has(plain(word.text)) && isKept(word, ranges)).map(({ i }) => [i, i])
+  return keptWords(words, ranges)
+    .filter(({ text }) => FILLERS.has(plain(text)))
+    .map(({ i }) => [i, i])
 }
 
 /** The silences longer than `over` seconds inside what plays. */
 export function pauses(words: readonly TimedWord[], ranges: readonly TimeRange[], over: number): TimeRange[] {
+  const wordsIn = wordFinder(words)
   return ranges.flatMap((range) => {
-    const said = words.filter((word) => playsIn(word, range))
+    const said = wordsIn(range)
     if (said.length === 0) return []
     const starts = [range[0], ...said.map(({ end }) => end)]
     const ends = [...said.map(({ start }) => start), range[1]]
@@ -162,7 +185,7 @@ export function pauses(words: readonly TimedWord[], ranges: readonly TimeRange[]
 
 /** First takes that were broken off and said again. Only proposed: repetition can be meant. */
 export function retakes(words: readonly TimedWord[], ranges: readonly TimeRange[]): WordRun[] {
-  const said = words.filter((word) => isKept(word, ranges))
+  const said = keptWords(words, ranges)
   const texts = said.map(({ text }) => plain(text))
   const runs: WordRun[] = []
   for (let at = 0; at < said.length; ) {
@@ -189,9 +212,10 @@ function restartOf(said: readonly TimedWord[], texts: readonly string[], at: num
 
 /** What each range says, short enough for a line of source. */
 export function rangeNotes(words: readonly TimedWord[], ranges: readonly TimeRange[]): string[] {
+  const wordsIn = wordFinder(words)
   return ranges.map((range) => {
     // A transcript is a file from outside: a line break in a word would end the comment that this becomes.
-    const said = textOf(words.filter((word) => playsIn(word, range))).replace(/[\s\p{Cc}]+/gu, " ")
+    const said = textOf(wordsIn(range)).replace(/[\s\p{Cc}]+/gu, " ")
     return said.length > LONGEST_NOTE ? `${said.slice(0, LONGEST_NOTE - 3)}...` : said
   })
 }
