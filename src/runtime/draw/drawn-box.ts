@@ -11,7 +11,7 @@ import { type Box, boxMatrix, boxOf, type Size } from "./box"
 import { clockOf } from "./clock"
 import { STILL, times } from "./matrix"
 
-export interface DrawnBox {
+export interface DrawnSize {
   width: number
   height: number
   /** How much larger the node is drawn than its box, by its own scale and those of all that hold it. */
@@ -19,7 +19,7 @@ export interface DrawnBox {
 }
 
 /** The box that a node draws at a scene time; null while it doesn't. One that is held draws past its ends, too. */
-export function drawnBox(node: SceneNode, time: number, spans: Spans, isHeld = false): DrawnBox | null {
+export function drawnBox(node: SceneNode, time: number, spans: Spans, isHeld = false): DrawnSize | null {
   const chain: SceneNode[] = []
   let above: SceneNode | undefined = node
   for (; above && above.tag !== "scene"; above = above.parent) chain.unshift(above)

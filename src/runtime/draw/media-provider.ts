@@ -3,6 +3,7 @@ import type { SceneNode } from "../scene/node"
 import type { ShaderInput } from "../shader/prelude"
 import type { UniformValues } from "../shader/uniforms"
 import type { MediaLookup } from "../timing/media-lookup"
+import type { DrawnSize } from "./drawn-box"
 
 /**
  * What drawing asks of its host for pictures. Drawing never waits: a provider answers from what it has prepared
@@ -11,8 +12,8 @@ import type { MediaLookup } from "../timing/media-lookup"
 export interface MediaProvider extends MediaLookup {
   /** A still, or the frame of an image sequence at `time`. Image elements are the ones that shrink well. */
   image(src: string, node: SceneNode, time?: number): CanvasImageSource | null
-  /** The frame of a video at `time`, in seconds of its source. */
-  frame(src: string, node: SceneNode, time: number): CanvasImageSource | null
+  /** The frame of a video at `time`, in seconds of its source. `size` is the box that it is drawn in, and how much larger. */
+  frame(src: string, node: SceneNode, time: number, size?: DrawnSize): CanvasImageSource | null
   /** The animation at that source time, drawn at that size in device pixels. Good until the next call only. */
   lottie?(src: string, node: SceneNode, time: number, width: number, height: number): CanvasImageSource | null
   transcript(node: SceneNode): Transcript | null

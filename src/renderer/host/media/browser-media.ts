@@ -13,7 +13,7 @@
 // animations, which are small, until the mount ends.
 
 import type { Transcript } from "../../../runtime/captions/transcript"
-import { type DrawnBox, rasterScale } from "../../../runtime/draw/drawn-box"
+import { type DrawnSize, rasterScale } from "../../../runtime/draw/drawn-box"
 import type { MaskOutline, MediaProvider, ShaderFrame } from "../../../runtime/draw/media-provider"
 import type { SceneNode } from "../../../runtime/scene/node"
 import type { MediaInfo, SyncResult } from "../../../runtime/timing/media-lookup"
@@ -113,15 +113,15 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     return this.#transcripts.get(node)
   }
 
-  image(src: string, node: SceneNode, time = 0): CanvasImageSource | null {
+  image(src: string, node: SceneNode, time = 0, size?: DrawnSize): CanvasImageSource | null {
     const file = this.#sources.file(src)
     if (!file || file.info.type === "audio" || time >= (file.info.damage?.until ?? Infinity)) return null
-    if (isFilm(node, file)) return this.#film(file, node, time)
+    if (isFilm(node, file)) return this.#film(file, node, time, size)
     return this.#pictures.show(node.uid, file, time, node.props.frameRate)
   }
 
-  frame(src: string, node: SceneNode, time: number): CanvasImageSource | null {
-    return this.image(src, node, time)
+  frame(src: string, node: SceneNode, time: number, size?: DrawnSize): CanvasImageSource | null {
+    return this.image(src, node, time, size)
   }
 
   lottie(src: string, _node: SceneNode, time: number, width: number, height: number): CanvasImageSource | null {
@@ -223,7 +223,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
       lotties: this.#lotties,
       shaders: this.#shaders,
       transcripts: this.#transcripts,
-      paintHtml: async (node: SceneNode, { width, height, scale }: DrawnBox, time: number) => {
+      paintHtml: async (node: SceneNode, { width, height, scale }: DrawnSize, time: number) => {
         await this.#sources.settled(htmlSources(node))
         const across = scale * this.exportScale
         this.#pages.set(node.uid, rasterScale({ a: across, b: 0, c: 0, d: 0 }))
@@ -307,8 +307,8 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     return plays ? file : undefined
   }
 
-  #film(file: SourceFile, node: SceneNode, time: number): CanvasImageSource | null {
-    if (this.live) return this.#elements.frame(node, file, time, this.playing)
+  #film(file: SourceFile, node: SceneNode, time: number, size?: DrawnSize): CanvasImageSource | null {
+    if (this.live) return this.#elements.frame(node, file, time, this.playing, size)
     return this.#videos.picture(node.uid)
   }
 

@@ -9,7 +9,7 @@ let card: Promise<boolean> | undefined
 let isCardless: boolean | undefined
 
 /** Whether there is a graphics card, and not just a program that stands in for one. */
-function hasCard(): Promise<boolean> {
+export function hasCard(): Promise<boolean> {
   card ??= findAdapter().then(
     ({ info }) => !info.isFallbackAdapter,
     () => false,

@@ -24,7 +24,8 @@ export function pictureOf(
       return typeof src === "string" ? media.image(src, node, local) : null
     case "video":
     case "videoPaint":
-      return typeof src === "string" ? media.frame(src, node, local) : null
+      if (typeof src !== "string") return null
+      return media.frame(src, node, local, { width, height, scale: rasterScale(ctx.getTransform()) })
     case "html":
     case "htmlPaint":
       return media.html(node, width, height, local, rasterScale(ctx.getTransform()))

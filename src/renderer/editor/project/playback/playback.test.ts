@@ -38,7 +38,7 @@ test.each([
   ["goes on", 3, 1, false, [3.5, true]],
   ["plays into the work area", 1, 1, false, [1.5, true]],
   ["stops at its end", 5.8, 1, false, [6, false]],
-  ["goes round without a gap", 5.85, 1, true, [2.35, true]],
+  ["goes round without a gap", 5.84, 1, true, [2.34, true]],
   ["starts over at its end", 6, 1, false, [2.5, true]],
   ["goes backwards", 4, -2, false, [3, true]],
   ["stops at the start", 2.5, -2, false, [2, false]],

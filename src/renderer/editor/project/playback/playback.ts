@@ -138,8 +138,8 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     if (rate() === 1) measureStep(from, to)
     position = to
     sinceFrame += Math.abs(seconds)
+    playMedia(start, end)
     if (frameAt(to) !== frameAt(time())) showFrame(to)
-    playSound(start, end)
   }
 
   const frameAt = (time: number) => Math.floor(time * picture.fps() + EDGE)
@@ -153,7 +153,7 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     playhead.bumpAtOnce()
   }
 
-  function playSound(start: number, end: number): void {
+  function playMedia(start: number, end: number): void {
     const shown = mount()
     const current = scene()
     if (!shown || !current) return

@@ -1,8 +1,6 @@
 // Loads all that one frame draws, and waits for it: the frame is then a function of its time alone.
 
-import { fitted } from "../../../../runtime/draw/body/picture"
-import type { Size } from "../../../../runtime/draw/box"
-import { drawnBox } from "../../../../runtime/draw/drawn-box"
+import { type DrawnSize, drawnBox } from "../../../../runtime/draw/drawn-box"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
@@ -16,6 +14,7 @@ import type { Transcripts } from "../transcripts"
 import { clipsAround, masksOf, type NearClip, type Nearness } from "./clips-around"
 import type { ExactVideos } from "./exact-videos"
 import type { FrameRequest } from "./frame-readers"
+import { halvingsOf } from "./halvings"
 
 /** A clip's decoder starts this long before its first frame, and ends soon after its last. */
 const IN_EXPORT: Nearness = { before: 1, after: 0.6 }
@@ -109,7 +108,8 @@ function frameRequest(frame: ExactFrame, clip: NearClip, file: SourceFile): Fram
   const { spans, fps } = frame
   const { node, clock, pace, startsIn } = clip
   const { info } = file
-  const halvings = halvingsOf(file, boxSize(frame, clip), node.props.objectFit, frame.scale)
+  const box = boxSize(frame, clip)
+  const halvings = halvingsOf(file, { ...box, scale: box.scale * frame.scale }, node.props.objectFit)
   // The first frame that is drawn of a clip can lie a bit behind its start.
   const late = fps && startsIn > 0 ? Math.ceil(startsIn * fps - 1e-6) / fps - startsIn : 0
   const time = clock.local + late * pace
@@ -118,20 +118,6 @@ function frameRequest(frame: ExactFrame, clip: NearClip, file: SourceFile): Fram
     return { time: Math.round(time * info.fps) / info.fps, fps: fps && info.fps, halvings }
   }
   return { time, fps: fps && fps / pace, halvings }
-}
-
-/** How often a picture can be halved and still has a pixel for each one that it is drawn on. */
-function halvingsOf({ info }: SourceFile, box: DrawnSize, fit: unknown, scale: number): number {
-  const { width = 0, height = 0 } = info
-  if (!width || !height || !(box.width > 0) || !(box.height > 0)) return 0
-  const drawn = fitted(width, height, box.width, box.height, fit)
-  // One that is squeezed keeps the pixels of its longer side.
-  const shrink = Math.max(drawn.width / width, drawn.height / height) * box.scale * scale
-  return shrink > 0 ? Math.max(0, Math.min(12, Math.floor(Math.log2(1 / shrink) + 1e-6))) : 0
-}
-
-interface DrawnSize extends Size {
-  scale: number
 }
 
 /** The box that the clip or the paint's holder draws now. */

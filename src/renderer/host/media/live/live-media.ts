@@ -3,11 +3,13 @@
 
 import { decibels, gainDb } from "../../../../runtime/animation/gain"
 import { keyframed } from "../../../../runtime/animation/keyframes"
+import type { DrawnSize } from "../../../../runtime/draw/drawn-box"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
 import type { PreviewMix } from "../../sound/preview-mix"
 import { type HeardClip, PLANNED_S, prepareSound } from "../../sound/scene/scene-sound"
 import { Films } from "../exact/films"
+import { halvingsOf } from "../exact/halvings"
 import type { SourceFile } from "../sources"
 import { forebearsOf } from "./forebears"
 import { clipsWithin } from "./heard-clips"
@@ -59,7 +61,13 @@ export class LiveMedia {
   constructor(private readonly owner: LiveMediaOwner) {}
 
   /** The video's frame at a second of its file. */
-  frame(node: SceneNode, file: SourceFile, time: number, isPlaying: boolean): CanvasImageSource | null {
+  frame(
+    node: SceneNode,
+    file: SourceFile,
+    time: number,
+    isPlaying: boolean,
+    size?: DrawnSize,
+  ): CanvasImageSource | null {
     const lent = this.#lent(node, time)
     if (lent) return lent.picture()
     const video = this.#video(node, file, time)
@@ -71,6 +79,7 @@ export class LiveMedia {
       else video.stand(time)
     }
     video.drawnAt = now
+    if (size) video.fit(halvingsOf(file, size, node.props.objectFit))
     return video.picture()
   }
 

@@ -1,6 +1,7 @@
 // One video element, kept where its clip is. It plays by itself while the clip does; else it is sought frame by frame.
 
 import { LATE_FRAME_S } from "../../../../shared/time"
+import { hasCard } from "../../shaders/processor-grades"
 import type { Films } from "../exact/films"
 import type { SourceFile } from "../sources"
 import { KeepStep } from "./keep-step"
@@ -33,8 +34,10 @@ export class LiveVideo {
   drawnAt = Number.NEGATIVE_INFINITY
   #file: SourceFile
   #step: KeepStep
-  /** Where the browser can't show the film, its frames come from here, and the element gives the sound that it can, if any is wanted. */
+  /** Where its frames don't come from the element. That gives the sound that it can, if any is wanted. */
   #read: ReadFilm | undefined
+  /** What the element shows is the film's picture. */
+  #isShown = true
   /** The second of the film that was asked for last. */
   #time = 0
   #outgoing: { element: HTMLVideoElement; until: number } | undefined
@@ -54,6 +57,11 @@ export class LiveVideo {
 
   get isPlaying(): boolean {
     return !this.element.paused
+  }
+
+  /** The element has nothing more to give. */
+  get #isReadAlone(): boolean {
+    return !this.owner.isHeard && Boolean(this.#read?.picture)
   }
 
   /** Nobody can decode the film. */
@@ -80,7 +88,7 @@ export class LiveVideo {
 
   /** What there is to draw now. */
   picture(): CanvasImageSource | null {
-    if (this.#read) return this.#read.picture
+    if (this.#read && (this.#read.picture || !this.#isShown)) return this.#read.picture
     const hasFrame = this.element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA
     if (this.#outgoing) {
       if (!hasFrame && performance.now() < this.#outgoing.until) return this.#outgoing.element
@@ -94,15 +102,20 @@ export class LiveVideo {
   play(time: number, pace: number): void {
     this.#time = time
     this.#read?.show(time, true)
-    if (this.#read && !this.owner.isHeard) return
+    if (this.#isReadAlone) return
     this.#step.play(time + (this.owner.isHeard ? 0 : AHEAD_S * pace), pace, (to) => this.#seek(to))
+  }
+
+  /** It is drawn so much smaller than it is: by half that many times. */
+  fit(halvings: number): void {
+    this.#read?.fit(halvings)
   }
 
   /** Stands still on the frame at a second of the film. */
   stand(time: number): void {
     this.#time = time
     this.#read?.show(time, false)
-    if (this.#read && !this.owner.isHeard) return
+    if (this.#isReadAlone) return
     if (!this.element.paused) this.element.pause()
     this.#seek(time)
   }
@@ -153,18 +166,27 @@ export class LiveVideo {
     element.src = url
     if (time > 0) element.currentTime = time + LATE_FRAME_S
     element.addEventListener("loadeddata", () => this.owner.onFrame())
-    const readInstead = () => {
-      if (element !== this.element || this.#read) return
-      this.#read = new ReadFilm(this.#file, this.owner.films, () => this.owner.onFrame())
-      if (!this.owner.isHeard) unload(element)
+    const readInstead = (isShown: boolean) => {
+      if (element !== this.element) return
+      this.#isShown = isShown
+      if (this.#read) return
+      const read = new ReadFilm(this.#file, this.owner.films, () => {
+        if (this.#isReadAlone && element.hasAttribute("src")) this.#unload(element)
+        this.owner.onFrame()
+      })
+      this.#read = read
       // Whoever stands still asks only once.
-      this.#read.show(this.#time, this.isPlaying)
+      read.show(this.#time, this.isPlaying)
       this.owner.onFrame()
     }
-    element.addEventListener("error", readInstead)
+    element.addEventListener("error", () => readInstead(false))
     // One whose pictures alone it can't decode plays as if it had none, and phones' colours it shows in a way of its own.
     const shows = () => element.videoWidth > 0 && !this.#file.info.isHdr
-    element.addEventListener("loadedmetadata", () => shows() || readInstead())
+    element.addEventListener("loadedmetadata", () => shows() || readInstead(false))
+    if (!this.owner.isHeard) {
+      const film = this.owner.films.open(this.#file)
+      void Promise.all([film, hasCard()]).then(([film, hasCard]) => film && !hasCard && readInstead(true))
+    }
     element.addEventListener("seeked", () => {
       if (element !== this.element) return
       const wanted = this.#wanted
@@ -179,6 +201,7 @@ export class LiveVideo {
   #endRead(): void {
     this.#read?.close()
     this.#read = undefined
+    this.#isShown = true
   }
 
   #endOutgoing(): void {

@@ -1,4 +1,5 @@
 import { copyFile } from "node:fs/promises"
+import { extname } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { frameNumber, testFolder } from "../../../../main/media/test-media"
 import type { SoundBlock } from "../../../../shared/media/sound-block"
@@ -12,6 +13,11 @@ let sound: string
 
 beforeAll(async () => {
   page = await openMediaPage(folder)
+  // Without a graphics card the browser's players would soon give way.
+  await page.page.evaluate(() => {
+    const gpu = { requestAdapter: async () => ({ info: { isFallbackAdapter: false } }) }
+    Object.defineProperty(navigator, "gpu", { value: gpu })
+  })
   const picture = await folder.numbered("picture.mp4", "25", 8)
   film = await folder.make("film.mp4", "-i", picture, "-f", "lavfi", "-i", "sine=d=8", "-c:v", "copy")
   sound = await folder.make("sound.wav", "-f", "lavfi", "-i", "sine=d=8")
@@ -91,11 +97,17 @@ test("playback keeps step with the playhead, also behind a cut", IN_REAL_TIME, a
 })
 
 test("what plays from the playhead on is there before it plays", async () => {
+  // Nothing of it is known yet.
+  const [ownFilm, ownSound] = await Promise.all(
+    [film, sound].map((path, i) =>
+      folder.make(`own ${performance.now()}-${i}${extname(path)}`, "-i", path, "-c", "copy"),
+    ),
+  )
   await open(
-    ["audio", { src: sound, sourceIn: 2 }],
-    ["audio", { src: sound, start: 1.5, sourceIn: 5 }],
-    ["video", { src: film, start: 1.8, sourceIn: 7 }],
-    ["audio", { src: sound, start: 4 }],
+    ["audio", { src: ownSound, sourceIn: 2 }],
+    ["audio", { src: ownSound, start: 1.5, sourceIn: 5 }],
+    ["video", { src: ownFilm, start: 1.8, sourceIn: 7 }],
+    ["audio", { src: ownSound, start: 4 }],
   )
   await page.run("settle")
   const before = page.asked.length
@@ -105,12 +117,12 @@ test("what plays from the playhead on is there before it plays", async () => {
   }
   await page.run("standBy", 1)
   await expect.poll(seconds).toEqual([
-    [sound, 3],
-    [sound, 4],
-    [sound, 5],
-    [sound, 6],
-    [film, 7],
-    [film, 8],
+    [ownSound, 3],
+    [ownSound, 4],
+    [ownSound, 5],
+    [ownSound, 6],
+    [ownFilm, 7],
+    [ownFilm, 8],
   ])
   expect((await page.run("loaded")).map(({ currentTime }) => Math.round(currentTime))).toEqual([7])
 })
@@ -193,3 +205,32 @@ test("a step of a paused preview keeps every picture, however many videos it sho
   expect(await numbers(1.04)).toEqual(all(25))
   await expect.poll(() => numbers(1.04)).toEqual(all(26))
 })
+
+test(
+  "without a graphics card each frame is drawn at its time, and few of a film are in memory",
+  IN_REAL_TIME,
+  async () => {
+    const plain = await openMediaPage(folder)
+    try {
+      const clips: Written[] = [
+        ["video", { src: film, end: 1 }],
+        ["video", { src: film, start: 1, sourceIn: 4.4 }],
+      ]
+      await plain.run("open", clips, { isLive: true })
+      await plain.run("settle")
+      const shows = async (time: number) => frameNumber((await plain.run("draw", time))[0]![0])
+      await expect.poll(() => shows(0.2)).toBe(5)
+      await expect.poll(async () => (await plain.run("loaded")).length).toBe(0)
+      const frames = await plain.run("play", 0.2, 2)
+      const late = frames.filter(({ time, colour }) => {
+        const second = time < 1 ? time : time + 3.4
+        return time > 0.4 && Math.floor(second * 25 + 0.01) % 50 !== frameNumber(colour[0])
+      })
+      expect(late).toEqual([])
+      // A step back is there as well.
+      await expect.poll(() => shows(0.4)).toBe(10)
+    } finally {
+      await plain.close()
+    }
+  },
+)

@@ -1,61 +1,134 @@
-import { FRAME_MARGIN } from "../../../../shared/time"
-import { ClipFrames } from "../exact/clip-frames"
+import { LATE_FRAME_S } from "../../../../shared/time"
 import type { Films } from "../exact/films"
+import { FrameSource, showPixels } from "../exact/frame-source"
+import type { Pixels } from "../exact/pixels"
 import type { SourceFile } from "../sources"
 
-/** A preview is seldom larger, and each frame has to come here from another process. */
+/** While the film plays, so many frames are read before their time. */
+const AHEAD = 4
+/** A preview is seldom larger, and each frame has to come here from another thread. */
 const LONGEST_SIDE = 1920
+/** A picture that is drawn smaller is read smaller once nobody draws it large: posters and checks are drawn small, too. */
+const SHRINKS_AFTER_MS = 1000
+
+interface ReadFrame {
+  number: number
+  /** Nothing where it is the frame before. */
+  pixels?: Pixels
+}
 
 /**
- * A film that the browser's own player doesn't know, such as a camera's or an editor's. Its frames are decoded as for an
- * export, one after the other; the preview shows the latest that is there.
+ * A film whose frames are decoded as for an export: what the browser's own player doesn't know, such as a camera's or an
+ * editor's, and without a graphics card all that the browser decodes by itself, since to draw from a player takes most of
+ * the page's time there.
  */
 export class ReadFilm {
   hasFailed = false
-  readonly #frames: ClipFrames
-  /** What to show next, once the frame that is being read is there. */
-  #wanted: { time: number; fps?: number } | undefined
-  #shownTime: number | undefined
+  /** The latest frame that is there. */
+  picture: OffscreenCanvas | null = null
+  readonly #source: FrameSource
+  readonly #fps: number
+  readonly #leastHalvings: number
+  #halvings: number
+  /** When it was last drawn as large as it is read. */
+  #drawnLargeAt = 0
+  /** The frames that are asked for. */
+  #now = Number.NaN
+  #isPlaying = false
+  #shown = Number.NaN
+  #last = { number: Number.NaN, name: "" }
+  /** Those that were read before their time, the earliest first. */
+  #waiting: ReadFrame[] = []
+  readonly #spares: Pixels["data"][] = []
   #isReading = false
   #isClosed = false
 
   constructor(
-    private readonly file: SourceFile,
+    file: SourceFile,
     films: Films,
     private readonly onFrame: () => void,
   ) {
-    this.#frames = new ClipFrames(file, films, `preview-${crypto.randomUUID()}`)
-  }
-
-  get picture(): CanvasImageSource | null {
-    return this.#frames.picture
+    const { width = 0, height = 0, fps = 30 } = file.info
+    this.#source = new FrameSource(file, films, `preview-${crypto.randomUUID()}`)
+    this.#fps = fps
+    this.#leastHalvings = Math.max(0, Math.ceil(Math.log2(Math.max(width, height) / LONGEST_SIDE)))
+    this.#halvings = this.#leastHalvings
   }
 
   show(time: number, isPlaying: boolean): void {
-    const { fps = 30 } = this.file.info
-    const frameTime = Math.floor((time + FRAME_MARGIN) * fps) / fps
-    // Each new frame is drawn, and whoever draws asks again.
-    if (frameTime === this.#shownTime) return
-    this.#shownTime = frameTime
-    this.#wanted = { time: frameTime, fps: isPlaying ? fps : undefined }
+    const now = Math.floor((time + LATE_FRAME_S) * this.#fps)
+    if (now < this.#now || now > this.#now + AHEAD) this.#forget()
+    this.#now = now
+    this.#isPlaying = isPlaying
+    this.#present()
     if (!this.#isReading && !this.hasFailed) void this.#read()
+  }
+
+  /** It is drawn so much smaller now: by half that many times. */
+  fit(halvings: number): void {
+    const now = performance.now()
+    const fitting = Math.max(this.#leastHalvings, halvings)
+    if (fitting <= this.#halvings) this.#drawnLargeAt = now
+    if (fitting === this.#halvings || now - this.#drawnLargeAt < (fitting > this.#halvings ? SHRINKS_AFTER_MS : 0))
+      return
+    this.#halvings = fitting
+    this.#forget()
+    this.#shown = Number.NaN
+    if (!Number.isNaN(this.#now)) this.show(this.#now / this.#fps, this.#isPlaying)
   }
 
   close(): void {
     this.#isClosed = true
-    this.#frames.close()
+    this.#source.close()
+  }
+
+  #forget(): void {
+    for (const { pixels } of this.#waiting.splice(0)) this.#reuse(pixels)
+    this.#last = { number: Number.NaN, name: "" }
+  }
+
+  /** Shows the frame whose time has come. */
+  #present(): boolean {
+    const due = this.#waiting.findLastIndex(({ number }) => number <= this.#now)
+    if (due < 0) return false
+    const passed = this.#waiting.splice(0, due + 1)
+    this.#shown = passed.at(-1)!.number
+    const pixels = passed.findLast(({ pixels }) => pixels)?.pixels
+    if (pixels) this.picture = showPixels(this.picture, pixels)
+    for (const { pixels } of passed) this.#reuse(pixels)
+    return true
+  }
+
+  #reuse(pixels: Pixels | undefined): void {
+    if (pixels && this.#spares.length < AHEAD) this.#spares.push(pixels.data)
+  }
+
+  /** What to read next; nothing while all is there. */
+  #wanted(): number | undefined {
+    const { number: last } = this.#last
+    if (!this.#isPlaying) return this.#shown === this.#now ? undefined : this.#now
+    // One that is late is passed by.
+    if (!(last >= this.#now - 1)) return this.#now
+    return last < this.#now + AHEAD ? last + 1 : undefined
   }
 
   async #read(): Promise<void> {
     this.#isReading = true
-    const { width = 0, height = 0 } = this.file.info
-    const halvings = Math.max(0, Math.ceil(Math.log2(Math.max(width, height) / LONGEST_SIDE)))
     try {
-      while (this.#wanted && !this.#isClosed) {
-        const request = { ...this.#wanted, halvings }
-        this.#wanted = undefined
-        await this.#frames.read(request)
-        this.onFrame()
+      for (let number = this.#wanted(); number !== undefined && !this.#isClosed; number = this.#wanted()) {
+        const halvings = this.#halvings
+        const request = { time: number / this.#fps, fps: this.#isPlaying ? this.#fps : undefined, halvings }
+        const before = this.#last
+        const { name, pixels } = await this.#source.read(request, before.name, this.#spares.pop())
+        // The playhead can have jumped meanwhile, or the picture have got another size. A late frame is better than none.
+        const isForgotten = before !== this.#last && (!pixels || number > this.#now)
+        if (isForgotten || halvings !== this.#halvings) {
+          this.#reuse(pixels)
+          continue
+        }
+        this.#last = { number, name }
+        this.#waiting.push({ number, pixels })
+        if (this.#present()) this.onFrame()
       }
     } catch {
       this.hasFailed = !this.#isClosed

@@ -1,0 +1,49 @@
+import type { SourceFile } from "../sources"
+import type { Films } from "./films"
+import { DecodedFrames, FfmpegFrames, type Frame, type FrameReader, type FrameRequest } from "./frame-readers"
+import type { Pixels } from "./pixels"
+
+/** The frames of one clip, decoded by the browser or, where it can't, by ffmpeg. */
+export class FrameSource {
+  #reader: Promise<FrameReader>
+  #isClosed = false
+
+  /** `key` names the clip's reader in the main process, should it need one. */
+  constructor(
+    private readonly file: SourceFile,
+    private readonly films: Films,
+    private readonly key: string,
+  ) {
+    this.#reader = films.open(file).then((film) => (film ? new DecodedFrames(film, file) : new FfmpegFrames(key, file)))
+    this.#reader.catch(() => {})
+  }
+
+  /** As a `FrameReader` reads them. */
+  async read(request: FrameRequest, shown?: string, spare?: Pixels["data"]): Promise<Frame> {
+    const reader = await this.#reader
+    try {
+      return await reader.read(request, shown, spare)
+    } catch (error) {
+      if (this.#isClosed || reader instanceof FfmpegFrames) throw error
+      console.warn(`[media] the browser can't decode ${this.file.abs}, so ffmpeg does:`, error)
+      reader.close()
+      this.films.giveUp(this.file)
+      const instead = new FfmpegFrames(this.key, this.file)
+      this.#reader = Promise.resolve(instead)
+      return instead.read(request)
+    }
+  }
+
+  close(): void {
+    this.#isClosed = true
+    this.#reader.then((reader) => reader.close()).catch(() => {})
+  }
+}
+
+/** Brings pixels onto a canvas in memory, which costs a tenth of what the browser takes to draw a decoded frame. */
+export function showPixels(canvas: OffscreenCanvas | null, { width, height, data }: Pixels): OffscreenCanvas {
+  const picture = canvas?.width === width && canvas.height === height ? canvas : new OffscreenCanvas(width, height)
+  const bytes = new Uint8ClampedArray(data.buffer, data.byteOffset, data.byteLength)
+  picture.getContext("2d", { willReadFrequently: true })!.putImageData(new ImageData(bytes, width, height), 0, 0)
+  return picture
+}
