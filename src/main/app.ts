@@ -73,6 +73,7 @@ export class App {
     this.services = createServices({
       userData,
       resources: join(dist, "..", "resources"),
+      dist,
       worker: workerBehind(this.workerCalls),
       trash: (path) => shell.system.trash(path),
     })

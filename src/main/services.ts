@@ -37,6 +37,8 @@ interface Surroundings {
   userData: string
   /** What is shipped with the app. */
   resources: string
+  /** The folder of the built scripts. */
+  dist: string
   /** Draws frames, in the hidden window. */
   worker: Worker
   /** Moves a file or folder to the system's trash. */
@@ -45,7 +47,7 @@ interface Surroundings {
 
 export type Services = ReturnType<typeof createServices>
 
-export function createServices({ userData, resources, worker, trash }: Surroundings) {
+export function createServices({ userData, resources, dist, worker, trash }: Surroundings) {
   const docsDir = join(resources, "docs")
   const workspaces = new Workspaces(userData)
   const projects = new Projects({ workspaces, docsDir, jsxTypesDir: join(resources, "jsx-types"), trash })
@@ -72,7 +74,7 @@ export function createServices({ userData, resources, worker, trash }: Surroundi
   const exportPresets = new UserPresets(join(userData, "export-presets.json"))
   const exporter = new Exporter()
   const models = join(userData, "models")
-  const modelHost = new ModelHost()
+  const modelHost = new ModelHost(join(dist, "speech-host.js"))
   const modelPreparer = new Preparer(models)
   const transcriber = new Transcriber({
     dir: models,

@@ -34,6 +34,7 @@ const EVENTS = new Set([
   "project:versions-changed",
   "project:asset-library-changed",
   "app:transcriber-progress",
+  "media:transcribing",
   "jobs:update",
   "jobs:removed",
   "library:changed",

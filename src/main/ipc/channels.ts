@@ -1,6 +1,7 @@
 // What pages may call and hear, with the types of every value. Only types: pages take them from here.
 
 import type { publicJob } from "../export/queue/job-views"
+import type { Report } from "../hosts/work"
 import type { InstallProgress } from "../speech/installs"
 import type { appCalls, pageCalls } from "./install-ipc"
 
@@ -32,6 +33,8 @@ export interface AppEvents {
   "project:asset-library-changed": []
   "project:list-changed": []
   "workspace:changed": []
+  /** How far a window's transcription is, by the name that it gave it. */
+  "media:transcribing": [job: string, report: Report]
   "app:transcriber-progress": [progress: InstallProgress | null]
   "jobs:update": [job: ReturnType<typeof publicJob>]
   "jobs:removed": [jobs: string[]]

@@ -69,7 +69,7 @@ export function appCalls(app: IpcHost) {
     ...workspaceHandlers(services),
     ...handoffHandlers(services),
     ...mediaHandlers(sources, (project) => projects.emit("assets", project)),
-    ...speechHandlers(services),
+    ...speechHandlers(services, (job, report) => app.broadcast("media:transcribing", job, report)),
     ...frameStreamHandlers(exporter, (frame) => shell.calls.release(frame)),
   }
 }

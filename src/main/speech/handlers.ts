@@ -1,17 +1,19 @@
+import type { Report } from "../hosts/work"
 import { log } from "../log/log"
-import type { Projects } from "../projects/projects"
 import type { Worker } from "../windows/worker"
+import { type CaptionUses, writeCaptionFile } from "./caption-file"
 import { transcribeScene } from "./scene-captions"
 import type { Transcriber } from "./transcriber"
 
-interface Uses {
-  projects: Projects
+interface Uses extends CaptionUses {
   worker: Worker
   transcriber: Transcriber
 }
 
 /** What windows ask about speech and its models. A download goes on while its answer tells how it stands. */
-export function speechHandlers({ transcriber, ...places }: Uses) {
+export function speechHandlers(uses: Uses, tell: (job: string, report: Report) => void) {
+  const { transcriber } = uses
+  const jobs = new Map<string, AbortController>()
   return {
     "app:transcriber": () => transcriber.status(),
     "app:install-transcriber": (pack?: "languages") => {
@@ -25,7 +27,20 @@ export function speechHandlers({ transcriber, ...places }: Uses) {
       transcriber.cancelInstall(pack)
       return transcriber.status()
     },
+
     "media:transcribe-scene": (project: string, scene: string, seed: unknown) =>
-      transcribeScene({ ...places, transcriber }, project, scene, seed),
+      transcribeScene(uses, project, scene, seed),
+    /** `job` is the window's own name for it, to hear how far it is and to cancel it. */
+    "media:transcribe": async (project: string, src: string, language: string, job: string) => {
+      const canceling = new AbortController()
+      jobs.set(job, canceling)
+      try {
+        const call = { language, signal: canceling.signal, tell: (report: Report) => tell(job, report) }
+        return await writeCaptionFile(uses, project, src, call)
+      } finally {
+        jobs.delete(job)
+      }
+    },
+    "media:cancel-transcribe": (job: string) => jobs.get(job)?.abort(),
   }
 }

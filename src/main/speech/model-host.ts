@@ -1,4 +1,3 @@
-import { fileURLToPath } from "node:url"
 import pLimit from "p-limit"
 import { type CallOptions, Host } from "../hosts/host"
 import { runProcess } from "../hosts/run-process"
@@ -15,7 +14,7 @@ export class ModelHost {
   readonly #turn = pLimit(1)
   readonly #host: Host<SpeechWork>
 
-  constructor(script = fileURLToPath(new URL("speech-host.js", import.meta.url))) {
+  constructor(script: string) {
     this.#host = new Host<SpeechWork>({
       name: "The transcription engine",
       start: (listener) => runProcess(script, listener),

@@ -182,7 +182,9 @@ export class Transcriber {
     if (await this.#areInstalled([SILERO_VAD])) return true
     if (!mayDownload) return false
     try {
-      await this.#ensure([SILERO_VAD], { offline: false, tell, signal })
+      // Whoever has none of the models gets all in one download.
+      const missing = (await this.#areInstalled(CAPTIONS)) ? [SILERO_VAD] : MODELS
+      await this.#ensure(missing, { offline: false, tell, signal })
       return true
     } catch (error) {
       if (error instanceof Failure && error.code === "canceled") throw error

@@ -16,6 +16,7 @@ import { MARKERS } from "../panels/markers/room"
 import { METADATA } from "../panels/metadata/room"
 import { SCOPES } from "../panels/scopes/room"
 import { VERSIONS } from "../panels/versions/room"
+import { SPEECH } from "../speech/room"
 import { TIMELINE } from "../timeline/room"
 import { WINDOW } from "./room"
 
@@ -42,5 +43,6 @@ export const ROOMS: readonly Room[] = [
   INFO,
   METADATA,
   TIMELINE,
+  SPEECH,
   WINDOW,
 ]

@@ -6,6 +6,7 @@ import { currentProject } from "../../commands/command"
 import { exportShown, showPanel } from "../../layout/shell"
 import { editingText } from "../../monitor/view/monitor-view"
 import type { EditorProject } from "../../project/editor-project"
+import { SpeechStatus } from "../../speech/speech-status"
 import { display } from "../../timeline/state/display"
 import { Icon } from "../../ui/icon"
 import styles from "./status-bar.module.css"
@@ -25,6 +26,7 @@ export function StatusBar() {
           Agent working
         </span>
       </Show>
+      <SpeechStatus />
       <Show when={currentProject()} fallback={<Show when={agentCalls() === 0}>Ready</Show>} keyed>
         {(project) => <ProjectStatus project={project} />}
       </Show>

@@ -1,5 +1,3 @@
-import type { Report } from "../hosts/work"
-
 const TEXTS = new Map([
   ["preparing", "Reading the sound"],
   ["installing", "Downloading the speech models"],
@@ -10,4 +8,4 @@ const TEXTS = new Map([
 ])
 
 /** What a transcription is at, for people and agents. */
-export const stageText = ({ stage }: Report): string => TEXTS.get(stage) ?? stage
+export const stageText = ({ stage }: { stage: string }): string => TEXTS.get(stage) ?? stage

@@ -1,0 +1,35 @@
+import { Failure } from "../../shared/failure"
+import { probe } from "../media/probe"
+import type { TimedTranscript, TranscribeOptions, Transcriber } from "./transcriber"
+
+/** A little less than fits at once. */
+const LONGEST_S = 50 * 60
+/** The sound before a sentence belongs to it. */
+const LEAD_S = 0.3
+
+/**
+ * The words of a recording of any length; nothing where nobody speaks. Long ones are read in parts, each of which begins
+ * with a whole sentence.
+ */
+export async function transcribeWhole(
+  transcriber: Pick<Transcriber, "transcribe">,
+  path: string,
+  options: Omit<TranscribeOptions, "start" | "end">,
+): Promise<TimedTranscript | undefined> {
+  const { duration = 0 } = await probe(path, options.signal)
+  if (duration <= LONGEST_S) return transcriber.transcribe(path, options).catch(ifSilent)
+  let whole: TimedTranscript | undefined
+  for (let start = 0; start < duration; ) {
+    const end = Math.min(duration, start + LONGEST_S)
+    const part = await transcriber.transcribe(path, { ...options, start, end }).catch(ifSilent)
+    const [last] = end < duration && part && part.segments.length > 1 ? part.segments.slice(-1) : []
+    const segments = part?.segments.slice(0, last ? -1 : undefined) ?? []
+    if (part) whole = { ...part, ...whole, segments: [...(whole?.segments ?? []), ...segments] }
+    start = last ? last.words[0]!.start - LEAD_S : end
+  }
+  return whole
+}
+
+function ifSilent(error: unknown): undefined {
+  if (!(error instanceof Failure) || error.code !== "not-found") throw error
+}

@@ -1,0 +1,117 @@
+import { createResource, createSignal, Show } from "solid-js"
+import { CAPTION_PRESETS, type CaptionPresetName } from "../../../runtime/captions/presets"
+import { languageName, WHISPER_LANGUAGES } from "../../../shared/speech/languages"
+import { bridge } from "../../host/bridge"
+import { counted } from "../elements/counted"
+import type { EditorProject } from "../project/editor-project"
+import { Button } from "../ui/buttons/button"
+import { Dialog } from "../ui/dialog/dialog"
+import { Select } from "../ui/menu/select"
+import { createStored } from "../ui/stored"
+import { notify } from "../ui/toast"
+import styles from "./caption-dialog.module.css"
+import { captionClips, captioning } from "./captioning"
+import { sizeText } from "./download-text"
+import { type SpokenClip, spokenClips } from "./spoken-clips"
+
+const LOOKS: Record<CaptionPresetName, string> = {
+  whisper: "Subtitles: whole phrases at the foot of the picture",
+  classic: "Classic: a word or two in the middle",
+  spotlight: "Spotlight: large words, the spoken one lit",
+  punch: "Punch: upper case, the spoken line in colour",
+  paper: "Paper: two light lines, the spoken word heavier",
+  cascade: "Cascade: lines at the lower left that fill up",
+  stark: "Stark: one word against what is behind it",
+}
+
+const LANGUAGES = [
+  { value: "en", label: languageName("en") },
+  { value: "auto", label: "Find out" },
+  ...[...WHISPER_LANGUAGES]
+    .filter((code) => code !== "en")
+    .map((code) => ({ value: code, label: languageName(code) }))
+    .sort((a, b) => a.label.localeCompare(b.label)),
+]
+
+const [language, setLanguage] = createStored("pelmor:caption-language", "en", isLanguage)
+const [look, setLook] = createStored<CaptionPresetName>("pelmor:caption-look", "whisper", isLook)
+
+interface Asked {
+  project: EditorProject
+  clips: SpokenClip[]
+}
+
+const [asked, setAsked] = createSignal<Asked | null>(null)
+
+/** Asks how the captions shall be, unless there is nothing to make them of. */
+export function askForCaptions(project: EditorProject): void {
+  const clips = spokenClips(project)
+  if (captioning()) notify("Captions are being made already. The status bar shows how far they are.")
+  else if (clips.length > 0) setAsked({ project, clips })
+  else notify("No clip here has sound without captions.", "error")
+}
+
+/** Stands once in the window, above every page. */
+export function CaptionDialog() {
+  return (
+    <Show when={asked()} keyed>
+      {(now) => <HowToCaption {...now} />}
+    </Show>
+  )
+}
+
+function HowToCaption({ project, clips }: Asked) {
+  const [status] = createResource(() => bridge.invoke("app:transcriber"))
+  const download = () => {
+    const now = status()
+    if (!now) return 0
+    if (language() !== "en") return now.languages.installed ? 0 : now.languages.expectedBytes
+    return now.installed ? 0 : now.models.reduce((sum, { expectedBytes }) => sum + expectedBytes, 0)
+  }
+  const close = () => setAsked(null)
+  const make = () => {
+    close()
+    void captionClips(project, clips, { language: language(), preset: look() })
+  }
+  return (
+    <Dialog
+      title="Caption Speech"
+      width={460}
+      onClose={close}
+      onSubmit={make}
+      buttons={
+        <>
+          <Button onClick={close}>Cancel</Button>
+          <Button type="submit" kind="primary">
+            Make Captions
+          </Button>
+        </>
+      }
+    >
+      <div class={styles.rows}>
+        <span>Spoken language</span>
+        <Select title="Spoken language" value={language()} options={LANGUAGES} onChange={setLanguage} />
+        <span>Look</span>
+        <Select
+          title="Look"
+          value={look()}
+          options={Object.entries(LOOKS).map(([value, label]) => ({ value: value as CaptionPresetName, label }))}
+          onChange={setLook}
+        />
+      </div>
+      <p class={styles.note}>
+        {counted(clips.length, "clip")} will get captions that stay in time with {clips.length === 1 ? "it" : "them"},
+        whatever you cut. Speech is read on this computer; your sound never leaves it.
+        <Show when={download() > 0}> The first time, {sizeText(download())} of speech models are downloaded.</Show>
+      </p>
+    </Dialog>
+  )
+}
+
+function isLanguage(value: unknown): value is string {
+  return LANGUAGES.some((known) => known.value === value)
+}
+
+function isLook(value: unknown): value is CaptionPresetName {
+  return typeof value === "string" && Object.hasOwn(CAPTION_PRESETS, value)
+}

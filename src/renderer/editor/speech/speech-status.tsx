@@ -1,0 +1,39 @@
+import { Show } from "solid-js"
+import { Icon } from "../ui/icon"
+import { Progress } from "../ui/notices/progress"
+import { captioning } from "./captioning"
+import { downloadText, percent } from "./download-text"
+import { cancelDownload, modelDownload } from "./model-download"
+import styles from "./speech-status.module.css"
+
+/** In the status bar: which models are on their way, or which captions, and how far they are. */
+export function SpeechStatus() {
+  const shown = () => {
+    const download = modelDownload()
+    if (download) {
+      const text = `Downloading speech models: ${downloadText(download)}`
+      return { text, share: percent(download) / 100, cancel: () => void cancelDownload(download) }
+    }
+    const making = captioning()
+    return making && { ...making, text: `Captions of ${making.text}` }
+  }
+  return (
+    <Show when={shown()}>
+      {(work) => (
+        <span class={styles.work} role="status">
+          <Icon name="captions" size={14} />
+          <span class={styles.progress}>
+            <Progress label="How far it is" value={work().share} />
+          </span>
+          {/* Before the text, whose length changes: it never moves under the pointer. */}
+          <button type="button" class={styles.cancel} onClick={() => work().cancel()}>
+            Cancel
+          </button>
+          <span class={styles.text} data-tip={work().text}>
+            {work().text}
+          </span>
+        </span>
+      )}
+    </Show>
+  )
+}

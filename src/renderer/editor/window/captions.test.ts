@@ -1,0 +1,44 @@
+import { readFile } from "node:fs/promises"
+import { dirname, join } from "node:path"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { installSmallModels } from "../../../main/models/small-models"
+import { TWO_VOICES } from "../../../main/speech/test-speech"
+import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
+
+let on: TestEditor
+beforeAll(async () => {
+  on = await startTestEditor()
+  await installSmallModels(join(on.home, "models"))
+})
+afterAll(() => on.close())
+
+const FILM = `export default () => (
+  <stage id="a">
+    <scene id="main" width={1920} height={1080}>
+      <audio id="talk" src="talk.flac" />
+    </scene>
+  </stage>
+)
+`
+
+test("one command captions what is said, and both halves of a cut keep their words", async () => {
+  const { page, file } = await on.openFilm(FILM, { "talk.flac": ["-i", TWO_VOICES.path] })
+  const source = () => readFile(file, "utf8")
+  await pressKeys(page, "Control+k")
+  await page.keyboard.type("caption speech")
+  await pressKeys(page, "Enter")
+  await page.waitForSelector("dialog[aria-label='Caption Speech']")
+  await pressKeys(page, "Enter")
+  await vi.waitFor(async () =>
+    expect(await source()).toContain('<captions src="transcripts/talk.json" follow="talk" preset="whisper"'),
+  )
+  const { segments } = JSON.parse(await readFile(join(dirname(file), "assets/transcripts/talk.json"), "utf8"))
+  expect(segments[0].words[0]).toMatchObject({ text: "the" })
+
+  await page.evaluate(() => __pelmorEditor.project()!.setTime(9))
+  await pressKeys(page, "Escape", "Control+b")
+  await vi.waitFor(async () => expect((await source()).match(/<captions/g)).toHaveLength(2))
+  const [first, second] = Array.from((await source()).matchAll(/follow="(\w+)"/g), ([, id]) => id)
+  expect(first).toBe("talk")
+  expect(await source()).toContain(`<audio id="${second}"`)
+})
