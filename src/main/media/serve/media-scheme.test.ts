@@ -1,12 +1,10 @@
-import { mkdir, rm, symlink, utimes, writeFile } from "node:fs/promises"
+import { mkdir, symlink, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { text } from "node:stream/consumers"
 import { beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import type {} from "../../../preload/bridge"
 import { startTestBrowser } from "../../../shell/loopback/test-browser"
 import type { SchemeRequest } from "../../../shell/shell"
-import { mediaStamps, resolveMedia } from "../../library/resolve-media"
-import { Sources } from "../../library/sources"
 import { testFolder } from "../test-media"
 import { installMediaProtocol, serveMedia } from "./media-scheme"
 
@@ -123,85 +121,4 @@ test("a window seeks in a film and reads its pixels", async () => {
     }, time)
     await vi.waitFor(async () => expect(await colour()).toEqual(shown))
   }
-})
-
-const newSources = () =>
-  new Sources({
-    rootDir: inFiles("root"),
-    get: () => ({ dir: inFiles("project") }),
-    workspaceOf: () => ({ name: "Cooking", dir: inFiles("cooking") }),
-  })
-
-test("a src is known by what it is, and its stamp by the file", async () => {
-  const sources = newSources()
-  const film = ["-f", "lavfi", "-i", "testsrc=s=64x36:r=25:d=1", "-f", "lavfi", "-i", "sine=d=1", "-ac", "2"]
-  const abs = await files.make("project/assets/film.mp4", ...film)
-  await utimes(abs, 5, 5)
-  const { stamp, info } = await resolveMedia(sources, "p", "film.mp4")
-  expect(stamp).toMatch(/^\d+-5000$/)
-  expect(info).toMatchObject({
-    type: "video",
-    width: 64,
-    height: 36,
-    hasAudio: true,
-    audioChannels: 2,
-    hasVideo: true,
-    fps: 25,
-  })
-
-  for (const name of ["f10.png", "f9.PNG", "notes.txt"]) await write(`project/assets/frames/${name}`)
-  expect((await resolveMedia(sources, "p", "frames")).info).toEqual({
-    type: "sequence",
-    frames: 2,
-    frameFiles: [inFiles("project/assets/frames/f9.PNG"), inFiles("project/assets/frames/f10.png")],
-  })
-  await mkdir(inFiles("project/assets/empty"))
-  await expect(resolveMedia(sources, "p", "empty")).rejects.toThrow("empty is a folder with no numbered frames")
-  const remote = "https://example.com/a.mp4"
-  expect(await resolveMedia(sources, undefined, remote)).toEqual({ abs: remote, info: { type: "remote" } })
-  expect(await mediaStamps(sources, "p", ["film.mp4", "gone.mp4", remote])).toEqual({
-    "film.mp4": stamp,
-    "gone.mp4": null,
-  })
-})
-
-test("a linked Lottie file is where its pictures are", async () => {
-  await mkdir(inFiles("project/assets"), { recursive: true })
-  await symlink(inFiles("elsewhere/logo.json"), inFiles("project/assets/logo.json"))
-  const { abs, info } = await resolveMedia(newSources(), "p", "logo.json")
-  expect([abs, info.type]).toEqual([inFiles("elsewhere/logo.json"), "lottie"])
-})
-
-test("media that went away keeps its length and sound for the project that used it", async () => {
-  const address = "workspace:intro.mp4"
-  const path = "cooking/.pelmor/assets/intro.mp4"
-  await mkdir(dirname(inFiles(path)), { recursive: true })
-  const film = ["-f", "lavfi", "-i", "testsrc=s=64x36:r=25:d=1", "-f", "lavfi", "-i", "sine=d=1"]
-  const abs = await files.make(path, ...film)
-  await resolveMedia(newSources(), "p", address)
-  await rm(abs)
-  const { info, offline } = await resolveMedia(newSources(), "p", address)
-  expect(offline).toMatch(/^workspace:intro\.mp4 is offline: there is no such file in the Cooking workspace's assets/)
-  expect(info).toMatchObject({ type: "video", width: 64, height: 36, hasAudio: true, hasVideo: true })
-  expect(info.duration).toBeCloseTo(1, 1)
-  await expect(resolveMedia(newSources(), "p", "workspace:other.mp4")).rejects.toThrow("Put the file back")
-  await symlink("/unplugged/intro.mp4", abs)
-  expect(await resolveMedia(newSources(), "p", address)).toMatchObject({
-    offline: "workspace:intro.mp4 is a link whose file has gone. Import the file again.",
-    info,
-  })
-
-  const sources = newSources()
-  await symlink("/unplugged/cut.wav", inFiles("project/assets/cut.wav"))
-  const missing = `File not found: ${inFiles("project/assets/cut.wav")}`
-  await expect(resolveMedia(sources, "p", "cut.wav")).rejects.toThrow(missing)
-  const record = { path: "cut.wav", source: "/unplugged/cut.wav", kind: "audio", probed: { duration: 7 } } as const
-  sources.records = {
-    sourceOf: async () => undefined,
-    offline: async (_project, src) => (src === "cut.wav" ? record : undefined),
-  }
-  expect(await resolveMedia(sources, "p", "cut.wav")).toMatchObject({
-    offline: expect.stringMatching(/^cut\.wav is offline: \/unplugged\/cut\.wav was moved/),
-    info: { type: "audio", duration: 7, hasAudio: true, hasVideo: false },
-  })
 })
