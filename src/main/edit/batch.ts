@@ -12,7 +12,14 @@ export class Skip extends Error {
 }
 
 /** What a loop renders is written once for all, so that no edit reaches it alone. */
-export class InLoop extends Skip {}
+export class InLoop extends Skip {
+  constructor(
+    reason: string,
+    readonly found?: Located,
+  ) {
+    super(reason)
+  }
+}
 
 export function refuse(reason?: string): never {
   throw new Skip(reason)
@@ -33,6 +40,8 @@ export class Batch {
   readonly inserted: Address[] = []
   readonly replaced: ReplacedValue[] = []
   readonly inLoops: string[] = []
+  /** One of these loops can't be unrolled. */
+  hasFixedLoop = false
   /** The files that the edit being made has reached: if it fails, they are given up. */
   readonly reached = new Set<string>()
 
@@ -58,7 +67,7 @@ export class Batch {
   /** An element that is written for itself, not rendered by a loop. */
   async locateSingle(given: Address, reason = "loop"): Promise<Located> {
     const found = await this.locate(given)
-    if (loopOf(found.element)) throw new InLoop(reason)
+    if (loopOf(found.element)) throw new InLoop(reason, found)
     return found
   }
 

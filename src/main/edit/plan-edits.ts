@@ -3,7 +3,7 @@ import type { Address, Edit, EditResult } from "../../shared/source/edits"
 import { Batch, InLoop, Skip, splitAddress } from "./batch"
 import { ComputedTiming, set } from "./elements/props"
 import { insert, move, remove, wrap } from "./elements/structure"
-import { unroll } from "./elements/unroll"
+import { canUnroll, unroll } from "./elements/unroll"
 import { unwrap } from "./elements/unwrap"
 import { keep } from "./keep/keep"
 import { mintPositional } from "./positional-ids"
@@ -46,6 +46,7 @@ export async function planEdits({ dir, edits }: PlanJob): Promise<EditPlan> {
     changed: writer.changed(),
     ...(batch.replaced.length > 0 && { replaced: batch.replaced }),
     ...(batch.inLoops.length > 0 && { inLoops: batch.inLoops }),
+    ...(batch.hasFixedLoop && { hasFixedLoop: true }),
   }
 }
 
@@ -62,7 +63,10 @@ async function makeEdit(batch: Batch, edit: Edit): Promise<string[]> {
   } catch (error) {
     if (error instanceof Skip) {
       const entry = error.reason ? `${label} (${error.reason})` : label
-      if (error instanceof InLoop) batch.inLoops.push(entry)
+      if (error instanceof InLoop) {
+        batch.inLoops.push(entry)
+        batch.hasFixedLoop ||= !error.found || !canUnroll(error.found)
+      }
       return [...lost, entry]
     }
     if (error instanceof ComputedTiming) throw error

@@ -36,6 +36,8 @@ export interface HandoffClip {
   hasAudio: boolean
   /** The clip's own volume. */
   volumeDb: number
+  /** It gets louder or lower while it plays, by keyframes or fades: `volumeDb` is where it begins. */
+  hasMovingLevel: boolean
   /** Moved, sized, cropped, faded or changed in its look, which a timeline file does not say. */
   styled: boolean
 }

@@ -106,6 +106,8 @@ export interface EditResult {
   skipped: string[]
   /** Those of the skipped that a loop renders. */
   inLoops?: string[]
+  /** One of these loops can't be replaced by what it renders. */
+  hasFixedLoop?: boolean
   /** The elements that `insert` and `wrap` made, in the order of the edits. */
   inserted: Address[]
   /** What the batch answered: pending ids, positions that became ids, elements that changed files. */

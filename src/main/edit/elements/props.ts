@@ -12,7 +12,7 @@ import { withoutTypes } from "../source/names"
 import type { Splice } from "../source/splice"
 import { attribute, type ElementPlace, isComment, type SourceTree, tagOf } from "../source/tree"
 import { drawnElsewhere, isComponent, passedOn } from "./components"
-import { spreadOver } from "./spreads"
+import { mayBeSpread, spreadOver } from "./spreads"
 
 /** The timeline can't retime what an expression computes. Its moves belong together, so the whole batch fails. */
 export class ComputedTiming extends Failure {
@@ -143,14 +143,13 @@ async function drawsElements(batch: Batch, file: SourceFile, text: ElementPlace,
 
 /** Throws when an expression or a spread decides one of the props. */
 function assertLiteral(tree: SourceTree, element: ElementPlace, props: Props): void {
-  const hasSpread = element.node.openingElement.attributes.some(({ type }) => type === "JSXSpreadAttribute")
   for (const prop of Object.keys(props)) {
     const present = attribute(element, prop)
     const value = present?.value
     if (value?.type === "JSXExpressionContainer" && plainValue(value.expression) === undefined) {
       throw new ComputedTiming(prop, tagOf(element), tree.source(value).slice(1, -1).trim())
     }
-    if (present ? spreadOver(tree, element, prop) : hasSpread)
+    if (present ? spreadOver(tree, element, prop) : mayBeSpread(tree, element, prop))
       throw new ComputedTiming(prop, tagOf(element), "a spread")
   }
 }

@@ -15,17 +15,34 @@ export function spreadOver(tree: SourceTree, element: ElementPlace, prop: string
     .find(({ argument }) => present >= 0 && gives(tree, element, argument, prop))
 }
 
-function gives(tree: SourceTree, place: Place, spread: t.Node, prop: string, seen = new Set<t.Node>()): boolean {
+/** Whether a prop that isn't written may still come from a spread: only one whose values are all known gives nothing else. */
+export function mayBeSpread(tree: SourceTree, element: ElementPlace, prop: string): boolean {
+  return element.node.openingElement.attributes.some(
+    (other) => other.type === "JSXSpreadAttribute" && gives(tree, element, other.argument, prop, true),
+  )
+}
+
+/** `unknown` is the answer for what can't be told from the source. */
+function gives(
+  tree: SourceTree,
+  place: Place,
+  spread: t.Node,
+  prop: string,
+  unknown = false,
+  seen = new Set<t.Node>(),
+): boolean {
   const node = withoutTypes(spread)
   if (!node || seen.has(node)) return false
   seen.add(node)
-  const inside = (other: t.Node) => gives(tree, place, other, prop, seen)
+  const inside = (other: t.Node) => gives(tree, place, other, prop, unknown, seen)
   switch (node.type) {
     case "ObjectExpression":
       return node.properties.some((property) =>
         property.type === "SpreadElement"
           ? inside(property.argument)
-          : !property.computed && isNamed(property.key, prop),
+          : property.computed
+            ? unknown
+            : isNamed(property.key, prop),
       )
     case "LogicalExpression":
       return inside(node.left) || inside(node.right)
@@ -33,10 +50,11 @@ function gives(tree: SourceTree, place: Place, spread: t.Node, prop: string, see
       return inside(node.consequent) || inside(node.alternate)
     case "Identifier": {
       const value = constantNamed(place, node.name)
-      return value ? inside(value) : callersOf(tree, place, node.name).some((caller) => attribute(caller, prop))
+      if (value) return inside(value)
+      return unknown || callersOf(tree, place, node.name).some((caller) => attribute(caller, prop))
     }
     default:
-      return false
+      return unknown
   }
 }
 

@@ -71,3 +71,16 @@ test("what each iteration rendered is written out, and what no iteration changes
   </group>`)
   expect(ids).toEqual({ "pending:a": "index.tsx:row" })
 })
+
+test("an edit that a loop refuses says whether the loop can be unrolled", async () => {
+  const dir = await mkdtemp(join(tmpdir(), "pelmor-unroll-"))
+  const loops = ["{xs.map((x) => <rect id={x} />)}", "{xs.map((x) => { const y = x; return <rect y={y} /> })}"]
+  await writeFile(join(dir, "index.tsx"), `<scene id="main">${loops.join("")}</scene>`)
+  const remove = (source: string) => applyEdits(dir, [{ kind: "remove", source }])
+  const results = [await remove("index.tsx:@0"), await remove("index.tsx:@1")]
+  await rm(dir, { recursive: true })
+  expect(results.map(({ inLoops, hasFixedLoop }) => [inLoops?.length, hasFixedLoop])).toEqual([
+    [1, undefined],
+    [1, true],
+  ])
+})

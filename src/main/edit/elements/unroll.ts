@@ -1,7 +1,7 @@
 import { types as t } from "@babel/core"
 import type { LoopItem, UnrollEdit } from "../../../shared/source/edits"
 import { isRemoval } from "../attributes"
-import { type Batch, elementAt, numberIn, refuse, splitAddress } from "../batch"
+import { type Batch, elementAt, type Located, numberIn, refuse, Skip, splitAddress } from "../batch"
 import { attributeText, elementContent } from "../literal"
 import { freshId, onLines, outdented, withFreshIds } from "../markup"
 import type { SourceFile } from "../source/file"
@@ -51,6 +51,17 @@ export async function unroll(batch: Batch, edit: UnrollEdit): Promise<void> {
   const text = [...commentsLeft(loop, markups[0]!), ...markups].join(file.lineBreak + indentation)
   file.change([{ start: loop.site.start!, end: loop.site.end!, text }])
   for (const { id, source } of copies) if (source) batch.ids.set(source, `${file.path}:${id}`)
+}
+
+/** Whether the loop that an element is in has one element for each item, and nothing else that depends on it. */
+export function canUnroll({ file, element }: Located): boolean {
+  try {
+    readLoop(file.tree, loopOf(element)!)
+    return true
+  } catch (error) {
+    if (error instanceof Skip) return false
+    throw error
+  }
 }
 
 function loopAt(file: SourceFile, id: string): LoopPlace {

@@ -12,6 +12,8 @@ interface Row {
   /** A family, a point and a name: "edit.undo". */
   id: string
   title: string
+  /** What else people call it, for the search. */
+  words?: string
   icon?: IconName
   /** Without one it is reached by search and buttons alone. */
   menu?: MenuName

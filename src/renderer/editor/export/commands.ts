@@ -10,6 +10,7 @@ export const EXPORT_COMMANDS = projectCommands([
   {
     id: "file.export",
     title: "Export...",
+    words: "render save movie film video",
     icon: "download",
     menu: "File",
     group: 2,
@@ -20,6 +21,8 @@ export const EXPORT_COMMANDS = projectCommands([
     id: "export.start",
     title: "Start the Shown Export",
     icon: "download",
+    menu: "File",
+    group: 2,
     isEnabled: ({ scene }) => exportShown() && scene() !== undefined,
     run: startShown,
   },
@@ -27,6 +30,8 @@ export const EXPORT_COMMANDS = projectCommands([
     id: "export.cancel",
     title: "Cancel Exports",
     icon: "close",
+    menu: "File",
+    group: 2,
     isEnabled: (project) => running(project).length > 0,
     run(project) {
       for (const { jobId } of running(project)) exportJobs(project).cancel(jobId)
@@ -35,6 +40,7 @@ export const EXPORT_COMMANDS = projectCommands([
   {
     id: "file.saveFrame",
     title: "Save Current Frame...",
+    words: "screenshot still picture snapshot",
     icon: "image",
     menu: "File",
     group: 2,

@@ -8,7 +8,14 @@ const step = (seconds: (project: EditorProject) => number) => (project: EditorPr
 
 /** Moves through the film. */
 export const PLAYBACK_COMMANDS = projectCommands([
-  { id: "play.toggle", title: "Play or Pause", icon: "play", menu: "Playback", run: ({ toggle }) => toggle() },
+  {
+    id: "play.toggle",
+    title: "Play or Pause",
+    words: "stop start",
+    icon: "play",
+    menu: "Playback",
+    run: ({ toggle }) => toggle(),
+  },
   { id: "play.shuttleLeft", title: "Shuttle Left", menu: "Playback", run: (project) => shuttle(project, -1) },
   { id: "play.shuttleStop", title: "Shuttle Stop", menu: "Playback", run: ({ pause }) => pause() },
   { id: "play.shuttleRight", title: "Shuttle Right", menu: "Playback", run: (project) => shuttle(project, 1) },

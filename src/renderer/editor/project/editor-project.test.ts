@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest"
 import { type Props, type SceneNode, setProps } from "../../../runtime/scene/node"
 import { node } from "../../../runtime/scene/test-tree"
 import { toast } from "../ui/toast"
+import { skippedSentence } from "./edits/refusals"
 import type { ProjectBuild } from "./picture/build"
 import { scene, settled, type TestProject, testDisplay, testProject } from "./test-project"
 
@@ -149,6 +150,24 @@ test("an edit that the source refuses is taken back on screen, and says why", as
     text: "1 element comes from a loop, so the change did not reach it. Select one and press Unroll loop in Properties to turn the loop into plain elements, then try again.",
     kind: "error",
   })
+})
+
+test("a refusal names what the person sees, and a way that works", () => {
+  const nameOf = (source: string) => (source === "index.tsx:title" ? "Sea" : undefined)
+  const inLoops = ["index.tsx:@2 (loop)"]
+  expect(skippedSentence({ skipped: inLoops, inLoops, hasFixedLoop: true }, nameOf)).toMatch(
+    /change it there, in the Code/,
+  )
+  const said = [
+    "index.tsx:title (ambiguous id)",
+    "index.tsx:title (insert)",
+    "index.tsx:~0 (nested loops cannot be unrolled)",
+  ]
+  expect(said.map((entry) => skippedSentence({ skipped: [entry] }, nameOf))).toEqual([
+    "Sea was not changed: ambiguous id.",
+    "Nothing was added to Sea: it is no longer in the source.",
+    "The loop was not changed: nested loops cannot be unrolled. Change it in the Code panel.",
+  ])
 })
 
 test("what a component draws in several places is not changed for one of them", async () => {

@@ -106,6 +106,7 @@ const VIEW_COMMANDS: Command[] = [
     {
       id: "view.mixer",
       title: "Audio Mixer",
+      words: "volume levels faders",
       menu: "View",
       group: 2,
       isChecked: () => bottomTab() === "mixer" && !cover(),
@@ -114,6 +115,7 @@ const VIEW_COMMANDS: Command[] = [
     {
       id: "view.meters",
       title: "Audio Meters",
+      words: "loudness levels",
       menu: "View",
       group: 2,
       isChecked: () => metersShown() && !cover(),
@@ -145,6 +147,7 @@ const VIEW_COMMANDS: Command[] = [
   {
     id: "view.fullScreen",
     title: "Toggle Full Screen",
+    words: "maximize",
     menu: "View",
     group: 5,
     run: () => bridge.invoke("app:toggle-full-screen"),
@@ -157,6 +160,7 @@ const HELP_COMMANDS: Command[] = [
   {
     id: "help.shortcuts",
     title: "Keyboard Shortcuts",
+    words: "keys hotkeys",
     icon: "keyboard",
     menu: "Help",
     run() {

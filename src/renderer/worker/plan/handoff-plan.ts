@@ -1,6 +1,7 @@
 // A scene as other programs can take it over: its files, its spoken words, and how much has to stay behind.
 
 import { decibels } from "../../../runtime/animation/gain"
+import { keyframed } from "../../../runtime/animation/keyframes"
 import { paddedSegments } from "../../../runtime/captions/groups"
 import type { Transcript } from "../../../runtime/captions/transcript"
 import type { SceneNode } from "../../../runtime/scene/node"
@@ -78,9 +79,14 @@ function handoffClip(
     rate: isStill ? 1 : rate,
     hasVideo: node.tag !== "audio" && info.hasVideo !== false,
     hasAudio: !isStill && info.hasAudio !== false && !node.props.muted,
-    volumeDb: decibels(node.props.volume),
+    volumeDb: decibels(keyframed(node, sourceTime(clip, from)).volume),
+    hasMovingLevel: hasMovingLevel(node),
   }
 }
+
+const hasMovingLevel = (node: SceneNode) =>
+  node.childrenOf("keyframeTrack").some(({ props }) => props.property === "volume") ||
+  node.childrenOf("animation").some(({ props }) => props.type === "gain")
 
 /** The words that start while the captions play, at their times in the output. */
 function wordsIn(transcript: Transcript, { start, sourceIn, rate, from, to }: SceneClip, first: number): HandoffWord[] {

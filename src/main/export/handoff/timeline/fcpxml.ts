@@ -163,7 +163,9 @@ function clipElement(
   const level = levelDb(clip, source)
   const volume = level === undefined ? [] : [element("adjust-volume", { amount: `${level}dB` })]
   const start = timeText(sourceStart(clip, source))
-  return element("asset-clip", { ...values, start }, [...volume, ...connected])
+  // The sound of a J or L cut would bring its picture along.
+  const srcEnable = clip.kind === "audio" && source.hasVideo ? "audio" : undefined
+  return element("asset-clip", { ...values, start, srcEnable }, [...volume, ...connected])
 }
 
 /** Where a clip begins in its file, which counts from its own timecode. */

@@ -133,6 +133,8 @@ test("a file keeps the picture that its first clip does without", () => {
   const muted = clipOf("/talk.mp4", 1, 3, { hasAudio: false })
   const facts = factsOf("/talk.mp4", { duration: 9, width: 640, height: 360, fps: 25, channels: 2 })
   const asset = (clips: (typeof sound)[]) => readFcpxml(toFcpxml(planOf(clips), facts))("//asset")
+  const uses = readFcpxml(toFcpxml(planOf([sound, muted]), facts))("//asset-clip")
+  expect(uses.map(({ srcEnable }) => srcEnable)).toEqual(["audio", undefined])
   expect(asset([sound, muted])).toMatchObject([{ hasVideo: "1", hasAudio: "1", format: "r3" }])
   expect(asset([muted, clipOf("/talk.mp4", 3, 4)])).toMatchObject([{ hasVideo: "1", hasAudio: "1" }])
 })
@@ -214,12 +216,13 @@ test("Windows paths become links", () => {
 
 test("what stays behind is said", () => {
   expect(timelineWarnings(CUT)).toEqual([])
-  const clips = [clipOf("/a.mp4", 0, 1, { styled: true }), clipOf("/a.mp4", 1, 2, { rate: 2 })]
+  const clips = [clipOf("/a.mp4", 0, 1, { styled: true }), clipOf("/a.mp4", 1, 2, { rate: 2, hasMovingLevel: true })]
   const warnings = timelineWarnings(planOf(clips, {}, { captions: 1, left: { text: 2, shapes: 1, surface: 0 } }))
   expect(warnings).toEqual([
     expect.stringContaining("2 text, 1 shapes stay in Pelmor. Export the scene as video for the finished look."),
     expect.stringMatching(/^Captions are not part of the timeline/),
     expect.stringMatching(/^1 clip\(s\) are moved/),
     expect.stringMatching(/^1 clip\(s\) play at another speed/),
+    expect.stringMatching(/^1 clip\(s\) change their volume while they play/),
   ])
 })

@@ -25,5 +25,11 @@ export function timelineWarnings({ clips, captions, left }: HandoffPlan): string
       `${retimed} clip(s) play at another speed; the timeline places them at normal speed, so set the speed again there.`,
     )
   }
+  const moving = clips.filter((clip) => clip.hasAudio && clip.hasMovingLevel).length
+  if (moving > 0) {
+    warnings.push(
+      `${moving} clip(s) change their volume while they play; the timeline places them at the level that they begin with, so set their keyframes and fades again there.`,
+    )
+  }
   return warnings
 }

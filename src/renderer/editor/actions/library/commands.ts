@@ -12,7 +12,14 @@ import { offlineTargets, relinkSelected } from "./relink"
 import { clearSelected } from "./remove-files"
 
 export const FILE_COMMANDS = projectCommands([
-  { id: "file.import", title: "Import Media...", menu: "File", group: 1, run: (project) => pickFiles(project) },
+  {
+    id: "file.import",
+    title: "Import Media...",
+    words: "add footage video photos music",
+    menu: "File",
+    group: 1,
+    run: (project) => pickFiles(project),
+  },
 ])
 
 export const LIBRARY_COMMANDS = projectCommands([

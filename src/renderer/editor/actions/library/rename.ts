@@ -1,4 +1,5 @@
 import { parseAddress } from "../../../../shared/media/src-name"
+import { displayName } from "../../elements/names"
 import type { EditorProject } from "../../project/editor-project"
 import { skippedSentence } from "../../project/edits/refusals"
 import type { LibraryView } from "../../project/library/library-view"
@@ -39,6 +40,12 @@ async function renameFile(project: EditorProject, from: string, to: string): Pro
     to,
     fileUses(project).get(from),
   )
-  if (edited.skipped.length > 0) notify(skippedSentence(edited), "error")
+  if (edited.skipped.length > 0) {
+    const nameOf = (source: string) => {
+      const node = project.node(source)
+      return node && displayName(node)
+    }
+    notify(skippedSentence(edited, nameOf), "error")
+  }
   return path
 }

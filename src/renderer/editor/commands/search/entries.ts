@@ -8,6 +8,8 @@ import { keysOf } from "../keys/bindings"
 /** Something that the search finds. */
 export interface Entry {
   title: string
+  /** It is found by these, too. */
+  words?: string
   icon: IconName
   hint?: string
   run(): unknown
@@ -19,6 +21,7 @@ export function entriesOf(projects: readonly ListedProject[]): Entry[] {
   return [
     ...commands.map((command) => ({
       title: pathOf(command),
+      words: command.words,
       icon: command.icon ?? "chevronRight",
       hint: keysOf(command.id),
       run: () => run(command.id),
@@ -29,10 +32,13 @@ export function entriesOf(projects: readonly ListedProject[]): Entry[] {
   ]
 }
 
-/** The entries whose title holds every word of the query, in their own order. */
+/** The entries whose title or other names hold every word of the query, in their own order. */
 export function matching(entries: readonly Entry[], query: string): Entry[] {
   const words = query.toLowerCase().split(/\s+/)
-  return entries.filter(({ title }) => words.every((word) => title.toLowerCase().includes(word)))
+  return entries.filter((entry) => {
+    const names = `${entry.title} ${entry.words ?? ""}`.toLowerCase()
+    return words.every((word) => names.includes(word))
+  })
 }
 
 export const listedProjects = (main: Main) => listProjects(main).catch((): ListedProject[] => [])

@@ -12,6 +12,7 @@ export const FRAME_COMMANDS = projectCommands([
   {
     id: "scene.frameSize",
     title: "Change Frame Size...",
+    words: "resolution aspect ratio vertical portrait",
     icon: "frame",
     menu: "File",
     group: 1,

@@ -10,7 +10,7 @@ export const code = (project: EditorProject) => (
       <FilesPanel project={project} />
     </div>
     <Show when={openFileOf(project).file()} keyed>
-      {(file) => <CodeEditor file={file} />}
+      {(file) => <CodeEditor file={file} error={null} />}
     </Show>
   </div>
 )

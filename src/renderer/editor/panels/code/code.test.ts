@@ -1,6 +1,7 @@
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { type OpenView, openView } from "../../../test-view/open-view"
+import { mistakesIn } from "./editor/mistakes"
 import { stampedIds } from "./editor/stamped-ids"
 import { fileIcon, fileView, formatBytes } from "./file-kinds"
 import { fileTree, visibleRows } from "./file-tree"
@@ -24,6 +25,14 @@ test("folders come before files, numbers count by their value, and a folded fold
   const rows = visibleRows(tree, (folder) => folder === "b").map(({ path, depth }) => `${depth} ${path}`)
   expect(rows).toEqual(["0 A", "0 b", "1 b/a", "1 b/2.txt", "0 a.tsx", "0 B9.txt", "0 B10.txt", "0 z.md"])
   expect([512, 1536, 20 * 1024 ** 2, 5 * 1024 ** 4].map(formatBytes)).toEqual(["512 B", "1.5 KB", "20 MB", "5120 GB"])
+})
+
+test("what the build says of a file is found on its lines", () => {
+  const error = `index.tsx:12:4: There is no ./cut\ncut.tsx:1:1: Odd\nindex.tsx: Unexpected token, expected "}" (8:42)\n\n   6 | x`
+  expect(mistakesIn("index.tsx", error)).toEqual([
+    { line: 12, text: "There is no ./cut" },
+    { line: 8, text: 'Unexpected token, expected "}"' },
+  ])
 })
 
 let view: OpenView

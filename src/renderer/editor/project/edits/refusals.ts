@@ -1,7 +1,13 @@
-import type { EditResult, ReplacedValue } from "../../../../shared/source/edits"
+import type { Address, EditResult, ReplacedValue } from "../../../../shared/source/edits"
 
-/** What to say of the edits that the source did not take, each written as its address and the reason. */
-export function skippedSentence({ skipped, inLoops = [] }: Pick<EditResult, "skipped" | "inLoops">): string {
+/** What people call the element at an address, if it is there. */
+type NameOf = (source: Address) => string | undefined
+
+/** What to say of the edits that the source did not take. */
+export function skippedSentence(
+  { skipped, inLoops = [], hasFixedLoop }: Pick<EditResult, "skipped" | "inLoops" | "hasFixedLoop">,
+  nameOf: NameOf,
+): string {
   const loops = inLoops.length
   // What was to come into an element that didn't come in itself has nothing to add.
   const others = skipped.filter((entry) => !inLoops.includes(entry) && !(loops > 0 && entry.startsWith("pending:")))
@@ -11,13 +17,30 @@ export function skippedSentence({ skipped, inLoops = [] }: Pick<EditResult, "ski
       loops === 1
         ? "1 element comes from a loop, so the change did not reach it."
         : `${loops} elements come from a loop, so the change did not reach them.`
-    sentences.push(
-      `${which} Select one and press Unroll loop in Properties to turn the loop into plain elements, then try again.`,
-    )
+    const way = hasFixedLoop
+      ? "Its code makes more than plain elements, so change it there, in the Code panel."
+      : "Select one and press Unroll loop in Properties to turn the loop into plain elements, then try again."
+    sentences.push(`${which} ${way}`)
   }
-  if (others.length > 0) sentences.push(`Not written: ${others.join(", ")}.`)
+  const [first, ...more] = others
+  if (first) sentences.push(refusedSentence(first, nameOf))
+  if (more.length > 0) sentences.push(`${more.length} more of these edits were refused.`)
   return sentences.join(" ")
 }
+
+/** An entry is an address, what was to be done there unless that is a change, and the reason. */
+function refusedSentence(entry: string, nameOf: NameOf): string {
+  const [, source = "", isNew, reason = "it is no longer in the source"] =
+    /^(.*?)( \(insert\))?(?: \((.*)\))?$/s.exec(entry) ?? []
+  const isLoop = source.includes(":~")
+  const name = nameOf(source) ?? (isLoop ? "The loop" : "The element")
+  const what = isNew ? `Nothing was added to ${name}` : `${name} was not changed`
+  return `${what}: ${reason}.${isLoop ? " Change it in the Code panel." : ""}`
+}
+
+/** What to say of an edit while the source has a mistake in it, which has to go first. */
+export const brokenSentence = (error: string) =>
+  `The code has an error, so nothing can be changed by hand until it is mended: ${error.split("\n")[0]}`
 
 /** What to say of values that the code worked out, and that a person has now set. */
 export function replacedSentence([first, ...others]: readonly ReplacedValue[]): string {

@@ -1,6 +1,7 @@
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import type { Edit, EditResult } from "../../../../shared/source/edits"
 import { type EditorEdit, EditRefusal, partOf, resolvePartEdits } from "../../cuts/part-edits"
+import { displayName } from "../../elements/names"
 import { errText, notify } from "../../ui/toast"
 import type { Main } from "../main"
 import type { createBuild } from "../picture/build"
@@ -12,7 +13,7 @@ import { createCatchUp } from "./catch-up"
 import { asWritten, beginGesture, type Gesture } from "./gesture"
 import { createHistory, type History } from "./history"
 import { liveProps, propEdits, setEdit } from "./prop-edits"
-import { replacedSentence, skippedSentence } from "./refusals"
+import { brokenSentence, replacedSentence, skippedSentence } from "./refusals"
 import { sharedRefusal, withPlaces } from "./shared-elements"
 import type { ShownEdits } from "./shown-edits"
 
@@ -49,7 +50,7 @@ interface SourceEditsParts {
   selection: Selection
   view: Pick<ReturnType<typeof createViewState>, "savedWith">
   timeline: Pick<ReturnType<typeof createTimelineLink>, "timeline" | "lanes">
-  build: Pick<ReturnType<typeof createBuild>, "onMounted" | "reached">
+  build: Pick<ReturnType<typeof createBuild>, "onMounted" | "reached" | "compileError">
 }
 
 /** What shows on the elements that stand, before any build. */
@@ -103,7 +104,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
       const isOnShow = edits.every(({ kind }) => SHOWN_AT_ONCE.has(kind))
       void follow(writing.then(({ files }) => files.length > 0 && !isOnShow))
       const result = await writing
-      if (result.skipped.length > 0) notify(skippedSentence(result), "error")
+      if (result.skipped.length > 0) notify(refusalOf(result), "error")
       void history.refreshUndo()
       if (!wroteSomething(result)) return undefined
       if (result.replaced) notify(replacedSentence(result.replaced))
@@ -114,6 +115,15 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
       notify(errText(error), "error")
       return undefined
     }
+  }
+
+  function refusalOf(result: EditResult): string {
+    const mistake = build.compileError()
+    if (mistake !== null) return brokenSentence(mistake)
+    return skippedSentence(result, (source) => {
+      const node = picture.node(source)
+      return node && displayName(node)
+    })
   }
 
   /** When a part of a clip goes, the next one takes its address, and must not take its selection. */

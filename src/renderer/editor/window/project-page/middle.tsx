@@ -16,7 +16,7 @@ export function Middle(props: { project: EditorProject }) {
     <div class={styles.middle} data-file={open.isInFront() ? "" : undefined}>
       <TabRow project={project} />
       <Show when={open.isInFront() && open.file()} keyed fallback={<Program project={project} />}>
-        {(file) => <CodeEditor file={file} />}
+        {(file) => <CodeEditor file={file} error={project.compileError()} />}
       </Show>
       <Jobs project={project} />
     </div>

@@ -1,17 +1,23 @@
-import { createSignal, Match, onCleanup, onMount, Show, Switch } from "solid-js"
+import { createEffect, createSignal, Match, onCleanup, onMount, Show, Switch } from "solid-js"
 import { formatKeys } from "../../../commands/keys/labels"
 import { Button } from "../../../ui/buttons/button"
 import { Empty } from "../../../ui/notices/empty"
 import { formatBytes } from "../file-kinds"
 import styles from "./code-editor.module.css"
 import type { CodeFile, Opened } from "./code-file"
+import { mistakesIn } from "./mistakes"
 import { SaveConflict } from "./save-conflict"
 
-/** A file of the project in the place of Program: its text to edit, its picture or sound, or why it doesn't show. */
-export function CodeEditor(props: { file: CodeFile }) {
+/**
+ * A file of the project in the place of Program: its text to edit, its picture or sound, or why it doesn't show. `error` is
+ * what the last build said.
+ */
+export function CodeEditor(props: { file: CodeFile; error: string | null }) {
   const { file } = props
   onMount(() => onCleanup(file.show()))
   const text = () => only(file.opened(), "text")
+
+  createEffect(() => text()?.view.mark(mistakesIn(file.path, props.error)))
 
   function press(event: KeyboardEvent): void {
     if (event.key.toLowerCase() !== "s" || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey) return

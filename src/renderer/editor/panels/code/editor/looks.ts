@@ -13,6 +13,7 @@ export const LOOKS = EditorView.theme(
     },
     ".cm-gutters": { backgroundColor: "var(--well)", color: "var(--text-off)", border: "none", paddingLeft: "8px" },
     ".cm-activeLine": { backgroundColor: "rgb(255 255 255 / 0.035)" },
+    ".cm-mistake": { backgroundColor: "rgb(179 56 47 / 0.35)", boxShadow: "inset 2px 0 var(--bad)" },
     ".cm-activeLineGutter": { backgroundColor: "transparent", color: "var(--text)" },
     ".cm-selectionMatch": { backgroundColor: "rgb(255 255 255 / 0.09)" },
     "&.cm-focused .cm-matchingBracket": { backgroundColor: "rgb(255 255 255 / 0.14)" },

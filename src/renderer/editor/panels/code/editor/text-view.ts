@@ -14,6 +14,7 @@ import { basicSetup } from "codemirror"
 import type { TextLang } from "../file-kinds"
 import { highlightStyle } from "./highlight"
 import { LOOKS } from "./looks"
+import { MISTAKES, type Mistake, markMistakes } from "./mistakes"
 import { difference, movedBy, stampedIds } from "./stamped-ids"
 
 const MODES: Record<TextLang, () => Extension> = {
@@ -38,6 +39,7 @@ export class TextView {
   #savedDoc!: Text
   /** Between lines; the text goes back to disk as it came. */
   #lineBreak = "\n"
+  #mistakes: readonly Mistake[] = []
   #scroll: ReturnType<EditorView["scrollSnapshot"]> | undefined
 
   constructor(text: string, lang: TextLang, onChange: () => void) {
@@ -47,6 +49,7 @@ export class TextView {
       MODES[lang](),
       syntaxHighlighting(highlightStyle(lang)),
       LOOKS,
+      MISTAKES,
       lang === "markdown" || lang === "plain" ? EditorView.lineWrapping : [],
       EditorView.updateListener.of(({ docChanged }) => docChanged && onChange()),
     ]
@@ -99,6 +102,12 @@ export class TextView {
     return true
   }
 
+  /** Marks the lines that keep the project from building. */
+  mark(mistakes: readonly Mistake[]): void {
+    this.#mistakes = mistakes
+    this.#view.dispatch({ effects: markMistakes.of(mistakes) })
+  }
+
   /** Its element goes from the page, which forgets how far it was scrolled. */
   hide(): void {
     this.#scroll = this.#view.scrollSnapshot()
@@ -119,6 +128,7 @@ export class TextView {
     const separator = isMixed(text) ? EditorState.lineSeparator.of("\n") : []
     this.#view.setState(EditorState.create({ doc: text, extensions: [this.#extensions, separator] }))
     this.noteSaved(text)
+    this.mark(this.#mistakes)
   }
 }
 
