@@ -46,6 +46,7 @@ export class App {
   /** Reaches the hidden worker's page. */
   readonly workerCalls: RendererCalls
   editor: AppWindow | undefined
+  terminalWindow: AppWindow | undefined
   /** Set once an outside agent has connected: its calls must never wait for a person to answer a dialog. */
   dialogsSuppressed = false
 
@@ -140,6 +141,22 @@ export class App {
     return editor
   }
 
+  /** Opens the window in which a project's terminal stands by itself. */
+  openTerminal(project: string, title: string): AppWindow {
+    const window = this.shell.windows.open({
+      address: this.#pageAddress(`role=terminal&project=${encodeURIComponent(project)}`),
+      title,
+      width: 900,
+      height: 600,
+      minWidth: 480,
+      minHeight: 300,
+      background: "#181818",
+    })
+    forwardConsole(window.page, "editor")
+    this.terminalWindow = window
+    return window
+  }
+
   /** A page or browser that fell takes nothing with it but the window: what runs here goes on. */
   #bringBack(fallen: AppWindow): void {
     const now = performance.now()
@@ -215,7 +232,9 @@ export class App {
   }
 
   #windowPages() {
-    return [this.editor?.page, this.#workerWindow.page].filter((page) => page && !page.isGone) as Caller["page"][]
+    return [this.editor?.page, this.terminalWindow?.page, this.#workerWindow.page].filter(
+      (page) => page && !page.isGone,
+    ) as Caller["page"][]
   }
 
   #pageAddress(query: string): string {

@@ -27,6 +27,7 @@ import { ViewState } from "./projects/view-state"
 import { Skills } from "./skills/skills"
 import { ModelHost } from "./speech/model-host"
 import { Transcriber } from "./speech/transcriber"
+import { Terminals } from "./terminal/terminals"
 import { ExternalRuns } from "./versions/external-runs"
 import { Versions } from "./versions/versions"
 import type { Worker } from "./windows/worker"
@@ -71,6 +72,7 @@ export function createServices({ userData, resources, dist, worker, trash }: Sur
       return projects.outsideSinceVersion(project)
     },
   })
+  const terminals = new Terminals({ choiceFile: join(userData, "terminal.json") })
   const exportPresets = new UserPresets(join(userData, "export-presets.json"))
   const exporter = new Exporter()
   const models = join(userData, "models")
@@ -117,6 +119,7 @@ export function createServices({ userData, resources, dist, worker, trash }: Sur
     memory,
     skills,
     externalRuns,
+    terminals,
     exportPresets,
     exporter,
     models,
@@ -126,6 +129,7 @@ export function createServices({ userData, resources, dist, worker, trash }: Sur
 
     /** What is under way is finished or given up, and everything is on disk. */
     async close(): Promise<void> {
+      terminals.closeAll()
       libraries.close()
       modelHost.stop()
       // Side by side: an export's disk that hangs costs nothing else.

@@ -3,6 +3,7 @@
 import type { publicJob } from "../export/queue/job-views"
 import type { Report } from "../hosts/work"
 import type { InstallProgress } from "../speech/installs"
+import type { PopOutState } from "../terminal/pop-out"
 import type { appCalls, pageCalls } from "./install-ipc"
 
 type PageCalls = ReturnType<typeof pageCalls>
@@ -40,6 +41,10 @@ export interface AppEvents {
   "jobs:removed": [jobs: string[]]
   /** How many tool calls of outside agents are under way. */
   "mcp:activity": [calls: number]
+  "terminal:data": [terminal: number, text: string]
+  "terminal:exit": [terminal: number, code: number]
+  "terminal:window": [out: PopOutState | null, back?: PopOutState]
+  "terminal:run": [line: string]
   "rpc:call": [id: string, method: string, argument: never]
   "rpc:cancel": [id: string]
 }

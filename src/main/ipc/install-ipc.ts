@@ -1,3 +1,4 @@
+import { basename } from "node:path"
 import type { AppWindow, Caller, Shell } from "../../shell/shell"
 import { handleAll, handlePages, trustedCalls } from "../calls/handlers"
 import type { Tool } from "../calls/tool"
@@ -17,6 +18,8 @@ import { fileHandlers } from "../projects/handlers/files"
 import { sourceHandlers } from "../projects/handlers/source"
 import type { Services } from "../services"
 import { speechHandlers } from "../speech/handlers"
+import { terminalHandlers, terminalPageHandlers } from "../terminal/handlers"
+import { TerminalPopOut } from "../terminal/pop-out"
 import { versionHandlers } from "../versions/handlers"
 import { workspaceHandlers } from "../workspaces/handlers"
 import { appHandlers } from "./app"
@@ -34,6 +37,8 @@ export interface IpcHost {
   launch: Launch
   headless: boolean
   editor?: AppWindow
+  terminalWindow?: AppWindow
+  openTerminal(project: string, title: string): AppWindow
   openNotices(): Promise<void>
   openableFolders(): string[]
   tools(): Promise<readonly Tool[]>
@@ -44,14 +49,15 @@ export interface IpcHost {
 /** Everything that the windows can ask of the main process, and all that they hear from it unasked. */
 export function installIpc(app: IpcHost): void {
   const calls = trustedCalls(app.shell.calls, (caller) => app.trusted(caller))
-  handleAll(calls, appCalls(app))
-  handlePages(calls, pageCalls(app))
+  const popOut = terminalPopOut(app)
+  handleAll(calls, appCalls(app, popOut))
+  handlePages(calls, pageCalls(app, popOut))
   broadcastEvents(app.services, (event, ...values) => app.broadcast(event, ...values))
   app.shell.windows.permit(PERMISSIONS)
 }
 
 /** A page's calls have their types from these two records. */
-export function appCalls(app: IpcHost) {
+export function appCalls(app: IpcHost, popOut: TerminalPopOut) {
   const { services, shell } = app
   const { projects, sources, exporter } = services
   return {
@@ -70,15 +76,30 @@ export function appCalls(app: IpcHost) {
     ...handoffHandlers(services),
     ...mediaHandlers(sources, (project) => projects.emit("assets", project)),
     ...speechHandlers(services, (job, report) => app.broadcast("media:transcribing", job, report)),
+    ...terminalHandlers(services.terminals, popOut, shell.dialogs),
     ...frameStreamHandlers(exporter, (frame) => shell.calls.release(frame)),
   }
 }
 
-export function pageCalls(app: IpcHost) {
+export function pageCalls(app: IpcHost, popOut: TerminalPopOut) {
   return {
     ...frameHandlers,
+    ...terminalPageHandlers(app.services.terminals, popOut),
     "app:toggle-full-screen": ({ page }: Caller) => {
-      if (page === app.editor?.page) app.editor.toggleFullScreen()
+      for (const window of [app.editor, app.terminalWindow]) if (window?.page === page) window.toggleFullScreen()
     },
   }
+}
+
+function terminalPopOut(app: IpcHost): TerminalPopOut {
+  const { projects, terminals } = app.services
+  return new TerminalPopOut({
+    terminals,
+    editor: () => (app.editor?.isClosed ? undefined : app.editor?.page),
+    open: (project, title) => app.openTerminal(project, title),
+    project: (id) => {
+      const { dir } = projects.get(id)
+      return { name: basename(dir), dir }
+    },
+  })
 }
