@@ -1,9 +1,10 @@
-import { createEffect, createRoot } from "solid-js"
+import { createEffect, createRoot, onCleanup } from "solid-js"
 import { beforeEach, expect, test, vi } from "vitest"
 import { type Props, type SceneNode, setProps } from "../../../runtime/scene/node"
 import { node } from "../../../runtime/scene/test-tree"
 import { toast } from "../ui/toast"
 import { skippedSentence } from "./edits/refusals"
+import { perProject } from "./per-project"
 import type { ProjectBuild } from "./picture/build"
 import { scene, settled, type TestProject, testDisplay, testProject } from "./test-project"
 
@@ -89,6 +90,18 @@ test("the selection outlasts a change of the source, without what is gone", asyn
   elements = () => [box()]
   await opened.tell("project:changed", "film")
   expect(project.sel()).toEqual(["index.tsx:box"])
+})
+
+test("what a room keeps of a project is made once, and ends with it", () => {
+  const ended = vi.fn()
+  const keptOf = perProject(({ id }) => {
+    onCleanup(ended)
+    return { id }
+  })
+  expect(keptOf(project)).toBe(keptOf(project))
+  expect([keptOf(project), ended.mock.calls.length]).toEqual([{ id: "film" }, 0])
+  project.dispose()
+  expect(ended).toHaveBeenCalledOnce()
 })
 
 test("elements are picked alone, added and taken out", () => {
@@ -343,6 +356,6 @@ test("times lead into nested clocks and back", async () => {
   const inner = project.node("index.tsx:clip")!
   // The inner group starts at 3 s of the scene and runs at double speed.
   expect(project.sceneSpan(inner)).toEqual([3.5, 4.5])
-  expect([project.parentTime(inner, 4), project.localTime(inner, 4)]).toEqual([2, 1])
+  expect(project.localTime(inner, 4)).toBe(1)
   expect(project.sceneTimeOfLocal(inner, 1)).toBe(4)
 })

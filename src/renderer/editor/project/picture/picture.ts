@@ -41,8 +41,6 @@ export interface Picture extends Changes {
   /** The node that stands at an address now. */
   node(source: string): SceneNode | undefined
   sceneOf(node: SceneNode): SceneNode | undefined
-  /** The time that the node's parent is at when the scene is at `at`, or at the playhead. */
-  parentTime(node: SceneNode, at?: number): number
   /** The second of its source that a node is at, which keyframes go by. */
   localTime(node: SceneNode, at?: number): number
   /** When, in its scene, a node is at that second of its source. */
@@ -124,10 +122,6 @@ export function createPicture({ time }: Pick<Playhead, "time">) {
     snap: (at: number) => snapToFrame(at, fps()),
     node: (source: string) => mount()?.world.bySource(source),
     sceneOf,
-    parentTime(node: SceneNode, at = time()): number {
-      const known = spans()
-      return known ? sceneClock.parentTime(known, node, at) : at
-    },
     localTime,
     sceneTimeOfLocal(node: SceneNode, local: number): number | undefined {
       const known = spans()
