@@ -1,4 +1,3 @@
-import { basename } from "node:path"
 import type { AppWindow, Caller, Shell } from "../../shell/shell"
 import { handleAll, handlePages, trustedCalls } from "../calls/handlers"
 import type { Tool } from "../calls/tool"
@@ -97,9 +96,6 @@ function terminalPopOut(app: IpcHost): TerminalPopOut {
     terminals,
     editor: () => (app.editor?.isClosed ? undefined : app.editor?.page),
     open: (project, title) => app.openTerminal(project, title),
-    project: (id) => {
-      const { dir } = projects.get(id)
-      return { name: basename(dir), dir }
-    },
+    project: (id) => projects.get(id),
   })
 }
