@@ -8,6 +8,7 @@
 // What it tells of goes to the windows in `ipc/broadcasts.ts`.
 
 import { join } from "node:path"
+import { Chats } from "./chats/chats"
 import { Posters } from "./dashboard/posters"
 import { forgetExportsOf } from "./export/export-scene"
 import { Exporter } from "./export/exporter"
@@ -85,6 +86,8 @@ export function createServices({ userData, resources, dist, worker, trash }: Sur
     preparer: modelPreparer,
   })
 
+  const chats = new Chats({ userData, projects, workspaces })
+
   // What they do for one another.
   projects.view = view
   projects.assetLibrary = assets
@@ -126,6 +129,7 @@ export function createServices({ userData, resources, dist, worker, trash }: Sur
     modelHost,
     modelPreparer,
     transcriber,
+    chats,
 
     /** What is under way is finished or given up, and everything is on disk. */
     async close(): Promise<void> {

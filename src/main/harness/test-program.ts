@@ -84,5 +84,5 @@ export async function openRecorded(
 function lineOf(item: Item): string {
   if (item.kind === "tool") return `${item.title} ${item.status}: ${item.output ?? ""}`
   if (item.kind === "question") return `${item.questions[0]!.question} -> ${Object.values(item.answers ?? {}).flat()}`
-  return `${item.kind}: ${item.text}`
+  return `${item.kind}: ${"text" in item ? item.text : ""}`
 }

@@ -1,5 +1,7 @@
 // What pages may call and hear, with the types of every value. Only types: pages take them from here.
 
+import type { HarnessInfo } from "../../shared/chat/harness-info"
+import type { ChatEvent } from "../../shared/chat/transcript"
 import type { publicJob } from "../export/queue/job-views"
 import type { Report } from "../hosts/work"
 import type { InstallProgress } from "../speech/installs"
@@ -39,6 +41,9 @@ export interface AppEvents {
   "app:transcriber-progress": [progress: InstallProgress | null]
   "jobs:update": [job: ReturnType<typeof publicJob>]
   "jobs:removed": [jobs: string[]]
+  /** `seq` is the number of the chat's events until then. */
+  "chat:event": [chat: string, event: ChatEvent, seq: number]
+  "chat:harnesses": [list: HarnessInfo[]]
   /** How many tool calls of outside agents are under way. */
   "mcp:activity": [calls: number]
   "terminal:data": [terminal: number, text: string]

@@ -1,6 +1,7 @@
 import type { AppWindow, Caller, Shell } from "../../shell/shell"
 import { handleAll, handlePages, trustedCalls } from "../calls/handlers"
 import type { Tool } from "../calls/tool"
+import { chatHandlers } from "../chats/handlers"
 import { listHandlers } from "../dashboard/handlers"
 import { frameStreamHandlers } from "../export/frame-stream"
 import { exportHandlers } from "../export/handlers/exports"
@@ -76,6 +77,7 @@ export function appCalls(app: IpcHost, popOut: TerminalPopOut) {
     ...mediaHandlers(sources, (project) => projects.emit("assets", project)),
     ...speechHandlers(services, (job, report) => app.broadcast("media:transcribing", job, report)),
     ...terminalHandlers(services.terminals, popOut, shell.dialogs),
+    ...chatHandlers(services, shell.dialogs),
     ...frameStreamHandlers(exporter, (frame) => shell.calls.release(frame)),
   }
 }

@@ -22,11 +22,25 @@ const LOST_SESSION = [
   /no rollout found for thread/i,
 ]
 
+const OVERFLOW = [
+  /prompt is too long/i,
+  /context[ _]length[ _]exceeded/i,
+  /context window (exceeded|is full)/i,
+  /exceeds? (the )?(model'?s? )?(maximum )?context/i,
+  /maximum context length/i,
+  /too many tokens/i,
+  /input is too long/i,
+  /contextWindowExceeded/i,
+]
+
 /** Whether the person has to sign in to the agent program. */
 export const isAuthFailure = (text: string | undefined) => matches(AUTH, text)
 
 /** Whether the session that was to go on is gone. */
 export const isResumeFailure = (text: string | undefined) => matches(LOST_SESSION, text)
+
+/** Whether the conversation no longer fits what the agent can hold. */
+export const isContextOverflow = (text: string | undefined) => matches(OVERFLOW, text)
 
 /** What a chat says when an agent made room in what it can hold. */
 export function compactedNotice(label: string, trigger?: unknown): string {

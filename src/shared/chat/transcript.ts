@@ -1,6 +1,8 @@
 // A chat is a list of items, which events build and change. The same records serve the agent programs' drivers, the
 // files of chats and the window.
 
+import type { PublicChat } from "./chat"
+
 export type HarnessId = "claude" | "opencode" | "codex" | "cursor" | "gemini"
 
 export interface ToolImage {
@@ -83,13 +85,111 @@ export interface NoticeItem {
   text: string
 }
 
-export type Item = TextItem | ToolItem | QuestionItem | NoticeItem
+/** What the person wrote, without what the app adds to it for the agent. */
+export interface UserItem {
+  id: string
+  kind: "user"
+  text: string
+  /** Absolute paths. */
+  attachments?: string[]
+  /** The labels of what went with it, such as the editor's view. */
+  context?: string[]
+  /** In milliseconds since the Unix epoch, as all times here. */
+  at?: number
+  /** It was added to a running turn. */
+  steer?: true
+  /** The app sent it by itself, to hand on what a reviewer found. */
+  origin?: "review"
+}
 
+export interface FileChange {
+  /** Relative to the project, with forward slashes. */
+  path: string
+  status: "added" | "modified" | "deleted"
+  /** In lines, as is `removed`. */
+  added: number
+  removed: number
+}
+
+/** What one turn did to a project's files. */
+export interface ChangesItem {
+  id: string
+  kind: "changes"
+  projectId: string
+  files: FileChange[]
+  /** The files are as they were before the turn. */
+  undone?: true
+  /** The person keeps them, so the card folds. */
+  accepted?: true
+  /** The version that was saved before the turn, and the one after it. */
+  base?: string
+  version?: string
+  /** The project was too big to compare whole. */
+  partial?: true
+  /** Files that the person edited meanwhile too: no undo touches them. */
+  mixed?: string[]
+}
+
+export const FINDING_TYPES = ["brief", "picture", "audio", "caption", "pacing", "technical"] as const
+
+export interface ReviewFinding {
+  severity: "major" | "minor"
+  type: (typeof FINDING_TYPES)[number]
+  /** In seconds of the scene; null for the whole edit. */
+  time: number | null
+  problem: string
+  fix: string
+}
+
+/** What somebody who knows nothing of the chat says of the film. */
+export interface ReviewItem {
+  id: string
+  kind: "review"
+  projectId: string
+  /** After an agent's edit, or because the person asked. */
+  trigger: "auto" | "manual"
+  status: "running" | "passed" | "issues" | "failed" | "canceled"
+  at: number
+  /** What it is doing now. */
+  stage?: string
+  /** The reviewing agent's name. */
+  reviewer?: string
+  scene?: string
+  summary?: string
+  issues?: ReviewFinding[]
+  notChecked?: string[]
+  /** What the reviewer was shown, as files. */
+  looked?: ToolImage[]
+  /** Why there is no verdict. */
+  error?: string
+  /** What it found went to the chat's agent as the next turn. */
+  sent?: boolean
+  endedAt?: number
+}
+
+/** What a research chat's agent handed in; the Research page shows it. */
+export interface TopicsItem {
+  id: string
+  kind: "topics"
+  workspace: string
+  runId: string
+  count: number
+  summary?: string
+  /** Topics left out because there is a project about them, or because they were dismissed before. */
+  dropped?: string[]
+}
+
+export type Item = UserItem | TextItem | ToolItem | QuestionItem | NoticeItem | ChangesItem | ReviewItem | TopicsItem
+
+/** Of these, only turns and completed items are kept in the chat's file; the others reach the windows alone. */
 export type ChatEvent =
+  | { type: "turn.started"; turnId: string; user?: Item; at?: number }
+  | { type: "turn.completed"; turnId: string; status: TurnStatus; error?: string; at?: number }
   | { type: "item.started" | "item.completed"; item: Item }
   | { type: "item.delta"; itemId: string; text: string }
   | { type: "request.opened"; request: ChatRequest }
   | { type: "request.resolved"; requestId: string; outcome: "answered" | "skipped" | "cancel" }
+  | { type: "chat.updated"; chat: PublicChat }
 
 const ID_COUNTS = 36 * 36
 let made = 0

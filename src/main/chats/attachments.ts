@@ -1,0 +1,78 @@
+import { createHash } from "node:crypto"
+import { mkdirSync, statSync, writeFileSync } from "node:fs"
+import { readFile, stat } from "node:fs/promises"
+import { basename, extname, join } from "node:path"
+import type { ChatEvent, ToolImage } from "../../shared/chat/transcript"
+import { invalidInput } from "../../shared/failure"
+
+const EXTENSIONS: Record<string, string> = {
+  "image/png": "png",
+  "image/jpeg": "jpg",
+  "image/webp": "webp",
+  "image/gif": "gif",
+}
+const MEDIA_TYPES: Record<string, string> = {
+  ...Object.fromEntries(Object.entries(EXTENSIONS).map(([type, extension]) => [`.${extension}`, type])),
+  ".jpeg": "image/jpeg",
+}
+
+const PASTE_MAX = 10 * 2 ** 20
+/** Agents take no larger pictures. */
+const FOR_AGENT_MAX = 3_750_000
+/** In characters of base64: what is longer would weigh on every window and every reading of the chat. */
+const INLINE_MAX = 48 * 1024
+
+/** The pictures of chats. Equal ones share a file. */
+export class Attachments {
+  constructor(readonly dir: string) {}
+
+  /** Saves what the person pasted, to be sent along by its path. */
+  paste(data: Uint8Array, mediaType: string): { path: string; name: string; size: number } {
+    const extension = EXTENSIONS[mediaType]
+    if (!extension || !(data instanceof Uint8Array)) throw invalidInput("Paste a PNG, JPEG, WebP, or GIF image.")
+    if (data.byteLength > PASTE_MAX) throw invalidInput("Pasted images must be 10 MB or smaller.")
+    const path = this.#save("pasted", extension, data)
+    return { path, name: basename(path), size: data.byteLength }
+  }
+
+  /** Moves a picture into a file; one that can't be written stays as it is. */
+  asFile(image: ToolImage): ToolImage {
+    try {
+      const bytes = Buffer.from(image.data, "base64")
+      const path = this.#save("tool", EXTENSIONS[image.mediaType] ?? "png", bytes)
+      return { mediaType: image.mediaType, data: "", path }
+    } catch {
+      return image
+    }
+  }
+
+  withoutBigPictures(event: ChatEvent): ChatEvent {
+    if (event.type !== "item.started" && event.type !== "item.completed") return event
+    const { item } = event
+    const isBig = ({ data }: ToolImage) => data.length > INLINE_MAX
+    if (item.kind !== "tool" || !item.images?.some(isBig)) return event
+    const images = item.images.map((image) => (isBig(image) ? this.asFile(image) : image))
+    return { ...event, item: { ...item, images } }
+  }
+
+  /** The attached pictures that an agent can be shown; it reads all else by its path. */
+  async forAgent(paths: readonly string[] = []): Promise<ToolImage[]> {
+    const images = await Promise.all(
+      paths.map(async (path) => {
+        const mediaType = MEDIA_TYPES[extname(path).toLowerCase()]
+        const found = mediaType ? await stat(path).catch(() => undefined) : undefined
+        if (!mediaType || !found?.isFile() || found.size > FOR_AGENT_MAX) return []
+        return [{ mediaType, data: await readFile(path, "base64") }]
+      }),
+    )
+    return images.flat()
+  }
+
+  #save(prefix: string, extension: string, bytes: Uint8Array): string {
+    const hash = createHash("sha256").update(bytes).digest("hex").slice(0, 32)
+    const path = join(this.dir, `${prefix}-${hash}.${extension}`)
+    mkdirSync(this.dir, { recursive: true })
+    if (statSync(path, { throwIfNoEntry: false })?.size !== bytes.length) writeFileSync(path, bytes, { mode: 0o600 })
+    return path
+  }
+}

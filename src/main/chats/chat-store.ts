@@ -1,0 +1,179 @@
+import type { ChatMeta, PublicChat } from "../../shared/chat/chat"
+import { isPersisted } from "../../shared/chat/fold"
+import { readTranscript, type StoredTranscript } from "../../shared/chat/read-transcript"
+import { type ChatEvent, type ChatRequest, type Item, notice, type ReviewItem } from "../../shared/chat/transcript"
+import { log } from "../log/log"
+import type { Attachments } from "./attachments"
+import { ChatFiles, unknownChat } from "./chat-files"
+import type { Turn } from "./turn"
+
+/** A chat as this run of the app knows it. */
+export interface Chat {
+  readonly meta: ChatMeta
+  /** How many events it has told of in this run. */
+  seq: number
+  turn?: Turn
+  /** A review holds the chat as a turn does. */
+  pass?: ReviewPass
+}
+
+export interface ReviewPass {
+  item: ReviewItem
+  readonly abort: AbortController
+  /** Settles when it is over, and never fails. */
+  done: Promise<void>
+}
+
+export interface OpenedChat {
+  chat: PublicChat
+  items: Item[]
+  pending: ChatRequest | null
+  /** Later events have a higher number. */
+  seq: number
+}
+
+interface StorePlace {
+  dir: string
+  attachments: Attachments
+  tell(chat: string, event: ChatEvent, seq: number): void
+}
+
+/** All chats: their records, what their files hold, and the one way by which something comes into a transcript. */
+export class ChatStore {
+  /** Settles when what the last run left is in order. Until then no chat is known. */
+  readonly ready: Promise<void>
+  readonly files: ChatFiles
+  readonly #place: StorePlace
+  readonly #chats = new Map<string, Chat>()
+
+  constructor(place: StorePlace) {
+    this.#place = place
+    this.files = new ChatFiles(place.dir)
+    this.ready = this.#recover().catch((error) => log("error", `[agent] recover: ${error.stack}`, "agent"))
+  }
+
+  all(): Chat[] {
+    return [...this.#chats.values()]
+  }
+
+  find(id: string): Chat | undefined {
+    return this.#chats.get(id)
+  }
+
+  get(id: string): Chat {
+    const chat = this.#chats.get(id)
+    if (!chat) throw unknownChat(id)
+    return chat
+  }
+
+  /** Whether the chat was not deleted meanwhile: nothing of a deleted one is written or told. */
+  holds(chat: Chat): boolean {
+    return this.#chats.get(chat.meta.id) === chat
+  }
+
+  /** Newest first. */
+  list(): PublicChat[] {
+    return this.all()
+      .map(publicChat)
+      .sort((a, b) => b.updatedAt - a.updatedAt)
+  }
+
+  async open(id: string): Promise<OpenedChat> {
+    await this.ready
+    const chat = this.get(id)
+    // What was told until then is in the file by then, and what comes later has a higher number.
+    const { seq, text } = await this.files.inTurn(id, async () => {
+      const { seq } = chat
+      return { seq, text: await this.files.readEvents(id) }
+    })
+    const live = chat.pass?.item
+    const items = readTranscript(text).items.map((item) => (live && item.id === live.id ? live : item))
+    return { chat: publicChat(chat), items, pending: chat.turn?.pending ?? null, seq }
+  }
+
+  async transcript({ meta }: Chat): Promise<StoredTranscript> {
+    return readTranscript(await this.files.inTurn(meta.id, () => this.files.readEvents(meta.id)))
+  }
+
+  async add(meta: ChatMeta): Promise<Chat> {
+    const chat = { meta, seq: 0 }
+    await this.files.create(meta.id)
+    this.#chats.set(meta.id, chat)
+    await this.files.saveMeta(meta)
+    return chat
+  }
+
+  save(chat: Chat, patch: Partial<ChatMeta>, { quietly = false } = {}): void {
+    if (!this.holds(chat)) return
+    Object.assign(chat.meta, patch)
+    if (!quietly) this.#place.tell(chat.meta.id, { type: "chat.updated", chat: publicChat(chat) }, chat.seq)
+    void this.files.saveMeta({ ...chat.meta })
+  }
+
+  /** Numbers an event, keeps what is final, and tells every window. */
+  emit(chat: Chat, given: ChatEvent): void {
+    if (!this.holds(chat)) return
+    const event = this.#place.attachments.withoutBigPictures(given)
+    const { meta, turn } = chat
+    if (turn) {
+      turn.hear(event)
+      const status = turn.pending ? "waiting" : "running"
+      if (event.type.startsWith("request.") && status !== meta.status) this.save(chat, { status })
+    }
+    const isUnfinished = "item" in event && event.item.kind === "tool" && event.item.status === "running"
+    if (isPersisted(event) && !isUnfinished) void this.files.append(meta.id, event)
+    chat.seq++
+    this.#place.tell(meta.id, event, chat.seq)
+    for (const item of turn?.takeHeld() ?? []) this.emit(chat, { type: "item.completed", item })
+  }
+
+  /** Adds what the app itself has to show. It never comes between a tool call and its result. */
+  addItem(chat: Chat, item: Item): void {
+    if (!chat.turn?.hold(item)) this.emit(chat, { type: "item.completed", item })
+  }
+
+  /** From here on the chat is unknown, whoever is still at work for it. */
+  forget({ meta }: Chat): void {
+    this.#chats.delete(meta.id)
+  }
+
+  async #recover(): Promise<void> {
+    const ids = await this.files.ids()
+    await Promise.all(
+      ids.map(async (id) => {
+        const meta = await this.#recovered(id).catch(() => undefined)
+        if (meta) this.#chats.set(id, { meta, seq: 0 })
+      }),
+    )
+  }
+
+  /** A record says "idle" once the last turn's end is on disk, so only the others need their events read. */
+  async #recovered(id: string): Promise<ChatMeta> {
+    const meta = await this.files.readMeta(id)
+    const wasIdle = meta.status === undefined || meta.status === "idle"
+    if (wasIdle && meta.version) return meta
+    const { items, lastTurn } = readTranscript(await this.files.readEvents(id))
+    if (!wasIdle) Object.assign(meta, { status: "idle", lastTurnStatus: "interrupted" })
+    if (lastTurn && !lastTurn.status) {
+      const error = "Pelmor closed during this turn"
+      const end = { turnId: lastTurn.id, status: "interrupted", error, at: Date.now() } as const
+      await this.files.append(id, notice(`${error}; it was stopped.`), { type: "turn.completed", ...end })
+      meta.lastTurnStatus = "interrupted"
+      log("info", `[agent] recovered chat ${id} (turn left running)`, "agent")
+    }
+    if (!meta.version) meta.turns ??= items.filter(({ kind }) => kind === "user").length
+    meta.version = 2
+    await this.files.saveMeta(meta)
+    return meta
+  }
+}
+
+/** The record as windows see it. */
+export function publicChat({ meta, turn, pass }: Chat): PublicChat {
+  return {
+    ...meta,
+    running: Boolean(turn || pass),
+    reviewing: Boolean(pass),
+    pending: turn?.pending ?? null,
+  }
+}

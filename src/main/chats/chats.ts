@@ -1,0 +1,150 @@
+import { randomUUID } from "node:crypto"
+import { EventEmitter } from "node:events"
+import { join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import {
+  type ChatMeta,
+  type ChatPatch,
+  NEW_CHAT,
+  type NewChat,
+  type PublicChat,
+  titleFor,
+} from "../../shared/chat/chat"
+import type { HarnessInfo } from "../../shared/chat/harness-info"
+import type { ChatEvent, Item, RequestResponse } from "../../shared/chat/transcript"
+import { Failure } from "../../shared/failure"
+import { harnessLabel, harnessOf } from "../harness/harnesses"
+import { HarnessRegistry } from "../harness/registry"
+import type { Projects } from "../projects/projects"
+import type { Workspaces } from "../workspaces/workspaces"
+import { Attachments } from "./attachments"
+import { ChatStore, publicChat } from "./chat-store"
+import { Checkpoints } from "./checkpoints/checkpoints"
+import { EditReviews } from "./reviews/edit-reviews"
+import { type ChatSearch, searchChats } from "./search"
+import { Turns } from "./turns"
+
+/** How long deleting a chat waits for its turn to wind down. */
+const REMOVE_WAIT_MS = 10_000
+
+interface ChatsPlace {
+  /** The profile folder. */
+  userData: string
+  projects: Projects
+  workspaces: Workspaces
+}
+
+interface ChatEvents {
+  event: [chat: string, event: ChatEvent, seq: number]
+  harnesses: [list: HarnessInfo[]]
+}
+
+/** The chats in which agents edit projects. */
+export class Chats extends EventEmitter<ChatEvents> {
+  readonly harnesses = new HarnessRegistry((list) => this.emit("harnesses", list))
+  readonly attachments: Attachments
+  readonly store: ChatStore
+  readonly turns: Turns
+  readonly checkpoints: Checkpoints
+  readonly reviews: EditReviews
+  readonly #place: ChatsPlace
+
+  constructor(place: ChatsPlace) {
+    super()
+    this.#place = place
+    const dir = join(place.userData, "agent-chat")
+    this.attachments = new Attachments(join(dir, "attachments"))
+    this.store = new ChatStore({
+      dir: join(dir, "chats"),
+      attachments: this.attachments,
+      tell: (chat, event, seq) => void this.emit("event", chat, event, seq),
+    })
+    this.turns = new Turns()
+    this.checkpoints = new Checkpoints()
+    this.reviews = new EditReviews()
+  }
+
+  async create({ harness, model, autoApprove, ...options }: NewChat): Promise<ChatMeta> {
+    await this.store.ready
+    const { projects, workspaces } = this.#place
+    harnessOf(harness)
+    const project = options.projectId ? projects.get(options.projectId) : undefined
+    const workspace = options.workspace ? workspaces.get(options.workspace) : undefined
+    const now = Date.now()
+    const { meta } = await this.store.add({
+      version: 2,
+      id: randomUUID(),
+      title: NEW_CHAT,
+      harness,
+      projectId: project?.id,
+      model: model || undefined,
+      cwd: (project ?? workspace ?? workspaces.current())?.dir ?? projects.rootDir,
+      createdAt: now,
+      updatedAt: now,
+      autoApprove,
+      status: "idle",
+      turns: 0,
+      editSeq: project ? { [project.id]: projects.userEditSeq(project.id) } : {},
+      purpose: options.purpose === "research" ? "research" : undefined,
+      workspace: workspace?.id,
+    })
+    return meta
+  }
+
+  async list(): Promise<PublicChat[]> {
+    await this.store.ready
+    return this.store.list()
+  }
+
+  async update(id: string, { harness, model, autoApprove, title }: ChatPatch): Promise<PublicChat> {
+    await this.store.ready
+    const chat = this.store.get(id)
+    const { meta } = chat
+    const patch: Partial<ChatMeta> = {}
+    if (harness !== undefined && harness !== meta.harness) {
+      harnessOf(harness)
+      if (chat.turn) throw new Failure("busy", "Stop the running turn before switching agents.")
+      Object.assign(patch, { harness, model: model || undefined })
+    } else if (model !== undefined) patch.model = model || undefined
+    if (autoApprove !== undefined) patch.autoApprove = autoApprove
+    if (title?.trim()) Object.assign(patch, { title: titleFor(title), titleByUser: true })
+    // The agent program has both from its start. During a turn, the next one finds that they no longer fit.
+    const mustRestart = patch.harness !== undefined || Boolean(autoApprove) !== Boolean(meta.autoApprove)
+    this.store.save(chat, patch)
+    if (mustRestart && !chat.turn) await this.turns.closeSession(chat)
+    return publicChat(chat)
+  }
+
+  /** Deletes a chat, also one at work. */
+  async remove(id: string): Promise<void> {
+    await this.store.ready
+    const chat = this.store.get(id)
+    this.store.forget(chat)
+    chat.pass?.abort.abort()
+    await this.turns.closeSession(chat)
+    await Promise.race([chat.turn?.done, sleep(REMOVE_WAIT_MS, undefined, { ref: false })])
+    await this.store.files.remove(id)
+  }
+
+  search(search: ChatSearch) {
+    return searchChats(this.store, search)
+  }
+
+  /** What other services go by; null for no such chat. */
+  purposeOf(id: string) {
+    const chat = this.store.find(id)
+    if (!chat) return null
+    const { purpose, workspace, harness } = chat.meta
+    return { purpose, workspace, harness, label: harnessLabel(harness), turnStartedAt: chat.turn?.startedAt }
+  }
+
+  /** Shows something of the app's own in a chat, such as a research run. */
+  addItem(id: string, item: Item): void {
+    const chat = this.store.find(id)
+    if (chat) this.store.addItem(chat, item)
+  }
+
+  respond(id: string, request: string, response: RequestResponse): boolean {
+    return this.turns.respond(this.store.get(id), request, response)
+  }
+}
