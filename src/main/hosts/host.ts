@@ -35,6 +35,9 @@ export interface CallOptions {
   signal?: AbortSignal
 }
 
+/** Nobody else ends a host so. */
+const OUT_OF_MEMORY = "The system ended it, most likely for want of memory. Close other programs and try again."
+
 /** A host ended before it had answered. */
 export class HostEnded extends Error {}
 
@@ -118,7 +121,8 @@ export class Host<Handlers extends Work> {
   /** One that was replaced may end late: only what was asked of it fails. */
   #ended(running: Running, how: string): void {
     if (this.#running === running) this.#running = undefined
-    const ended = new HostEnded(`${this.options.name} exited (${how})`)
+    const why = how === "SIGKILL" ? `. ${OUT_OF_MEMORY}` : ""
+    const ended = new HostEnded(`${this.options.name} exited (${how})${why}`)
     for (const pending of this.#pending.values()) if (pending.running === running) pending.reject(ended)
   }
 
