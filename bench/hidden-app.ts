@@ -20,6 +20,7 @@ export async function startHiddenApp(home: string): Promise<{ app: App; stop(): 
   return {
     app,
     async stop() {
+      await app.services.chats.stopAll()
       await app.shutdown()
       await shell.stop()
     },

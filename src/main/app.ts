@@ -73,6 +73,8 @@ export class App {
     this.workerCalls = new RendererCalls(shell.calls, () => this.workerContents())
     this.services = createServices({
       userData,
+      version,
+      mcpToken: this.mcpToken,
       resources: join(dist, "..", "resources"),
       dist,
       worker: workerBehind(this.workerCalls),

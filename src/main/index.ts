@@ -71,6 +71,7 @@ async function run(): Promise<void> {
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quit)
   // Whoever reads along may leave before the app does. Each failure told to nobody would bring about the next one.
   for (const output of [process.stdout, process.stderr]) output.on("error", () => {})
+  process.on("exit", () => app.services.chats.killAllNow())
   process.on("uncaughtException", (error) => log("error", `[main] ${error?.stack ?? error}`))
   process.on("unhandledRejection", (reason) => log("error", `[main] unhandled: ${(reason as Error)?.stack ?? reason}`))
 
@@ -110,6 +111,8 @@ function quitOnce(app: App): () => void {
   return async () => {
     if (quitting) return
     quitting = true
+    // Agents first, while their projects are open: what their turns changed is still noted.
+    await app.services.chats.stopAll().catch((error) => log("error", `[app] shutdown: ${error}`))
     const ended = app.shutdown().catch((error) => log("error", `[app] shutdown: ${error}`))
     await Promise.race([ended, sleep(QUIT_WITHIN_MS)])
     log("info", "[app] quit")

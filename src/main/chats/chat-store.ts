@@ -2,10 +2,14 @@ import type { ChatMeta, PublicChat } from "../../shared/chat/chat"
 import { isPersisted } from "../../shared/chat/fold"
 import { readTranscript, type StoredTranscript } from "../../shared/chat/read-transcript"
 import { type ChatEvent, type ChatRequest, type Item, notice, type ReviewItem } from "../../shared/chat/transcript"
+import { FolderGate } from "../harness/folder-rule/gate"
 import { log } from "../log/log"
 import type { Attachments } from "./attachments"
 import { ChatFiles, unknownChat } from "./chat-files"
 import type { Turn } from "./turn"
+
+/** Before all that a log of edits can tell. */
+const UNKNOWN_SEQ = -1
 
 /** A chat as this run of the app knows it. */
 export interface Chat {
@@ -15,6 +19,8 @@ export interface Chat {
   turn?: Turn
   /** A review holds the chat as a turn does. */
   pass?: ReviewPass
+  /** What the agent may reach on disk; it keeps what the person allows until the app ends. */
+  readonly gate: FolderGate
 }
 
 export interface ReviewPass {
@@ -71,6 +77,13 @@ export class ChatStore {
     return this.#chats.get(chat.meta.id) === chat
   }
 
+  /** Whether an agent's turn runs on a project, in another chat than this one. */
+  isBusy(project: string, except?: string): boolean {
+    return this.all().some(
+      ({ meta, turn }) => turn && meta.id !== except && [turn.start?.projectId, meta.projectId].includes(project),
+    )
+  }
+
   /** Newest first. */
   list(): PublicChat[] {
     return this.all()
@@ -96,18 +109,28 @@ export class ChatStore {
   }
 
   async add(meta: ChatMeta): Promise<Chat> {
-    const chat = { meta, seq: 0 }
+    const chat: Chat = { meta, seq: 0, gate: new FolderGate() }
     await this.files.create(meta.id)
     this.#chats.set(meta.id, chat)
     await this.files.saveMeta(meta)
     return chat
   }
 
-  save(chat: Chat, patch: Partial<ChatMeta>, { quietly = false } = {}): void {
+  save(chat: Chat, patch: Partial<ChatMeta>): void {
+    this.saveQuietly(chat, patch)
+    this.announce(chat)
+  }
+
+  /** For what windows don't show. */
+  saveQuietly(chat: Chat, patch: Partial<ChatMeta>): void {
     if (!this.holds(chat)) return
     Object.assign(chat.meta, patch)
-    if (!quietly) this.#place.tell(chat.meta.id, { type: "chat.updated", chat: publicChat(chat) }, chat.seq)
     void this.files.saveMeta({ ...chat.meta })
+  }
+
+  /** Tells the windows how the chat stands. */
+  announce(chat: Chat): void {
+    if (this.holds(chat)) this.#place.tell(chat.meta.id, { type: "chat.updated", chat: publicChat(chat) }, chat.seq)
   }
 
   /** Numbers an event, keeps what is final, and tells every window. */
@@ -142,14 +165,17 @@ export class ChatStore {
     await Promise.all(
       ids.map(async (id) => {
         const meta = await this.#recovered(id).catch(() => undefined)
-        if (meta) this.#chats.set(id, { meta, seq: 0 })
+        if (meta) this.#chats.set(id, { meta, seq: 0, gate: new FolderGate() })
       }),
     )
   }
 
   /** A record says "idle" once the last turn's end is on disk, so only the others need their events read. */
   async #recovered(id: string): Promise<ChatMeta> {
-    const meta = await this.files.readMeta(id)
+    const stored = await this.files.readMeta(id)
+    // The logs of edits begin anew with each run: an agent that goes on has to read the files again.
+    const editSeq = Object.fromEntries(Object.keys(stored.editSeq ?? {}).map((project) => [project, UNKNOWN_SEQ]))
+    const meta: ChatMeta = { ...stored, editSeq, turnEndSeq: {} }
     const wasIdle = meta.status === undefined || meta.status === "idle"
     if (wasIdle && meta.version) return meta
     const { items, lastTurn } = readTranscript(await this.files.readEvents(id))

@@ -11,27 +11,33 @@ import {
   titleFor,
 } from "../../shared/chat/chat"
 import type { HarnessInfo } from "../../shared/chat/harness-info"
-import type { ChatEvent, Item, RequestResponse } from "../../shared/chat/transcript"
+import type { ChatEvent, Item } from "../../shared/chat/transcript"
 import { Failure } from "../../shared/failure"
 import { harnessLabel, harnessOf } from "../harness/harnesses"
 import { HarnessRegistry } from "../harness/registry"
-import type { Projects } from "../projects/projects"
-import type { Workspaces } from "../workspaces/workspaces"
+import { log } from "../log/log"
+import type { Versions } from "../versions/versions"
 import { Attachments } from "./attachments"
 import { ChatStore, publicChat } from "./chat-store"
 import { Checkpoints } from "./checkpoints/checkpoints"
+import { Briefing, type BriefingPlace } from "./context/briefing"
+import { PluginFolders } from "./context/plugin-folder"
 import { EditReviews } from "./reviews/edit-reviews"
 import { type ChatSearch, searchChats } from "./search"
+import { Sessions } from "./sessions"
 import { Turns } from "./turns"
 
+const STOP_MS = 3000
 /** How long deleting a chat waits for its turn to wind down. */
 const REMOVE_WAIT_MS = 10_000
 
-interface ChatsPlace {
+interface ChatsPlace extends Omit<BriefingPlace, "harnesses"> {
   /** The profile folder. */
   userData: string
-  projects: Projects
-  workspaces: Workspaces
+  versions: Versions
+  /** The app's own version. */
+  version: string
+  mcpToken: string
 }
 
 interface ChatEvents {
@@ -47,6 +53,7 @@ export class Chats extends EventEmitter<ChatEvents> {
   readonly turns: Turns
   readonly checkpoints: Checkpoints
   readonly reviews: EditReviews
+  readonly sessions: Sessions
   readonly #place: ChatsPlace
 
   constructor(place: ChatsPlace) {
@@ -59,9 +66,25 @@ export class Chats extends EventEmitter<ChatEvents> {
       attachments: this.attachments,
       tell: (chat, event, seq) => void this.emit("event", chat, event, seq),
     })
-    this.turns = new Turns()
-    this.checkpoints = new Checkpoints()
+    const { attachments, store, harnesses } = this
+    const { projects, userData } = place
+    const briefing = new Briefing({ ...place, harnesses })
+    this.sessions = new Sessions({
+      ...place,
+      ...{ store, harnesses, briefing, userData },
+      plugins: new PluginFolders(join(dir, "plugin"), place.version),
+      ownTurn: (chat, outcome) => this.turns.follow(chat, outcome),
+    })
+    this.checkpoints = new Checkpoints({ ...place, store })
     this.reviews = new EditReviews()
+    this.turns = new Turns({
+      ...{ store, briefing, attachments, projects },
+      sessions: this.sessions,
+      checkpoints: this.checkpoints,
+      began: () => {},
+      ended: () => {},
+      invalidate: (harness) => harnesses.invalidate(harness),
+    })
   }
 
   async create({ harness, model, autoApprove, ...options }: NewChat): Promise<ChatMeta> {
@@ -111,7 +134,7 @@ export class Chats extends EventEmitter<ChatEvents> {
     // The agent program has both from its start. During a turn, the next one finds that they no longer fit.
     const mustRestart = patch.harness !== undefined || Boolean(autoApprove) !== Boolean(meta.autoApprove)
     this.store.save(chat, patch)
-    if (mustRestart && !chat.turn) await this.turns.closeSession(chat)
+    if (mustRestart && !chat.turn) await this.sessions.close(chat)
     return publicChat(chat)
   }
 
@@ -121,7 +144,7 @@ export class Chats extends EventEmitter<ChatEvents> {
     const chat = this.store.get(id)
     this.store.forget(chat)
     chat.pass?.abort.abort()
-    await this.turns.closeSession(chat)
+    await this.sessions.close(chat)
     await Promise.race([chat.turn?.done, sleep(REMOVE_WAIT_MS, undefined, { ref: false })])
     await this.store.files.remove(id)
   }
@@ -144,7 +167,32 @@ export class Chats extends EventEmitter<ChatEvents> {
     if (chat) this.store.addItem(chat, item)
   }
 
-  respond(id: string, request: string, response: RequestResponse): boolean {
-    return this.turns.respond(this.store.get(id), request, response)
+  /** Stops what holds a chat; false when nothing does. */
+  async interrupt(id: string): Promise<boolean> {
+    const chat = this.store.get(id)
+    return chat.pass && !chat.turn ? this.reviews.cancel(id) : this.turns.interrupt(chat)
+  }
+
+  /** No agent outlives the app, which would let it go on with nobody watching. Ends within the time, or soon after. */
+  async stopAll(ms = STOP_MS): Promise<void> {
+    this.turns.end()
+    const chats = this.store.all()
+    const isAtWork = this.sessions.isAnyHeld || chats.some(({ turn, pass }) => turn || pass)
+    const startedMs = performance.now()
+    if (isAtWork) log("info", "[agent] quitting: stopping agent sessions", "agent")
+    for (const { pass } of chats) pass?.abort.abort()
+    const stopped = chats.map(async (chat) => {
+      await this.turns.interrupt(chat).catch(() => {})
+      await this.sessions.close(chat)
+    })
+    await Promise.race([Promise.all(stopped), sleep(ms, undefined, { ref: false })])
+    this.killAllNow()
+    await Promise.all(chats.map(({ meta }) => this.store.files.write(meta.id, async () => {})))
+    if (isAtWork)
+      log("info", `[agent] agent sessions stopped (${Math.round(performance.now() - startedMs)} ms)`, "agent")
+  }
+
+  killAllNow(): void {
+    this.sessions.killAllNow()
   }
 }

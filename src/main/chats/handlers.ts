@@ -26,8 +26,8 @@ export function chatHandlers({ chats }: { chats: Chats }, dialogs: Pick<Dialogs,
 
     "chat:send": (chat: string, message: SendMessage | string) => turns.send(chat, readMessage(message)),
     "chat:respond": (chat: string, request: string, response: RequestResponse) =>
-      chats.respond(chat, request, response),
-    "chat:interrupt": (chat: string) => turns.interrupt(chat),
+      turns.respond(chat, request, response),
+    "chat:interrupt": (chat: string) => chats.interrupt(chat),
     "chat:attach-image": (data: Uint8Array, mediaType: string) => chats.attachments.paste(data, mediaType),
     "chat:pick-files": () => dialogs.open({ pick: "files", title: "Attach files" }),
 

@@ -1,5 +1,7 @@
 import { type ChatEvent, type ChatRequest, type Item, newItemId, type ToolItem } from "../../shared/chat/transcript"
 
+import type { TurnStart } from "./checkpoints/checkpoints"
+
 /** A running turn: from the person's message to the agent's last word, with what is open meanwhile. */
 export class Turn {
   readonly id = newItemId("turn")
@@ -8,6 +10,8 @@ export class Turn {
   isInterrupted = false
   /** The agent had its work reviewed by itself. */
   isReviewed = false
+  /** The project as the turn found it, when it works on one. */
+  start?: TurnStart
   /** What waits on the person. */
   pending: ChatRequest | null = null
   /** Settles when all of the turn is over, and never fails. */

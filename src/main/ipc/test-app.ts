@@ -51,6 +51,7 @@ export async function startTestApp(desktop: { dialogs: Dialogs; system: System }
     heard: () => app.workerCalls.call("heard"),
     load: (address) => app.workerCalls.call("load", address),
     async close() {
+      await app.services.chats.stopAll()
       await app.shutdown()
       await real.stop()
       vi.unstubAllEnvs()

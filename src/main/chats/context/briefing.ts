@@ -1,0 +1,120 @@
+import type { ChatMeta, SendMessage } from "../../../shared/chat/chat"
+import { commandsConfined } from "../../harness/folder-rule/confinement"
+import type { HarnessRegistry } from "../../harness/registry"
+import type { Memory } from "../../memory/memory"
+import type { Projects } from "../../projects/projects"
+import type { SkillEntry } from "../../skills/catalog"
+import { projectSkills } from "../../skills/project-skills"
+import { mentionLine, resolveMentions } from "../../skills/resolve-mentions"
+import type { Skills } from "../../skills/skills"
+import { readIdentity, readMeta } from "../../workspaces/workspace-files"
+import type { Workspaces } from "../../workspaces/workspaces"
+import { sessionInstructions, type WorkspaceBrief } from "./instructions"
+import { composedText, userEditsBlock } from "./message"
+import { skillCatalogText } from "./skill-list"
+import { viewerIdentity, viewerLabel, viewerSentence } from "./viewer"
+
+const USER_EDITS = "Your edits"
+
+export interface BriefingPlace {
+  projects: Projects
+  workspaces: Workspaces
+  memory: Memory
+  skills: Skills
+  harnesses: Pick<HarnessRegistry, "resolve">
+  /** The app's handbook. */
+  docsDir: string
+}
+
+export interface Composed {
+  /** The message as the agent reads it. */
+  text: string
+  /** The chips on the person's message. */
+  labels: string[]
+  /** What counts as told to the agent once it has the message. */
+  told: Pick<ChatMeta, "editSeq" | "lastContext">
+}
+
+/** What agents are told besides the person's words. */
+export class Briefing {
+  constructor(private readonly place: BriefingPlace) {}
+
+  /** For a session that begins. What can't be had is left out. */
+  async session(meta: ChatMeta): Promise<{ instructions: string; catalog: string; skills: SkillEntry[] }> {
+    const { projects, workspaces, memory, docsDir } = this.place
+    const project = this.#project(meta.projectId)
+    const workspace = this.#workspace(meta, project?.dir)
+    const [remembered, brief, { skills, used }, confined] = await Promise.all([
+      memory.snapshot(project?.dir).catch(() => ""),
+      workspace && this.#workspaceBrief(workspace),
+      this.#skills(project?.dir, workspace?.dir),
+      this.#confined(meta),
+    ])
+    const home = workspace?.dir ?? workspaces.current()?.dir ?? projects.rootDir
+    const facts = { project, home, workspace: brief, docsDir, memory: remembered, confined }
+    return { instructions: sessionInstructions(facts), catalog: skillCatalogText(skills, used), skills }
+  }
+
+  /** For one message. In a running turn, what is written from outside the app is the agent's own work. */
+  compose(meta: ChatMeta, { text, attachments, viewer, brief }: SendMessage, inTurn = false): Composed {
+    const context: string[] = []
+    const labels: string[] = []
+    let { lastContext } = meta
+    if (viewer?.projectId && !viewer.dismissed && viewerIdentity(viewer) !== lastContext) {
+      lastContext = viewerIdentity(viewer)
+      context.push(viewerSentence(viewer, this.#project(viewer.projectId)?.dir))
+      labels.push(viewerLabel(viewer))
+    }
+    if (brief) {
+      context.push(brief.text)
+      labels.push(brief.label)
+    }
+    const editSeq = { ...meta.editSeq }
+    const edits = Object.keys(editSeq).flatMap((id) => this.#userEdits(meta, id, editSeq, inTurn))
+    context.push(...edits)
+    if (edits.length > 0) labels.push(USER_EDITS)
+    return { text: composedText(text, attachments, context), labels, told: { editSeq, lastContext } }
+  }
+
+  #userEdits(meta: ChatMeta, id: string, editSeq: Record<string, number>, inTurn: boolean): string[] {
+    const project = this.#project(id)
+    if (!project) return []
+    const since = editSeq[id]!
+    const outsideAfter = inTurn ? Number.MAX_SAFE_INTEGER : Math.max(since, meta.turnEndSeq?.[id] ?? 0)
+    const seen = this.place.projects.userEditsSince(id, since, { outsideAfter })
+    editSeq[id] = seen.seq
+    return [userEditsBlock(project.dir, seen)].filter(Boolean)
+  }
+
+  #project(id: string | undefined) {
+    return this.place.projects.records.find((project) => project.id === id)
+  }
+
+  #workspace({ projectId, workspace }: ChatMeta, projectDir?: string) {
+    const { workspaces } = this.place
+    const named = projectId ? undefined : workspaces.list().find(({ id }) => id === workspace)
+    return named ?? workspaces.of(projectDir)
+  }
+
+  async #workspaceBrief({ id, name, dir }: { id: string; name: string; dir: string }): Promise<WorkspaceBrief> {
+    const { projects, workspaces, skills } = this.place
+    const [{ text: identity, truncated }, meta] = await Promise.all([readIdentity(dir), readMeta(dir)])
+    const places = { root: () => projects.rootDir, workspace: (id: string) => workspaces.get(id), skills }
+    const mentions = await resolveMentions(places, id, identity).catch(() => [])
+    return { name, dir, identity, truncated, accounts: meta?.accounts ?? [], mentions: mentions.map(mentionLine) }
+  }
+
+  async #skills(projectDir?: string, workspaceDir?: string): Promise<{ skills: SkillEntry[]; used: string[] }> {
+    const { skills } = this.place
+    if (projectDir) {
+      const found = await projectSkills(skills, projectDir).catch(() => undefined)
+      if (found) return { skills: found.catalog, used: found.used.map(({ name }) => name) }
+    }
+    return { skills: await skills.catalog({ workspaceDir }).catch(() => []), used: [] }
+  }
+
+  async #confined({ harness }: ChatMeta): Promise<boolean> {
+    const found = await this.place.harnesses.resolve(harness).catch(() => undefined)
+    return found !== undefined && commandsConfined(harness, found.env)
+  }
+}

@@ -1,0 +1,50 @@
+import { readdir, rm, symlink } from "node:fs/promises"
+import { join } from "node:path"
+import { jsonText } from "../../files/json"
+import { makeFolder } from "../../files/paths"
+import { serial } from "../../files/serial"
+import { writeFileAtomic } from "../../files/write-file"
+import { SKILL_NAME } from "../../projects/settings"
+import type { SkillEntry } from "../../skills/catalog"
+
+/** Several chats that start together share one build. */
+const FRESH_MS = 30_000
+
+/** Folders of links through which Claude Code loads every skill by itself: one for each project. */
+export class PluginFolders {
+  readonly #built = new Map<string, { atMs: number; dir: Promise<string | undefined> }>()
+
+  constructor(
+    private readonly root: string,
+    private readonly version: string,
+  ) {}
+
+  /** None when there are no skills, or no folder could be made. */
+  async for(project: string | undefined, skills: readonly SkillEntry[]): Promise<string | undefined> {
+    const key = project ?? "_workspace"
+    const known = this.#built.get(key)
+    if (known && performance.now() - known.atMs < FRESH_MS) return known.dir
+    const folder = join(this.root, key)
+    const dir = serial(folder, () => buildPluginDir(folder, skills, this.version)).catch(() => undefined)
+    this.#built.set(key, { atMs: performance.now(), dir })
+    return dir
+  }
+}
+
+export async function buildPluginDir(
+  dir: string,
+  skills: readonly SkillEntry[],
+  version: string,
+): Promise<string | undefined> {
+  // A skill's own text names the link, and a received project may have written it.
+  const wanted = new Map(skills.filter(({ name }) => SKILL_NAME.test(name)).map((skill) => [skill.name, skill.dir]))
+  if (wanted.size === 0) return undefined
+  const description = "Pelmor's skills: its own, the workspace's and the project's."
+  await writeFileAtomic(join(dir, ".claude-plugin", "plugin.json"), jsonText({ name: "pelmor", version, description }))
+  const links = join(dir, "skills")
+  await makeFolder(links)
+  // A link is removed as such, and what it leads to stays.
+  for (const name of await readdir(links)) await rm(join(links, name), { recursive: true, force: true })
+  for (const [name, target] of wanted) await symlink(target, join(links, name), "junction")
+  return dir
+}
