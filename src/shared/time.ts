@@ -9,6 +9,9 @@ export const FPS = 30
 /** The length in seconds of what has no end and is ended by nothing else. */
 export const DEFAULT_DURATION = 16
 
+/** What would last longer is a slip in the source, and whoever draws a timeline of it never ends. */
+export const LONGEST_FILM = 100 * 3600
+
 /** Frame times and span edges are sums of fractions such as 1/30 and can land a bit either side of each other. */
 export const EDGE = 1e-6
 

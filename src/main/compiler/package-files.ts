@@ -12,7 +12,7 @@ const NAMES: ReadonlySet<string> = new Set(["package.json", ".pnp.data.json", ".
 const LARGEST = 64 * 1024 * 1024
 
 /** As many as a repository with hundreds of packages has. */
-const ENTRIES_MAX = 1_000_000
+const WALKED_MAX = { entries: 1_000_000, folders: 100_000 }
 
 const LOOKED_AT_ONCE = 16
 
@@ -28,7 +28,7 @@ export function requirePackageFiles(root: string): Promise<void> {
 }
 
 async function look(root: string): Promise<void> {
-  const { files, links, others } = await walkFolder(root, undefined, ENTRIES_MAX)
+  const { files, links, others } = await walkFolder(root, undefined, WALKED_MAX)
   const inside = [files, links, others].flat().filter((path) => NAMES.has(basename(path)))
   const turn = pLimit(LOOKED_AT_ONCE)
   const paths = [...inside.map((path) => join(root, path)), ...above(root)]

@@ -20,7 +20,7 @@ import { walkFolder } from "./walk-folder"
 const TEXT_MAX = 64 * 1024 * 1024
 
 /** Years of work are less. */
-const TREE_MAX = 3_000_000
+const TREE_MAX = { entries: 3_000_000, folders: 10_000 }
 
 /** Where a file of the folder is, or would be: an ordinary one, which no link leads out to. */
 export async function ownFile(home: string, path: string): Promise<string> {

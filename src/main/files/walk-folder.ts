@@ -5,7 +5,7 @@ import { join } from "node:path"
 // A folder may hold a million others. They are read in slices, so that nobody waits in line behind all of them, and up to
 // a limit.
 
-const ENTRIES_MAX = 200_000
+const USUAL: WalkLimits = { entries: 200_000, folders: 10_000 }
 
 const READ_AT_ONCE = 32
 
@@ -19,28 +19,35 @@ export interface FolderWalk {
   isWhole: boolean
 }
 
+export interface WalkLimits {
+  entries: number
+  folders: number
+}
+
 /** What lies in a folder and in those of its folders that are `entered`. No link is followed. */
 export async function walkFolder(
   root: string,
   entered: (path: string, name: string) => boolean = () => true,
-  most = ENTRIES_MAX,
+  most = USUAL,
 ): Promise<FolderWalk> {
   const [files, links, others]: [string[], string[], string[]] = [[], [], []]
   const folders = [""]
   let seen = 0
-  for (let read = 0; read < folders.length && seen <= most; ) {
+  const isWithin = () => seen <= most.entries && folders.length <= most.folders
+  for (let read = 0; read < folders.length && isWithin(); ) {
     const slice = folders.slice(read, read + READ_AT_ONCE)
     read += slice.length
     const found = await Promise.all(slice.map((folder) => entriesIn(root, folder)))
     for (const { path, entry } of found.flat()) {
-      if (++seen > most) break
+      seen++
+      if (!isWithin()) break
       if (entry.isFile()) files.push(path)
       else if (entry.isSymbolicLink()) links.push(path)
       else if (!entry.isDirectory()) others.push(path)
       else if (entered(path, entry.name)) folders.push(path)
     }
   }
-  return { files: files.sort(), links: links.sort(), others: others.sort(), isWhole: seen <= most }
+  return { files: files.sort(), links: links.sort(), others: others.sort(), isWhole: isWithin() }
 }
 
 /** In order, so that the limit leaves out the same ones each time. */

@@ -1,7 +1,9 @@
+import { stat } from "node:fs/promises"
 import { basename, isAbsolute, join, relative, sep } from "node:path"
 import { fileURLToPath } from "node:url"
 import { Failure, invalidInput } from "../../shared/failure"
 import type { AssetKind, AssetProbe } from "../../shared/media/assets"
+import { isEndlessDrawing } from "../../shared/media/endless-drawing"
 import { isWebAddress, type LibraryAddress, parseAddress } from "../../shared/media/src-name"
 import { exists, fromHome, isTaken } from "../files/paths"
 import { endOfAddress } from "../media/web-source"
@@ -41,8 +43,19 @@ export class Sources {
 
   /** The absolute path, or the web address, that a src names. Its file may be missing all the same. */
   async resolveSrc(project: string | undefined, src: string): Promise<string> {
+    const place = await this.#find(project, src)
+    const found = isWebAddress(place) ? undefined : await stat(place).catch(() => undefined)
+    if (!found || found.isFile() || found.isDirectory()) return place
+    // Whoever opens a pipe or a device may wait for ever.
+    throw invalidInput(`${src} is a device or a pipe, not a media file. Name a file.`)
+  }
+
+  async #find(project: string | undefined, src: string): Promise<string> {
     if (/^https?:/i.test(src)) return endOfAddress(src)
-    if (isWebAddress(src)) return src
+    if (isWebAddress(src)) {
+      if (isEndlessDrawing(drawingIn(src))) throw invalidInput("A drawing in the source shows more than can be drawn.")
+      return src
+    }
     const address = parseAddress(src)
     if (address) return this.#resolveAddress(project, address)
     if (src.startsWith("file://")) return filePath(src)
@@ -69,6 +82,14 @@ export class Sources {
       file,
     )
   }
+}
+
+/** The SVG text of an address that holds one itself. */
+function drawingIn(address: string): string {
+  const [, how = "", data = ""] = /^data:image\/svg\+xml([^,]*),(.*)$/is.exec(address) ?? []
+  if (/;\s*base64\s*$/i.test(how)) return Buffer.from(data, "base64").toString()
+  // A "%" that stands for nothing is one itself.
+  return data.replace(/(%[0-9a-f]{2})+/gi, (letters) => Buffer.from(letters.replaceAll("%", ""), "hex").toString())
 }
 
 function filePath(address: string): string {

@@ -98,6 +98,12 @@ test("a project that never ends holds up neither this page nor the next project"
   })
 })
 
+test("a length that no film has is a mistake in the source", async () => {
+  const code = await compileScene("", `<rect id="sky" end={1e9} />`)
+  const why = await page.evaluate((code) => host.runProject({ ok: true, code }).catch(({ message }) => message), code)
+  expect(why).toMatch(/sky\) ends after 277,778 hours, and no film is longer than 100\. Give it an earlier end\.$/)
+})
+
 test("a project reaches no port of this machine, neither by itself nor by a frame that it makes", async () => {
   let calls = 0
   const service = createServer((call) => {

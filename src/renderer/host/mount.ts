@@ -9,6 +9,7 @@ import { resolveWorld } from "../../runtime/timing/resolve"
 import { Spans } from "../../runtime/timing/spans"
 import { Failure } from "../../shared/failure"
 import { keyAt } from "../../shared/source/keyed"
+import { LONGEST_FILM } from "../../shared/time"
 import { bridge } from "./bridge"
 import { openRealm, prepareRealm, type Realm } from "./realm"
 import { RemoteHost } from "./remote-host"
@@ -121,6 +122,20 @@ export class Mount<Media extends MountMedia = MountMedia> {
       await this.#call({ type: "init", code, state: this.host.snapshot(), holding }, INIT_MS)
     } finally {
       setTimeout(prepareRealm, SHOWN_MS)
+    }
+    this.#requireLengths()
+  }
+
+  #requireLengths(): void {
+    const spans = this.spans()
+    for (const clip of this.world.scenes().flatMap((scene) => scene.nodeChildren())) {
+      const { end = 0 } = spans.get(clip) ?? {}
+      if (end <= LONGEST_FILM || end === Infinity) continue
+      const [ends, longest] = [end, LONGEST_FILM].map((seconds) => Math.round(seconds / 3600).toLocaleString("en"))
+      const where = clip.source ? `<${clip.tag}> (${clip.source})` : `<${clip.tag}>`
+      throw new Error(
+        `${where} ends after ${ends} hours, and no film is longer than ${longest}. Give it an earlier end.`,
+      )
     }
   }
 

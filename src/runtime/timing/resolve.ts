@@ -2,7 +2,7 @@
 
 import { exactRate } from "../../shared/frame-rate"
 import { CONTAINER_TAGS } from "../../shared/source/tags"
-import { DEFAULT_DURATION, snapToFrame, timeProp } from "../../shared/time"
+import { DEFAULT_DURATION, LONGEST_FILM, snapToFrame, timeProp } from "../../shared/time"
 import { transcriptEnd } from "../captions/transcript"
 import { cutParts, frameRateOf, isClipPath, isCut, playbackRate, type SceneNode, timeOf } from "../scene/node"
 import { followedParts, followTarget } from "./follow"
@@ -46,6 +46,7 @@ function layOut(scene: SceneNode, media: MediaLookup, spans: Spans): void {
   const children = scene.nodeChildren().map((child) => resolveNode(child, media, spans))
   let length = 0
   for (const child of children) if (!child.open && child.end < Infinity) length = Math.max(length, child.end)
+  length = Math.min(length, LONGEST_FILM)
   settle(scene, children, length, spans)
   resolveClipPaths(scene, length, spans)
   spans.set(scene, newSpan(0, length, 0, 1, 0))

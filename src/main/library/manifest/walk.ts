@@ -28,10 +28,10 @@ class Budget {
     readonly around?: Budget,
   ) {}
 
-  spend(): boolean {
-    this.left--
-    const isLeft = this.around?.spend() ?? true
-    return this.left >= 0 && isLeft
+  /** Whether there is as much left. */
+  spend(entries: number): boolean {
+    if (this.left >= 0) this.left -= entries
+    return this.left >= 0 && (this.around?.spend(entries) ?? true)
   }
 }
 
@@ -132,6 +132,7 @@ const NOTHING: Walk = { files: [], folders: [], offline: [], targets: [], deadLi
 
 async function walkNames(folder: Place, names: readonly string[], ground: Ground): Promise<Walk> {
   const shown = names.filter((name) => !name.startsWith(".") && !isDownload(name)).sort()
+  if (!folder.budget.spend(shown.length)) return NOTHING
   const walks = await Promise.all(shown.map((name) => look(folder, name, ground)))
   return {
     files: walks.flatMap(({ files }) => files),
@@ -148,15 +149,17 @@ async function look(folder: Place, name: string, ground: Ground): Promise<Walk> 
   const at = join(folder.at, name)
   const place = { ...folder, path, at, real: join(folder.real, name) }
   const entry = await ground.turn(async () =>
-    folder.budget.spend() ? lstat(at).catch((error: NodeJS.ErrnoException) => error) : undefined,
+    folder.budget.left < 0 ? undefined : lstat(at).catch((error: NodeJS.ErrnoException) => error),
   )
   if (!entry) return NOTHING
   if (entry instanceof Error) return { ...NOTHING, offline: entry.code === "ENOENT" ? [] : [path] }
   if (!entry.isSymbolicLink()) return lookAt(place, entry, { source: place.real }, ground)
 
-  const target = resolve(folder.real, await readlink(at).catch(() => ""))
-  const real = await realpath(at).catch(() => undefined)
-  const found = await stat(at).catch(() => undefined)
+  const [target, real, found] = await ground.turn(async () => [
+    resolve(folder.real, await readlink(at).catch(() => "")),
+    await realpath(at).catch(() => undefined),
+    await stat(at).catch(() => undefined),
+  ])
   const isKept = isBelow(ground.store, real ?? target)
   const targets = isKept ? [] : [target]
   if (!found && (await repairLink(ground.project, at))) return look(folder, name, ground)
@@ -195,7 +198,9 @@ async function lookAt(place: Place, found: Stats, origin: Origin, ground: Ground
   if (!found.isDirectory()) return NOTHING
 
   if (real === ground.project) return NOTHING
-  const entries = await ground.turn(() => readdir(at, { withFileTypes: true }).catch(() => undefined))
+  const entries = await ground.turn(async () =>
+    place.budget.left < 0 ? [] : readdir(at, { withFileTypes: true }).catch(() => undefined),
+  )
   if (!entries) return { ...NOTHING, folders: [{ path }], offline: [path] }
   const names = entries.map(({ name }) => name)
   const frames = sequenceFrames(names)?.map((name) => join(at, name))

@@ -1,7 +1,8 @@
 import { createReadStream } from "node:fs"
-import { realpath, stat } from "node:fs/promises"
+import { readFile, realpath, stat } from "node:fs/promises"
 import { extname, isAbsolute, normalize } from "node:path"
 import { Readable } from "node:stream"
+import { isEndlessDrawing } from "../../../shared/media/endless-drawing"
 import type { SchemeAnswer, SchemeRequest, Schemes } from "../../../shell/shell"
 import { insideRoot } from "../../files/paths"
 import { ffmpeg } from "../ffmpeg"
@@ -12,6 +13,8 @@ import { probe } from "../probe"
 // path there, so what is no media is only served from the folders that are the app's own.
 
 const MEDIA_SCHEME = "pelmor-media"
+
+const SVG_MAX = 64 * 1024 * 1024
 
 interface MediaAccess {
   /** The folders whose every file may be served. */
@@ -37,11 +40,15 @@ async function answer(request: SchemeRequest, access: MediaAccess): Promise<Sche
   const found = await stat(file)
   if (!found.isFile()) return refusal(404, "Not found")
   const { size } = found
-  if (servedTypeOf(path) === "image/tiff") return drawing(file, request, access)
+  const type = servedTypeOf(path)
+  if (type === "image/tiff") return drawing(file, request, access)
+  if (type === "image/svg+xml" && (size > SVG_MAX || isEndlessDrawing(await readFile(file, "utf8")))) {
+    return refusal(403, "It shows more than can be drawn")
+  }
 
   const { origin = "", range } = request.headers
   const headers: Record<string, string> = {
-    "content-type": servedTypeOf(path) ?? "application/octet-stream",
+    "content-type": type ?? "application/octet-stream",
     "accept-ranges": "bytes",
     "cache-control": "no-cache",
     ...readableFor(origin, access),

@@ -15,15 +15,20 @@ const HARMLESS = FILE_MAX / 1032
 
 const OBJECT = /[\\/]objects[\\/][0-9a-f]{2}[\\/]/
 
+/** What was found to be too large, once it was unpacked up to there. */
+const endless = new Set<string>()
+
 const unpack = promisify<Buffer, { maxOutputLength: number }, Buffer>(inflate)
 
 async function readFile(path: string, options?: Parameters<typeof fs.readFile>[1]): Promise<string | Buffer> {
   const { size } = await fs.stat(path)
-  if (size > FILE_MAX && !path.endsWith(".pack")) throw tooLarge(path)
+  if ((size > FILE_MAX && !path.endsWith(".pack")) || endless.has(path)) throw tooLarge(path)
   const content = await fs.readFile(path, options)
   if (size > HARMLESS && OBJECT.test(path)) {
     await unpack(content as Buffer, { maxOutputLength: FILE_MAX }).catch((error) => {
-      if (error.code === "ERR_BUFFER_TOO_LARGE") throw tooLarge(path)
+      if (error.code !== "ERR_BUFFER_TOO_LARGE") return
+      endless.add(path)
+      throw tooLarge(path)
     })
   }
   return content

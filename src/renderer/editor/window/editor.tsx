@@ -14,6 +14,7 @@ import { restoreLayout } from "../layout/layout-memory"
 import { searchOpen, shortcutsOpen } from "../layout/shell"
 import { closeProject, openProject, project, route, setRoute } from "../project/open-project"
 import { listProjects } from "../project/project-info"
+import { ask } from "../ui/dialog/ask"
 import { installDropOnEntry } from "../ui/drop-on-entry"
 import { Overlays } from "../ui/overlays"
 import { ActivityBar } from "./bars/activity-bar"
@@ -22,7 +23,7 @@ import { TitleBar } from "./bars/title-bar"
 import styles from "./editor.module.css"
 import { ProjectPage } from "./project-page/project-page"
 import { ROOMS } from "./rooms"
-import { rememberedRoute, rememberRoute } from "./route-memory"
+import { endedOpening, forgetOpening, rememberedRoute, rememberRoute } from "./route-memory"
 
 /** The page that people work in. */
 export function startEditor(root: HTMLElement): void {
@@ -35,6 +36,7 @@ export function startEditor(root: HTMLElement): void {
   render(() => <Editor />, root)
   // What was typed counts when the window closes, as it does after a click elsewhere.
   addEventListener("beforeunload", () => document.activeElement instanceof HTMLElement && document.activeElement.blur())
+  addEventListener("pagehide", forgetOpening)
 }
 
 function Editor() {
@@ -79,13 +81,24 @@ function Editor() {
 
 /** Opens the project that the window was on, unless something else was asked for meanwhile. */
 async function restoreRoute(): Promise<void> {
-  const left = rememberedRoute()
+  const [left, endedBefore] = [rememberedRoute(), endedOpening()]
   if (!left) return
   if (left.name !== "project") {
     if (pageNamed(left.name)) setRoute(left)
     return
   }
   const projects = await listProjects(bridge).catch(() => [])
-  const isThere = projects.some(({ id, available }) => id === left.id && available)
-  if (isThere && route().name === "projects" && !project()) await openProject(left.id)
+  const found = projects.find(({ id, available }) => id === left.id && available)
+  const isWanted = () => found && route().name === "projects" && !project()
+  if (isWanted() && endedBefore === left.id) {
+    rememberRoute(route())
+    const isOpened = await ask({
+      title: `Open ${found!.name} again?`,
+      body: `Pelmor ended while it was opening ${found!.name}, so it starts with your projects. If it happens again, undo the last change of its source, or ask whoever sent it to you.`,
+      confirm: "Open",
+      cancel: "Show Projects",
+    })
+    if (!isOpened) return
+  }
+  if (isWanted()) await openProject(left.id)
 }

@@ -22,6 +22,8 @@ export interface TestEditor {
   projects: Projects
   /** Opens a window of the editor, as it was built last, on a project if one is given. */
   open(project?: string): Promise<Page>
+  /** Has all windows open a project, and waits for none of them. */
+  show(project: string): void
   /** Makes a project of one source file, and opens a window on it. `media` are files of its library, as ffmpeg makes them. */
   openFilm(source: string, media?: Record<string, readonly string[]>): Promise<{ page: Page; file: string }>
   close(): Promise<void>
@@ -74,6 +76,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
     workspaces: app.services.workspaces,
     projects: app.services.projects,
     open,
+    show: (project) => app.broadcast("app:show-project", project),
     async openFilm(source, media = {}) {
       const folder = join(home, "film")
       const file = join(folder, "index.tsx")

@@ -2,6 +2,7 @@
 // Only what is known to be harmless gets there; the page's policy would stop a script a second time.
 
 import createPurifier from "dompurify"
+import { isEndlessDrawing } from "../../../shared/media/endless-drawing"
 
 /** Markup that does nothing but show. Its content belongs to no page, so nothing in there loads or runs. */
 export interface SafeMarkup {
@@ -44,8 +45,17 @@ export function cleanMarkup(text: string): SafeMarkup {
   // There is none for a set of frames.
   const content = purifier.sanitize(text, RULES) ?? document.createDocumentFragment()
   for (const style of content.querySelectorAll("style")) dropImports(style)
+  dropEndless(content)
   const sources = [...shownMedia(content)].map(([element, name]) => element.getAttribute(name) ?? "")
   return { content, sources: [...new Set(sources.filter(isToBeFound))] }
+}
+
+/** Drawings that would hang the page stay without the parts that they show again and again. */
+function dropEndless(content: DocumentFragment): void {
+  const uses = content.querySelectorAll("use")
+  if (uses.length === 0) return
+  const text = Array.from(content.children, (element) => element.outerHTML).join("")
+  if (isEndlessDrawing(text)) for (const use of uses) use.remove()
 }
 
 /** A copy that loads each source from its address, and none that has no address. */

@@ -1,6 +1,7 @@
 // Stills, and the numbered pictures of image sequences. They are image elements: of nothing else does the browser keep
 // the smaller copies that make a picture shrink well and fast.
 
+import { isEndlessDrawing } from "../../../shared/media/endless-drawing"
 import { FRAME_MARGIN } from "../../../shared/time"
 import { mediaUrl } from "../media-url"
 import type { SourceFile } from "./sources"
@@ -112,6 +113,7 @@ async function load(element: HTMLImageElement, url: string): Promise<void> {
  */
 async function withSize(url: string): Promise<string> {
   const text = await (await fetch(url)).text()
+  if (isEndlessDrawing(text)) throw new Error("It shows more than can be drawn.")
   const drawing = new DOMParser().parseFromString(text, "image/svg+xml").documentElement
   const isSized = ["width", "height"].every((side) => !(drawing.getAttribute(side) ?? "%").endsWith("%"))
   const [, , width, height] =
