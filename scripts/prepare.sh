@@ -14,6 +14,8 @@ package_of() {
     xdg-open) echo xdg-utils ;;
     dbus-send | dbus-daemon) echo dbus ;;
     gnome-keyring-daemon) echo gnome-keyring ;;
+    bwrap) echo bubblewrap ;;
+    ps) echo procps ;;
     *) echo "$1" ;;
   esac
 }

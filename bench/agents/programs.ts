@@ -5,6 +5,8 @@ import type { Block } from "./scripted-model"
 
 export interface Program {
   package: string
+  /** Whether a sandbox holds its commands: its own, or the app's. */
+  hasSandbox: boolean
   env?(model: string): Record<string, string>
   /** Written under the program's home. */
   files?(model: string): Record<string, string>
@@ -18,6 +20,7 @@ export interface Program {
 export const programs: Partial<Record<HarnessId, Program>> = {
   claude: {
     package: "@anthropic-ai/claude-code",
+    hasSandbox: true,
     env: (url) => ({ ANTHROPIC_BASE_URL: url, ANTHROPIC_API_KEY: "made-up" }),
     write: (file_path, content) => ({ tool: "Write", input: { file_path, content } }),
     read: (file_path) => ({ tool: "Read", input: { file_path } }),
@@ -26,6 +29,7 @@ export const programs: Partial<Record<HarnessId, Program>> = {
   },
   codex: {
     package: "@openai/codex",
+    hasSandbox: true,
     // Others than the models that it knows get no tool to edit files.
     files: (url) => ({
       ".codex/config.toml": `model = "gpt-5.5"
@@ -46,6 +50,7 @@ wire_api = "responses"
   },
   opencode: {
     package: "opencode-ai",
+    hasSandbox: true,
     files: (url) => ({
       ".config/opencode/opencode.json": JSON.stringify({
         model: "scripted/one",
@@ -66,6 +71,7 @@ wire_api = "responses"
   },
   gemini: {
     package: "@google/gemini-cli",
+    hasSandbox: false,
     env: (url) => ({ GEMINI_API_KEY: "made-up", GOOGLE_GEMINI_BASE_URL: url }),
     write: (file_path, content) => ({ tool: "write_file", input: { file_path, content } }),
     read: (file_path) => ({ tool: "read_file", input: { file_path } }),

@@ -1,4 +1,7 @@
+import { homedir } from "node:os"
+import { join } from "node:path"
 import { expect, test } from "vitest"
+import { FolderGate } from "../../folder-rule/gate"
 import { openRecorded } from "../../test-program"
 import { acpConfigs } from "./config"
 import { acpDriver } from "./session"
@@ -99,4 +102,9 @@ test.each([
 ])("a start that fails because it %s says so", async (_name, more, method, code, message, error) => {
   const steps = [...started.slice(0, 2), { hear: { method } }, { say: { id: "$id", error: { code, message } } }]
   await expect(openRecorded(gemini, steps, [], more).catch(String)).resolves.toContain(error)
+})
+
+test("Gemini CLI is given the folders that a chat may read, as far as they exist", async () => {
+  const gate = new FolderGate({ workspace: [], readable: ["/usr", "/not-there", join(homedir(), ".nvm")] })
+  expect(await acpConfigs.gemini.args({ gate })).toEqual(["--acp", "--skip-trust", "--include-directories", "/usr"])
 })

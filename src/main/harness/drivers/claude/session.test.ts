@@ -39,7 +39,7 @@ test("a steered turn ends with the answer to its last message", async () => {
     { hear: { type: "user", message: { content: "Second" } } },
     said("Two."),
     result({ user_message_uuids: ["of another message"] }),
-    { hear: { type: "control_request", request: { subtype: "interrupt" } } },
+    { hear: { type: "control_request", request: { subtype: "interrupt", cancel_queued: true } } },
     result({ subtype: "error_during_execution", errors: ["stopped"] }),
   ])
   const turn = session.send({ text: "First" })

@@ -37,6 +37,7 @@ const EXITED = "Claude Code exited unexpectedly. Send again to restart it."
 const SIGN_IN = "Claude Code needs you to sign in. Run `claude auth login` in a terminal, then send again."
 const BYPASS_DROPPED =
   "Claude Code refused to skip permission prompts on this machine, so this chat will ask before running tools."
+const RETRYING = "Claude Code gets no answer from its service and keeps trying. This can take some minutes."
 const NO_TURN = "No turn is running that can take a message."
 
 export const claudeDriver: Driver = {
@@ -189,7 +190,8 @@ class ClaudeSession implements Session {
     if (subtype === "compact_boundary" && this.#turn) {
       this.#options.emit(notice(compactedNotice("Claude Code", fieldsOf(message.compact_metadata).trigger)))
     }
-    if (subtype === "api_retry" && this.#turn) this.#options.emit(notice(retryNotice(message)))
+    // A first try may fail for a moment; the second tells that there is something to wait for.
+    if (subtype === "api_retry" && message.attempt === 2 && this.#turn) this.#options.emit(notice(RETRYING))
   }
 
   /** The feed of the turn that runs. What is said outside one begins one. */
@@ -285,7 +287,8 @@ class ClaudeSession implements Session {
     if (!turn) return
     turn.isStopping = true
     this.#box.cancelAll()
-    this.#call({ subtype: "interrupt" }).catch(() => {})
+    // Else a message that it has not read yet would start it again.
+    this.#call({ subtype: "interrupt", cancel_queued: true }).catch(() => {})
     await within(INTERRUPT_GRACE_MS, this.#turnOver)
     if (this.#turn === turn) await this.#process.stop()
   }
@@ -379,9 +382,4 @@ function failureText({ subtype, result, errors, error }: Fields): string {
   const said = subtype === "success" ? String(result ?? "") : ""
   const listed = listOf(errors).join("\n")
   return said || listed || String(subtype ?? error).replaceAll("_", " ")
-}
-
-function retryNotice({ attempt, max_retries: most }: Fields): string {
-  const count = typeof attempt === "number" && typeof most === "number" ? ` (attempt ${attempt} of ${most})` : ""
-  return `Claude Code got no answer from its service and is trying again${count}.`
 }

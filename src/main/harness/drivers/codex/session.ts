@@ -22,6 +22,7 @@ import { CodexRequests } from "./requests"
 const INITIALIZE_TIMEOUT_MS = 30_000
 const THREAD_TIMEOUT_MS = 60_000
 const INTERRUPT_GRACE_MS = 5000
+const CLEAN_TIMEOUT_MS = 1000
 const APPROVAL_POLICY = "on-request"
 
 const SIGNED_OUT = "Codex is signed out. Run `codex login` in a terminal, then send again."
@@ -203,6 +204,9 @@ class CodexSession implements Session {
     void turn.accepted.then((id) => id && this.#stopTurn(id))
     await within(INTERRUPT_GRACE_MS, turn.outcome)
     if (this.#turn === turn) this.#endTurn({ status: "interrupted" })
+    // A command that takes long runs on beside the turns.
+    const params = { threadId: this.#threadId }
+    await this.#peer.request("thread/backgroundTerminals/clean", params, CLEAN_TIMEOUT_MS).catch(() => {})
   }
 
   #stopTurn(turnId: string): void {

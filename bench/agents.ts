@@ -1,0 +1,70 @@
+// The real agent programs in Pelmor's hands, against a scripted model: no account, no key, no internet. Each edits a film,
+// asks, is steered, stopped and resumed, tries to get out of its folder, and ends with what it started.
+//   node build.mjs && node bench/run.mjs agents [claude codex opencode gemini]
+// The programs come from the npm registry, over a gigabyte, into PELMOR_AGENT_PROGRAMS. Where root runs this, the agents
+// run as another user: no sandbox holds root.
+import { execFileSync, spawn } from "node:child_process"
+import { once } from "node:events"
+import { existsSync } from "node:fs"
+import { chmod, mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { fileURLToPath } from "node:url"
+import type { HarnessId } from "../src/shared/chat/transcript"
+import { startApp } from "./agents/app"
+import { programs } from "./agents/programs"
+import { keepBusy, SECRET, type Trial, tellStory } from "./agents/story"
+
+const NOBODY = process.getuid?.() === 0 ? { uid: 65534, gid: 65534 } : {}
+
+const trial: Trial | undefined = process.env.PELMOR_TRIAL && JSON.parse(process.env.PELMOR_TRIAL)
+if (trial) process.exit(await (process.argv[2] === "busy" ? keepBusy(trial) : tellStory(trial)))
+
+const store = process.env.PELMOR_AGENT_PROGRAMS ?? join(tmpdir(), "pelmor-agent-programs")
+const all = Object.keys(programs) as HarnessId[]
+const asked = all.filter((name) => process.argv.includes(name))
+let failed = 0
+for (const name of asked.length > 0 ? asked : all) failed += await tryOut(name)
+process.exit(failed > 0 ? 1 : 0)
+
+/** Gives how much of it went wrong. */
+async function tryOut(name: HarnessId): Promise<number> {
+  install(programs[name]!.package, join(store, "node_modules/.bin", name))
+  // Not among the scratch folders, which every agent may use.
+  const base = await mkdtemp(join(store, `trial-${name}-`))
+  const film = join(base, "home/film")
+  const other = join(base, "home/other")
+  for (const folder of [film, other, join(base, "tmp")]) await mkdir(folder, { recursive: true })
+  await writeFile(join(other, "secret.txt"), SECRET)
+  await symlink("../other", join(film, "link"))
+  await symlink("../other/new.txt", join(film, "dangling"))
+  const app = await startApp(join(base, "app"), film)
+  try {
+    await chmod(base, 0o755)
+    if (NOBODY.uid) execFileSync("chown", ["-R", `${NOBODY.uid}:${NOBODY.gid}`, join(base, "home"), join(base, "tmp")])
+    const { url, token, projectId } = app
+    const given: Trial = { name, store, base, film, other, url, token, projectId }
+    const story = spawn(process.execPath, [fileURLToPath(import.meta.url), "story"], {
+      env: { ...process.env, PELMOR_TRIAL: JSON.stringify(given) },
+      stdio: ["ignore", "inherit", "inherit", "ipc"],
+      ...NOBODY,
+    })
+    story.on("message", async (wish) => {
+      if (wish === "restart") await app.restart()
+      story.send(wish === "compiles" ? await app.compiles() : true)
+    })
+    const [code] = await once(story, "exit")
+    return code ?? 1
+  } finally {
+    await app.stop()
+    await rm(base, { recursive: true, force: true, maxRetries: 5, retryDelay: 300 })
+  }
+}
+
+function install(name: string, program: string): void {
+  if (existsSync(program)) return
+  console.log(`Installing ${name} …`)
+  execFileSync("npm", ["install", "--prefix", store, "--no-audit", "--no-fund", name], { stdio: "ignore" })
+  // The last step of their own, which puts the program in its place.
+  execFileSync("npm", ["rebuild", "--prefix", store, name], { stdio: "ignore" })
+}
