@@ -8,6 +8,7 @@
 // What it tells of goes to the windows in `ipc/broadcasts.ts`.
 
 import { join } from "node:path"
+import { appEnv } from "../shared/env"
 import { Chats } from "./chats/chats"
 import { Posters } from "./dashboard/posters"
 import { forgetExportsOf } from "./export/export-scene"
@@ -28,6 +29,9 @@ import { ViewState } from "./projects/view-state"
 import { Skills } from "./skills/skills"
 import { ModelHost } from "./speech/model-host"
 import { Transcriber } from "./speech/transcriber"
+import { Openverse } from "./stock/openverse"
+import { Program } from "./stock/yt-dlp/program"
+import { YtDlp } from "./stock/yt-dlp/yt-dlp"
 import { Terminals } from "./terminal/terminals"
 import { ExternalRuns } from "./versions/external-runs"
 import { Versions } from "./versions/versions"
@@ -77,6 +81,12 @@ export function createServices({ userData, version, mcpToken, resources, dist, w
       return projects.outsideSinceVersion(project)
     },
   })
+  const stock = new Openverse({
+    indexFile: join(userData, "stock", "index.json"),
+    userAgent: `Pelmor/${version}`,
+    contact: appEnv("CONTACT_URL"),
+  })
+  const ytDlp = new YtDlp(new Program({ folder: join(userData, "bin") }))
   const terminals = new Terminals({ choiceFile: join(userData, "terminal.json") })
   const exportPresets = new UserPresets(join(userData, "export-presets.json"))
   const exporter = new Exporter()
@@ -126,6 +136,8 @@ export function createServices({ userData, version, mcpToken, resources, dist, w
     memory,
     skills,
     externalRuns,
+    stock,
+    ytDlp,
     terminals,
     exportPresets,
     exporter,

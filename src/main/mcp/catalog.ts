@@ -8,6 +8,7 @@ import { projectTools } from "../projects/tools/tools"
 import type { Services } from "../services"
 import { soundTools } from "../sound/tools/tools"
 import { speechTools } from "../speech/tools/tools"
+import { stockTools } from "../stock/tools"
 import { versionTools } from "../versions/tools"
 import { type AppWindows, appTools } from "./tools/tools"
 
@@ -18,6 +19,7 @@ export function catalog(services: Services, windows: AppWindows): readonly Tool[
     ...mediaTools(services),
     ...soundTools(services),
     ...speechTools(services),
+    ...stockTools(services),
     ...versionTools(services),
     ...appTools(services, windows),
     ...modelTools(services.models),

@@ -1,0 +1,117 @@
+import { createHash } from "node:crypto"
+import { chmod } from "node:fs/promises"
+import { basename, dirname, join } from "node:path"
+import { Failure } from "../../../shared/failure"
+import { readJson } from "../../files/json"
+import { exists, makeFolder } from "../../files/paths"
+import { writeFileAtomic } from "../../files/write-file"
+import { log } from "../../log/log"
+
+const RELEASES = "https://github.com/yt-dlp/yt-dlp/releases"
+const DAY_MS = 86_400_000
+
+/** Which release is installed, and when that was last known to be the newest. */
+interface State {
+  version?: string
+  checkedAt?: number
+}
+
+export interface ProgramUses {
+  /** Each release has a folder of its own in there. */
+  folder: string
+  fetch?: typeof fetch
+  platform?: string
+  arch?: string
+}
+
+/** The downloader itself: fetched when it is first needed, checked against its published sums, and kept current. */
+export class Program {
+  readonly #uses: Required<ProgramUses>
+  #turn: Promise<unknown> = Promise.resolve()
+
+  constructor(uses: ProgramUses) {
+    this.#uses = { fetch, platform: process.platform, arch: process.arch, ...uses }
+  }
+
+  /** Gives its path. One check or download runs at a time; `force` looks for a newer release first. */
+  ensure(force = false): Promise<string> {
+    const next = this.#turn.then(() => this.#ensureNow(force))
+    this.#turn = next.catch(() => {})
+    return next
+  }
+
+  async #ensureNow(force: boolean): Promise<string> {
+    const asset = this.#asset()
+    const state = await readJson<State>(this.#stateFile, {})
+    const current = state.version ? this.#place(state.version, asset) : undefined
+    const isThere = current !== undefined && (await exists(current))
+    if (isThere && !force) {
+      if (Date.now() - (state.checkedAt ?? 0) > DAY_MS) this.ensure(true).catch(() => {})
+      return current
+    }
+    try {
+      const tag = await this.#latest()
+      const path = this.#place(tag, asset)
+      if (!(await exists(path))) await this.#install(tag, asset, path)
+      await writeFileAtomic(this.#stateFile, JSON.stringify({ version: tag, checkedAt: Date.now() }))
+      return path
+    } catch (error) {
+      // An older one serves better than none.
+      if (isThere) return current
+      const why = (error as Error).message
+      throw new Failure("unsupported", `Could not install yt-dlp, which media downloads use: ${why}`)
+    }
+  }
+
+  get #stateFile(): string {
+    return join(this.#uses.folder, "yt-dlp.json")
+  }
+
+  #place(tag: string, asset: string): string {
+    return join(this.#uses.folder, tag.replace(/[^\w.-]/g, "_"), asset)
+  }
+
+  #asset(): string {
+    const { platform, arch } = this.#uses
+    const isArm = arch === "arm64"
+    if (platform === "darwin") return "yt-dlp_macos"
+    if (platform === "linux") return isArm ? "yt-dlp_linux_aarch64" : "yt-dlp_linux"
+    if (platform === "win32") return isArm ? "yt-dlp_arm64.exe" : "yt-dlp.exe"
+    throw new Failure("unsupported", `media downloads are not supported on ${platform}.`)
+  }
+
+  async #latest(): Promise<string> {
+    const reply = await this.#uses.fetch(`${RELEASES}/latest`, { redirect: "manual" })
+    await reply.body?.cancel()
+    const tag = decodeURIComponent(reply.headers.get("location")?.split("/").at(-1) ?? "")
+    if (!tag || /^\.+$/.test(tag)) throw new Error("could not read the latest yt-dlp release")
+    return tag
+  }
+
+  async #install(tag: string, asset: string, path: string): Promise<void> {
+    const sums = await this.#file(tag, "SHA2-256SUMS")
+    const expected = String(sums)
+      .split("\n")
+      .map((line) => line.trim().split(/\s+/))
+      .findLast(([digest = "", name]) => name === asset && /^[0-9a-f]{64}$/i.test(digest))?.[0]
+    if (!expected) throw new Error(`no checksum for ${asset} in ${tag}`)
+    const program = await this.#file(tag, asset)
+    if (createHash("sha256").update(program).digest("hex") !== expected.toLowerCase()) {
+      throw new Error(`checksum mismatch for ${asset}`)
+    }
+    await makeFolder(dirname(path))
+    await writeFileAtomic(path, program)
+    await chmod(path, 0o755)
+    log("info", `[yt-dlp] installed ${tag}`)
+  }
+
+  async #file(tag: string, name: string): Promise<Buffer> {
+    const reply = await this.#uses.fetch(`${RELEASES}/download/${encodeURIComponent(tag)}/${name}`)
+    if (reply.ok) return Buffer.from(await reply.arrayBuffer())
+    await reply.body?.cancel()
+    throw new Error(`HTTP ${reply.status}`)
+  }
+}
+
+/** A release's name, as its folder has it. */
+export const versionOf = (program: string) => basename(dirname(program))

@@ -1,0 +1,39 @@
+import { Failure } from "../../../shared/failure"
+import { ffmpeg } from "../../media/ffmpeg"
+import { probe } from "../../media/probe"
+
+const CODECS = {
+  video: ["h264", "hevc", "av1", "vp9", "mpeg4"],
+  audio: ["aac", "mp3", "opus", "flac", "alac", "ac3", "eac3"],
+}
+
+/** Joins what was downloaded in one MP4, as it is: nothing is encoded anew. */
+export async function remux(
+  files: readonly string[],
+  out: string,
+  kind: "audio" | "video",
+  signal?: AbortSignal,
+): Promise<void> {
+  const probed = await Promise.all(files.map((file) => probe(file, signal)))
+  const tracks = probed.flatMap(({ tracks }, file) => tracks.map((track) => ({ ...track, file })))
+  const taken = (["video", "audio"] as const)
+    .filter((type) => type === "audio" || kind === "video")
+    .flatMap((type) => tracks.find((track) => track.type === type) ?? [])
+  for (const { type, codec } of taken) {
+    if (CODECS[type as "audio" | "video"].includes(codec ?? "")) continue
+    throw new Failure(
+      "unsupported",
+      `The source's ${type} codec (${codec}) cannot be stored in MP4 without re-encoding.`,
+    )
+  }
+  if (!taken.some(({ type }) => type === kind)) throw new Failure("unsupported", `The source has no ${kind} track`)
+  await ffmpeg(
+    [
+      "-y",
+      ...files.flatMap((file) => ["-i", file]),
+      ...taken.flatMap(({ file, id }) => ["-map", `${file}:${id}`]),
+      ...["-c", "copy", "-f", "mp4", ...(out.endsWith(".m4a") ? ["-vn"] : []), out],
+    ],
+    { signal },
+  )
+}
