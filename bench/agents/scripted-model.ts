@@ -22,11 +22,14 @@ interface Protocol {
   events(blocks: Block[], body: Json): Json[]
 }
 
+type Improvise = (body: Json) => Block[] | undefined | Promise<Block[] | undefined>
+
 export const script = (...steps: Step[]) => `Go. <<${JSON.stringify(steps)}>>`
 
-export async function scriptedModel() {
+/** `improvise` may answer a request by itself, in the place of the prompt's script. */
+export async function scriptedModel(improvise: Improvise = () => undefined) {
   const requests: Json[] = []
-  const server = createServer((request, response) => void answer(request, response, requests))
+  const server = createServer((request, response) => void answer(request, response, requests, improvise))
   await new Promise<void>((ready) => server.listen(0, "127.0.0.1", ready))
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
@@ -156,7 +159,12 @@ function protocolOf(address: string): Protocol | undefined {
   return /enerateContent/.test(address) ? gemini : undefined
 }
 
-async function answer(request: IncomingMessage, response: ServerResponse, requests: Json[]): Promise<void> {
+async function answer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  requests: Json[],
+  improvise: Improvise,
+): Promise<void> {
   const say = (status: number, value: object) =>
     response
       .writeHead(status, { "content-type": "application/json", "x-should-retry": "false" })
@@ -171,7 +179,9 @@ async function answer(request: IncomingMessage, response: ServerResponse, reques
   // One program asks a small model first how hard the task is, and wants an object of a given shape.
   const shape: Record<string, Json> | undefined = body.generationConfig?.responseJsonSchema?.properties
   const shaped = Object.entries(shape ?? {}).map(([name, { type }]) => [name, type === "INTEGER" ? 1 : ""])
-  const step = shape ? [{ text: JSON.stringify(Object.fromEntries(shaped)) }] : nextStep(protocol.heard(body))
+  const step = shape
+    ? [{ text: JSON.stringify(Object.fromEntries(shaped)) }]
+    : ((await improvise(body)) ?? nextStep(protocol.heard(body)))
   for (const block of step) if ("wait" in block) await sleep(block.wait)
   const blocks = step.filter((block) => !("wait" in block))
   const [first] = blocks

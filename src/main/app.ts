@@ -80,7 +80,7 @@ export class App {
       worker: workerBehind(this.workerCalls),
       trash: (path) => shell.system.trash(path),
     })
-    const { docsDir, projects, externalRuns } = this.services
+    const { docsDir, projects, externalRuns, chats } = this.services
     this.mcp = new McpHttp({
       version,
       userData,
@@ -90,6 +90,7 @@ export class App {
       externalRuns,
       tools: () => this.tools(),
       agentActivity: (delta) => this.agentActivity(delta),
+      reviewLook: (run, look) => chats.looks.report(run, look),
       onExternalAgent: () => this.onExternalAgent(),
     })
     this.#guardNavigation()

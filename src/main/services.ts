@@ -100,7 +100,10 @@ export function createServices({ userData, version, mcpToken, resources, dist, w
     preparer: modelPreparer,
   })
 
-  const chats = new Chats({ userData, docsDir, version, mcpToken, projects, workspaces, versions, memory, skills })
+  const chats = new Chats({
+    ...{ userData, docsDir, version, mcpToken, projects, workspaces, versions, memory, skills },
+    ...{ worker, exporter, transcriber },
+  })
 
   // What they do for one another.
   projects.view = view

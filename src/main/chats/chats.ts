@@ -13,9 +13,12 @@ import {
 import type { HarnessInfo } from "../../shared/chat/harness-info"
 import type { ChatEvent, Item } from "../../shared/chat/transcript"
 import { Failure } from "../../shared/failure"
+import type { ExportHost } from "../export/export-scene"
 import { harnessLabel, harnessOf } from "../harness/harnesses"
 import { HarnessRegistry } from "../harness/registry"
 import { log } from "../log/log"
+import type { Projects } from "../projects/projects"
+import type { Transcriber } from "../speech/transcriber"
 import type { Versions } from "../versions/versions"
 import { Attachments } from "./attachments"
 import { ChatStore, publicChat } from "./chat-store"
@@ -23,6 +26,10 @@ import { Checkpoints } from "./checkpoints/checkpoints"
 import { Briefing, type BriefingPlace } from "./context/briefing"
 import { PluginFolders } from "./context/plugin-folder"
 import { EditReviews } from "./reviews/edit-reviews"
+import { ReviewLooks } from "./reviews/looks"
+import { MemoryReviews } from "./reviews/memory-reviews"
+import { ProjectReviews } from "./reviews/project-reviews"
+import { isEdit } from "./reviews/wording"
 import { type ChatSearch, searchChats } from "./search"
 import { Sessions } from "./sessions"
 import { Turns } from "./turns"
@@ -31,7 +38,9 @@ const STOP_MS = 3000
 /** How long deleting a chat waits for its turn to wind down. */
 const REMOVE_WAIT_MS = 10_000
 
-interface ChatsPlace extends Omit<BriefingPlace, "harnesses"> {
+interface ChatsPlace extends Omit<BriefingPlace, "harnesses">, ExportHost {
+  projects: Projects
+  transcriber: Transcriber
   /** The profile folder. */
   userData: string
   versions: Versions
@@ -53,6 +62,10 @@ export class Chats extends EventEmitter<ChatEvents> {
   readonly turns: Turns
   readonly checkpoints: Checkpoints
   readonly reviews: EditReviews
+  readonly projectReviews: ProjectReviews
+  /** What reviewers are looking at. */
+  readonly looks = new ReviewLooks()
+  readonly #memoryReviews: MemoryReviews
   readonly sessions: Sessions
   readonly #place: ChatsPlace
 
@@ -76,14 +89,33 @@ export class Chats extends EventEmitter<ChatEvents> {
       ownTurn: (chat, outcome) => this.turns.follow(chat, outcome),
     })
     this.checkpoints = new Checkpoints({ ...place, store })
-    this.reviews = new EditReviews()
+    this.projectReviews = new ProjectReviews({ ...place, harnesses })
+    this.#memoryReviews = new MemoryReviews({ store, sessions: this.sessions, harnesses, mcpToken: place.mcpToken })
     this.turns = new Turns({
       ...{ store, briefing, attachments, projects },
       sessions: this.sessions,
       checkpoints: this.checkpoints,
-      began: () => {},
-      ended: () => {},
+      began: (chat) => this.#memoryReviews.cancel(chat),
+      ended: (chat, turn, outcome, changed) => {
+        const isReviewable = outcome.status === "completed" && !turn.origin && !turn.isReviewed && isEdit(changed)
+        if (isReviewable && turn.start) this.reviews.reviewEdit(chat, turn.start.projectId)
+        this.#memoryReviews.arm(chat)
+      },
       invalidate: (harness) => harnesses.invalidate(harness),
+    })
+    this.reviews = new EditReviews({
+      ...{ dir, store, projects, attachments, harnesses },
+      turns: this.turns,
+      reviewer: this.projectReviews,
+      looks: this.looks,
+      began: (chat) => {
+        this.sessions.keepAwake(chat)
+        this.#memoryReviews.cancel(chat)
+      },
+      ended: (chat) => {
+        if (!chat.turn && store.holds(chat)) this.#memoryReviews.arm(chat)
+        this.turns.resume(chat)
+      },
     })
   }
 
@@ -144,6 +176,7 @@ export class Chats extends EventEmitter<ChatEvents> {
     const chat = this.store.get(id)
     this.store.forget(chat)
     chat.pass?.abort.abort()
+    this.#memoryReviews.cancel(chat)
     await this.sessions.close(chat)
     await Promise.race([chat.turn?.done, sleep(REMOVE_WAIT_MS, undefined, { ref: false })])
     await this.store.files.remove(id)
@@ -159,6 +192,12 @@ export class Chats extends EventEmitter<ChatEvents> {
     if (!chat) return null
     const { purpose, workspace, harness } = chat.meta
     return { purpose, workspace, harness, label: harnessLabel(harness), turnStartedAt: chat.turn?.startedAt }
+  }
+
+  /** The chat's agent had its work reviewed by itself. */
+  markReviewed = (id: string): void => {
+    const turn = this.store.find(id)?.turn
+    if (turn) turn.isReviewed = true
   }
 
   /** Shows something of the app's own in a chat, such as a research run. */
@@ -180,7 +219,10 @@ export class Chats extends EventEmitter<ChatEvents> {
     const isAtWork = this.sessions.isAnyHeld || chats.some(({ turn, pass }) => turn || pass)
     const startedMs = performance.now()
     if (isAtWork) log("info", "[agent] quitting: stopping agent sessions", "agent")
-    for (const { pass } of chats) pass?.abort.abort()
+    for (const chat of chats) {
+      chat.pass?.abort.abort()
+      this.#memoryReviews.cancel(chat)
+    }
     const stopped = chats.map(async (chat) => {
       await this.turns.interrupt(chat).catch(() => {})
       await this.sessions.close(chat)

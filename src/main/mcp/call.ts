@@ -35,7 +35,7 @@ export async function callTool(
   call: Pick<ToolContext, "signal" | "progress">,
 ): Promise<CallToolResult> {
   const { host, profile, createdInReview } = session
-  const { client, chatId, review, reviewPass } = profile
+  const { client, chatId, review, reviewPass, run } = profile
   const startedMs = performance.now()
   // In-app chats and reviews show their own activity.
   const isShown = isOutsideAgent(profile)
@@ -43,10 +43,12 @@ export async function callTool(
   try {
     const tool = toolNamed(session, name)
     const args = readArguments(tool, given)
+    if (reviewPass && run) host.reviewLook(run, { tool: name, phase: "start" })
     const result = await workOnProject(host, profile, tool.name, args, (runKey) =>
       tool.run(args, { ...call, mcpUrl: mcpUrl(), chatId, review, reviewPass, createdInReview, runKey }),
     )
     log("info", `[mcp] ${client} ${name} ok (${Math.round(performance.now() - startedMs)} ms)`)
+    if (reviewPass && run) host.reviewLook(run, { tool: name, phase: "done", images: withImages(result).images })
     return present(result)
   } catch (thrown) {
     const error = toldPlainly(thrown)
@@ -79,7 +81,7 @@ function withAdvice(sentence: string, { advice }: FailureData): string {
 
 /** The output as text and as data, with its pictures when they are few and small; else the agent reads their files. */
 export function present(result: ToolResult): CallToolResult {
-  const { output, images = [] } = isWithImages(result) ? result : { output: result }
+  const { output, images = [] } = withImages(result)
   const inline = images.length <= INLINE_MAX_IMAGES && images.every(({ png }) => png.length <= INLINE_MAX_BYTES)
   return {
     content: [{ type: "text", text: JSON.stringify(output) }, ...(inline ? images.map(imagePart) : [])],
@@ -92,6 +94,9 @@ const imagePart = ({ png }: ToolImage) => ({
   data: Buffer.from(png).toString("base64"),
   mimeType: "image/png",
 })
+
+const withImages = (result: ToolResult): { output: unknown; images?: ToolImage[] } =>
+  isWithImages(result) ? result : { output: result }
 
 const isWithImages = (result: ToolResult): result is { output: NonNullable<unknown>; images?: ToolImage[] } =>
   isRecord(result) && "output" in result && Object.keys(result).every((key) => key === "output" || key === "images")

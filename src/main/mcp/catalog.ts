@@ -1,6 +1,7 @@
 // The tools that agents see, in the order in which they see them, and what restricted sessions may use of them.
 
 import type { Tool } from "../calls/tool"
+import { chatTools } from "../chats/tools"
 import { exportTools } from "../export/tools/tools"
 import { mediaTools } from "../library/tools/tools"
 import { modelTools } from "../models/tool"
@@ -21,6 +22,7 @@ export function catalog(services: Services, windows: AppWindows): readonly Tool[
     ...speechTools(services),
     ...stockTools(services),
     ...versionTools(services),
+    ...chatTools(services),
     ...appTools(services, windows),
     ...modelTools(services.models),
   ]

@@ -1,4 +1,5 @@
 import type { Tool } from "../calls/tool"
+import type { ReviewLook } from "../chats/reviews/looks"
 import type { Projects } from "../projects/projects"
 import type { ExternalRuns } from "../versions/external-runs"
 
@@ -17,6 +18,8 @@ export interface McpHost {
   tools(): Promise<readonly Tool[]>
   /** Hears how many more calls of outside agents are under way. */
   agentActivity(delta: number): void
+  /** Hears of each look that the reviewer of a run takes. */
+  reviewLook(run: string, look: ReviewLook): void
   /** Hears of the first agent from outside. */
   onExternalAgent(): void
 }

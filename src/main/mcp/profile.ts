@@ -10,6 +10,8 @@ export interface SessionProfile {
   review: boolean
   /** The reviewer of somebody's work, who only looks at it. */
   reviewPass: boolean
+  /** The name that whoever waits for that review gave it. */
+  run?: string
 }
 
 /** Read from the query of the address that the client called, and from the name it gave itself. */
@@ -21,6 +23,7 @@ export function readProfile(query: URLSearchParams, clientName: string): Session
     chatId: query.get("chat") || undefined,
     review: query.get("review") === "1",
     reviewPass: query.get("pass") === "1",
+    run: query.get("run") || undefined,
   }
 }
 

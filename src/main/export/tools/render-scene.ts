@@ -7,7 +7,11 @@ import { type ExportRequest, type Job, refusedOffline } from "../queue/job"
 import { finishJob } from "../queue/job-views"
 
 /** Renders a scene to its file. An export ends with the call that asked for it. */
-export async function renderScene(host: ExportHost, request: ExportRequest, { signal, progress }: ToolContext) {
+export async function renderScene(
+  host: ExportHost,
+  request: ExportRequest,
+  { signal, progress }: Pick<ToolContext, "signal" | "progress">,
+) {
   signal.throwIfAborted()
   const { queue } = host.exporter
   const writing = queue.exportWriting(request.path)

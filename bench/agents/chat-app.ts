@@ -1,0 +1,73 @@
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
+import { createServer } from "node:net"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import type { HarnessId, Item } from "../../src/shared/chat/transcript"
+import { programs } from "./programs"
+import { scriptedModel } from "./scripted-model"
+
+/** The hidden app with one project and one chat in it, whose agent program talks to a scripted model. */
+export async function startChatApp(harness: HarnessId, improvise?: Parameters<typeof scriptedModel>[0]) {
+  const program = programs[harness]!
+  const home = await mkdtemp(join(tmpdir(), "pelmor-chat-"))
+  const model = await scriptedModel(improvise)
+  Object.assign(process.env, program.env?.(model.url), {
+    ...{ HOME: home, PELMOR_MCP_PORT: `${await freePort()}`, PELMOR_NO_SHELL_PATH: "1" },
+  })
+  for (const [path, text] of Object.entries(program.files?.(model.url) ?? {})) {
+    await mkdir(dirname(join(home, path)), { recursive: true })
+    await writeFile(join(home, path), text)
+  }
+  // The port is read when the app's modules load.
+  const { startHiddenApp } = await import("../hidden-app")
+  const { app, stop } = await startHiddenApp(home)
+  await app.mcp.start()
+  const { chats, projects } = app.services
+  const project = await projects.create("Film")
+  const chat = await chats.create({ harness, projectId: project.id, autoApprove: true })
+  const items = async () => (await chats.store.open(chat.id)).items
+
+  return {
+    ...{ app, chats, projects, model, program, project, chat, items },
+    /** Sends a message and waits for the turn's end; gives what came into the chat. */
+    async turn(text: string): Promise<Item[]> {
+      const [before, startedMs] = [(await items()).length, performance.now()]
+      await chats.turns.send(chat.id, { text })
+      await chats.store.get(chat.id).turn?.done
+      const came = (await items()).slice(before)
+      console.log(`\na turn of ${Math.round(performance.now() - startedMs)} ms`)
+      for (const item of came) console.log(`    ${lineOf(item)}`)
+      return came
+    },
+    async stop() {
+      await stop()
+      model.close()
+      await rm(home, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
+
+export function lineOf(item: Item): string {
+  const { id: _, kind, ...rest } = item
+  return `${kind} ${"text" in item ? item.text : JSON.stringify(rest)}`.replaceAll("\n", " ").slice(0, 400)
+}
+
+let failed = 0
+
+export function expect(what: string, isTrue: boolean): void {
+  console.log(`${isTrue ? "ok  " : "FAIL"} ${what}`)
+  if (!isTrue) failed++
+}
+
+export function finish(): never {
+  console.log(failed === 0 ? "\nall as it should be" : `\n${failed} failed`)
+  process.exit(failed === 0 ? 0 : 1)
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, "127.0.0.1")
+  await new Promise((ready) => server.once("listening", ready))
+  const { port } = server.address() as { port: number }
+  server.close()
+  return port
+}

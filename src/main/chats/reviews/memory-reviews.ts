@@ -1,0 +1,110 @@
+import { appEnv } from "../../../shared/env"
+import { mcpUrl } from "../../endpoint/address"
+import { mcpTokenEnv } from "../../endpoint/token"
+import { AgentProcess } from "../../harness/agent-process"
+import { claudeMcpConfig } from "../../harness/drivers/claude/launch"
+import { fieldsOf, textOf } from "../../harness/lenient"
+import type { HarnessRegistry } from "../../harness/registry"
+import { log } from "../../log/log"
+import type { Chat, ChatStore } from "../chat-store"
+import type { Sessions } from "../sessions"
+import { MEMORY_REVIEW_PROMPT } from "./memory-prompt"
+
+const AFTER_TURNS = 3
+const QUIET_MS = 15 * 60_000
+const TIMEOUT_MS = 10 * 60_000
+const OUTCOME_MAX = 200
+
+/** The others stay listed and are refused, so the conversation begins as before and costs less. */
+const TOOLS = ["Read", "Glob", "Grep", "LS", "mcp__pelmor__memory", "mcp__pelmor__skill", "mcp__pelmor__chat_search"]
+
+interface MemoryReviewsPlace {
+  store: ChatStore
+  sessions: Pick<Sessions, "cwd">
+  harnesses: Pick<HarnessRegistry, "resolve">
+  mcpToken: string
+}
+
+/**
+ * When a chat with Claude Code has gone quiet, a copy of its conversation, which nobody sees, looks for what belongs in
+ * memory or in a skill.
+ */
+export class MemoryReviews {
+  /** Those that wait or run, by chat. */
+  readonly #reviews = new Map<Chat, AbortController>()
+
+  constructor(private readonly place: MemoryReviewsPlace) {}
+
+  /** The quiet time begins anew with the end of each turn. */
+  arm(chat: Chat): void {
+    const { harness, sessionHarness, sessionId, turns = 0, reviewedTurns = 0 } = chat.meta
+    const isReviewable = harness === "claude" && sessionHarness === "claude" && sessionId
+    if (appEnv("REVIEW") === "0" || !isReviewable || turns - reviewedTurns < AFTER_TURNS) return
+    this.cancel(chat)
+    if (chat.pass) return
+    const review = new AbortController()
+    this.#reviews.set(chat, review)
+    const timer = setTimeout(() => void this.#run(chat, review), Number(appEnv("REVIEW_MS")) || QUIET_MS).unref()
+    review.signal.addEventListener("abort", () => clearTimeout(timer))
+  }
+
+  cancel(chat: Chat): void {
+    this.#reviews.get(chat)?.abort()
+    this.#reviews.delete(chat)
+  }
+
+  async #run(chat: Chat, review: AbortController): Promise<void> {
+    const { store } = this.place
+    const { id, turns } = chat.meta
+    if (chat.turn || chat.pass || !store.holds(chat)) return
+    try {
+      log("info", `[agent] review of chat ${id} started`, "agent")
+      const outcome = await this.#review(chat, review.signal)
+      store.saveQuietly(chat, { reviewedTurns: turns })
+      const last = outcome.trim().split("\n").at(-1)!.slice(0, OUTCOME_MAX)
+      log("info", `[agent] review of chat ${id}: ${last}`, "agent")
+    } catch (error) {
+      log("warn", `[agent] review of chat ${id} failed: ${(error as Error).message}`, "agent")
+    } finally {
+      if (this.#reviews.get(chat) === review) this.#reviews.delete(chat)
+    }
+  }
+
+  /** Gives what the review said last. */
+  async #review(chat: Chat, signal: AbortSignal): Promise<string> {
+    const { harnesses, sessions, mcpToken } = this.place
+    const { id, sessionId } = chat.meta
+    const [{ bin, env }, cwd] = await Promise.all([harnesses.resolve("claude"), sessions.cwd(chat)])
+    signal.throwIfAborted()
+    const args = memoryReviewArgs(sessionId!, `${mcpUrl()}?client=chat&chat=${id}&review=1`)
+    const own = { ...mcpTokenEnv(mcpToken), CLAUDE_CODE_AUTO_CONNECT_IDE: "0" }
+    let result: { text: string; isError: boolean } | undefined
+    const line = (said: string) => {
+      const { type, is_error, result: text, subtype } = fieldsOf(JSON.parse(said))
+      const isError = is_error === true
+      if (type === "result") result = { text: textOf(text) ?? (isError ? String(subtype) : ""), isError }
+    }
+    let program!: AgentProcess
+    const gone = new Promise<number | undefined>((gone) => {
+      program = new AgentProcess({ bin, args, cwd, env: { ...env.env, ...own } }, { line, gone })
+    })
+    const stop = () => void program.stop()
+    const limit = setTimeout(stop, TIMEOUT_MS)
+    signal.addEventListener("abort", stop)
+    program.endInput(MEMORY_REVIEW_PROMPT)
+    const code = await gone
+    clearTimeout(limit)
+    signal.removeEventListener("abort", stop)
+    if (code === 0 && result && !result.isError) return result.text
+    const why = result && (result.isError ? `error: ${result.text}` : result.text)
+    throw new Error(why || program.lastWords.split("\n").at(-1) || `review exited ${code}`)
+  }
+}
+
+function memoryReviewArgs(sessionId: string, url: string): string[] {
+  return [
+    ...["-p", "--resume", sessionId, "--fork-session", "--no-session-persistence"],
+    ...["--mcp-config", claudeMcpConfig(url), "--permission-mode", "dontAsk"],
+    ...["--allowedTools", TOOLS.join(","), "--output-format", "json"],
+  ]
+}

@@ -1,0 +1,27 @@
+import { join } from "node:path"
+import { REVIEW_HARNESSES, type ReviewHarness, type ReviewSettings } from "../../../shared/chat/chat"
+import type { HarnessId } from "../../../shared/chat/transcript"
+import { readJson } from "../../files/json"
+import { writeFileAtomic } from "../../files/write-file"
+
+const fileIn = (dir: string) => join(dir, "review.json")
+
+const canReview = (harness: unknown): harness is ReviewHarness => REVIEW_HARNESSES.some((id) => id === harness)
+
+/** Whatever the file holds, or a window sends, makes valid settings. */
+export function normalizeSettings(given: unknown): ReviewSettings {
+  const { auto, harness } = Object(given) as Record<string, unknown>
+  return { auto: auto !== false, harness: canReview(harness) ? harness : "auto" }
+}
+
+export const readReviewSettings = async (dir: string) => normalizeSettings(await readJson<unknown>(fileIn(dir), {}))
+
+export function writeReviewSettings(dir: string, settings: ReviewSettings): Promise<void> {
+  return writeFileAtomic(fileIn(dir), JSON.stringify(settings, null, 1))
+}
+
+/** Whom to ask for a review, the best first: by itself the chat's own agent program, if that can review. */
+export function reviewOrder({ harness }: ReviewSettings, own: HarnessId): readonly ReviewHarness[] {
+  if (harness !== "auto") return [harness]
+  return canReview(own) ? [own, ...REVIEW_HARNESSES.filter((id) => id !== own)] : REVIEW_HARNESSES
+}
