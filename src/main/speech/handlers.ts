@@ -2,7 +2,7 @@ import type { Report } from "../hosts/work"
 import { log } from "../log/log"
 import type { Worker } from "../windows/worker"
 import { type CaptionUses, writeCaptionFile } from "./caption-file"
-import { transcribeScene } from "./scene-captions"
+import { SceneCaptions } from "./scene-captions"
 import type { Transcriber } from "./transcriber"
 
 interface Uses extends CaptionUses {
@@ -13,6 +13,7 @@ interface Uses extends CaptionUses {
 /** What windows ask about speech and its models. A download goes on while its answer tells how it stands. */
 export function speechHandlers(uses: Uses, tell: (job: string, report: Report) => void) {
   const { transcriber } = uses
+  const sceneCaptions = new SceneCaptions(uses)
   const jobs = new Map<string, AbortController>()
   return {
     "app:transcriber": () => transcriber.status(),
@@ -29,7 +30,7 @@ export function speechHandlers(uses: Uses, tell: (job: string, report: Report) =
     },
 
     "media:transcribe-scene": (project: string, scene: string, seed: unknown) =>
-      transcribeScene(uses, project, scene, seed),
+      sceneCaptions.transcribe(project, scene, seed),
     /** `job` is the window's own name for it, to hear how far it is and to cancel it. */
     "media:transcribe": async (project: string, src: string, language: string, job: string) => {
       const canceling = new AbortController()

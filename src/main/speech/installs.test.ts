@@ -51,9 +51,10 @@ test("a download that fails says why, and the next one begins", async () => {
   const { server, installs } = await offered()
   server.behaves = { status: 503 }
   await expect(installs.install([WAV2VEC2])).rejects.toThrow("HTTP 503")
+  expect(installs.failure).toMatchObject({ message: expect.stringContaining("HTTP 503"), languages: false })
   server.behaves = {}
   await installs.install([WAV2VEC2])
-  expect(await isInstalled(WAV2VEC2)).toBe(true)
+  expect([installs.failure, await isInstalled(WAV2VEC2)]).toEqual([null, true])
 })
 
 test("a model is downloaded for all who need it, until none of them does", async () => {

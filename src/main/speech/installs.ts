@@ -2,12 +2,12 @@ import { join } from "node:path"
 import { canceled } from "../../shared/failure"
 import { log } from "../log/log"
 import { installModel } from "../models/install"
-import { CAMPPLUS, type ModelManifest, PYANNOTE_SEGMENTATION, WHISPER_BASE } from "../models/manifests"
+import { CAMPPLUS, type ModelManifest, PYANNOTE_SEGMENTATION, WHISPER_BASE, WHISPER_SMALL } from "../models/manifests"
 import { modelStatus, totalBytes } from "../models/status"
 import { DownloadRate } from "./download-rate"
 
-/** What only the pack of languages and speakers has. Both packs detect speech, so that tells nothing. */
-export const LANGUAGES_ONLY: readonly ModelManifest[] = [WHISPER_BASE, PYANNOTE_SEGMENTATION, CAMPPLUS]
+/** What is for languages and speakers. Both packs detect speech, so that tells nothing. */
+export const LANGUAGES_ONLY: readonly ModelManifest[] = [WHISPER_BASE, WHISPER_SMALL, PYANNOTE_SEGMENTATION, CAMPPLUS]
 
 /** The running download. */
 export interface InstallProgress {
@@ -30,6 +30,8 @@ interface Job {
 /** Downloads sets of models, one after another. What has arrived of a canceled one is kept for the next time. */
 export class Installs {
   progress: InstallProgress | null = null
+  /** Why the last download broke off, for whoever asked for it and does not wait. */
+  failure: { message: string; languages: boolean } | null = null
   #jobs: Job[] = []
 
   constructor(
@@ -46,9 +48,16 @@ export class Installs {
     if (this.#jobs.length === 0) this.progress = startOf(models)
     const before = this.#jobs.at(-1)?.done ?? Promise.resolve()
     const cancel = new AbortController()
+    this.failure = null
     const done = before
       .catch(() => {})
       .then(() => this.#download(models, cancel.signal))
+      .catch((error) => {
+        if (!cancel.signal.aborted) {
+          this.failure = { message: error.message, languages: holdsAny(models, LANGUAGES_ONLY) }
+        }
+        throw error
+      })
       .finally(() => this.#leave(job))
     const job: Job = { key, models, done, cancel }
     this.#jobs.push(job)

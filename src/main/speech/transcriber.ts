@@ -80,11 +80,12 @@ export class Transcriber {
 
   async status() {
     const [models, pack] = await Promise.all([this.#statuses(MODELS), this.#statuses(LANGUAGE_PACK)])
-    const { progress } = this.#installs
+    const { progress, failure } = this.#installs
     return {
       id: PARAKEET.id,
       installed: models.slice(0, CAPTIONS.length).every(({ installed }) => installed),
       progress,
+      failure,
       queued: this.#installs.isQueued(CAPTIONS),
       models,
       languages: {

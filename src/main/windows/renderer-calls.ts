@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto"
 import pLimit from "p-limit"
 import { Failure, type FailureCode, failureData } from "../../shared/failure"
 import type { Caller, Calls, Page } from "../../shell/shell"
+import { untilAborted } from "../hosts/until-aborted"
 import { type HeldLimits, HeldPages } from "./held-pages"
 
 const POOLED_AT_ONCE = 3
@@ -42,7 +43,7 @@ export class RendererCalls {
       signal?.throwIfAborted()
       return this.#held.during(page, this.#send(page, method, argument, options) as Promise<T>)
     }
-    return untilAborted(pooled ? this.#pool(ask) : ask(), signal)
+    return untilAborted(pooled ? this.#pool(ask) : ask(), signal, canceled)
   }
 
   #send(page: Page, method: string, argument: unknown, { signal, timeoutMs }: CallOptions): Promise<unknown> {
@@ -78,15 +79,6 @@ export class RendererCalls {
       for (const end of ended) end()
     })
   }
-}
-
-/** Lets the caller go as soon as it aborts, even while its call still waits for a place or for the page. */
-function untilAborted<T>(work: Promise<T>, signal: AbortSignal | undefined): Promise<T> {
-  let stop = () => {}
-  const aborted = new Promise<never>((_, reject) => {
-    stop = onAbort(signal, () => reject(canceled()))
-  })
-  return Promise.race([aborted, work]).finally(() => stop())
 }
 
 /** Runs at once if the signal is already aborted; gives the operation that stops waiting for it. */

@@ -13,6 +13,8 @@ const RULES: Partial<Record<keyof Methods, { timeoutMs?: number; pooled?: boolea
   "audio-plan": { timeoutMs: 180_000, pooled: true },
   capture: { timeoutMs: 300_000, pooled: true },
   export: { pooled: true },
+  // Exports and captures wait for it with their places taken: their captions show what the scene says.
+  "scene-sound": { timeoutMs: 180_000 },
   sheets: { timeoutMs: 120_000 },
   filmstrip: { timeoutMs: 120_000 },
   waveform: { timeoutMs: 120_000 },

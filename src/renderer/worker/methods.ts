@@ -4,7 +4,7 @@ import { context } from "./capture/context"
 import { motion } from "./capture/motion"
 import { check } from "./check/check"
 import { cancelExport, exportScene } from "./export/export-scene"
-import { exportCheck, handoffPlan, scenePlan } from "./export/scene-plans"
+import { exportCheck, handoffPlan, scenePlan, sceneSound } from "./export/scene-plans"
 import { sheetsFromImages } from "./sheets/contact-sheet"
 import { filmstrip } from "./sheets/filmstrip"
 import { waveform } from "./sheets/waveform"
@@ -20,6 +20,7 @@ export const METHODS = {
   "export:check": exportCheck,
   handoff: handoffPlan,
   "audio-plan": scenePlan,
+  "scene-sound": sceneSound,
   sheets: sheetsFromImages,
   filmstrip,
   waveform,

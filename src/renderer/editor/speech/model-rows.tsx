@@ -51,6 +51,10 @@ function ModelRow(props: {
     () => `${modelDownload()?.languages}`,
     () => bridge.invoke("app:transcriber"),
   )
+  const failure = ({ failure }: Status) =>
+    failure?.languages === (props.pack === "languages")
+      ? `${failure.message} Try again: it goes on where it was.`
+      : null
   const ask = async (channel: "app:install-transcriber" | "app:cancel-transcriber") =>
     void mutate(await bridge.invoke(channel, props.pack))
   return (
@@ -67,7 +71,7 @@ function ModelRow(props: {
               </Show>
               <Show when={!state().installed && !state().downloading && !state().queued}>
                 <Button onClick={() => ask("app:install-transcriber")}>Download</Button>
-                <span>Not installed</span>
+                <span>{failure(now()) ?? "Not installed"}</span>
               </Show>
               <Show when={!state().installed && (state().downloading || state().queued)}>
                 <Show when={progress()}>

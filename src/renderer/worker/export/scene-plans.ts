@@ -8,7 +8,6 @@ import { lengthOf, rateOf, settleCaptions, withMount, workAreaOf } from "../exac
 import { audioPlan } from "../plan/audio-plan"
 import { handoffClips } from "../plan/handoff-plan"
 import { offlineMedia } from "../plan/offline-media"
-import type { Window } from "../plan/scene-clips"
 import { coveredSpan, requiredSpan } from "./covered"
 
 export interface SceneRequest {
@@ -29,17 +28,26 @@ export function exportCheck({ projectId, id, range }: SceneRequest): Promise<{ o
   })
 }
 
-/** The sound of the scene's work area, or of all of it. It begins at `start` in the scene. */
-export function scenePlan({ projectId, id, isWhole }: Omit<SceneRequest, "range"> & { isWhole?: boolean }): Promise<{
+interface SceneSound {
   clips: AudioClip[]
+  /** Where it begins in the scene. */
   start: number
   duration: number
-}> {
+}
+
+/** The sound of the scene's work area. */
+export const scenePlan = (request: SceneRequest): Promise<SceneSound> => soundOf(request, workAreaOf)
+
+/** The sound of the whole scene. */
+export const sceneSound = (request: SceneRequest): Promise<SceneSound> =>
+  soundOf(request, (scene, spans) => [0, lengthOf(scene, spans)])
+
+function soundOf({ projectId, id }: SceneRequest, windowOf: typeof workAreaOf): Promise<SceneSound> {
   return withMount(projectId, async (mount) => {
     const scene = mount.scene(id)
     await settleCaptions(mount, scene, false)
     const spans = mount.spans()
-    const [start, end]: Window = isWhole ? [0, lengthOf(scene, spans)] : workAreaOf(scene, spans)
+    const [start, end] = windowOf(scene, spans)
     return { clips: audioPlan(mount.media, scene, spans, [start, end]), start, duration: end - start }
   })
 }
