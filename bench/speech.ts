@@ -10,7 +10,7 @@ import { startTestSpeech, TWO_VOICES } from "../src/main/speech/test-speech"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
 import { median, timed } from "./measure"
 
-const MINUTES = 10
+const MINUTES = 4
 const FRAMES = 300
 
 const FILM = `export default () => <stage id="a"><scene id="main"><rect id="b" width={9} height={9} end={9} /></scene></stage>`
