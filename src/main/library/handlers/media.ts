@@ -33,12 +33,12 @@ export function mediaHandlers(sources: Sources, assetsChanged: (project: string)
       const [target, synced] = await Promise.all([reference, clip].map((src) => sources.resolveSrc(project, src)))
       return syncOffset(target!, synced!, await cacheFolder(dirOf(project), "sync"))
     },
-    "project:add-recording": async (project: string, bytes: Uint8Array) => {
+    "project:add-recording": async (project: string, bytes: Uint8Array, earlyS = 0) => {
       const dir = dirOf(project)
-      const take = await saveRecording(dir, bytes).catch((error) => {
+      const take = await saveRecording(dir, bytes, earlyS).catch((error) => {
         // Nobody can speak it again: if the folder was renamed meanwhile, the take goes to where it is now.
         if (dirOf(project) === dir) throw error
-        return saveRecording(dirOf(project), bytes)
+        return saveRecording(dirOf(project), bytes, earlyS)
       })
       assetsChanged(project)
       return take

@@ -20,9 +20,9 @@ export interface Take {
 /**
  * Stores a voice-over take, given as the editor recorded it. Such a recording states no length, so it becomes a plain WAV
  * before anything refers to it. Where that fails, as on a disk that is almost full, it stays as it came: nobody can speak
- * it again.
+ * it again. So much of its beginning was recorded before the scene was heard, and is cut off.
  */
-export async function saveRecording(projectDir: string, bytes: Uint8Array): Promise<Take> {
+export async function saveRecording(projectDir: string, bytes: Uint8Array, earlyS = 0): Promise<Take> {
   const folder = join(projectDir, "assets", "voiceover")
   await makeFolder(folder)
   const data = await ownFolder(projectDir, ".pelmor")
@@ -30,9 +30,10 @@ export async function saveRecording(projectDir: string, bytes: Uint8Array): Prom
   // On the same disk as the assets, so that the take appears there whole or not at all.
   const work = await mkdtemp(join(data, "take-"))
   try {
-    const [recorded, take] = [join(work, "take.webm"), join(work, "take.wav")]
+    const type = Buffer.from(bytes.subarray(0, 4)).toString("latin1") === "RIFF" ? "wav" : "webm"
+    const [recorded, take] = [join(work, `recorded.${type}`), join(work, "take.wav")]
     await writeFile(recorded, bytes)
-    return await convert(recorded, take)
+    return await convert(recorded, take, earlyS)
       .then(() => place(take, folder))
       .catch(async (error) => {
         await rm(take, { force: true })
@@ -83,8 +84,9 @@ export async function recoverTakes(projectDir: string): Promise<string[]> {
   return saved
 }
 
-async function convert(recorded: string, take: string): Promise<void> {
-  await ffmpeg(["-i", recorded, "-vn", "-ar", "48000", "-c:a", "pcm_s16le", take], {
+async function convert(recorded: string, take: string, earlyS: number): Promise<void> {
+  const cut = `atrim=start=${Math.max(0, earlyS).toFixed(4)}`
+  await ffmpeg(["-i", recorded, "-vn", "-af", cut, "-ar", "48000", "-c:a", "pcm_s16le", take], {
     signal: AbortSignal.timeout(CONVERT_WITHIN_MS),
   })
 }

@@ -74,11 +74,14 @@ test("voice-over takes become numbered files, whole or not at all", async () => 
   expect(await readdir(join(project, ".pelmor"))).toEqual([])
   expect((await readFile(join(project, "assets", saved[0].lib))).toString("latin1", 0, 4)).toBe("RIFF")
 
+  // What was said before the scene was heard is cut off.
+  expect((await saveRecording(project, take, 0.13)).duration).toBeCloseTo(0.07, 2)
+
   // Nothing can be converted without the program for it.
   vi.stubEnv("PELMOR_FFMPEG", "/nowhere/ffmpeg")
   onTestFinished(() => void vi.unstubAllEnvs())
   const kept = await saveRecording(project, take)
-  expect(kept).toEqual({ lib: "voiceover/Voice-over 3.webm", duration: expect.closeTo(0.2, 1) })
+  expect(kept).toEqual({ lib: "voiceover/Voice-over 4.webm", duration: expect.closeTo(0.2, 1) })
   expect(take.equals(await readFile(join(project, "assets", kept.lib)))).toBe(true)
 })
 

@@ -34,6 +34,11 @@ export class AudioClock {
     return this.#wokenAt
   }
 
+  /** When a second of the context was heard or will be, on the page's clock. */
+  heardMs(second: number): number {
+    return (second - (this.#offset ?? Number.NaN)) * 1000
+  }
+
   /** Stands still until the first sound that can be planned is heard; nothing until then is known. */
   at(frameMs: number): number | undefined {
     if (frameMs === this.#frame.ms) return this.#frame.heard

@@ -91,6 +91,12 @@ export class PreviewMix {
     this.#graph?.scene.stop()
   }
 
+  /** When that second of the scene was heard, on the page's clock; nothing while no scene sounds. */
+  sceneHeardMs(time: number): number | undefined {
+    const ms = this.#graph?.scene.heardMs(time)
+    return Number.isFinite(ms) ? ms : undefined
+  }
+
   /**
    * Where the sound is that is heard while the frame is on screen, in seconds of a clock of its own; nothing while no sound
    * runs. Whoever plays a scene goes on by it.

@@ -3,6 +3,7 @@
 
 import { createEffect, createRoot, createSignal } from "solid-js"
 import { round } from "../../../../shared/numbers"
+import { previewMix } from "../../../host/sound/preview-mix"
 import { placeNew } from "../../cuts/paste/paste"
 import { pendingAddress } from "../../elements/element-ids"
 import { freeLane } from "../../lanes/landing/free-lanes"
@@ -11,9 +12,10 @@ import type { Lane } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { ask } from "../../ui/dialog/ask"
 import { errText, notify } from "../../ui/toast"
+import { type RecordedSound, startRecording } from "./recorder"
 
-const FORMAT = "audio/webm;codecs=opus"
-const CHUNK_MS = 1000
+/** The scene waits so long for the microphone, so that nothing is lost of what is said to its first picture. */
+const WAIT_MS = 500
 
 /** The lane that is recorded for, also while the microphone is being opened. */
 export const [recording, setRecording] = createSignal<string | null>(null)
@@ -84,42 +86,34 @@ function close(microphone: MediaStream): void {
 
 async function record(microphone: MediaStream, target: Target): Promise<void> {
   const { project } = target
-  const recorder = new MediaRecorder(microphone, { mimeType: FORMAT })
-  const chunks: Blob[] = []
   const name = crypto.randomUUID()
-  recorder.ondataavailable = async ({ data }) => {
-    if (data.size === 0) return
-    chunks.push(data)
+  const recording = startRecording(microphone.getAudioTracks()[0]!, (bytes) => {
     // In case that the app ends before the take does.
-    const bytes = new Uint8Array(await data.arrayBuffer())
-    await project.main.invoke("project:keep-take", project.id, name, bytes).catch(() => {})
-  }
-  // What is said to a picture must not slip against it: the scene waits until the recorder listens.
-  await new Promise((resolve, reject) => {
-    recorder.onstart = resolve
-    recorder.onerror = reject
-    recorder.start(CHUNK_MS)
+    void project.main.invoke("project:keep-take", project.id, name, bytes).catch(() => {})
   })
+  await Promise.race([recording.heard, new Promise((late) => setTimeout(late, WAIT_MS))])
   project.play()
-  const at = project.time()
+  const [at, playsMs] = [project.time(), performance.now()]
+  let heardMs = playsMs
   const end = () => {
     if (stopTake !== end) return
     stopTake = undefined
     stopWatching()
     setRecording(null)
-    if (recorder.state !== "inactive") recorder.stop()
+    heardMs = previewMix.sceneHeardMs(at) ?? playsMs
+    recording.stop()
     project.pause()
   }
   stopTake = end
   const stopWatching = onPlaybackOver(project, at, end)
-  // Also when the microphone is pulled out.
-  recorder.onstop = () => {
+  void recording.ended.then((sound) => {
+    // Also when the microphone is pulled out.
     end()
     close(microphone)
-    void finish(target, at, new Blob(chunks, { type: FORMAT })).finally(() =>
+    return finish(target, at, heardMs, sound).finally(() =>
       project.main.invoke("project:drop-take", project.id, name).catch(() => {}),
     )
-  }
+  })
 }
 
 /** Runs once the scene no longer plays on from `at`. One that has nothing to play yet is recorded in silence. */
@@ -134,17 +128,25 @@ function onPlaybackOver({ playing, time }: EditorProject, at: number, react: () 
   })
 }
 
-async function finish({ project, lane, scene }: Target, at: number, take: Blob): Promise<void> {
-  if (take.size === 0) {
+/** Adds what was said while the scene played on from `at`, a moment that was heard at `heardMs`. */
+async function finish(
+  { project, lane, scene }: Target,
+  at: number,
+  heardMs: number,
+  sound: RecordedSound | undefined,
+): Promise<void> {
+  if (!sound) {
     notify("The microphone gave no sound, so nothing was added.", "error")
     return
   }
-  const stored = await store(project, take)
+  const earlyS = (heardMs - sound.startMs) / 1000
+  // Clips begin on frames: one that came late begins with the next one.
+  const start = at + Math.ceil(Math.max(0, -earlyS) * project.fps()) / project.fps()
+  const stored = await store(project, sound.file, earlyS + start - at)
   if (!stored) return
   try {
     const { lib, duration } = stored
-    const start = project.snap(at)
-    const span = { start: round(start), end: round(start + duration) }
+    const span = { start: round(project.snap(start)), end: round(start + duration) }
     // Afterwards the take itself would be in its way.
     const free = laneFor(project, lane, scene, span)
     const source = pendingAddress()
@@ -165,11 +167,11 @@ async function finish({ project, lane, scene }: Target, at: number, take: Blob):
 }
 
 /** Nobody can speak a take again, so it is only given up when the person says so. */
-async function store(project: EditorProject, take: Blob) {
+async function store(project: EditorProject, take: Blob, earlyS: number) {
   const bytes = new Uint8Array(await take.arrayBuffer())
   for (;;) {
     try {
-      return await project.main.invoke("project:add-recording", project.id, bytes)
+      return await project.main.invoke("project:add-recording", project.id, bytes, earlyS)
     } catch (error) {
       const isGivenUp = await ask({
         title: "The take was not saved",

@@ -76,10 +76,14 @@ export class SceneSound {
     for (const sound of before) sound.stop(SOON_S)
   }
 
+  /** When that second of the scene is heard, on the page's clock. */
+  heardMs(time: number): number {
+    return this.mix.clock.heardMs(this.#zero + time)
+  }
+
   stop(): void {
     for (const sound of this.#sounds) sound.stop()
     this.#sounds = []
-    this.#zero = Number.NaN
   }
 
   /** A loop's next round follows the last one without a gap. */
