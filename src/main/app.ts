@@ -10,6 +10,7 @@ import type { AppEvents } from "./ipc/channels"
 import { log } from "./log/log"
 import { McpHttp } from "./mcp/http"
 import { installMediaProtocol } from "./media/serve/media-scheme"
+import { appCipher } from "./secrets"
 import { createServices, type Services } from "./services"
 import { type AppPages, isAppPage } from "./windows/app-pages"
 import { forwardConsole } from "./windows/console"
@@ -79,6 +80,7 @@ export class App {
       dist,
       worker: workerBehind(this.workerCalls),
       trash: (path) => shell.system.trash(path),
+      cipher: appCipher(userData, shell.secrets),
     })
     const { docsDir, projects, externalRuns, chats } = this.services
     this.mcp = new McpHttp({

@@ -7,7 +7,7 @@ import type { SecretStore } from "../shell/shell"
 // API keys and account tokens rest sealed in the stores' own files. The system's secret store seals them, except on
 // macOS: its Keychain asks for the user's password after every update, as each build is another app to it.
 
-interface Cipher {
+export interface Cipher {
   /** Whether sealing works on this system now. */
   available(): boolean
   encrypt(text: string): Uint8Array

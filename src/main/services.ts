@@ -26,6 +26,7 @@ import { Preparer } from "./models/preparer"
 import { Projects } from "./projects/projects"
 import { pruneView } from "./projects/prune-view"
 import { ViewState } from "./projects/view-state"
+import type { Cipher } from "./secrets"
 import { Skills } from "./skills/skills"
 import { ModelHost } from "./speech/model-host"
 import { Transcriber } from "./speech/transcriber"
@@ -35,6 +36,11 @@ import { YtDlp } from "./stock/yt-dlp/yt-dlp"
 import { Terminals } from "./terminal/terminals"
 import { ExternalRuns } from "./versions/external-runs"
 import { Versions } from "./versions/versions"
+import { LocalSpeaker } from "./voices/local-speaker"
+import { Scripts } from "./voices/narration/scripts"
+import { VoiceSettingsStore } from "./voices/settings"
+import type { Speaker } from "./voices/voiceover/voiceover"
+import { Voices } from "./voices/voices"
 import type { Worker } from "./windows/worker"
 import { Workspaces } from "./workspaces/workspaces"
 
@@ -53,11 +59,14 @@ interface Surroundings {
   worker: Worker
   /** Moves a file or folder to the system's trash. */
   trash(path: string): Promise<void>
+  /** Seals keys of accounts at rest. */
+  cipher: Cipher
 }
 
 export type Services = ReturnType<typeof createServices>
 
-export function createServices({ userData, version, mcpToken, resources, dist, worker, trash }: Surroundings) {
+export function createServices(surroundings: Surroundings) {
+  const { userData, version, mcpToken, resources, dist, worker, trash, cipher } = surroundings
   const docsDir = join(resources, "docs")
   const workspaces = new Workspaces(userData)
   const projects = new Projects({ workspaces, docsDir, jsxTypesDir: join(resources, "jsx-types"), trash })
@@ -98,6 +107,22 @@ export function createServices({ userData, version, mcpToken, resources, dist, w
     cacheDir: join(userData, "cache", "transcripts"),
     host: modelHost,
     preparer: modelPreparer,
+  })
+
+  const localSpeaker = new LocalSpeaker({ models, host: modelHost, preparer: modelPreparer })
+  const voiceSettings = new VoiceSettingsStore(join(userData, "voice.json"), cipher)
+  const voices = new Voices({ settings: voiceSettings, local: localSpeaker })
+  const speaker: Speaker = {
+    speak: (request) => voices.speak(request),
+    transcribe: (path, options) => transcriber.transcribe(path, options),
+  }
+  const scripts = new Scripts({
+    dir: (project) => projects.get(project).dir,
+    voices,
+    speaker,
+    changed: (project) => projects.emit("script", project),
+    rights: (project, path, { engine, model }) => assets.setAssetRights(project, path, engine.rights(model)),
+    write: (...change) => projects.writeText(...change),
   })
 
   const chats = new Chats({
@@ -148,6 +173,11 @@ export function createServices({ userData, version, mcpToken, resources, dist, w
     modelHost,
     modelPreparer,
     transcriber,
+    localSpeaker,
+    voices,
+    voicePreviews: join(userData, "voice-previews"),
+    speaker,
+    scripts,
     chats,
 
     /** What is under way is finished or given up, and everything is on disk. */

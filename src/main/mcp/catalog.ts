@@ -11,6 +11,7 @@ import { soundTools } from "../sound/tools/tools"
 import { speechTools } from "../speech/tools/tools"
 import { stockTools } from "../stock/tools"
 import { versionTools } from "../versions/tools"
+import { voiceTools } from "../voices/tools/tools"
 import { type AppWindows, appTools } from "./tools/tools"
 
 export function catalog(services: Services, windows: AppWindows): readonly Tool[] {
@@ -20,6 +21,7 @@ export function catalog(services: Services, windows: AppWindows): readonly Tool[
     ...mediaTools(services),
     ...soundTools(services),
     ...speechTools(services),
+    ...voiceTools(services),
     ...stockTools(services),
     ...versionTools(services),
     ...chatTools(services),

@@ -2,8 +2,7 @@ import { join } from "node:path"
 import toolkit, { type OfflineTts } from "sherpa-onnx-node"
 import type { Tell } from "../../hosts/work"
 import { writeWav } from "../../sound/effects/wav"
-import { PARAGRAPH_PAUSE_S, peakNormalize } from "../voice-sound"
-import { joinSamples } from "./language-clips"
+import { joinSamples, PARAGRAPH_PAUSE_S, peakNormalize } from "../voice-sound"
 import { ON_PROCESSOR } from "./loaded"
 
 export interface SpeakJob {
