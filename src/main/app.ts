@@ -82,7 +82,7 @@ export class App {
       trash: (path) => shell.system.trash(path),
       cipher: appCipher(userData, shell.secrets),
     })
-    const { docsDir, projects, externalRuns, chats } = this.services
+    const { docsDir, projects, externalRuns, overwrites, chats } = this.services
     this.mcp = new McpHttp({
       version,
       userData,
@@ -90,6 +90,7 @@ export class App {
       mcpToken: this.mcpToken,
       projects,
       externalRuns,
+      overwrites,
       tools: () => this.tools(),
       agentActivity: (delta) => this.agentActivity(delta),
       reviewLook: (run, look) => chats.looks.report(run, look),
