@@ -81,8 +81,9 @@ export class App {
       worker: workerBehind(this.workerCalls),
       trash: (path) => shell.system.trash(path),
       cipher: appCipher(userData, shell.secrets),
+      openAddress: (address) => shell.system.openAddress(address),
     })
-    const { docsDir, projects, externalRuns, overwrites, chats } = this.services
+    const { docsDir, projects, externalRuns, chats } = this.services
     this.mcp = new McpHttp({
       version,
       userData,
@@ -90,7 +91,6 @@ export class App {
       mcpToken: this.mcpToken,
       projects,
       externalRuns,
-      overwrites,
       tools: () => this.tools(),
       agentActivity: (delta) => this.agentActivity(delta),
       reviewLook: (run, look) => chats.looks.report(run, look),

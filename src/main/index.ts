@@ -12,6 +12,7 @@ import { installIpc } from "./ipc/install-ipc"
 import { log, readLogTail } from "./log/log"
 import { startLogFile, stopLogFile } from "./log/log-file"
 import { markQuit, markRunning, unfinishedRunLine } from "./log/run-marker"
+import { followPublishing } from "./publish/follow"
 import { askRunningCopy } from "./second-launch"
 import { userDataDir } from "./user-data"
 import { guardFrames, installSandboxProtocol } from "./windows/sandbox"
@@ -98,6 +99,7 @@ async function run(): Promise<void> {
     })
   }
   void healAtStart(app.launch)
+  void followPublishing(app.services)
 }
 
 /** Whoever needs the hidden window sooner starts it by that. */

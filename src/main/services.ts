@@ -26,6 +26,8 @@ import { Preparer } from "./models/preparer"
 import { Projects } from "./projects/projects"
 import { pruneView } from "./projects/prune-view"
 import { ViewState } from "./projects/view-state"
+import { Social } from "./publish/social"
+import { waitForExport } from "./publish/wait-for-export"
 import type { Cipher } from "./secrets"
 import { Skills } from "./skills/skills"
 import { ModelHost } from "./speech/model-host"
@@ -35,13 +37,7 @@ import { Program } from "./stock/yt-dlp/program"
 import { YtDlp } from "./stock/yt-dlp/yt-dlp"
 import { Terminals } from "./terminal/terminals"
 import { ExternalRuns } from "./versions/external-runs"
-import { Overwrites } from "./versions/overwrites"
 import { Versions } from "./versions/versions"
-import { LocalSpeaker } from "./voices/local-speaker"
-import { Scripts } from "./voices/narration/scripts"
-import { VoiceSettingsStore } from "./voices/settings"
-import type { Speaker } from "./voices/voiceover/voiceover"
-import { Voices } from "./voices/voices"
 import type { Worker } from "./windows/worker"
 import { Workspaces } from "./workspaces/workspaces"
 
@@ -62,6 +58,8 @@ interface Surroundings {
   trash(path: string): Promise<void>
   /** Seals keys of accounts at rest. */
   cipher: Cipher
+  /** Opens a page in the person's browser. */
+  openAddress(address: string): Promise<void>
 }
 
 export type Services = ReturnType<typeof createServices>
@@ -97,7 +95,6 @@ export function createServices(surroundings: Surroundings) {
     contact: appEnv("CONTACT_URL"),
   })
   const ytDlp = new YtDlp(new Program({ folder: join(userData, "bin") }))
-  const overwrites = new Overwrites({ keep: (...edits) => versions.keep(...edits) })
   const terminals = new Terminals({ choiceFile: join(userData, "terminal.json") })
   const exportPresets = new UserPresets(join(userData, "export-presets.json"))
   const exporter = new Exporter()
@@ -111,25 +108,20 @@ export function createServices(surroundings: Surroundings) {
     preparer: modelPreparer,
   })
 
-  const localSpeaker = new LocalSpeaker({ models, host: modelHost, preparer: modelPreparer })
-  const voiceSettings = new VoiceSettingsStore(join(userData, "voice.json"), cipher)
-  const voices = new Voices({ settings: voiceSettings, local: localSpeaker })
-  const speaker: Speaker = {
-    speak: (request) => voices.speak(request),
-    transcribe: (path, options) => transcriber.transcribe(path, options),
-  }
-  const scripts = new Scripts({
-    dir: (project) => projects.get(project).dir,
-    voices,
-    speaker,
-    changed: (project) => projects.emit("script", project),
-    rights: (project, path, { engine, model }) => assets.setAssetRights(project, path, engine.rights(model)),
-    write: (...change) => projects.writeText(...change),
-  })
-
   const chats = new Chats({
     ...{ userData, docsDir, version, mcpToken, projects, workspaces, versions, memory, skills },
     ...{ worker, exporter, transcriber },
+  })
+
+  const social = new Social({
+    userData,
+    cipher,
+    open: surroundings.openAddress,
+    waitForExport: (id) => waitForExport(exporter, id),
+    projectDir: (project) => projects.get(project).dir,
+    plan: (project) => projects.plan(project),
+    setPlan: (project, patch) => projects.setPlan(project, patch),
+    publishTime: (project) => workspaces.publishTime(workspaces.of(project)?.id ?? ""),
   })
 
   // What they do for one another.
@@ -145,7 +137,6 @@ export function createServices(surroundings: Surroundings) {
   projects.on("compiled", (id, result) => {
     if (result) pruneView(projects, id, result).catch(() => {})
   })
-  projects.on("overwritten", (id, write) => overwrites.note(id, write))
   projects.on("removed", (id) => {
     void posters.remove(id)
     forgetExportsOf({ projects, exporter, worker }, id).catch((error) => {
@@ -169,19 +160,14 @@ export function createServices(surroundings: Surroundings) {
     externalRuns,
     stock,
     ytDlp,
-    overwrites,
     terminals,
     exportPresets,
     exporter,
+    social,
     models,
     modelHost,
     modelPreparer,
     transcriber,
-    localSpeaker,
-    voices,
-    voicePreviews: join(userData, "voice-previews"),
-    speaker,
-    scripts,
     chats,
 
     /** What is under way is finished or given up, and everything is on disk. */
@@ -194,6 +180,7 @@ export function createServices(surroundings: Surroundings) {
         // What agents have done is kept in a version while their projects are open.
         externalRuns.endAll({ quick: true }).then(() => projects.closeAll()),
         exporter.close(),
+        social.stop(),
         // The last edit may still be on its way into the source, and it changes the view too.
         projects.landed().then(() => view.flush()),
         probes.flush(),

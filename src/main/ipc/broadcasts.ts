@@ -6,10 +6,9 @@ type Broadcast = <Name extends keyof AppEvents>(event: Name, ...values: AppEvent
 
 /** Tells every window what changed, whoever changed it. */
 export function broadcastEvents(services: Services, broadcast: Broadcast): void {
-  const { workspaces, projects, versions, overwrites, libraries, transcriber, scripts, chats } = services
+  const { workspaces, projects, versions, libraries, transcriber, chats, social } = services
   const { queue } = services.exporter
   versions.on("changed", (id) => broadcast("project:versions-changed", id))
-  overwrites.on("kept", (id, edits) => broadcast("project:edits-kept", id, edits))
   projects.on("compiled", (id) => broadcast("project:changed", id))
   projects.on("assets", (id) => broadcast("project:assets-changed", id))
   projects.on("script", (id) => broadcast("project:script-changed", id))
@@ -19,9 +18,12 @@ export function broadcastEvents(services: Services, broadcast: Broadcast): void 
   workspaces.on("changed", () => broadcast("workspace:changed"))
   libraries.watch(() => broadcast("project:asset-library-changed"))
   transcriber.onInstall(seldom((progress) => broadcast("app:transcriber-progress", progress)))
-  scripts.on("progress", (project, done, total) => broadcast("project:script-progress", project, done, total))
   chats.on("event", (chat, event, seq) => broadcast("chat:event", chat, event, seq))
   chats.on("harnesses", (list) => broadcast("chat:harnesses", list))
+  social.on("changed", (state) => broadcast("social:changed", state))
+  social.on("job", (job) => broadcast("publish:update", job))
+  social.on("gone", (jobs) => broadcast("publish:removed", jobs))
+  social.on("draft", (project, scene) => broadcast("publish:draft-changed", project, scene))
   queue.onJob((job) => broadcast("jobs:update", publicJob(job)))
   queue.onJobsGone((ids) => broadcast("jobs:removed", ids))
 }

@@ -2,11 +2,12 @@
 
 import type { HarnessInfo } from "../../shared/chat/harness-info"
 import type { ChatEvent } from "../../shared/chat/transcript"
+import type { PublishJobView } from "../../shared/publish/job"
 import type { publicJob } from "../export/queue/job-views"
 import type { Report } from "../hosts/work"
+import type { SocialState } from "../publish/social"
 import type { InstallProgress } from "../speech/installs"
 import type { PopOutState } from "../terminal/pop-out"
-import type { KeptEdits } from "../versions/overwrites"
 import type { appCalls, pageCalls } from "./install-ipc"
 
 type PageCalls = ReturnType<typeof pageCalls>
@@ -31,13 +32,9 @@ export interface AppEvents {
   "project:changed": [project: string]
   "project:assets-changed": [project: string]
   "project:script-changed": [project: string]
-  /** How many beats of its script have been read aloud, of all; nulls once that has ended. */
-  "project:script-progress": [project: string, done: number | null, total: number | null]
   "project:skills-changed": [project: string]
   "project:files-changed": [project: string]
   "project:versions-changed": [project: string]
-  /** Another program wrote over a person's edits, which a version keeps. */
-  "project:edits-kept": [project: string, edits: KeptEdits]
   "project:asset-library-changed": []
   "project:list-changed": []
   "workspace:changed": []
@@ -51,6 +48,10 @@ export interface AppEvents {
   "chat:harnesses": [list: HarnessInfo[]]
   /** How many tool calls of outside agents are under way. */
   "mcp:activity": [calls: number]
+  "social:changed": [state: SocialState]
+  "publish:update": [job: PublishJobView]
+  "publish:removed": [jobs: string[]]
+  "publish:draft-changed": [project: string, scene: string]
   "terminal:data": [terminal: number, text: string]
   "terminal:exit": [terminal: number, code: number]
   "terminal:window": [out: PopOutState | null, back?: PopOutState]

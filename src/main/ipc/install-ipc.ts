@@ -16,12 +16,12 @@ import { sharedLibraryHandlers } from "../library/handlers/shared-libraries"
 import { frameHandlers } from "../media/frames/frame-readers"
 import { fileHandlers } from "../projects/handlers/files"
 import { sourceHandlers } from "../projects/handlers/source"
+import { publishHandlers } from "../publish/handlers"
 import type { Services } from "../services"
 import { speechHandlers } from "../speech/handlers"
 import { terminalHandlers, terminalPageHandlers } from "../terminal/handlers"
 import { TerminalPopOut } from "../terminal/pop-out"
 import { versionHandlers } from "../versions/handlers"
-import { voiceHandlers } from "../voices/handlers"
 import { workspaceHandlers } from "../workspaces/handlers"
 import { appHandlers } from "./app"
 import { broadcastEvents } from "./broadcasts"
@@ -73,11 +73,11 @@ export function appCalls(app: IpcHost, popOut: TerminalPopOut) {
     ...sharedLibraryHandlers(services, shell.system),
     ...versionHandlers(services),
     ...exportHandlers(services),
+    ...publishHandlers(services, shell),
     ...workspaceHandlers(services),
     ...handoffHandlers(services),
     ...mediaHandlers(sources, (project) => projects.emit("assets", project)),
     ...speechHandlers(services, (job, report) => app.broadcast("media:transcribing", job, report)),
-    ...voiceHandlers(services),
     ...terminalHandlers(services.terminals, popOut, shell.dialogs),
     ...chatHandlers(services, shell.dialogs),
     ...frameStreamHandlers(exporter, (frame) => shell.calls.release(frame)),
@@ -90,9 +90,6 @@ export function pageCalls(app: IpcHost, popOut: TerminalPopOut) {
     ...terminalPageHandlers(app.services.terminals, popOut),
     "app:toggle-full-screen": ({ page }: Caller) => {
       for (const window of [app.editor, app.terminalWindow]) if (window?.page === page) window.toggleFullScreen()
-    },
-    "app:close-window": ({ page }: Caller) => {
-      if (page === app.editor?.page) app.editor.close()
     },
   }
 }

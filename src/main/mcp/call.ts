@@ -7,7 +7,6 @@ import type { Tool, ToolContext, ToolImage, ToolResult } from "../calls/tool"
 import { mcpUrl } from "../endpoint/address"
 import { toldPlainly } from "../files/disk-errors"
 import { log } from "../log/log"
-import { runKey } from "../versions/external-runs"
 import { REVIEW_TOOLS } from "./catalog"
 import type { McpHost } from "./host"
 import { type Offer, readArguments } from "./offer"
@@ -41,10 +40,6 @@ export async function callTool(
   // In-app chats and reviews show their own activity.
   const isShown = isOutsideAgent(profile)
   if (isShown) host.agentActivity(1)
-  const answer = (result: CallToolResult): CallToolResult => {
-    const told = isShown ? host.overwrites.take(runKey(profile, client, profile.agent)) : []
-    return { ...result, content: [...result.content, ...told.map((text) => ({ type: "text" as const, text }))] }
-  }
   try {
     const tool = toolNamed(session, name)
     const args = readArguments(tool, given)
@@ -54,13 +49,15 @@ export async function callTool(
     )
     log("info", `[mcp] ${client} ${name} ok (${Math.round(performance.now() - startedMs)} ms)`)
     if (reviewPass && run) host.reviewLook(run, { tool: name, phase: "done", images: withImages(result).images })
-    return answer(present(result))
+    return present(result)
   } catch (thrown) {
     const error = toldPlainly(thrown)
     const message = (error instanceof Error && error.message) || String(error)
     log("warn", `[mcp] ${client} ${name} failed: ${message}`)
-    const text = withAdvice(message.replace(IPC_ERROR_PREFIX, ""), failureData(error))
-    return answer({ content: [{ type: "text", text }], isError: true })
+    return {
+      content: [{ type: "text", text: withAdvice(message.replace(IPC_ERROR_PREFIX, ""), failureData(error)) }],
+      isError: true,
+    }
   } finally {
     if (isShown) host.agentActivity(-1)
   }

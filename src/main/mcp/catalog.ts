@@ -6,22 +6,22 @@ import { exportTools } from "../export/tools/tools"
 import { mediaTools } from "../library/tools/tools"
 import { modelTools } from "../models/tool"
 import { projectTools } from "../projects/tools/tools"
+import { publishTools } from "../publish/tools"
 import type { Services } from "../services"
 import { soundTools } from "../sound/tools/tools"
 import { speechTools } from "../speech/tools/tools"
 import { stockTools } from "../stock/tools"
 import { versionTools } from "../versions/tools"
-import { voiceTools } from "../voices/tools/tools"
 import { type AppWindows, appTools } from "./tools/tools"
 
 export function catalog(services: Services, windows: AppWindows): readonly Tool[] {
   return [
     ...projectTools(services, windows),
     ...exportTools(services),
+    ...publishTools(services),
     ...mediaTools(services),
     ...soundTools(services),
     ...speechTools(services),
-    ...voiceTools(services),
     ...stockTools(services),
     ...versionTools(services),
     ...chatTools(services),

@@ -148,6 +148,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
 
   watch(project: string): void {
     this.state(project).watch()
+    this.emit("watched", this.get(project).id)
   }
 
   /** Stops watching a project. */

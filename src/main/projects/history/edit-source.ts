@@ -70,7 +70,6 @@ export async function editSource(
         views: placements.map((change) => ({ ...change, source: addressOf(change.source) })),
       }),
       coalesce,
-      ...(agent && { isAgents: true }),
       label: label || describeEdits(edits),
       at: Date.now(),
     })

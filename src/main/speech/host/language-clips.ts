@@ -1,6 +1,5 @@
 import { UNSPACED, unspacedWords } from "../../../shared/words"
 import type { Region, TimedWord } from "../timed-words"
-import { joinSamples } from "../voice-sound"
 import { sampleAt } from "./recognize/energies"
 import { lengthOf } from "./recognize/regions"
 import type { Audio } from "./wav"
@@ -40,6 +39,16 @@ export function detectionClip({ samples, sampleRate }: Audio, regions: readonly 
     pieces.push(samples.subarray(sampleAt(startUs, sampleRate), sampleAt(startUs + taken, sampleRate)))
   }
   return joinSamples(pieces)
+}
+
+export function joinSamples(pieces: readonly Float32Array[]): Float32Array {
+  const joined = new Float32Array(pieces.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const piece of pieces) {
+    joined.set(piece, at)
+    at += piece.length
+  }
+  return joined
 }
 
 export function spokenWords(text: string, language: string): string[] {

@@ -12,7 +12,7 @@ import {
   type Vocab,
 } from "../../footage/model-input"
 import { FOOTAGE, YUNET } from "../../models/manifests"
-import { joinSamples } from "../voice-sound"
+import { joinSamples } from "./language-clips"
 import { Loaded, ON_PROCESSOR } from "./loaded"
 
 // The models that look at frames run here too, so that all memory that models take goes with one process.

@@ -2,7 +2,8 @@ import { join } from "node:path"
 import toolkit, { type OfflineTts } from "sherpa-onnx-node"
 import type { Tell } from "../../hosts/work"
 import { writeWav } from "../../sound/effects/wav"
-import { joinSamples, PARAGRAPH_PAUSE_S, peakNormalize } from "../voice-sound"
+import { PARAGRAPH_PAUSE_S, peakNormalize } from "../voice-sound"
+import { joinSamples } from "./language-clips"
 import { ON_PROCESSOR } from "./loaded"
 
 export interface SpeakJob {

@@ -1,8 +1,7 @@
 import { Show } from "solid-js"
 import { Portal } from "solid-js/web"
-import { Button, IconButton } from "../buttons/button"
 import { Icon } from "../icon"
-import { attempt, closeToast, notify, toast } from "../toast"
+import { attempt, notify, toast } from "../toast"
 import { raise, topLayer } from "../top-layer"
 import styles from "./toasts.module.css"
 
@@ -14,7 +13,7 @@ async function copy(text: string): Promise<void> {
 export function Toasts() {
   return (
     <Show when={toast()} keyed>
-      {({ text, kind, way }) => (
+      {({ text, kind }) => (
         <Portal mount={topLayer()}>
           <p
             ref={raise}
@@ -26,21 +25,6 @@ export function Toasts() {
           >
             <Icon name={kind} />
             {text}
-            <Show when={way}>
-              {(way) => (
-                <span class={styles.ways} on:click={(event) => event.stopPropagation()}>
-                  <Button
-                    onClick={() => {
-                      closeToast()
-                      way().go()
-                    }}
-                  >
-                    {way().label}
-                  </Button>
-                  <IconButton icon="close" label="Close" onClick={closeToast} />
-                </span>
-              )}
-            </Show>
           </p>
         </Portal>
       )}

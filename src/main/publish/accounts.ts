@@ -1,0 +1,110 @@
+import { chmod } from "node:fs/promises"
+import { isRecord } from "../../shared/is-record"
+import type { Platform } from "../../shared/publish/draft"
+import { readAppState, writeAppState } from "../files/app-state"
+import { jsonText } from "../files/json"
+import { serial } from "../files/serial"
+import { log } from "../log/log"
+import type { Cipher } from "../secrets"
+
+/** What people see of an account. */
+export interface Profile {
+  id: string
+  name: string
+  handle?: string
+  /** A small picture, as data. */
+  avatar?: string
+  url?: string
+}
+
+export interface Connection {
+  platform: Platform
+  profile: Profile
+  /** Gets new access tokens. It is in the clear in memory only. */
+  secret: string
+  scope?: string
+  connectedAt: number
+  /** When the profile was last read from the platform. */
+  profileAt?: number
+}
+
+/** The accounts that are connected on this computer, one for each platform. Their secrets rest sealed. */
+export class ConnectionStore {
+  #list: Promise<Connection[]> | undefined
+
+  constructor(
+    private readonly file: string,
+    private readonly cipher: Cipher,
+  ) {}
+
+  async get(platform: Platform): Promise<Connection | undefined> {
+    return (await this.#load()).find((connection) => connection.platform === platform)
+  }
+
+  async all(): Promise<Connection[]> {
+    return [...(await this.#load())]
+  }
+
+  /**
+   * Takes the place of an earlier account of the platform. Answers false where this system can't seal the secret: then
+   * the connection lasts as long as the app runs.
+   */
+  async set(connection: Connection): Promise<boolean> {
+    const others = (await this.#load()).filter(({ platform }) => platform !== connection.platform)
+    return this.#keep([...others, connection])
+  }
+
+  async remove(platform: Platform): Promise<void> {
+    await this.#keep((await this.#load()).filter((connection) => connection.platform !== platform))
+  }
+
+  #load(): Promise<Connection[]> {
+    this.#list ??= this.#read()
+    return this.#list
+  }
+
+  async #read(): Promise<Connection[]> {
+    const { accounts } = await readAppState<{ accounts?: unknown }>(this.file, {}, isRecord)
+    return (Array.isArray(accounts) ? accounts : []).flatMap((saved): Connection[] => {
+      try {
+        const { platform, profile, secret, scope, connectedAt, profileAt = connectedAt } = saved
+        const opened = this.cipher.decrypt(Buffer.from(secret, "base64"))
+        return [{ platform, profile, secret: opened, scope, connectedAt, profileAt }]
+      } catch (error) {
+        const why = (error as Error).message
+        log("warn", `[social] could not open the saved ${Object(saved).platform} account: ${why}`)
+        return []
+      }
+    })
+  }
+
+  /** One save at a time, or an account that was removed could come back. */
+  async #keep(list: Connection[]): Promise<boolean> {
+    const before = await this.#load()
+    this.#list = Promise.resolve(list)
+    const canSeal = this.cipher.available()
+    try {
+      await serial(`accounts#${this.file}`, async () => {
+        const accounts = (await this.#load()).flatMap((connection) => (canSeal ? [this.#sealed(connection)] : []))
+        await writeAppState(this.file, jsonText({ accounts }))
+        await chmod(this.file, 0o600).catch(() => {})
+      })
+    } catch (error) {
+      this.#list = Promise.resolve(before)
+      throw error
+    }
+    return canSeal
+  }
+
+  #sealed({ platform, profile, secret, scope, connectedAt, profileAt }: Connection) {
+    return {
+      platform,
+      profile,
+      secret: Buffer.from(this.cipher.encrypt(secret)).toString("base64"),
+      sealed: "safe",
+      ...(scope && { scope }),
+      connectedAt,
+      ...(profileAt && { profileAt }),
+    }
+  }
+}

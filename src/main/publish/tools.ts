@@ -1,0 +1,62 @@
+import { z } from "zod"
+import { Failure, invalidInput } from "../../shared/failure"
+import { checkYouTubeDraft } from "../../shared/publish/checks"
+import { effectiveDraft } from "../../shared/publish/schedule"
+import { projectIdField } from "../calls/fields"
+import { type Tool, tool } from "../calls/tool"
+import { requireProject } from "../projects/known-project"
+import type { Projects } from "../projects/projects"
+import type { Worker } from "../windows/worker"
+import type { Workspaces } from "../workspaces/workspaces"
+import { mergeYouTubeDraft } from "./drafts"
+import type { Social } from "./social"
+
+interface Uses {
+  projects: Projects
+  workspaces: Workspaces
+  worker: Worker
+  social: Social
+}
+
+/** Agents fill in the form; whether, when and to whom a video goes out is the person's choice. */
+export const publishTools = ({ projects, workspaces, worker, social }: Uses): Tool[] => [
+  tool({
+    name: "publish_draft",
+    title: "Fill in a video's YouTube text",
+    description:
+      "Writes the title, description, tags and category of a scene's YouTube form, for the user to review on the Export page. It publishes nothing. problems tells what YouTube would refuse; mend those and call again.",
+    input: {
+      projectId: projectIdField,
+      scene: z.string().min(1).describe("The scene's id."),
+      title: z.string().optional().describe("At most 100 characters."),
+      description: z.string().optional().describe("At most 5,000 bytes. The first two lines show without a click."),
+      tags: z.array(z.string()).optional().describe("At most 500 characters in all."),
+      categoryId: z.string().optional().describe("A YouTube category's number, such as 22 for People & Blogs."),
+    },
+    async run({ projectId, scene, ...patch }, { signal }) {
+      const { id, dir } = requireProject(projects, projectId)
+      if ((await projects.compile(id)).ok) {
+        const { scenes } = await worker.ask("context", { projectId: id }, signal)
+        const ids = scenes.map((one) => one.id)
+        if (ids.length > 0 && !ids.includes(scene)) {
+          throw new Failure("not-found", `There is no scene "${scene}". Pass one of these as scene: ${ids.join(", ")}.`)
+        }
+      }
+      const { categoryId } = patch
+      if (categoryId !== undefined && !/^\d+$/.test(categoryId)) {
+        throw invalidInput(
+          `categoryId "${categoryId}" is not a YouTube category id. Pass its number, such as 22 for People & Blogs or 27 for Education.`,
+        )
+      }
+      const draft = await mergeYouTubeDraft(dir, scene, patch)
+      social.emit("draft", id, scene)
+      const time = await workspaces.publishTime(workspaces.of(id)?.id ?? "")
+      const effective = effectiveDraft(draft, await projects.plan(id), time)
+      return {
+        draft,
+        schedule: effective.visibility === "scheduled" ? { publishAt: effective.publishAt } : "now",
+        problems: checkYouTubeDraft(effective, Date.now()).map(({ field, message }) => ({ field, message })),
+      }
+    },
+  }),
+]

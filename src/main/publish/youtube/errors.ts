@@ -1,0 +1,85 @@
+import { Failure } from "../../../shared/failure"
+import { isRecord } from "../../../shared/is-record"
+
+/** What the service refused, worded for the person. */
+export class YouTubeError extends Failure {
+  readonly status?: number
+  /** The service's own word for it, or the app's. */
+  readonly reason?: string
+  /** Trying again won't help. */
+  readonly fatal: boolean
+  /** The section of the publishing guide that does. */
+  readonly help?: string
+
+  constructor(message: string, about: { status?: number; reason?: string; fatal?: boolean; help?: string } = {}) {
+    super("failed", message)
+    this.status = about.status
+    this.reason = about.reason
+    this.fatal = about.fatal ?? false
+    this.help = about.help
+  }
+}
+
+export const DISCONNECTED =
+  "Pelmor's access to your YouTube channel has ended: it was removed in your Google account, or it expired. Connect YouTube again in Settings > Connected Accounts, then retry."
+
+export const NO_CHANNEL =
+  "This Google account has no YouTube channel. Create one at youtube.com (or pick the account that owns your channel), then connect again."
+
+const REASONS: Record<string, { sentence?: string; help?: string }> = {
+  quotaExceeded: {
+    sentence:
+      "YouTube's daily upload allowance for Pelmor is used up. It resets at midnight Pacific time; retry then. (Pelmor has asked YouTube for a larger allowance.)",
+    help: "quota",
+  },
+  uploadLimitExceeded: {
+    sentence: "Your channel has reached YouTube's upload limit for today. Retry tomorrow.",
+    help: "upload-limit",
+  },
+  youtubeSignupRequired: { sentence: NO_CHANNEL, help: "no-channel" },
+  invalidTitle: { sentence: "YouTube refused the title. Change it and publish again.", help: "file-refused" },
+  invalidDescription: {
+    sentence: "YouTube refused the description. Change it and publish again.",
+    help: "file-refused",
+  },
+  invalidTags: { sentence: "YouTube refused the tags. Change them and publish again.", help: "file-refused" },
+  invalidPublishAt: {
+    sentence: "YouTube refused the time to go public. Pick another time and publish again.",
+    help: "file-refused",
+  },
+  playlistNotFound: { sentence: "That playlist is no longer on your channel. Pick another one." },
+  videoNotFound: { sentence: "YouTube no longer has this video." },
+  authError: { help: "reconnect" },
+}
+
+/** The sentence in an error's body, without markup. */
+export function apiMessage(body: string): string | undefined {
+  const { message } = errorIn(body)
+  return typeof message === "string" && message ? message.replace(/<[^>]*>/g, "") : undefined
+}
+
+export function failure(status: number, body: string): YouTubeError {
+  const { errors } = errorIn(body)
+  const first = Array.isArray(errors) && isRecord(errors[0]) ? errors[0].reason : undefined
+  const reason = typeof first === "string" ? first : undefined
+  const known = reason && Object.hasOwn(REASONS, reason) ? REASONS[reason]! : {}
+  const refused = reason === "forbidden" ? "YouTube refused this request." : `YouTube answered ${status}.`
+  return new YouTubeError(known.sentence ?? apiMessage(body) ?? refused, {
+    status,
+    reason,
+    fatal: status === 401 || status === 403,
+    help: known.help ?? (status === 401 ? "reconnect" : undefined),
+  })
+}
+
+function errorIn(body: string): Record<string, unknown> {
+  try {
+    const parsed: unknown = JSON.parse(body)
+    return isRecord(parsed) && isRecord(parsed.error) ? parsed.error : {}
+  } catch {
+    return {}
+  }
+}
+
+/** A failure's sentence as a part of another one. */
+export const bare = (error: unknown) => (error as Error).message.replace(/[.\s]+$/, "")

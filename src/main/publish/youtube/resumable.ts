@@ -1,0 +1,153 @@
+import { open } from "node:fs/promises"
+import { setTimeout as sleepFor } from "node:timers/promises"
+import { apiMessage, bare } from "./errors"
+
+// Sends a file piece by piece to a session that remembers what it has: a lost connection or a restart costs one piece at
+// most, since the session is always asked first where it stands.
+
+const CHUNK_BYTES = 8 * 1024 ** 2
+const SLOWEST_BYTES_PER_S = 32 * 1024
+const IDLE_MS = 90_000
+const QUERY_TIMEOUT_MS = 30_000
+const RETRY = { tries: 8, baseMs: 1000, maxMs: 64_000 }
+/** So often a session may take a piece without keeping any of it. */
+const MOST_STANDSTILLS = 8
+
+export interface RetryPolicy {
+  /** Failures in a row without progress. */
+  tries: number
+  baseMs: number
+  maxMs: number
+}
+
+export interface ResumableOptions {
+  fetch: typeof fetch
+  session: string
+  file: string
+  size: number
+  type: string
+  token?: () => Promise<string>
+  chunkBytes?: number
+  signal?: AbortSignal
+  /** Hears how many bytes the session has. */
+  onProgress?(sent: number): void
+  onRetry?(reason: string, waitMs: number): void
+  retry?: RetryPolicy
+}
+
+export class UploadError extends Error {
+  constructor(
+    message: string,
+    /** The session is gone; trying again changes nothing; or it failed too often in a row. */
+    readonly kind: "expired" | "refused" | "gave-up",
+    readonly status?: number,
+  ) {
+    super(message)
+  }
+
+  get help(): string | undefined {
+    return this.kind === "gave-up" ? "connection" : undefined
+  }
+}
+
+/** Gives what the session answers once it has the whole file. */
+export async function sendResumable(options: ResumableOptions): Promise<Record<string, unknown>> {
+  const { file, size, signal, chunkBytes = CHUNK_BYTES, retry = RETRY, onProgress = () => {} } = options
+  await using source = await open(file, "r")
+  let offset: number | undefined
+  let [failures, standstills] = [0, 0]
+  for (;;) {
+    signal?.throwIfAborted()
+    try {
+      const chunk = offset === undefined ? undefined : await readChunk(offset)
+      const answer = await put(options, offset ?? 0, chunk)
+      if ("body" in answer) {
+        onProgress(size)
+        return answer.body
+      }
+      if (offset === undefined || answer.next > offset) [failures, standstills] = [0, 0]
+      else if (++standstills >= MOST_STANDSTILLS) throw new Error("YouTube keeps nothing of what it is sent")
+      offset = answer.next
+      onProgress(offset)
+    } catch (error) {
+      signal?.throwIfAborted()
+      if (error instanceof UploadError || (error as { fatal?: boolean }).fatal) throw error
+      const reason = reasonOf(error)
+      if (++failures >= retry.tries) {
+        throw new UploadError(
+          `The upload stopped after ${retry.tries} tries in a row: ${reason}. Retry to carry on from where it stopped.`,
+          "gave-up",
+        )
+      }
+      const waitMs = Math.min(retry.maxMs, retry.baseMs * 2 ** (failures - 1)) * (0.75 + Math.random() / 2)
+      options.onRetry?.(reason, waitMs)
+      await sleepFor(waitMs, undefined, { signal }).catch(() => signal?.throwIfAborted())
+      // What it kept of the last piece, only the session knows.
+      offset = undefined
+    }
+  }
+
+  async function readChunk(from: number): Promise<Uint8Array<ArrayBuffer>> {
+    const chunk = new Uint8Array(Math.min(chunkBytes, size - from))
+    const { bytesRead } = await source.read(chunk, 0, chunk.length, from)
+    if (bytesRead === chunk.length) return chunk
+    throw new UploadError("The file got shorter while it was uploading. Export it again.", "refused")
+  }
+}
+
+type Answer = { next: number } | { body: Record<string, unknown> }
+
+/** Sends a piece; without one it asks how much is there. */
+async function put(
+  { fetch, session, size, type, token, signal }: ResumableOptions,
+  start: number,
+  chunk?: Uint8Array<ArrayBuffer>,
+): Promise<Answer> {
+  const end = start + (chunk?.length ?? 0)
+  const limit = AbortSignal.timeout(
+    chunk ? IDLE_MS + Math.ceil((1000 * chunk.length) / SLOWEST_BYTES_PER_S) : QUERY_TIMEOUT_MS,
+  )
+  const reply = await fetch(session, {
+    method: "PUT",
+    headers: {
+      "Content-Range": `bytes ${chunk && chunk.length > 0 ? `${start}-${end - 1}` : "*"}/${size}`,
+      ...(chunk && { "Content-Type": type }),
+      ...(token && { Authorization: `Bearer ${await token()}` }),
+    },
+    ...(chunk && { body: chunk }),
+    redirect: "manual",
+    signal: signal ? AbortSignal.any([signal, limit]) : limit,
+  })
+  const { status } = reply
+  const body = await reply.text()
+  if (status === 200 || status === 201) return { body: parsed(body) }
+  if (status === 308) return { next: nextOffset(reply.headers.get("range")) }
+  if (status >= 500 || status === 429 || status === 408) throw new Error(`YouTube answered ${status}`)
+  if (status === 404 || status === 410) {
+    const why = "YouTube no longer has this upload (it keeps an unfinished one for about a week)."
+    throw new UploadError(`${why} Retry to upload the file again.`, "expired", status)
+  }
+  throw new UploadError(apiMessage(body) ?? `YouTube refused the upload (${status}).`, "refused", status)
+}
+
+function parsed(body: string): Record<string, unknown> {
+  try {
+    return Object(JSON.parse(body))
+  } catch {
+    return {}
+  }
+}
+
+/** The first byte that isn't there yet. */
+export function nextOffset(range: string | null): number {
+  const last = /bytes=\d+-(\d+)/.exec(range ?? "")?.[1]
+  return last === undefined ? 0 : Number(last) + 1
+}
+
+function reasonOf(error: unknown): string {
+  const message = bare(error)
+  const cause = String(((error as Error).cause as Error | undefined)?.message ?? "")
+  if ((error as Error).name === "TimeoutError" || /idle|ERR_TIMED_OUT/.test(message)) return "the connection stalled"
+  const isNetwork = /fetch failed|ECONN|ENOTFOUND|EAI_AGAIN|network|socket|terminated|net::ERR_/i
+  return isNetwork.test(`${message} ${cause}`) ? "the connection dropped" : message
+}
