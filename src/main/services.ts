@@ -30,6 +30,7 @@ import { Social } from "./publish/social"
 import { waitForExport } from "./publish/wait-for-export"
 import type { Cipher } from "./secrets"
 import { Skills } from "./skills/skills"
+import { FrameModels } from "./speech/frame-models"
 import { ModelHost } from "./speech/model-host"
 import { Transcriber } from "./speech/transcriber"
 import { Openverse } from "./stock/openverse"
@@ -101,6 +102,7 @@ export function createServices(surroundings: Surroundings) {
   const models = join(userData, "models")
   const modelHost = new ModelHost(join(dist, "speech-host.js"))
   const modelPreparer = new Preparer(models)
+  const frameModels = new FrameModels({ dir: models, host: modelHost, preparer: modelPreparer })
   const transcriber = new Transcriber({
     dir: models,
     cacheDir: join(userData, "cache", "transcripts"),
@@ -168,6 +170,7 @@ export function createServices(surroundings: Surroundings) {
     modelHost,
     modelPreparer,
     transcriber,
+    frameModels,
     chats,
 
     /** What is under way is finished or given up, and everything is on disk. */

@@ -19,3 +19,14 @@ export function firstAbove(rising: ArrayLike<number>, limit: number): number {
   }
   return low
 }
+
+/** All values in one array, piece after piece. */
+export function joined(pieces: readonly Float32Array[]): Float32Array {
+  const all = new Float32Array(pieces.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const piece of pieces) {
+    all.set(piece, at)
+    at += piece.length
+  }
+  return all
+}

@@ -9,6 +9,10 @@ import { makeFolder } from "../files/paths"
 import { writeFileAtomic } from "../files/write-file"
 import type { ToolImage } from "./tool"
 
+/** An agent sees so many pictures in the answer itself, if none is larger; the others it reads as files. */
+export const INLINE_MAX_IMAGES = 4
+export const INLINE_MAX_BYTES = 1024 * 1024
+
 export interface NamedImage {
   timecode: string
   png: Uint8Array

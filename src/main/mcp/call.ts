@@ -3,6 +3,7 @@
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js"
 import { Failure, type FailureData, failureData } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
+import { INLINE_MAX_BYTES, INLINE_MAX_IMAGES } from "../calls/output"
 import type { Tool, ToolContext, ToolImage, ToolResult } from "../calls/tool"
 import { mcpUrl } from "../endpoint/address"
 import { toldPlainly } from "../files/disk-errors"
@@ -12,9 +13,6 @@ import type { McpHost } from "./host"
 import { type Offer, readArguments } from "./offer"
 import { isOutsideAgent, type SessionProfile } from "./profile"
 import { workOnProject } from "./project-work"
-
-const INLINE_MAX_IMAGES = 4
-const INLINE_MAX_BYTES = 1024 * 1024
 
 /** How a call into a window wraps the error that it brings back. */
 const IPC_ERROR_PREFIX = /^Error invoking remote method '[^']*': (Error: )?/

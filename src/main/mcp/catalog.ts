@@ -3,6 +3,7 @@
 import type { Tool } from "../calls/tool"
 import { chatTools } from "../chats/tools"
 import { exportTools } from "../export/tools/tools"
+import { footageTools } from "../footage/tools/tools"
 import { mediaTools } from "../library/tools/tools"
 import { modelTools } from "../models/tool"
 import { projectTools } from "../projects/tools/tools"
@@ -22,6 +23,7 @@ export function catalog(services: Services, windows: AppWindows): readonly Tool[
     ...mediaTools(services),
     ...soundTools(services),
     ...speechTools(services),
+    ...footageTools(services),
     ...stockTools(services),
     ...versionTools(services),
     ...chatTools(services),

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { buildScripts } from "../hosts/test-build"
 import { Preparer } from "../models/preparer"
 import { installSmallModels } from "../models/small-models"
+import { FrameModels } from "./frame-models"
 import { ModelHost } from "./model-host"
 import spoken from "./test-recording/two-voices.json"
 import { Transcriber } from "./transcriber"
@@ -19,11 +20,13 @@ export async function startTestSpeech() {
   await installSmallModels(dir)
   const host = new ModelHost(scripts.path("speech-host"))
   const cacheDir = join(folder, "cache")
+  const preparer = new Preparer(dir)
   return {
     dir,
     host,
     cacheDir,
-    transcriber: new Transcriber({ dir, cacheDir, host, preparer: new Preparer(dir) }),
+    transcriber: new Transcriber({ dir, cacheDir, host, preparer }),
+    frameModels: new FrameModels({ dir, host, preparer }),
     async close() {
       host.stop()
       await scripts.remove()

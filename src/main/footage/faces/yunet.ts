@@ -18,6 +18,13 @@ export interface Face {
   score: number
 }
 
+/** How a whole frame of the source gets into that square, in its upper left corner. */
+export function letterbox(width: number, height: number): { scale: number; vf: string } {
+  const scale = YUNET_SIZE / Math.max(width, height)
+  const [w, h] = [width, height].map((side) => Math.max(1, Math.round(side * scale)))
+  return { scale, vf: `scale=${w}:${h}:flags=bilinear,pad=${YUNET_SIZE}:${YUNET_SIZE}:0:0:black` }
+}
+
 /** The detector's planes: blue, green and red, in the values of the bytes. */
 export function yunetInput(rgb: Uint8Array): Float32Array {
   const pixels = YUNET_SIZE * YUNET_SIZE

@@ -1,3 +1,4 @@
+import { joined } from "../../../shared/numbers"
 import { UNSPACED, unspacedWords } from "../../../shared/words"
 import type { Region, TimedWord } from "../timed-words"
 import { sampleAt } from "./recognize/energies"
@@ -38,17 +39,7 @@ export function detectionClip({ samples, sampleRate }: Audio, regions: readonly 
     const { startUs } = region
     pieces.push(samples.subarray(sampleAt(startUs, sampleRate), sampleAt(startUs + taken, sampleRate)))
   }
-  return joinSamples(pieces)
-}
-
-export function joinSamples(pieces: readonly Float32Array[]): Float32Array {
-  const joined = new Float32Array(pieces.reduce((sum, { length }) => sum + length, 0))
-  let at = 0
-  for (const piece of pieces) {
-    joined.set(piece, at)
-    at += piece.length
-  }
-  return joined
+  return joined(pieces)
 }
 
 export function spokenWords(text: string, language: string): string[] {

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { InferenceSession, Tensor } from "onnxruntime-node"
+import { joined } from "../../../shared/numbers"
 import { decodeYunet, type Face, YUNET_SIZE, yunetInput } from "../../footage/faces/yunet"
 import {
   FRAME_BYTES,
@@ -12,7 +13,6 @@ import {
   type Vocab,
 } from "../../footage/model-input"
 import { FOOTAGE, YUNET } from "../../models/manifests"
-import { joinSamples } from "./language-clips"
 import { Loaded, ON_PROCESSOR } from "./loaded"
 
 // The models that look at frames run here too, so that all memory that models take goes with one process.
@@ -42,7 +42,7 @@ export async function embedFrames({ models, rgb, count }: Frames): Promise<Float
     const { image_embeds } = await session.run({ pixel_values: input })
     vectors.push(normalize(Float32Array.from(image_embeds!.data as Float32Array)))
   }
-  return joinSamples(vectors)
+  return joined(vectors)
 }
 
 /** The vector of a description; a long one points where its parts do together. */

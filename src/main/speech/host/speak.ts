@@ -1,9 +1,9 @@
 import { join } from "node:path"
 import toolkit, { type OfflineTts } from "sherpa-onnx-node"
+import { joined } from "../../../shared/numbers"
 import type { Tell } from "../../hosts/work"
 import { writeWav } from "../../sound/effects/wav"
 import { PARAGRAPH_PAUSE_S, peakNormalize } from "../voice-sound"
-import { joinSamples } from "./language-clips"
 import { ON_PROCESSOR } from "./loaded"
 
 export interface SpeakJob {
@@ -40,7 +40,7 @@ export async function speak(job: SpeakJob, tell: Tell): Promise<{ duration: numb
     pieces.push(read(tts, text, job))
     tell({ stage: "speaking", done: i + 1, total: job.chunks.length })
   }
-  const samples = peakNormalize(joinSamples(pieces))
+  const samples = peakNormalize(joined(pieces))
   await writeWav(job.output, [samples], sampleRate)
   return { duration: samples.length / sampleRate }
 }

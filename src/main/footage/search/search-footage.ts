@@ -1,0 +1,109 @@
+import { stat } from "node:fs/promises"
+import pLimit from "p-limit"
+import { Failure } from "../../../shared/failure"
+import { type Embedder, modelFailure } from "../embedder"
+import type { FootageFile } from "../index-footage"
+import { Sidecar } from "../sidecar"
+import type { VectorFile } from "../vector-file"
+import { lookAgain } from "./look-again"
+import { dropRepeats, overFetch, scoreFrames } from "./moments"
+
+/** Chance alone brings pictures and words together as far as this. */
+export const WEAK_SCORE = 0.17
+
+const MAX_LISTED = 20
+const FILES_AT_ONCE = 16
+
+export interface SearchOptions {
+  /** The project's `footageDir`. */
+  dir: string
+  query: string
+  limit: number
+  /** The names of the files to search, in place of all. */
+  only?: ReadonlySet<string>
+  /** Looks at the best moments again, at more places of the picture. */
+  rerank: boolean
+  /** All that could be searched in the project now. */
+  library: readonly FootageFile[]
+  /** Where the file of a name is; nothing where there is none. */
+  resolve(src: string): Promise<string | undefined>
+  embedder: Embedder
+  signal?: AbortSignal
+}
+
+/** A moment of the footage, in seconds of its file. */
+export interface FootageHit extends FootageFile {
+  time: number
+  start: number
+  end: number
+  /** From -1 to 1. */
+  score: number
+  fps: number
+}
+
+export interface FootageFound {
+  /** The best first. */
+  hits: FootageHit[]
+  searched: { files: number; frames: number }
+  /** Changed or gone since they were indexed. */
+  stale?: string[]
+  notIndexed?: string[]
+}
+
+type Searchable = VectorFile & FootageFile
+
+/** Finds the moments of indexed footage that a description fits best. */
+export async function searchFootage(options: SearchOptions): Promise<FootageFound> {
+  const { dir, query, limit, only, rerank, library, embedder, signal } = options
+  const sidecar = await Sidecar.read(dir)
+  if (sidecar.files.size === 0) {
+    throw new Failure(
+      "unavailable",
+      "Nothing is indexed in this project yet. Call footage_index first, then search again.",
+    )
+  }
+  const { files, stale } = await searchable(sidecar, options)
+  const notIndexed = [...(only ?? library.map(({ src }) => src))].filter((src) => !sidecar.files.has(src))
+  const report = {
+    searched: { files: files.length, frames: files.reduce((sum, { count }) => sum + count, 0) },
+    ...(stale.length > 0 && { stale: stale.slice(0, MAX_LISTED) }),
+    ...(notIndexed.length > 0 && { notIndexed: notIndexed.slice(0, MAX_LISTED) }),
+  }
+  if (files.length === 0) return { hits: [], ...report }
+
+  await embedder.prepare(signal)
+  const vector = await embedder.text(query, signal).catch(modelFailure("Call footage_search again."))
+  const found = overFetch(files, scoreFrames(files, vector), limit)
+  const looked = rerank ? await lookAgain(found, { files, query: vector, embedder, signal }) : found
+  const hits = dropRepeats(looked)
+    .slice(0, limit)
+    .map(({ file, time, start, end, score }) => {
+      const { src, abs, fps } = files[file]!
+      return { src, abs, time, start, end, score, fps }
+    })
+  return { hits, ...report }
+}
+
+/** The files that are as they were when they were indexed. Of several with the same bytes the first stands for all. */
+async function searchable(
+  sidecar: Sidecar,
+  { only, resolve }: SearchOptions,
+): Promise<{ files: Searchable[]; stale: string[] }> {
+  const turn = pLimit(FILES_AT_ONCE)
+  const asked = [...sidecar.files].filter(([src]) => !only || only.has(src))
+  const found = await turn.map(asked, async ([src, { hash, size, mtimeMs }]) => {
+    const abs = await resolve(src)
+    const now = abs === undefined ? undefined : await stat(abs).catch(() => undefined)
+    return { src, hash, abs: now?.size === size && now.mtimeMs === mtimeMs ? abs : undefined }
+  })
+  const hashes = new Set<string>()
+  const distinct = found.filter(({ hash, abs }) => abs === undefined || (!hashes.has(hash) && hashes.add(hash)))
+  const read = await turn.map(distinct, async ({ src, hash, abs }) => {
+    const file = abs === undefined ? undefined : await sidecar.vectors(hash)
+    return file ? { ...file, src, abs: abs! } : src
+  })
+  return {
+    files: read.filter((file) => typeof file !== "string"),
+    stale: read.filter((file) => typeof file === "string"),
+  }
+}

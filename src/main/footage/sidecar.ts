@@ -1,0 +1,77 @@
+import { readdir, readFile, rm } from "node:fs/promises"
+import { join } from "node:path"
+import { isRecord } from "../../shared/is-record"
+import { ownFile, ownFolder, readOwnJson } from "../files/own-files"
+import { removeStaleTemps, writeFileAtomic } from "../files/write-file"
+import { FOOTAGE } from "../models/manifests"
+import { decodeVectors, encodeVectors, type VectorFile } from "./vector-file"
+
+const INDEX = "index.json"
+const VECTORS = ".vec"
+
+/** A file as it was when it was last looked at. */
+interface IndexedFile {
+  /** The SHA-256 of its bytes, which names its vectors. */
+  hash: string
+  size: number
+  mtimeMs: number
+  /** Seconds between its samples. */
+  step: number
+}
+
+/** Where a project keeps what is known of its footage. */
+export const footageDir = (project: string) => ownFolder(project, join(".pelmor", "cache", "footage"))
+
+/** What is known of a project's footage. Files with the same bytes share their vectors. */
+export class Sidecar {
+  private constructor(
+    private readonly dir: string,
+    /** By the names under which sources play them. */
+    readonly files: Map<string, IndexedFile>,
+  ) {}
+
+  /** What another model or version left counts for nothing. */
+  static async read(dir: string): Promise<Sidecar> {
+    const kept = await readOwnJson<unknown>(dir, INDEX, undefined)
+    const isOurs = isRecord(kept) && kept.version === 1 && kept.model === FOOTAGE.id && isRecord(kept.files)
+    return new Sidecar(dir, new Map(isOurs ? Object.entries(kept.files as object).filter(isIndexed) : []))
+  }
+
+  async save(): Promise<void> {
+    const index = { version: 1, model: FOOTAGE.id, files: Object.fromEntries(this.files) }
+    await writeFileAtomic(join(this.dir, INDEX), JSON.stringify(index))
+  }
+
+  /** Nothing where they are missing or damaged. */
+  async vectors(hash: string): Promise<VectorFile | undefined> {
+    try {
+      const file = decodeVectors(await readFile(await ownFile(this.dir, hash + VECTORS)))
+      return file?.model === FOOTAGE.id ? file : undefined
+    } catch {
+      return undefined
+    }
+  }
+
+  async keepVectors(hash: string, file: Omit<VectorFile, "model">): Promise<void> {
+    await writeFileAtomic(join(this.dir, hash + VECTORS), encodeVectors({ model: FOOTAGE.id, ...file }))
+  }
+
+  /** Removes the vectors that no file has any more. */
+  async sweep(): Promise<void> {
+    const used = new Set(Array.from(this.files.values(), ({ hash }) => hash + VECTORS))
+    const names = await readdir(this.dir)
+    const unused = names.filter((name) => name.endsWith(VECTORS) && !used.has(name))
+    await Promise.all(unused.map((name) => rm(join(this.dir, name), { force: true })))
+    await removeStaleTemps(this.dir)
+  }
+}
+
+function isIndexed(entry: [string, unknown]): entry is [string, IndexedFile] {
+  const [, file] = entry
+  return (
+    isRecord(file) &&
+    typeof file.hash === "string" &&
+    /^[\da-f]{64}$/.test(file.hash) &&
+    [file.size, file.mtimeMs, file.step].every((value) => typeof value === "number")
+  )
+}

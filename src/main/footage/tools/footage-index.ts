@@ -1,0 +1,51 @@
+import { z } from "zod"
+import { Failure } from "../../../shared/failure"
+import { projectIdField } from "../../calls/fields"
+import { tool } from "../../calls/tool"
+import { requireProject } from "../../projects/known-project"
+import type { Embedder } from "../embedder"
+import { indexFootage } from "../index-footage"
+import { DEFAULT_EVERY_S, MAX_EVERY_S, MIN_EVERY_S } from "../sample-plan"
+import { footageDir } from "../sidecar"
+import { type FootagePlaces, libraryFootage, namedFootage } from "./footage-files"
+
+export const footageIndex = ({ frameModels, ...places }: FootagePlaces & { frameModels: Embedder }) =>
+  tool({
+    name: "footage_index",
+    title: "Prepare footage for search",
+    description:
+      "Looks at the videos and images of a project's library, so that footage_search finds moments in them by what they show. Call it once before you search, and again when footage_search names files under stale or notIndexed: only new and changed ones take time. An hour of video takes some minutes. The first call downloads a model.",
+    input: {
+      projectId: projectIdField,
+      paths: z
+        .array(z.string().min(1))
+        .optional()
+        .describe("Only these files, written as for media_probe. Defaults to the whole library."),
+      every: z
+        .number()
+        .min(MIN_EVERY_S)
+        .max(MAX_EVERY_S)
+        .optional()
+        .describe(
+          `Seconds between the frames that are looked at, from ${MIN_EVERY_S} to ${MAX_EVERY_S}: fewer find shorter moments. Defaults to ${DEFAULT_EVERY_S}.`,
+        ),
+    },
+    async run({ projectId, paths, every }, { signal, progress }) {
+      const project = requireProject(places.projects, projectId)
+      const files = paths ? await namedFootage(places, project, paths) : await libraryFootage(places, project)
+      if (files.length === 0) {
+        throw new Failure(
+          "not-found",
+          "This project has no video or images in its library. Add some with media_download or pass paths.",
+        )
+      }
+      const dir = await footageDir(project.dir)
+      const tell = (done: number, src: string) => progress(done, `Looking at ${src}`)
+      const report = await indexFootage({
+        ...{ dir, files, every, signal, tell },
+        prune: paths === undefined,
+        embedder: frameModels,
+      })
+      return { ...report, sidecar: dir }
+    },
+  })
