@@ -18,6 +18,7 @@ import { fileHandlers } from "../projects/handlers/files"
 import { sourceHandlers } from "../projects/handlers/source"
 import { publishHandlers } from "../publish/handlers"
 import type { Services } from "../services"
+import { mentionHandlers } from "../skills/handlers"
 import { speechHandlers } from "../speech/handlers"
 import { terminalHandlers, terminalPageHandlers } from "../terminal/handlers"
 import { TerminalPopOut } from "../terminal/pop-out"
@@ -80,6 +81,7 @@ export function appCalls(app: IpcHost, popOut: TerminalPopOut) {
     ...speechHandlers(services, (job, report) => app.broadcast("media:transcribing", job, report)),
     ...terminalHandlers(services.terminals, popOut, shell.dialogs),
     ...chatHandlers(services, shell.dialogs),
+    ...mentionHandlers(services),
     ...frameStreamHandlers(exporter, (frame) => shell.calls.release(frame)),
   }
 }

@@ -65,3 +65,30 @@ export function installRun(agent: CliAgent, platform: string, kind: ShellKind = 
   const restarts = kind === "wsl" || (kind === "posix" && platform !== "win32")
   return restarts ? `${line} && exec "$SHELL" -l` : line
 }
+
+export interface TerminalAgent extends CliAgent {
+  /** A login shell finds its command. */
+  installed: boolean
+  /** It has the app's tools, in every project. */
+  connected: boolean
+}
+
+/** Every agent with what is known of it, those that can start at once first. */
+export function terminalAgents(
+  installed: Readonly<Record<string, boolean>>,
+  connected: Readonly<Record<string, boolean>>,
+): TerminalAgent[] {
+  const rank = (agent: TerminalAgent) => (agent.installed ? (agent.connected ? 0 : 1) : 2)
+  return CLI_AGENTS.map((agent) => ({
+    ...agent,
+    installed: installed[agent.target] === true,
+    connected: connected[agent.target] === true,
+  })).sort((a, b) => rank(a) - rank(b))
+}
+
+/** Changes to a folder and starts an agent there, as one types it into the platform's usual shell. */
+export function startLine(folder: string, command: string, platform: string): string {
+  // PowerShell takes typographic quotes for plain ones.
+  if (platform === "win32") return `cd "${folder.replace(/[`"$\u201C-\u201E]/g, "`$&")}"; ${command}`
+  return `cd '${folder.replaceAll("'", "'\\''")}' && ${command}`
+}

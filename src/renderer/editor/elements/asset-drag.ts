@@ -15,10 +15,12 @@ export interface DraggedAssets {
   paths: string[]
 }
 
-export function dragAssets(data: DataTransfer, { path, kind }: Asset, paths: readonly string[]): void {
+export function dragAssets(data: DataTransfer, { path, kind, source }: Asset, paths: readonly string[]): void {
   data.setData(ASSET_TYPE, path)
   data.setData(KIND_TYPE, kind)
   data.setData(ASSETS_TYPE, JSON.stringify(paths))
+  // For places that take any file, such as a chat.
+  data.setData("text/plain", source)
   data.effectAllowed = "copyMove"
 }
 

@@ -15,7 +15,11 @@ test("every layout leaves Program its room in every window", () => {
   for (const def of LAYOUTS) {
     const { leftOpen, rightOpen, sidebarWidth, rightWidth } = defaultLayout(def, all)
     for (const window of [960, 1280, 1440, 1920]) {
-      const widths = fitWidths(window, { sidebar: leftOpen ? sidebarWidth : 0, right: rightOpen ? rightWidth : 0 })
+      const widths = fitWidths(window, {
+        sidebar: leftOpen ? sidebarWidth : 0,
+        right: rightOpen ? rightWidth : 0,
+        chat: 0,
+      })
       expect(window - 48 - 8 - widths.sidebar - widths.right, `${def.id} at ${window}`).toBeGreaterThanOrEqual(
         PROGRAM_MIN,
       )
@@ -26,24 +30,27 @@ test("every layout leaves Program its room in every window", () => {
 })
 
 test("side bars give up room by the same share, and Source takes its own from Program alone", () => {
-  expect(fitWidths(1920, { sidebar: 240, right: 520 })).toEqual({ sidebar: 240, right: 520, source: 0 })
-  const { sidebar, right } = fitWidths(1280, { sidebar: 400, right: 620 })
+  expect(fitWidths(1920, { sidebar: 240, right: 520, chat: 0 })).toEqual({
+    ...{ sidebar: 240, right: 520, chat: 0, source: 0 },
+  })
+  const { sidebar, right } = fitWidths(1280, { sidebar: 400, right: 620, chat: 0 })
   expect((400 - sidebar) / (400 - SASH.sidebar.min)).toBeCloseTo((620 - right) / (620 - SASH.right.min), 1)
   expect(1280 - 48 - 8 - sidebar - right).toBeGreaterThanOrEqual(programRoom(1280))
-  expect(fitWidths(1280, { sidebar: 400, right: 620 }, 420)).toMatchObject({ sidebar, right })
-  expect(fitWidths(1920, { sidebar: 0, right: 0 }, 420).source).toBe(420)
+  expect(fitWidths(1280, { sidebar: 400, right: 620, chat: 0 }, 420)).toMatchObject({ sidebar, right })
+  expect(fitWidths(1920, { sidebar: 0, right: 0, chat: 0 }, 420).source).toBe(420)
 })
 
 test("in a narrow window side bars close in turn, never the one just asked for, and come back with room", () => {
-  const both = { sidebar: true, right: true }
-  expect([crowdedOut(1440, both), crowdedOut(800, both), crowdedOut(800, both, "sidebar")]).toEqual([
+  const all = { sidebar: true, right: true, chat: true }
+  expect([1168, 1167, 863].map((window) => crowdedOut(window, all))).toEqual([[], ["chat"], ["chat", "sidebar"]])
+  expect(crowdedOut(1024, all, "chat")).toEqual(["sidebar"])
+  const closed = new Set(["sidebar", "chat"] as const)
+  const open = { sidebar: false, right: true, chat: false }
+  expect([800, 1024, 1440].map((window) => roomFor(window, open, closed))).toEqual([
     [],
     ["sidebar"],
-    ["right"],
+    ["sidebar", "chat"],
   ])
-  const closed = new Set(["sidebar"] as const)
-  expect(roomFor(800, { sidebar: false, right: true }, closed)).toEqual([])
-  expect(roomFor(1024, { sidebar: false, right: true }, closed)).toEqual(["sidebar"])
 })
 
 test.each([
@@ -95,7 +102,7 @@ test("a layout comes back as it was left, until it is reset", async () => {
   expect(Object.keys(JSON.parse(kept.get("pelmor:layouts")!).layouts)).toEqual(["editing"])
 })
 
-test.each(["program", "export"] as const)(
+test.each(["program", "export", "agent"] as const)(
   "behind a page of its own (%s) a side bar comes back before it closes",
   (page) => {
     setCover(page)

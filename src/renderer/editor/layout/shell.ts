@@ -46,12 +46,24 @@ export const [iconSize, setIconSize] = createStored("pelmor:icon-size", 110, isW
 /** What its files are sorted by, as `readSort` reads it. */
 export const [projectSort, setProjectSort] = createStored("pelmor:project-sort", "name", isText)
 
+/** The Agent dock, at the window's right end. */
+export const [chatOpen, setChatOpen] = createStored("pelmor:chat-open", true, isFlag)
+export const [chatWidth, setChatWidth] = createStored("pelmor:chat-width", 360, isWidth)
+/** Past chats stand beside the one on show, where it has the room. */
+export const [historyPanel, setHistoryPanel] = createStored("pelmor:chat-history-panel", true, isFlag)
+
+export type DockMode = "chat" | "terminal"
+const isDockMode = (value: unknown): value is DockMode => value === "chat" || value === "terminal"
+/** The tab of the Agent dock. */
+export const [dockMode, setDockMode] = createStored<DockMode>("pelmor:dock-mode", "chat", isDockMode)
+
 export const [sidebarOpen, setSidebarOpen] = createSignal(true)
 export const [rightOpen, setRightOpen] = createSignal(true)
 
-/** What fills the window in the place of the panels, which stay as they are behind it: Program, or the Export page. */
-export const [cover, setCover] = createSignal<"program" | "export" | null>(null)
+/** What fills the window in the place of the panels, which stay as they are behind it. */
+export const [cover, setCover] = createSignal<"program" | "export" | "agent" | null>(null)
 export const programMax = () => cover() === "program"
+export const dockMax = () => cover() === "agent"
 export const exportShown = () => cover() === "export"
 
 export const [searchOpen, setSearchOpen] = createSignal(false)
@@ -63,6 +75,30 @@ export function togglePart(isOpen: boolean, set: (isOpen: boolean) => void): voi
   batch(() => {
     setCover(null)
     if (!isCovered) set(!isOpen)
+  })
+}
+
+/** The Agent dock stands beside the Export page, too: only Program covers it. */
+export function toggleAgent(): void {
+  const isCovered = programMax() && chatOpen()
+  batch(() => {
+    if (!exportShown()) setCover(null)
+    if (!isCovered) setChatOpen(!chatOpen())
+  })
+}
+
+export function showAgent(mode: DockMode): void {
+  batch(() => {
+    if (programMax()) setCover(null)
+    setDockMode(mode)
+    setChatOpen(true)
+  })
+}
+
+export function toggleDockMax(): void {
+  batch(() => {
+    setCover(dockMax() ? null : "agent")
+    setChatOpen(true)
   })
 }
 

@@ -1,7 +1,7 @@
 // How wide the docked panels are, which of them give way in a narrow window, and which tabs fit in a strip. Pixels.
 
 /** The panels beside Program, which take their room from it. */
-export type Side = "sidebar" | "right"
+export type Side = "sidebar" | "right" | "chat"
 
 export type Sides<Value> = Record<Side, Value>
 
@@ -15,6 +15,7 @@ export const SASH = {
   sidebar: { min: 180, max: 900 },
   right: { min: 260, max: 900 },
   source: { min: 260, max: 900 },
+  chat: { min: 300, max: 720 },
 } as const
 
 const ACTIVITY_W = 48
@@ -23,9 +24,9 @@ const PANEL_GAP = 4
 export const PROGRAM_MIN = 368
 /** The share of the window that Program asks for before side bars give up room. */
 const PROGRAM_SHARE = 0.36
-const SIDES = ["sidebar", "right"] as const
+const SIDES = ["sidebar", "right", "chat"] as const
 /** The first one gives way first. */
-const CROWD_ORDER: readonly Side[] = SIDES
+const CROWD_ORDER: readonly Side[] = ["chat", "sidebar", "right"]
 
 export function programRoom(window: number): number {
   return Math.max(PROGRAM_MIN, Math.round(PROGRAM_SHARE * window))
@@ -43,8 +44,8 @@ export function fitWidths(window: number, wanted: Sides<number>, source = 0): Wi
     const width = wanted[side]
     return width <= 0 ? 0 : Math.floor(width - share * Math.max(0, width - SASH[side].min))
   }
-  const sides = { sidebar: fitted("sidebar"), right: fitted("right") }
-  const middle = free - sides.sidebar - sides.right - PANEL_GAP
+  const sides = { sidebar: fitted("sidebar"), right: fitted("right"), chat: fitted("chat") }
+  const middle = free - sides.sidebar - sides.right - sides.chat - PANEL_GAP
   return { ...sides, source: source > 0 ? Math.max(1, Math.min(source, Math.floor(middle / 2))) : 0 }
 }
 

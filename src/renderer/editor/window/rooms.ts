@@ -1,4 +1,5 @@
 import { EDITING } from "../actions/room"
+import { CHAT } from "../chat/room"
 import type { Room } from "../commands/room"
 import { DASHBOARD } from "../dashboard/room"
 import { EXPORT } from "../export/room"
@@ -44,5 +45,6 @@ export const ROOMS: readonly Room[] = [
   METADATA,
   TIMELINE,
   SPEECH,
+  CHAT,
   WINDOW,
 ]

@@ -23,7 +23,12 @@ export function formatKeys(keys: Keys, isMac = IS_MAC): string {
   const key = keys.find((word) => !isModifier(word)) ?? ""
   const named = NAMES[key]?.[isMac ? 0 : 1] ?? (key.length === 1 ? key.toUpperCase() : key)
   const modifiers = isMac
-    ? [keys.includes("alt") && "⌥", keys.includes("shift") && "⇧", keys.includes("mod") && "⌘"]
+    ? [
+        keys.includes("ctrl") && "⌃",
+        keys.includes("alt") && "⌥",
+        keys.includes("shift") && "⇧",
+        keys.includes("mod") && "⌘",
+      ]
     : [keys.includes("mod") && "Ctrl", keys.includes("alt") && "Alt", keys.includes("shift") && "Shift"]
   return [...modifiers.filter((label) => label !== false), named].join(isMac ? "" : "+")
 }

@@ -1,20 +1,21 @@
 // Which keys a binding means, whatever the keyboard's layout and system.
 
 /**
- * Names of keys and modifiers that a binding asks for: "z", "arrowleft"; "mod" (Ctrl or Command), "shift", "alt"; and
+ * Names of keys and modifiers that a binding asks for: "z", "arrowleft"; "mod" (Ctrl or Command), "ctrl" (Ctrl beside Command), "shift", "alt"; and
  * with a "!" a modifier that must not be held. Shift that isn't named doesn't matter.
  */
 export type Keys = readonly string[]
 
 export type KeyPress = Pick<KeyboardEvent, "key" | "code" | "shiftKey" | "altKey" | "metaKey" | "ctrlKey">
 
-const MODIFIERS: ReadonlySet<string> = new Set(["mod", "shift", "alt"])
+const MODIFIERS: ReadonlySet<string> = new Set(["mod", "ctrl", "shift", "alt"])
 
 export const isModifier = (word: string) => MODIFIERS.has(word.replace(/^!(?=.)/, ""))
 
 export function keysMatch(keys: Keys, press: KeyPress): boolean {
   const held: Record<string, boolean> = {
     mod: press.metaKey || press.ctrlKey,
+    ctrl: press.metaKey && press.ctrlKey,
     shift: press.shiftKey,
     alt: press.altKey,
   }

@@ -1,8 +1,8 @@
 import { createSignal, Show } from "solid-js"
 import { bridge } from "../../../host/bridge"
+import { MentionEditor } from "../../mentions/mention-editor"
 import { Button } from "../../ui/buttons/button"
 import { ask } from "../../ui/dialog/ask"
-import { TextArea } from "../../ui/fields/text-area"
 import { attempt } from "../../ui/toast"
 import type { WorkspaceDetail } from "./workspace-settings"
 import styles from "./workspace-settings.module.css"
@@ -60,7 +60,7 @@ export function IdentityEditor(props: { workspace: string; draft: Draft; onSaved
         workspace.md: the niche, audience, voice, editing style and rules every agent reads before it edits this
         workspace's videos.
       </p>
-      <TextArea label="workspace.md" rows={12} value={text()} onInput={type} />
+      <MentionEditor workspace={props.workspace} label="workspace.md" rows={12} value={text()} onInput={type} />
       <div class={styles.saving}>
         <Show when={isDirty()}>
           <span data-warning={isOutdated() ? "" : undefined}>

@@ -1,5 +1,6 @@
-import { type Accessor, createEffect, createMemo, createSignal, on, onCleanup } from "solid-js"
+import { type Accessor, createEffect, createMemo, createSignal, on } from "solid-js"
 import type { EditorProject } from "../../project/editor-project"
+import { projectFiles } from "../../project/files"
 import { perProject } from "../../project/per-project"
 import { type FileRow, fileTree, foldersOf, visibleRows } from "./file-tree"
 import { openFileOf } from "./open-file"
@@ -23,18 +24,11 @@ const openFolders = perProject(() => createSignal<ReadonlySet<string>>(new Set()
 
 /** The files of the project's folder, as the panel lists and opens them. */
 export function createFiles(project: EditorProject): Files {
-  const { id, main, info } = project
+  const { main, info } = project
+  const { listing } = projectFiles(project)
   const open = openFileOf(project)
   const [folders, setFolders] = openFolders(project)
-  const [listing, setListing] = createSignal<{ files: string[]; truncated: boolean }>({ files: [], truncated: false })
   const [revealed, setRevealed] = createSignal<string>()
-
-  async function read(): Promise<void> {
-    const answer = await main.invoke("project:files", id).catch(() => undefined)
-    if (answer) setListing(answer)
-  }
-  void read()
-  onCleanup(main.on("project:files-changed", (project) => project === id && void read()))
 
   const tree = createMemo(() => fileTree(listing().files))
   /** A row that says what it said before stays the same object, and so stays drawn. */

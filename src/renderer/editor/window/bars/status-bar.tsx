@@ -2,8 +2,9 @@ import { createSignal, onCleanup, onMount, Show } from "solid-js"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import { fpsLabel } from "../../../../shared/frame-rate"
 import { bridge } from "../../../host/bridge"
+import { chatList } from "../../chat/session/chat-list"
 import { currentProject } from "../../commands/command"
-import { exportShown, showPanel } from "../../layout/shell"
+import { exportShown, showAgent, showPanel } from "../../layout/shell"
 import { editingText } from "../../monitor/view/monitor-view"
 import type { EditorProject } from "../../project/editor-project"
 import { SpeechStatus } from "../../speech/speech-status"
@@ -18,16 +19,31 @@ const LAST_STEP = { edit: "Last edit", undo: "Undid", redo: "Redid" }
 export function StatusBar() {
   const [agentCalls, setAgentCalls] = createSignal(0)
   onCleanup(bridge.on("mcp:activity", setAgentCalls))
+  const isWorking = () =>
+    agentCalls() > 0 ||
+    chatList()
+      .all()
+      .some(({ running }) => running)
+  const words = () => (
+    <>
+      <Icon name="sparkle" size={14} />
+      Agent {isWorking() ? "working" : "idle"}
+    </>
+  )
   return (
     <footer class={styles.bar}>
-      <Show when={agentCalls() > 0}>
-        <span class={styles.busy}>
-          <Icon name="sparkle" size={14} />
-          Agent working
-        </span>
+      <Show when={currentProject()} fallback={isWorking() && <span class={styles.busy}>{words()}</span>}>
+        <button
+          type="button"
+          class={isWorking() ? styles.busy : styles.problems}
+          data-tip="Open the Agent chat"
+          onClick={() => showAgent("chat")}
+        >
+          {words()}
+        </button>
       </Show>
       <SpeechStatus />
-      <Show when={currentProject()} fallback={<Show when={agentCalls() === 0}>Ready</Show>} keyed>
+      <Show when={currentProject()} fallback={<Show when={!isWorking()}>Ready</Show>} keyed>
         {(project) => <ProjectStatus project={project} />}
       </Show>
     </footer>

@@ -1,8 +1,10 @@
 import { createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js"
-import { currentProject, run } from "../../commands/command"
+import { commandOf, currentProject, run } from "../../commands/command"
 import { CommandButton } from "../../commands/command-button"
 import { keysOf } from "../../commands/keys/bindings"
 import { MENUS, menuEntries } from "../../commands/menus"
+import { chatOpen } from "../../layout/shell"
+import { Button } from "../../ui/buttons/button"
 import { Icon, Mark } from "../../ui/icon"
 import { MenuBar } from "../../ui/menu/menu-bar"
 import { windowWidth } from "../../ui/window-size"
@@ -63,6 +65,17 @@ export function TitleBar() {
                 <span class={styles.rule} />
                 <CommandButton command="edit.undo" tip={historyTip("Undo", project().undoState().undoLabel)} />
                 <CommandButton command="edit.redo" tip={historyTip("Redo", project().undoState().redoLabel)} />
+                <span class={styles.rule} />
+                <Button
+                  kind="quiet"
+                  icon="sparkle"
+                  aria-pressed={commandOf("view.agent")?.isChecked?.()}
+                  tip={chatOpen() ? "Hide the Agent chat" : "Show the Agent chat"}
+                  data-keys={keysOf("view.agent")}
+                  onClick={() => run("view.agent")}
+                >
+                  Agent
+                </Button>
               </nav>
             </>
           )}

@@ -1,20 +1,25 @@
 import { batch, createEffect, on } from "solid-js"
-import { cover, rightOpen, setRightOpen, setSidebarOpen, sidebarOpen } from "../../layout/shell"
+import { chatOpen, cover, rightOpen, setChatOpen, setRightOpen, setSidebarOpen, sidebarOpen } from "../../layout/shell"
 import { crowdedOut, roomFor, type Side, type Sides } from "../../layout/widths"
 import { notify } from "../../ui/toast"
 import { windowWidth } from "../../ui/window-size"
 
-const NAMES: Sides<string> = { sidebar: "the primary side bar", right: "the secondary side bar" }
+const NAMES: Sides<string> = {
+  sidebar: "the primary side bar",
+  right: "the secondary side bar",
+  chat: "the Agent chat (Agent in the title bar shows it again)",
+}
 const OPEN: Sides<{ read: () => boolean; set: (isOpen: boolean) => void }> = {
   sidebar: { read: sidebarOpen, set: setSidebarOpen },
   right: { read: rightOpen, set: setRightOpen },
+  chat: { read: chatOpen, set: setChatOpen },
 }
 const SIDES = Object.keys(OPEN) as Side[]
 
 /** In a narrow window side bars give way to Program and to the one that was just asked for; they come back with room. */
 export function keepPanelsInWindow(): void {
   const closed = new Set<Side>()
-  const open = (): Sides<boolean> => ({ sidebar: sidebarOpen(), right: rightOpen() })
+  const open = (): Sides<boolean> => ({ sidebar: sidebarOpen(), right: rightOpen(), chat: chatOpen() })
   let seen = open()
 
   function set(sides: readonly Side[], isOpen: boolean): void {
@@ -25,7 +30,7 @@ export function keepPanelsInWindow(): void {
   }
 
   createEffect(
-    on([windowWidth, sidebarOpen, rightOpen, cover], ([width]) => {
+    on([windowWidth, sidebarOpen, rightOpen, chatOpen, cover], ([width]) => {
       const now = open()
       const changed = SIDES.filter((side) => now[side] !== seen[side])
       seen = now

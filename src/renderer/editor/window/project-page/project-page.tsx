@@ -6,6 +6,9 @@ import { ExportPage } from "../../export/export-page"
 import { SceneFrameSize } from "../../inspector/frame-size/scene-frame-size"
 import { isOffered } from "../../layout/panels"
 import {
+  chatOpen,
+  chatWidth,
+  dockMax,
   exportShown,
   leftPanel,
   programMax,
@@ -32,6 +35,7 @@ import { recoverTakes } from "../../timeline/recording/take"
 import { Sash } from "../../ui/sash"
 import { windowWidth } from "../../ui/window-size"
 import { Guarded } from "../guarded"
+import { AgentDock } from "./agent-dock"
 import { keepPanelsInWindow } from "./keep-panels-in-window"
 import { Middle } from "./middle"
 import styles from "./project-page.module.css"
@@ -65,86 +69,97 @@ export function ProjectPage(props: { project: EditorProject }) {
   const widths = () =>
     fitWidths(
       windowWidth(),
-      { sidebar: left() ? sidebarWidth() : 0, right: hasRight() ? rightWidth() : 0 },
+      {
+        sidebar: left() ? sidebarWidth() : 0,
+        right: hasRight() ? rightWidth() : 0,
+        chat: chatOpen() ? chatWidth() : 0,
+      },
       sourceVisible(project) ? sourceWidth() : 0,
     )
 
   return (
-    <main
-      class={styles.page}
+    <div
+      class={styles.frame}
       data-program-max={programMax() ? "" : undefined}
-      data-export={exportShown() ? "" : undefined}
+      data-dock-max={dockMax() ? "" : undefined}
     >
-      <Show when={exportShown()}>
-        <Guarded name="Export">
-          <ExportPage project={project} />
-        </Guarded>
-      </Show>
-      <div class={styles.row}>
-        <Show when={left()} keyed>
-          {(panel) => (
-            <>
-              <aside class={styles.side} aria-label={panel.title} style={{ width: `${widths().sidebar}px` }}>
-                <h2>{panel.title}</h2>
-                <Guarded name={panel.title}>
-                  <panel.view project={project} />
-                </Guarded>
-              </aside>
-              <Sash
-                axis="x"
-                label="Width of the primary side bar"
-                size={widths().sidebar}
-                {...SASH.sidebar}
-                onResize={setSidebarWidth}
-              />
-            </>
-          )}
-        </Show>
-        <Show when={sourceVisible(project)}>
-          <Guarded name="The Source monitor">
-            <SourcePanel project={project} width={widths().source} />
+      <main
+        class={styles.page}
+        data-program-max={programMax() ? "" : undefined}
+        data-export={exportShown() ? "" : undefined}
+      >
+        <Show when={exportShown()}>
+          <Guarded name="Export">
+            <ExportPage project={project} />
           </Guarded>
-          <Sash
-            axis="x"
-            label="Width of the Source monitor"
-            size={widths().source}
-            {...SASH.source}
-            onResize={setSourceWidth}
-          />
         </Show>
-        <Guarded name="The Program monitor">
-          <Middle project={project} />
+        <div class={styles.row}>
+          <Show when={left()} keyed>
+            {(panel) => (
+              <>
+                <aside class={styles.side} aria-label={panel.title} style={{ width: `${widths().sidebar}px` }}>
+                  <h2>{panel.title}</h2>
+                  <Guarded name={panel.title}>
+                    <panel.view project={project} />
+                  </Guarded>
+                </aside>
+                <Sash
+                  axis="x"
+                  label="Width of the primary side bar"
+                  size={widths().sidebar}
+                  {...SASH.sidebar}
+                  onResize={setSidebarWidth}
+                />
+              </>
+            )}
+          </Show>
+          <Show when={sourceVisible(project)}>
+            <Guarded name="The Source monitor">
+              <SourcePanel project={project} width={widths().source} />
+            </Guarded>
+            <Sash
+              axis="x"
+              label="Width of the Source monitor"
+              size={widths().source}
+              {...SASH.source}
+              onResize={setSourceWidth}
+            />
+          </Show>
+          <Guarded name="The Program monitor">
+            <Middle project={project} />
+          </Guarded>
+          <Show when={hasRight()}>
+            <Sash
+              axis="x"
+              label="Width of the secondary side bar"
+              isBehind
+              size={widths().right}
+              {...SASH.right}
+              onResize={setRightWidth}
+            />
+            <aside class={styles.side} aria-label="Secondary side bar" style={{ width: `${widths().right}px` }}>
+              <SideTabs active={rightTab()} pick={setRightTab} />
+              <For each={panelsIn("right")}>
+                {(panel) => (
+                  <Show when={panel.keepAlive || rightTab() === panel.id}>
+                    <section class={styles.pane} aria-label={panel.title} hidden={rightTab() !== panel.id}>
+                      <Guarded name={panel.title}>
+                        <panel.view project={project} />
+                      </Guarded>
+                    </section>
+                  </Show>
+                )}
+              </For>
+            </aside>
+          </Show>
+        </div>
+        <Guarded name="The timeline">
+          <TimelinePanel project={project} />
         </Guarded>
-        <Show when={hasRight()}>
-          <Sash
-            axis="x"
-            label="Width of the secondary side bar"
-            isBehind
-            size={widths().right}
-            {...SASH.right}
-            onResize={setRightWidth}
-          />
-          <aside class={styles.side} aria-label="Secondary side bar" style={{ width: `${widths().right}px` }}>
-            <SideTabs active={rightTab()} pick={setRightTab} />
-            <For each={panelsIn("right")}>
-              {(panel) => (
-                <Show when={panel.keepAlive || rightTab() === panel.id}>
-                  <section class={styles.pane} aria-label={panel.title} hidden={rightTab() !== panel.id}>
-                    <Guarded name={panel.title}>
-                      <panel.view project={project} />
-                    </Guarded>
-                  </section>
-                </Show>
-              )}
-            </For>
-          </aside>
-        </Show>
-      </div>
-      <Guarded name="The timeline">
-        <TimelinePanel project={project} />
-      </Guarded>
-      <SceneFrameSize project={project} />
-      <MarkerDialog project={project} />
-    </main>
+        <SceneFrameSize project={project} />
+        <MarkerDialog project={project} />
+      </main>
+      <AgentDock project={project} width={widths().chat} />
+    </div>
   )
 }

@@ -3,16 +3,16 @@ import { tags as t } from "@lezer/highlight"
 import type { TextLang } from "../file-kinds"
 
 const SHARED: readonly TagStyle[] = [
-  { tag: [t.keyword, t.bool, t.null, t.self, t.tagName], color: "#569cd6" },
+  { tag: [t.keyword, t.bool, t.null, t.self, t.tagName], color: "var(--code-keyword)" },
   { tag: [t.angleBracket], color: "#808080" },
-  { tag: [t.controlKeyword, t.moduleKeyword], color: "#c586c0" },
-  { tag: [t.string, t.special(t.string), t.attributeValue], color: "#ce9178" },
-  { tag: [t.number], color: "#b5cea8" },
-  { tag: [t.comment, t.lineComment, t.blockComment], color: "#6a9955" },
-  { tag: [t.function(t.variableName), t.function(t.propertyName)], color: "#dcdcaa" },
-  { tag: [t.typeName, t.className, t.namespace], color: "#4ec9b0" },
-  { tag: [t.variableName, t.propertyName, t.attributeName], color: "#9cdcfe" },
-  { tag: [t.definition(t.variableName)], color: "#4fc1ff" },
+  { tag: [t.controlKeyword, t.moduleKeyword], color: "var(--code-control)" },
+  { tag: [t.string, t.special(t.string), t.attributeValue], color: "var(--code-string)" },
+  { tag: [t.number], color: "var(--code-number)" },
+  { tag: [t.comment, t.lineComment, t.blockComment], color: "var(--code-comment)" },
+  { tag: [t.function(t.variableName), t.function(t.propertyName)], color: "var(--code-function)" },
+  { tag: [t.typeName, t.className, t.namespace], color: "var(--code-type)" },
+  { tag: [t.variableName, t.propertyName, t.attributeName], color: "var(--code-name)" },
+  { tag: [t.definition(t.variableName)], color: "var(--code-defined)" },
   { tag: [t.operator, t.punctuation, t.bracket], color: "#cccccc" },
 ]
 

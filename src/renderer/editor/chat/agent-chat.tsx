@@ -1,0 +1,302 @@
+import {
+  type Accessor,
+  createEffect,
+  createMemo,
+  createResource,
+  createSignal,
+  type JSX,
+  on,
+  Show,
+  untrack,
+} from "solid-js"
+import type { PublicChat, ResearchTask } from "../../../shared/chat/chat"
+import { bridge } from "../../host/bridge"
+import { historyPanel, setHistoryPanel } from "../layout/shell"
+import { projectFiles } from "../project/files"
+import { project } from "../project/open-project"
+import { IconButton } from "../ui/buttons/button"
+import { createElementSize } from "../ui/element-size"
+import { Icon } from "../ui/icon"
+import styles from "./agent-chat.module.css"
+import { Announcer } from "./announcer"
+import { attachFiles } from "./composer/attach"
+import { Composer, researchIdle } from "./composer/composer"
+import { History } from "./history/history"
+import { agentRequest, takeRequest } from "./session/agent-request"
+import { createChatSession, type ResearchChats } from "./session/chat-session"
+import { createDraft } from "./session/draft"
+import { Transcript } from "./transcript/transcript"
+import { userHistory } from "./transcript/turns"
+import { type ChatView, ChatViewContext, createOpenSet } from "./view/chat-view"
+import { revealIn, seekIn } from "./view/reveal"
+import { type ChipKey, omit, readViewer } from "./view/viewer-context"
+import type { TerminalHelp } from "./welcome/terminal-note"
+import { Welcome } from "./welcome/welcome"
+import type { ErrorAction } from "./wording/explain-error"
+
+/** The narrowest panel that has room for earlier chats beside the one on show. */
+const WIDE_MIN = 720
+
+const NONE: ReadonlySet<ChipKey> = new Set()
+
+/** What the Research page asks of its chat. */
+export interface ResearchChatApi {
+  /** True when the brief went out. */
+  startTask(kind: ResearchTask, fresh?: boolean): Promise<boolean>
+  open(id: string | null): void
+  running: Accessor<boolean>
+  chatId: Accessor<string | null>
+  chats: Accessor<readonly PublicChat[]>
+  blocker: Accessor<string | null>
+}
+
+interface AgentChatProps {
+  /** Only this project's chats show. Without one, all do. */
+  projectId?: string
+  openFile?: (path: string) => void
+  /** It may fill the window. */
+  wide?: boolean
+  /** Only this workspace's research chats show. */
+  research?: ResearchChats
+  /** What an empty chat shows in place of its welcome. */
+  empty?: JSX.Element
+  /** Hears once of what the chat can be asked. */
+  api?: (api: ResearchChatApi) => void
+  terminal?: TerminalHelp
+}
+
+/** A chat with an agent that edits films. */
+export function AgentChat(props: AgentChatProps) {
+  /** What the chat can see of the editor. */
+  const editor = () => {
+    const open = project()
+    return open && (!props.projectId || open.id === props.projectId) ? open : undefined
+  }
+  const view = createMemo(() => {
+    const open = editor()
+    return open && readViewer(open)
+  })
+  const viewKey = () => `${view()?.viewer.projectId}:${view()?.viewer.sceneId}`
+  /** A new scene brings every chip back. */
+  const [leftOut, setLeftOut] = createSignal({ view: "", keys: NONE })
+  const left = () => (leftOut().view === viewKey() ? leftOut().keys : NONE)
+
+  function toggleChip(key: ChipKey): void {
+    const keys = new Set(left())
+    if (!keys.delete(key)) keys.add(key)
+    setLeftOut({ view: viewKey(), keys })
+  }
+
+  const session = createChatSession({
+    projectId: props.projectId,
+    get research() {
+      return props.research
+    },
+    // The chips may trail the playhead; the message doesn't.
+    viewer: () =>
+      untrack(() => {
+        const open = editor()
+        return open ? omit(readViewer(open).viewer, left()) : null
+      }),
+  })
+  const draft = createDraft(() =>
+    props.research ? `research:${props.research.workspace}` : (props.projectId ?? "chats"),
+  )
+  const { clear: closeRows, ...rows } = createOpenSet()
+  const [isHistoryOpen, setHistoryOpen] = createSignal(false)
+  const [isDragging, setDragging] = createSignal(false)
+  const [isFollowing, setFollowing] = createSignal(true)
+  const [isScrolled, setScrolled] = createSignal(false)
+  const [sent, setSent] = createSignal(0)
+  let panel!: HTMLElement
+  let field!: HTMLTextAreaElement
+  let title: HTMLButtonElement | undefined
+  const size = createElementSize(() => panel)
+  const isWide = createMemo<boolean>(
+    (last) => (size().width === 0 ? last : props.wide === true && size().width >= WIDE_MIN),
+    false,
+  )
+  const hasSide = () => isWide() && historyPanel()
+  const [workspace] = createResource(
+    () => ({ workspace: props.research?.workspace, project: props.projectId }),
+    async ({ workspace, project }) =>
+      workspace ?? (await bridge.invoke("workspace:of", project).catch(() => undefined))?.id,
+  )
+
+  // The page may still be at work on what hid or moved the field.
+  const focusField = () => queueMicrotask(() => field.focus())
+  const harnessLabel = () => session.current()?.label ?? "The agent"
+  const chatView: ChatView = {
+    ...rows,
+    session,
+    dir: () => editor()?.info()?.dir,
+    isFile: (path) => {
+      const open = editor()
+      return open !== undefined && projectFiles(open).has(path)
+    },
+    openFile: props.openFile,
+    ...(props.projectId && {
+      reveal: (id) => revealIn(editor(), id),
+      seek: (scene, time) => seekIn(editor(), scene, time),
+    }),
+    onExpand(row) {
+      setFollowing(false)
+      if (row) requestAnimationFrame(() => row.scrollIntoView({ block: "nearest" }))
+    },
+    harnessLabel,
+    editAgain({ text, attachments = [] }) {
+      draft.setText(text)
+      draft.setAttachments(attachments)
+      focusField()
+    },
+    focusField,
+  }
+
+  function newChat(): void {
+    session.open(null)
+    draft.clear()
+    setHistoryOpen(false)
+    focusField()
+  }
+
+  function tryOut(prompt: string): void {
+    draft.setText(prompt)
+    focusField()
+  }
+
+  function act(action: ErrorAction): void {
+    const actions: Readonly<Record<ErrorAction, () => unknown>> = {
+      retry: session.retry,
+      continue: () => session.send({ text: "Continue", attachments: [] }),
+      recheck: session.recheck,
+      "new-chat": newChat,
+    }
+    void actions[action]()
+  }
+
+  createEffect(on(session.chatId, closeRows))
+  createEffect(() => isWide() && setHistoryOpen(false))
+  createEffect(on(() => props.research?.workspace, session.reset, { defer: true }))
+  createEffect(() => {
+    const request = agentRequest()
+    if (!request || !props.projectId || request.projectId !== editor()?.id) return
+    newChat()
+    draft.setText(request.text)
+    takeRequest(request)
+  })
+
+  const takes = ({ dataTransfer }: DragEvent) =>
+    dataTransfer !== null && ["Files", "text/plain"].some((type) => dataTransfer.types.includes(type))
+
+  function dragOver(event: DragEvent): void {
+    if (!takes(event)) return
+    event.preventDefault()
+    event.stopPropagation()
+    event.dataTransfer!.dropEffect = "copy"
+    setDragging(true)
+  }
+
+  async function drop(event: DragEvent): Promise<void> {
+    setDragging(false)
+    if (!takes(event)) return
+    event.preventDefault()
+    event.stopPropagation()
+    const { files } = event.dataTransfer!
+    // What comes from the Project panel carries its path as text.
+    const path = event.dataTransfer!.getData("text/plain")
+    if (files.length > 0) await attachFiles(draft, [...files])
+    else if (/^(\/|[A-Za-z]:\\)/.test(path)) draft.add([path])
+    focusField()
+  }
+
+  props.api?.({ ...session })
+
+  return (
+    <ChatViewContext.Provider value={chatView}>
+      <section
+        ref={panel}
+        class={styles.panel}
+        aria-label="Agent chat"
+        on:dragover={dragOver}
+        on:dragleave={({ relatedTarget }) => !panel.contains(relatedTarget as Node | null) && setDragging(false)}
+        on:drop={drop}
+      >
+        <Show when={hasSide()}>
+          <aside class={styles.side} aria-label="Chats">
+            <header>
+              <h2>Chats</h2>
+              <IconButton icon="plus" label="New chat" onClick={newChat} />
+              <IconButton icon="sidebarLeft" label="Hide chat history" onClick={() => setHistoryPanel(false)} />
+            </header>
+            <History session={session} />
+          </aside>
+        </Show>
+        <div class={styles.chat}>
+          <header class={styles.head} data-scrolled={isScrolled() ? "" : undefined}>
+            <Show when={isWide() && !hasSide()}>
+              <IconButton icon="sidebarLeft" label="Show chat history" onClick={() => setHistoryPanel(true)} />
+            </Show>
+            <Show when={!isWide()} fallback={<h2>{session.meta()?.title ?? "New chat"}</h2>}>
+              <button
+                ref={title}
+                type="button"
+                aria-expanded={isHistoryOpen()}
+                data-tip="Chat history"
+                onClick={() => setHistoryOpen(!isHistoryOpen())}
+              >
+                <Icon name="history" size={14} />
+                <span>{session.meta()?.title ?? "New chat"}</span>
+                <Icon name="chevronDown" size={12} />
+              </button>
+            </Show>
+            <Show when={!hasSide()}>
+              <IconButton icon="plus" label="New chat" onClick={newChat} />
+            </Show>
+          </header>
+          <Show when={isHistoryOpen() && !isWide()}>
+            <button
+              type="button"
+              class={styles.scrim}
+              aria-label="Close chat history"
+              tabIndex={-1}
+              onClick={() => setHistoryOpen(false)}
+            />
+            <div class={styles.popup}>
+              <History
+                session={session}
+                close={() => {
+                  setHistoryOpen(false)
+                  title?.focus()
+                }}
+              />
+            </div>
+          </Show>
+          <Transcript
+            empty={props.empty ?? <Welcome tryOut={tryOut} terminal={props.terminal} />}
+            act={act}
+            sent={sent()}
+            isFollowing={isFollowing}
+            setFollowing={setFollowing}
+            onScrolled={setScrolled}
+          />
+          <Composer
+            session={session}
+            draft={draft}
+            chips={view()?.chips ?? []}
+            left={left()}
+            onToggleChip={toggleChip}
+            history={() => userHistory(session.items())}
+            workspace={workspace.latest}
+            onSent={() => setSent(sent() + 1)}
+            isDragging={isDragging()}
+            idle={props.research && researchIdle}
+            ref={(element) => {
+              field = element
+            }}
+          />
+        </div>
+        <Announcer session={session} agent={harnessLabel()} />
+      </section>
+    </ChatViewContext.Provider>
+  )
+}

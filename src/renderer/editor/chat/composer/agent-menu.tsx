@@ -1,0 +1,103 @@
+import { createSignal, Show } from "solid-js"
+import type { HarnessInfo } from "../../../../shared/chat/harness-info"
+import { Icon } from "../../ui/icon"
+import type { MenuEntry } from "../../ui/menu/entries"
+import { Popup } from "../../ui/menu/popup"
+import type { ChatSession } from "../session/chat-session"
+import styles from "./composer.module.css"
+
+const isTroubled = ({ status }: HarnessInfo) => ["not-installed", "signed-out", "error"].includes(status)
+
+function hintOf({ status, version }: HarnessInfo): string | undefined {
+  const states: Partial<Record<HarnessInfo["status"], string>> = {
+    "not-installed": "Not installed",
+    "signed-out": "Signed out",
+    error: "Error",
+    checking: "Checking…",
+  }
+  return states[status] ?? version
+}
+
+/** Who answers. */
+export function AgentMenu(props: { session: ChatSession }) {
+  const { harnesses, harness, current, probing, pickHarness, recheck } = props.session
+  const [isOpen, setOpen] = createSignal(false)
+  const tip = () => {
+    const { label, account } = current() ?? {}
+    return account ? `${label}, signed in as ${account}` : "Which agent answers"
+  }
+  let button!: HTMLButtonElement
+
+  const items = (): MenuEntry[] => [
+    ...harnesses().map((agent) => ({
+      label: agent.label,
+      hint: hintOf(agent),
+      checked: agent.id === harness(),
+      disabled: agent.status === "not-installed",
+      run: () => void pickHarness(agent.id),
+    })),
+    { separator: true },
+    { label: probing() ? "Checking agents…" : "Re-check agents", disabled: probing(), run: () => void recheck() },
+  ]
+
+  function list() {
+    const { left, top } = button.getBoundingClientRect()
+    return (
+      <Popup
+        items={items()}
+        label="Agents"
+        x={left}
+        y={top - 2}
+        above
+        minWidth={220}
+        owner={button}
+        onClose={() => setOpen(false)}
+      />
+    )
+  }
+
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        class={styles.agent}
+        aria-haspopup="menu"
+        aria-expanded={isOpen()}
+        data-trouble={current() && isTroubled(current()!) ? "" : undefined}
+        data-tip={tip()}
+        onClick={() => setOpen(!isOpen())}
+      >
+        <span>{current()?.label ?? harness()}</span>
+        <Icon name="chevronDown" size={13} />
+      </button>
+      <Show when={isOpen()}>{list()}</Show>
+    </>
+  )
+}
+
+/** What there is to know of the agent before a message goes to it. */
+export function AgentNote(props: { session: ChatSession }) {
+  const note = () => {
+    const agent = props.session.current()
+    if (!agent) return undefined
+    const { label, status, detail, unverified } = agent
+    const wrong = (text: string) => ({ isError: true, text })
+    if (status === "not-installed") {
+      return wrong(`${label} is not installed. Install it, or pick another agent, then re-check.`)
+    }
+    if (isTroubled(agent)) return wrong(detail || `${label} is not ready.`)
+    const text = unverified ? `${label} support is new; if it misbehaves, try another agent.` : detail
+    return text ? { isError: false, text } : undefined
+  }
+  return (
+    <Show when={note()}>
+      {(shown) => (
+        <p class={styles.note} data-error={shown().isError ? "" : undefined}>
+          <Icon name={shown().isError ? "warning" : "info"} size={13} />
+          <span>{shown().text}</span>
+        </p>
+      )}
+    </Show>
+  )
+}

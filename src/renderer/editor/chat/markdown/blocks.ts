@@ -1,0 +1,138 @@
+import { type Inline, inline } from "./inline"
+
+export type Align = "left" | "center" | "right" | undefined
+
+export type Block =
+  | { tag: "p"; c: Inline[] }
+  | { tag: "h"; level: number; c: Inline[] }
+  /** `open` until its end has come. */
+  | { tag: "code"; lang: string; v: string; open: boolean }
+  | { tag: "list"; ordered: boolean; start: number; items: Block[][] }
+  | { tag: "quote"; c: Block[] }
+  | { tag: "hr" }
+  | { tag: "table"; head: Inline[][]; align: Align[]; rows: Inline[][][] }
+
+/** A block with the lines that it was read from: as long as they are the same, so is what was drawn. */
+export interface Part {
+  raw: string
+  block: Block
+}
+
+const FENCE = /^ {0,3}(`{3,}|~{3,})\s*([^`\s]*)[^`]*$/
+const HEADING = /^ {0,3}(#{1,6})(?:\s+(.*))?$/
+const RULE = /^ {0,3}([-*_])(?:\s*\1){2,}\s*$/
+const QUOTE = /^ {0,3}> ?/
+const ITEM = /^( *)([-*+]|\d{1,9}[.)])(?:\s+(.*))?$/
+const TABLE_RULE = /^\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?$/
+
+const isBlank = (line: string | undefined) => line === undefined || line.trim() === ""
+const isTable = (line: string, next: string | undefined) =>
+  line.includes("|") && next !== undefined && TABLE_RULE.test(next.trim())
+const startsBlock = (line: string, next: string | undefined) =>
+  [FENCE, HEADING, RULE, QUOTE, ITEM].some((shape) => shape.test(line)) || isTable(line, next)
+
+/** Reads a message that may still be growing. */
+export function parseMarkdown(text: string): Part[] {
+  return readBlocks(text.replace(/\r\n?/g, "\n").split("\n"))
+}
+
+type Read = readonly [block: Block, end: number]
+
+function readBlocks(lines: readonly string[]): Part[] {
+  const parts: Part[] = []
+  let at = 0
+  while (at < lines.length) {
+    if (isBlank(lines[at])) {
+      at++
+      continue
+    }
+    const [block, end] = readBlock(lines, at)
+    parts.push({ raw: lines.slice(at, end).join("\n"), block })
+    at = end
+  }
+  return parts
+}
+
+const blocksOf = (lines: readonly string[]) => readBlocks(lines).map(({ block }) => block)
+
+function readBlock(lines: readonly string[], at: number): Read {
+  const line = lines[at]!
+  const [, fence, lang] = FENCE.exec(line) ?? []
+  if (fence) return readCode(lines, at, fence, lang!.toLowerCase())
+  const [, signs, title = ""] = HEADING.exec(line) ?? []
+  if (signs) return [{ tag: "h", level: signs.length, c: inline(title.replace(/(^|\s)#+\s*$/, "").trim()) }, at + 1]
+  if (RULE.test(line)) return [{ tag: "hr" }, at + 1]
+  if (QUOTE.test(line)) return readQuote(lines, at)
+  if (ITEM.test(line)) return readList(lines, at)
+  if (isTable(line, lines[at + 1])) return readTable(lines, at)
+  let end = at + 1
+  while (!isBlank(lines[end]) && !startsBlock(lines[end]!, lines[end + 1])) end++
+  return [{ tag: "p", c: inline(lines.slice(at, end).join("\n")) }, end]
+}
+
+function readCode(lines: readonly string[], at: number, fence: string, lang: string): Read {
+  const isClosing = (line: string) => {
+    const mark = line.trim()
+    return mark.length >= fence.length && mark === fence[0]!.repeat(mark.length)
+  }
+  const length = lines.slice(at + 1).findIndex(isClosing)
+  const end = length < 0 ? lines.length : at + 1 + length
+  const v = lines.slice(at + 1, end).join("\n")
+  return [{ tag: "code", lang, v, open: length < 0 }, length < 0 ? end : end + 1]
+}
+
+function readQuote(lines: readonly string[], at: number): Read {
+  let end = at
+  while (!isBlank(lines[end]) && (QUOTE.test(lines[end]!) || !startsBlock(lines[end]!, lines[end + 1]))) end++
+  return [{ tag: "quote", c: blocksOf(lines.slice(at, end).map((line) => line.replace(QUOTE, ""))) }, end]
+}
+
+function readList(lines: readonly string[], at: number): Read {
+  const isOrdered = (bullet: string) => /\d/.test(bullet)
+  const [, blanks = "", first = ""] = ITEM.exec(lines[at]!)!
+  const ordered = isOrdered(first)
+  const base = blanks.length
+  const inner = new RegExp(`^ {0,${base + 4}}`)
+  const items: string[][] = []
+  let end = at
+  for (; end < lines.length; end++) {
+    const line = lines[end]!
+    const [, indent = "", bullet = "", text = ""] = ITEM.exec(line) ?? []
+    if (bullet && indent.length <= base + 1 && isOrdered(bullet) === ordered) {
+      items.push([text])
+      continue
+    }
+    const next = lines[end + 1]
+    if (isBlank(line)) {
+      const goesOn = next !== undefined && (/^\s{2,}\S/.test(next) || ITEM.exec(next)?.[1]?.length === base)
+      if (!goesOn) break
+    } else if (!/^\s{2}/.test(line) && startsBlock(line, next)) break
+    items.at(-1)!.push(line.replace(inner, ""))
+  }
+  const start = ordered ? Number.parseInt(first, 10) : 1
+  return [{ tag: "list", ordered, start, items: items.map(blocksOf) }, end]
+}
+
+function readTable(lines: readonly string[], at: number): Read {
+  const cellsOf = (line: string) =>
+    line
+      .trim()
+      .replace(/^\|/, "")
+      .replace(/(?<!\\)\|$/, "")
+      .split(/(?<!\\)\|/)
+      .map((cell) => cell.trim().replaceAll("\\|", "|"))
+  const head = cellsOf(lines[at]!)
+  const rules = cellsOf(lines[at + 1]!)
+  let end = at + 2
+  while (!isBlank(lines[end]) && lines[end]!.includes("|")) end++
+  const rows = lines.slice(at + 2, end).map((line) => {
+    const cells = cellsOf(line)
+    return head.map((_, column) => inline(cells[column] ?? ""))
+  })
+  return [{ tag: "table", head: head.map(inline), align: head.map((_, column) => alignOf(rules[column])), rows }, end]
+}
+
+function alignOf(rule = ""): Align {
+  if (rule.endsWith(":")) return rule.startsWith(":") ? "center" : "right"
+  return rule.startsWith(":") ? "left" : undefined
+}

@@ -1,0 +1,34 @@
+import { createSignal, For, Show } from "solid-js"
+import { CopyButton } from "../view/copy-button"
+import type { Block } from "./blocks"
+import styles from "./code.module.css"
+import { highlighted } from "./highlight"
+
+/** Longer code shows its beginning first. */
+const LINE_CAP = 14
+
+/** Code in a reply. While it is still being written it has no colours, and all of it shows. */
+export function CodeBlock(props: { code: Extract<Block, { tag: "code" }> }) {
+  const { lang, v, open } = props.code
+  const lines = v.split("\n").length
+  const [isWhole, setWhole] = createSignal(open || lines <= LINE_CAP)
+  return (
+    <div class={styles.block} data-clipped={isWhole() ? undefined : ""}>
+      <header>
+        {lang || "text"}
+        <CopyButton label="Copy code" text={v} />
+      </header>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it. */}
+      <pre tabIndex={0}>
+        <For each={open ? [{ text: v, look: undefined }] : highlighted(v, lang)}>
+          {({ text, look }) => (look ? <span class={look}>{text}</span> : text)}
+        </For>
+      </pre>
+      <Show when={!open && lines > LINE_CAP}>
+        <button type="button" aria-expanded={isWhole()} onClick={() => setWhole(!isWhole())}>
+          {isWhole() ? "Show less" : `Show all ${lines} lines`}
+        </button>
+      </Show>
+    </div>
+  )
+}

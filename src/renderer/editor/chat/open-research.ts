@@ -1,0 +1,20 @@
+import { createSignal } from "solid-js"
+import { setRoute } from "../project/open-project"
+
+/** What the Research page is to show or do once it is there. */
+export interface ResearchAsk {
+  workspace?: string
+  /** The run whose topics show. */
+  runId?: string
+  chatId?: string
+  task?: "research" | "setup"
+}
+
+const [researchAsk, setResearchAsk] = createSignal<ResearchAsk | null>(null)
+
+export { researchAsk, setResearchAsk }
+
+export function openResearch(ask: ResearchAsk): void {
+  setResearchAsk(ask)
+  setRoute({ name: "research" })
+}

@@ -1,0 +1,102 @@
+import { type Accessor, createMemo, createSignal, onCleanup } from "solid-js"
+import type { ChatPatch, PublicChat } from "../../../../shared/chat/chat"
+import type { HarnessInfo } from "../../../../shared/chat/harness-info"
+import type { HarnessId } from "../../../../shared/chat/transcript"
+import type { Main } from "../../project/main"
+import { createStored } from "../../ui/stored"
+import { attempt, notify } from "../../ui/toast"
+import type { ChatList } from "./chat-list"
+
+const HARNESSES = ["claude", "opencode", "codex", "cursor", "gemini"] satisfies HarnessId[]
+const isHarness = (value: unknown): value is HarnessId => HARNESSES.some((id) => id === value)
+const isFlag = (value: unknown): value is boolean => typeof value === "boolean"
+
+/** What a new chat begins with: what was picked last. */
+const [lastHarness, setLastHarness] = createStored<HarnessId>("pelmor:harness", "claude", isHarness)
+const [lastAuto, setLastAuto] = createStored("pelmor:auto", false, isFlag)
+
+/** Who answers in the chat on show, and how freely. A chat has its own choice, which is what the main process holds. */
+export interface AgentChoice {
+  harnesses: Accessor<readonly HarnessInfo[]>
+  harness: Accessor<HarnessId>
+  /** Empty for the agent's own choice. */
+  model: Accessor<string>
+  autoApprove: Accessor<boolean>
+  current: Accessor<HarnessInfo | undefined>
+  probing: Accessor<boolean>
+  /** Why no message can go to the agent now, as a sentence. */
+  blocker(): string | null
+  pickHarness(id: HarnessId): Promise<void>
+  pickModel(id: string): Promise<void>
+  setAuto(isOn: boolean): Promise<void>
+  /** Looks for the agent programs again. */
+  recheck(): Promise<void>
+}
+
+export function createAgentChoice(
+  { invoke, on }: Main,
+  list: ChatList,
+  chat: Accessor<PublicChat | undefined>,
+): AgentChoice {
+  const [harnesses, setHarnesses] = createSignal<readonly HarnessInfo[]>([])
+  const [probing, setProbing] = createSignal(false)
+  const [newModel, setNewModel] = createSignal("")
+  const harness = () => chat()?.harness ?? lastHarness()
+  const current = createMemo(() => harnesses().find(({ id }) => id === harness()))
+  onCleanup(on("chat:harnesses", setHarnesses))
+  void invoke("chat:harnesses").then(setHarnesses, () => {})
+
+  /** Of the chat on show; true where there is none yet. */
+  async function change(patch: ChatPatch): Promise<boolean> {
+    const open = chat()
+    return !open || attempt(async () => list.put(await invoke("chat:update", open.id, patch)))
+  }
+
+  return {
+    harnesses,
+    harness,
+    model: () => {
+      const open = chat()
+      return open ? (open.model ?? "") : newModel()
+    },
+    autoApprove: () => {
+      const open = chat()
+      return open ? open.autoApprove === true : lastAuto()
+    },
+    current,
+    probing,
+
+    blocker() {
+      const agent = current()
+      if (!agent) return null
+      const { label, status, detail = "" } = agent
+      if (status === "not-installed")
+        return `${label} is not installed on this machine. Install it, or pick another agent.`
+      return status === "signed-out" ? `${label} is signed out. ${detail}`.trim() : null
+    },
+
+    async pickHarness(id) {
+      if (id === harness()) return
+      const hasSpoken = (chat()?.turns ?? 0) > 0
+      if (!(await change({ harness: id, model: "" }))) return
+      setLastHarness(id)
+      setNewModel("")
+      const label = harnesses().find((agent) => agent.id === id)?.label ?? id
+      if (hasSpoken) notify(`Switched to ${label}. The conversation so far goes along with the next message.`)
+    },
+
+    async pickModel(id) {
+      if (await change({ model: id })) setNewModel(id)
+    },
+
+    async setAuto(isOn) {
+      if (await change({ autoApprove: isOn })) setLastAuto(isOn)
+    },
+
+    async recheck() {
+      setProbing(true)
+      await invoke("chat:probe").catch(() => {})
+      setProbing(false)
+    },
+  }
+}

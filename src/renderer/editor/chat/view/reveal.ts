@@ -1,0 +1,28 @@
+import type { SceneNode } from "../../../../runtime/scene/node"
+import type { EditorProject } from "../../project/editor-project"
+
+/** Shows an element that an agent named: its scene, selected, at the moment where it begins. */
+export function revealIn(project: EditorProject | undefined, id: string): boolean {
+  const node = project && nodeWithId(project, id)
+  if (!node) return false
+  if (node.tag === "scene") {
+    project.setSceneId(id)
+    return true
+  }
+  const scene = project.sceneOf(node)
+  if (scene?.id) project.setSceneId(scene.id)
+  project.select(node.source)
+  const [start] = project.sceneSpan(node) ?? []
+  if (start !== undefined) project.setTime(start)
+  return true
+}
+
+export function seekIn(project: EditorProject | undefined, scene: string, time: number): void {
+  project?.setSceneId(scene)
+  project?.setTime(time)
+}
+
+function nodeWithId({ mount }: EditorProject, id: string): SceneNode | undefined {
+  for (const node of mount()?.world.root.walk() ?? []) if (node.id === id) return node
+  return undefined
+}

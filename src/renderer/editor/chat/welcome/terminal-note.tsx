@@ -1,0 +1,84 @@
+import { createSignal, For, type JSX, onMount, Show } from "solid-js"
+import { startLine, type TerminalAgent } from "../../../../shared/terminal/agents"
+import { bridge } from "../../../host/bridge"
+import { pageNamed } from "../../commands/room"
+import { setRoute } from "../../project/open-project"
+import { Icon } from "../../ui/icon"
+import { CopyButton } from "../view/copy-button"
+import { cliAgents, recheckAgents } from "./cli-agents"
+import styles from "./welcome.module.css"
+
+/** What the project's own terminal does for who would rather work there. */
+export interface TerminalHelp {
+  start: (agent: TerminalAgent) => unknown
+  install: (agent: TerminalAgent) => unknown
+  /** Offers an agent to who has none. */
+  offer: () => JSX.Element
+}
+
+const stateOf = ({ installed, connected }: TerminalAgent) =>
+  installed ? (connected ? "Connected" : "Not connected yet") : "Not installed"
+
+/** Agents have interfaces of their own, which work on the project just as well. */
+export function TerminalNote(props: { dir?: string; terminal?: TerminalHelp }) {
+  const [isOpen, setOpen] = createSignal<boolean>()
+  const command = () => cliAgents()?.find(({ installed }) => installed)?.command ?? "opencode"
+  const line = () => props.dir && startLine(props.dir, command(), bridge.platform)
+  onMount(() => void recheckAgents())
+  return (
+    <section class={styles.terminal} data-open={isOpen()}>
+      <button type="button" onClick={({ currentTarget }) => setOpen(!isShown(currentTarget))}>
+        <Icon name="terminal" size={14} />
+        Prefer an agent's own interface?
+        <Icon name="chevronDown" size={12} />
+      </button>
+      <div>
+        <p>
+          Claude Code, OpenCode, Codex and Gemini CLI make the same edits from their own interface
+          {props.terminal && ", in the Terminal tab above"}. Pelmor connects to an agent once, for every project, and
+          the agent works on the project whose folder it starts in.
+        </p>
+        <Show when={cliAgents()?.length}>
+          <ul aria-label="Terminal agents">
+            <For each={cliAgents()}>
+              {(agent) => (
+                <li>
+                  {agent.label} <small>{stateOf(agent)}</small>
+                  <Show when={props.terminal}>
+                    {(terminal) => (
+                      <button
+                        type="button"
+                        onClick={() => (agent.installed ? terminal().start(agent) : terminal().install(agent))}
+                      >
+                        {agent.installed ? "Start in Terminal" : "Install"}
+                      </button>
+                    )}
+                  </Show>
+                </li>
+              )}
+            </For>
+          </ul>
+        </Show>
+        <Show when={line()}>
+          {(text) => (
+            <>
+              <p>Or start it in your own terminal:</p>
+              <div class={styles.line}>
+                <code data-tip={text()}>{text()}</code>
+                <CopyButton label="Copy command" text={text()} />
+              </div>
+            </>
+          )}
+        </Show>
+        <Show when={pageNamed("settings")}>
+          <button type="button" onClick={() => setRoute({ name: "settings" })}>
+            Other agents and the MCP address
+          </button>
+        </Show>
+      </div>
+    </section>
+  )
+}
+
+/** In a short panel it is folded at first, which only the styles know. */
+const isShown = (heading: HTMLElement) => heading.nextElementSibling!.checkVisibility()

@@ -1,0 +1,83 @@
+import type { ToolItem } from "../../../../shared/chat/transcript"
+import { captureWords, ownWords } from "./own-tools"
+import { programWords } from "./program-tools"
+import { oneLine, type Phrase, projectPath, type ToolKind, type ToolWords } from "./words"
+
+// Agent programs name their tools each in its own way; people read them all in one.
+
+const known = new WeakMap<ToolItem, { dir?: string; words: ToolWords }>()
+
+/** A call as people say it, with paths as they are within the open project. */
+export function describeTool(item: ToolItem, dir?: string): ToolWords {
+  const last = known.get(item)
+  if (last && last.dir === dir) return last.words
+  const { verbs, ...phrase } = phraseOf(item, dir)
+  const words = { verb: verbs[item.status === "running" ? 0 : 1], ...phrase }
+  // Calls never change, and a long chat is grouped anew with each word that comes.
+  known.set(item, { dir, words })
+  return words
+}
+
+function phraseOf(item: ToolItem, dir?: string): Phrase {
+  const { name, input, detail, status } = item
+  const [, server, tool] = /^mcp__(.+?)__([\s\S]+)$/.exec(name) ?? []
+  if (!server || !tool) return programWords(item, dir) ?? titleWords(item, dir)
+  const own =
+    server === "pelmor"
+      ? (tool === "capture" && captureWords(input, status === "done")) || ownWords(tool, input)
+      : undefined
+  if (own) return own
+  const called = tool.replaceAll("_", " ")
+  return { verbs: [`Calling ${called}`, `Called ${called}`], kind: "other", subject: detail && oneLine(detail) }
+}
+
+const WRITES = /^(edit|write|patch|create|delete|move|rename)\b/i
+const KINDS: readonly [RegExp, ToolKind][] = [
+  [/^(read|view|open)\b/i, "read"],
+  [/^(run|exec|bash|shell|terminal)\b/i, "run"],
+  [/^(search|grep|find|glob)\b/i, "search"],
+]
+const COMMAND_LINE = /\s--?\w|["'`|$<>;]/
+
+/** Some programs send a title of their own making. */
+function titleWords({ title: given, name, detail }: ToolItem, dir?: string): Phrase {
+  const title = (given || name || "Tool").replace(/\s+/g, " ").trim()
+  const writes = WRITES.test(title)
+  const kind = writes ? "edit" : (KINDS.find(([words]) => words.test(title))?.[1] ?? "other")
+  const verb = COMMAND_LINE.test(title) ? title : title.charAt(0).toUpperCase() + title.slice(1)
+  const subject = detail && projectPath(detail, dir)
+  return {
+    verbs: [verb, verb],
+    kind,
+    subject: subject && !title.includes(subject) ? oneLine(subject) : undefined,
+    ...(writes && { writes }),
+  }
+}
+
+const COUNTED = {
+  read: ["read", "file"],
+  edit: ["edited", "file"],
+  search: ["searched", "time"],
+  run: ["ran", "command"],
+  web: ["used the web", "time"],
+  look: ["checked the project", "time"],
+  other: ["used", "tool"],
+} as const
+type Counted = keyof typeof COUNTED
+
+/** A run of calls in one line: "Read 2 files, searched 1 time". */
+export function summarizeCalls(items: readonly ToolItem[], dir?: string): string {
+  const counts = new Map<Counted, number>()
+  for (const item of items) {
+    const { kind } = describeTool(item, dir)
+    const counted = Object.hasOwn(COUNTED, kind) ? (kind as Counted) : "other"
+    counts.set(counted, (counts.get(counted) ?? 0) + 1)
+  }
+  const parts = Array.from(counts, ([kind, count]) => {
+    const [verb, unit] = COUNTED[kind]
+    return `${verb} ${count} ${unit}${count === 1 ? "" : "s"}`
+  })
+  const failed = items.filter(({ status }) => status === "failed").length
+  const line = [...parts, ...(failed > 0 ? [`${failed} failed`] : [])].join(", ")
+  return line.charAt(0).toUpperCase() + line.slice(1)
+}
