@@ -1,3 +1,4 @@
+import type { PublicChat } from "../../shared/chat/chat"
 import { readTranscript } from "../../shared/chat/read-transcript"
 import type { TextItem, UserItem } from "../../shared/chat/transcript"
 import { type Chat, type ChatStore, publicChat } from "./chat-store"
@@ -8,6 +9,7 @@ const RECENT = 10
 const HITS = 5
 const BEFORE_HIT = 160
 const AFTER_HIT = 240
+const READ_AT_ONCE = 5
 
 export interface ChatSearch {
   query?: string
@@ -31,21 +33,38 @@ export async function searchChats(store: ChatStore, search: ChatSearch) {
   }
 
   const limit = search.limit ?? HITS
-  const hits = []
-  for (const chat of chats) {
-    const text = await store.files.readEvents(chat.id)
-    // Most chats are out without being parsed.
-    const raw = text.toLowerCase()
-    if (!words.every((word) => raw.includes(JSON.stringify(word).slice(1, -1)))) continue
-    for (const { index, role, text: message } of messagesOf(text)) {
-      const lower = message.toLowerCase()
-      if (!words.every((word) => lower.includes(word))) continue
-      const at = lower.indexOf(words[0]!)
-      hits.push({ ...entryOf(chat), index, role, text: message.slice(Math.max(0, at - BEFORE_HIT), at + AFTER_HIT) })
+  const hits: Hit[] = []
+  // Most chats are out without being parsed.
+  const patterns = words.map(
+    (word) =>
+      new RegExp(
+        JSON.stringify(word)
+          .slice(1, -1)
+          .replace(/[^\w\s]/g, "\\$&"),
+        "i",
+      ),
+  )
+  for (let at = 0; at < chats.length && hits.length < limit; at += READ_AT_ONCE) {
+    const batch = chats.slice(at, at + READ_AT_ONCE)
+    const texts = await Promise.all(batch.map(({ id }) => store.files.readEvents(id)))
+    for (const [index, text] of texts.entries()) {
+      if (hits.length < limit && patterns.every((pattern) => pattern.test(text))) {
+        hits.push(...hitsIn(batch[index]!, text, words))
+      }
     }
-    if (hits.length >= limit) break
   }
   return { mode: "search" as const, query, hits: hits.slice(0, limit) }
+}
+
+type Hit = ReturnType<typeof hitsIn>[number]
+
+function hitsIn(chat: PublicChat, text: string, words: readonly string[]) {
+  return messagesOf(text).flatMap(({ index, role, text }) => {
+    const lower = text.toLowerCase()
+    if (!words.every((word) => lower.includes(word))) return []
+    const at = lower.indexOf(words[0]!)
+    return [{ ...entryOf(chat), index, role, text: text.slice(Math.max(0, at - BEFORE_HIT), at + AFTER_HIT) }]
+  })
 }
 
 async function readChat(store: ChatStore, chat: Chat, { around, limit = RECENT }: ChatSearch) {
@@ -68,7 +87,7 @@ function messagesOf(text: string) {
     .map(({ kind, text }, index) => ({ index, role: kind, text }))
 }
 
-function entryOf({ id, title, harness, updatedAt, purpose, workspace }: ReturnType<typeof publicChat>) {
+function entryOf({ id, title, harness, updatedAt, purpose, workspace }: PublicChat) {
   const research = purpose && { purpose, ...(workspace && { workspace }) }
   return { chatId: id, title, harness, updatedAt: new Date(updatedAt).toISOString(), ...research }
 }

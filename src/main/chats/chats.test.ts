@@ -1,0 +1,154 @@
+import { appendFile, readdir, readFile, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, test, vi } from "vitest"
+import { testChats } from "./test-chats"
+
+const on = testChats()
+
+const film = (title: string) =>
+  `export default () => <stage id="stage"><scene id="main"><text id="title">${title}</text></scene></stage>\n`
+const notices = async (chat: string) =>
+  (await on.items(chat)).flatMap((item) => (item.kind === "notice" ? item.text : []))
+
+test("a turn shows what it changed, and the person undoes and redoes it; what they edit since stays", async () => {
+  await writeFile(on.path("index.tsx"), film("First"))
+  const chat = await on.chat()
+  await on.turn(chat, on.order({ write: { "index.tsx": film("Agent's"), "notes.md": "new\n" }, say: "There." }))
+  const { id, files } = await on.last(chat, "changes")
+  expect(files).toEqual([
+    { path: "index.tsx", status: "modified", added: 1, removed: 1 },
+    { path: "notes.md", status: "added", added: 1, removed: 0 },
+  ])
+  const { checkpoints } = on.chats
+  expect((await checkpoints.diff(chat, id, "index.tsx")).patch).toMatch(/^@@ -1,1 \+1,1 @@\n-.*First.*\n\+.*Agent's/)
+
+  expect(await checkpoints.apply(chat, id, "undo")).toMatchObject({ undone: true })
+  expect(await on.read("index.tsx")).toBe(film("First"))
+  expect(await readdir(on.project.dir)).not.toContain("notes.md")
+  await expect(checkpoints.apply(chat, id, "undo")).rejects.toThrow("This turn is already undone.")
+  await expect(checkpoints.apply(chat, id, "keep")).rejects.toThrow("Redo them first")
+  expect(await checkpoints.apply(chat, id, "redo")).not.toHaveProperty("undone")
+  expect(await on.read("notes.md")).toBe("new\n")
+
+  await on.projects.writeText(on.project.id, "index.tsx", film("By hand"))
+  const refusal = "index.tsx changed after this turn. Ask the agent to change it, or edit the file by hand."
+  await expect(checkpoints.apply(chat, id, "undo")).rejects.toThrow(refusal)
+  expect([await on.read("index.tsx"), await on.read("notes.md")]).toEqual([film("By hand"), "new\n"])
+
+  await on.turn(chat, "What now?")
+  const [first, second] = await on.heard()
+  expect(first).not.toContain("the user changed")
+  expect(second).toMatch(/^What now\?\n\n<context>\n.*the user changed these project files.*\+.*By hand/s)
+  const { versions } = await on.versions.view(on.project.id)
+  expect(versions.map(({ kind, author }) => `${kind} ${author}`)).toEqual([
+    ...["auto You", "redo You", "undo You", "agent Claude Code", "start Pelmor"],
+  ])
+})
+
+test("an undo leaves out a file that the person edited while the agent was at work", async () => {
+  await writeFile(on.path("index.tsx"), film("First"))
+  const chat = await on.chat()
+  const order = on.order({ write: { "index.tsx": film("Agent's"), "other.tsx": "export {}\n" }, until: "go.txt" })
+  await on.chats.turns.send(chat, { text: order })
+  await vi.waitFor(async () => expect(await on.read("index.tsx")).toContain("Agent's"))
+  await on.projects.writeText(on.project.id, "index.tsx", film("Both"))
+  expect(on.chats.store.isBusy(on.project.id)).toBe(true)
+  await writeFile(on.path("go.txt"), "")
+  await on.chats.store.get(chat).turn?.done
+  const changes = await on.last(chat, "changes")
+  expect(changes.mixed).toEqual(["index.tsx"])
+  await on.chats.checkpoints.apply(chat, changes.id, "undo")
+  expect(await on.read("index.tsx")).toBe(film("Both"))
+  expect(await readdir(on.project.dir)).not.toContain("other.tsx")
+})
+
+test("a chat that the app's fall cut short reads as it was, its turn has an end, and earlier turns can be undone", async () => {
+  const chat = await on.chat()
+  await on.turn(chat, on.order({ write: { "notes.md": "one\n" } }))
+  const { id } = await on.last(chat, "changes")
+  await on.chats.turns.send(chat, { text: on.order({ until: "never.txt" }) })
+  await vi.waitFor(async () => expect(await on.heard()).toHaveLength(2))
+  const fallen = on.chats
+  const events = join(on.home, "agent-chat", "chats", chat, "events.jsonl")
+  await fallen.store.transcript(fallen.store.get(chat))
+  await appendFile(events, '{"type":"item.comp')
+
+  on.start()
+  await on.projects.load()
+  const { chat: opened, items } = await on.chats.store.open(chat)
+  expect(opened).toMatchObject({ status: "idle", running: false, lastTurnStatus: "interrupted" })
+  expect(items.at(-1)).toMatchObject({ kind: "notice", text: "Pelmor closed during this turn; it was stopped." })
+  expect((await on.chats.store.transcript(on.chats.store.get(chat))).lastTurn?.status).toBe("interrupted")
+  await on.chats.checkpoints.apply(chat, id, "undo")
+  expect(await readdir(on.project.dir)).not.toContain("notes.md")
+  await on.turn(chat, "Go on")
+  expect((await on.heard()).at(-1)).toMatch(/^Go on\n\n<context>/)
+  await fallen.stopAll()
+})
+
+test("two quick messages begin one turn, and Stop ends it", async () => {
+  const chat = await on.chat()
+  const text = on.order({ until: "never.txt" })
+  const [first, second] = await Promise.allSettled([
+    on.chats.turns.send(chat, { text }),
+    on.chats.turns.send(chat, { text: "Me too" }),
+  ])
+  expect([first.status, second.status]).toEqual(["fulfilled", "rejected"])
+  await vi.waitFor(async () => expect(await on.heard()).toHaveLength(1))
+  await on.chats.turns.send(chat, { text: "And this", steer: true })
+  await vi.waitFor(async () => expect(await on.last(chat, "user")).toMatchObject({ text: "And this", steer: true }))
+  expect(await on.chats.interrupt(chat)).toBe(true)
+  expect(await notices(chat)).toEqual(["Stopped."])
+  expect(await on.chats.interrupt(chat)).toBe(false)
+})
+
+test("an agent that takes nothing during a turn gets the message as its next one", async () => {
+  vi.stubEnv("PELMOR_AGENT_DRIVER", "oneshot")
+  const chat = await on.chat()
+  await on.chats.turns.send(chat, { text: on.order({ until: "go.txt" }) })
+  await vi.waitFor(async () => expect(await on.heard()).toHaveLength(1))
+  await on.chats.turns.send(chat, { text: "Then this", steer: true })
+  await vi.waitFor(async () => expect((await notices(chat)).at(-1)).toContain("it will be sent next"))
+  await writeFile(on.path("go.txt"), "")
+  await vi.waitFor(async () => expect((await on.heard()).at(-1)).toContain("Then this"))
+  await on.chats.store.get(chat).turn?.done
+  expect(on.chats.store.get(chat).meta.turns).toBe(2)
+})
+
+test("a session that is gone begins anew with the conversation, and a failure is told once", async () => {
+  const chat = await on.chat()
+  await on.turn(chat, "Make it blue")
+  await on.chats.sessions.close(on.chats.store.get(chat))
+  on.chats.store.save(on.chats.store.get(chat), { sessionId: "lost" })
+  await on.turn(chat, on.order({ fail: "Prompt is too long" }))
+  expect(await notices(chat)).toEqual([expect.stringContaining("Previous session not found"), "Prompt is too long"])
+  expect((await on.heard()).at(-1)).toMatch(/<conversation>\nUSER: Make it blue\nASSISTANT: Done.\n<\/conversation>/)
+  expect(on.chats.store.get(chat).meta.sessionId).toBeUndefined()
+})
+
+test("a chat that is deleted at work leaves nothing, and no id reaches out of the chats' folder", async () => {
+  const chat = await on.chat()
+  await on.chats.turns.send(chat, { text: on.order({ write: { "notes.md": "x" }, until: "never.txt" }) })
+  await vi.waitFor(async () => expect(await on.heard()).toHaveLength(1))
+  await on.chats.remove(chat)
+  on.events = []
+  expect(await readdir(join(on.home, "agent-chat", "chats"))).toEqual([])
+  expect(await on.chats.list()).toEqual([])
+  expect(on.events).toEqual([])
+  const kept = await on.chat()
+  for (const id of ["", ".", "..", `../chats/${kept}`]) {
+    await expect(on.chats.remove(id)).rejects.toThrow("No chat")
+    await expect(on.chats.search({ chatId: id })).rejects.toThrow("No chat")
+  }
+  expect(await readFile(join(on.home, "agent-chat", "chats", kept, "meta.json"), "utf8")).toContain(kept)
+})
+
+test("agents find what was said in other chats", async () => {
+  const [one, other] = [await on.chat(), await on.chat()]
+  await on.turn(one, on.order({ say: 'Captions are "yellow" now.' }))
+  await on.turn(other, "What colour?")
+  const found = await on.chats.search({ query: '"YELLOW" captions', exclude: other })
+  expect(found).toMatchObject({ hits: [{ chatId: one, index: 1, role: "assistant" }] })
+  expect(await on.chats.search({ exclude: other })).toMatchObject({ mode: "recent", chats: [{ chatId: one }] })
+  expect(await on.chats.search({ chatId: one })).toMatchObject({ omitted: 0, messages: [{ role: "user" }, {}] })
+})

@@ -1,0 +1,109 @@
+import { expect, test, vi } from "vitest"
+import type { ReviewFinding, ReviewItem } from "../../../shared/chat/transcript"
+import { Failure } from "../../../shared/failure"
+import { testChats } from "../test-chats"
+import type { ProjectReview, ReviewOrder } from "./project-reviews"
+
+const on = testChats()
+
+const finding: ReviewFinding = {
+  severity: "major",
+  type: "caption",
+  time: 2,
+  problem: "It overflows.",
+  fix: "Shorten it.",
+}
+const verdict = (...issues: ReviewFinding[]): ProjectReview => ({
+  ...{ verdict: issues.length > 0 ? "fail" : "pass", summary: "Seen.", issues, notChecked: ["speech"], toolCalls: {} },
+  ...{ compileError: null, harness: "claude", label: "Claude Code", scene: "main", sceneName: "Main" },
+})
+
+/** What answers each review in turn; gives what was asked. */
+function reviewers(...answers: ((order: ReviewOrder) => Promise<ProjectReview>)[]): ReviewOrder[] {
+  const asked: ReviewOrder[] = []
+  vi.spyOn(on.chats.projectReviews, "review").mockImplementation((order) => {
+    asked.push(order)
+    return answers.shift()!(order)
+  })
+  return asked
+}
+
+/** Until neither a turn nor a review holds the chat. */
+async function rest(chat: string): Promise<void> {
+  const { turn, pass } = on.chats.store.get(chat)
+  await (turn?.done ?? pass?.done)
+  if (turn || pass) await rest(chat)
+}
+
+const reviewsIn = async (chat: string) =>
+  (await on.items(chat)).filter((item): item is ReviewItem => item.kind === "review")
+
+test("what a review of an edit finds goes to the agent as one turn, which is not reviewed by itself", async () => {
+  const asked = reviewers(
+    async () => verdict(finding),
+    async () => verdict(),
+  )
+  const chat = await on.chat()
+  await on.turn(chat, on.order({ write: { "notes.md": "no edit" } }))
+  expect(on.chats.store.get(chat).pass).toBeUndefined()
+  await on.turn(chat, `Add a caption. ${on.order({ write: { "a.tsx": "export {}\n" } })}`)
+  await rest(chat)
+  expect(asked).toHaveLength(1)
+  expect(asked[0]).toMatchObject({ activeScene: true, order: ["claude", "opencode", "codex"] })
+  expect(asked[0]!.brief?.text).toContain("- Add a caption.")
+  const kinds = (await on.items(chat)).map((item) => (item.kind === "user" && item.origin) || item.kind)
+  expect(kinds.slice(-6)).toEqual(["user", "assistant", "changes", "review", "review", "assistant"])
+  expect((await on.heard()).at(-1)).toContain("1. [major, caption, 2s] It overflows. Fix: Shorten it.")
+  expect((await reviewsIn(chat))[0]).toMatchObject({
+    status: "issues",
+    sent: true,
+    reviewer: "Claude Code",
+    scene: "main",
+  })
+
+  expect(await on.chats.reviews.request(chat)).toMatchObject({ trigger: "manual", status: "running" })
+  await rest(chat)
+  expect((await reviewsIn(chat)).map(({ status, sent }) => [status, sent])).toEqual([
+    ["issues", true],
+    ["passed", undefined],
+  ])
+})
+
+test("a review holds the chat until it is stopped, and a reviewer that fails says why and costs nothing more", async () => {
+  const signedOut = new Failure("unavailable", "Claude Code is signed out.", { advice: "Tell the user." })
+  reviewers(
+    ({ signal, onStage }) => {
+      onStage?.("rendering", { reviewer: "Claude Code", scene: "main" })
+      return new Promise((_, fail) => signal.addEventListener("abort", () => fail(new Error("ended"))))
+    },
+    async () => Promise.reject(signedOut),
+  )
+  const chat = await on.chat()
+  await on.chats.reviews.request(chat)
+  await vi.waitFor(async () =>
+    expect((await reviewsIn(chat))[0]).toMatchObject({ status: "running", stage: "rendering" }),
+  )
+  expect((await on.chats.list())[0]).toMatchObject({ running: true, reviewing: true })
+  await expect(on.chats.turns.send(chat, { text: "Hello" })).rejects.toThrow("the review is still looking at the edit")
+  expect(await on.chats.interrupt(chat)).toBe(true)
+  await on.chats.reviews.request(chat)
+  await rest(chat)
+  expect(await reviewsIn(chat)).toMatchObject([
+    { status: "canceled", error: "Review stopped." },
+    { status: "failed", error: "Claude Code is signed out." },
+  ])
+  expect(await on.heard()).toEqual([])
+})
+
+test("the person turns reviews of edits off, and chooses who reviews", async () => {
+  const asked = reviewers(async () => verdict())
+  const { reviews } = on.chats
+  expect(await reviews.change({ auto: false, harness: "gemini" as never })).toEqual({ auto: false, harness: "auto" })
+  expect(await reviews.change({ harness: "codex" })).toEqual({ auto: false, harness: "codex" })
+  const chat = await on.chat()
+  await on.turn(chat, on.order({ write: { "a.tsx": "export {}\n" } }))
+  expect(await reviewsIn(chat)).toEqual([])
+  await reviews.request(chat)
+  await rest(chat)
+  expect(asked[0]!.order).toEqual(["codex"])
+})
