@@ -107,7 +107,8 @@ test.each([
 })
 
 test("the timeline does not retime what the source computes", async () => {
-  const text = film('<rect id="a" start={later} end={3} />', '<rect id="b" {...timing} />')
+  const sized = '<rect id="c" {...{ width: 9 }} />'
+  const text = film('<rect id="a" start={later} end={3} />', '<rect id="b" {...timing} />', sized)
   await write("index.tsx", text)
   const retime = (source: string, props: Props) =>
     applyEdits(dir, [set("index.tsx:a", { x: 1 }), set(source, props, { timing: true })])
@@ -116,7 +117,9 @@ test("the timeline does not retime what the source computes", async () => {
   await expect(retime("index.tsx:a", { start: 2 })).rejects.toThrow(refusal("start", "later"))
   await expect(retime("index.tsx:b", { end: 2 })).rejects.toThrow(refusal("end", "a spread"))
   expect(await read("index.tsx")).toBe(text)
-  expect(await retime("index.tsx:a", { end: 2 })).toMatchObject({ skipped: [], files: ["index.tsx"] })
+  for (const source of ["index.tsx:a", "index.tsx:c"]) {
+    expect(await retime(source, { end: 2 })).toMatchObject({ skipped: [], files: ["index.tsx"] })
+  }
 })
 
 test("numbers count what was in the file before the batch", async () => {
