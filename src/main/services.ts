@@ -15,6 +15,7 @@ import { forgetExportsOf } from "./export/export-scene"
 import { Exporter } from "./export/exporter"
 import { UserPresets } from "./export/user-presets"
 import { rebase } from "./files/paths"
+import { IndexKeeper } from "./footage/index-keeper"
 import { AssetLibrary } from "./library/asset-library"
 import { SharedLibraries } from "./library/scoped/shared-libraries"
 import { Sources } from "./library/sources"
@@ -103,6 +104,7 @@ export function createServices(surroundings: Surroundings) {
   const modelHost = new ModelHost(join(dist, "speech-host.js"))
   const modelPreparer = new Preparer(models)
   const frameModels = new FrameModels({ dir: models, host: modelHost, preparer: modelPreparer })
+  const indexKeeper = new IndexKeeper({ projects, sources, assets, frameModels, models })
   const transcriber = new Transcriber({
     dir: models,
     cacheDir: join(userData, "cache", "transcripts"),
@@ -136,6 +138,7 @@ export function createServices(surroundings: Surroundings) {
     .keepHistory(join(userData, "export-queue.json"))
     .catch((error) => log("warn", `[export] could not read the export queue: ${error.message}`))
   projects.on("moved", (from, to) => exporter.queue.rebaseJobPaths((path) => rebase(path, from, to)))
+  projects.on("assets", (id) => indexKeeper.noteChange(id))
   projects.on("compiled", (id, result) => {
     if (result) pruneView(projects, id, result).catch(() => {})
   })
@@ -171,12 +174,14 @@ export function createServices(surroundings: Surroundings) {
     modelPreparer,
     transcriber,
     frameModels,
+    indexKeeper,
     chats,
 
     /** What is under way is finished or given up, and everything is on disk. */
     async close(): Promise<void> {
       terminals.closeAll()
       libraries.close()
+      await indexKeeper.close()
       modelHost.stop()
       // Side by side: an export's disk that hangs costs nothing else.
       await Promise.all([

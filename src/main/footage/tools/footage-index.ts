@@ -4,17 +4,23 @@ import { projectIdField } from "../../calls/fields"
 import { tool } from "../../calls/tool"
 import { requireProject } from "../../projects/known-project"
 import type { Embedder } from "../embedder"
+import { type FootagePlaces, libraryFootage, namedFootage } from "../footage-files"
 import { indexFootage } from "../index-footage"
+import type { IndexKeeper } from "../index-keeper"
 import { DEFAULT_EVERY_S, MAX_EVERY_S, MIN_EVERY_S } from "../sample-plan"
 import { footageDir } from "../sidecar"
-import { type FootagePlaces, libraryFootage, namedFootage } from "./footage-files"
 
-export const footageIndex = ({ frameModels, ...places }: FootagePlaces & { frameModels: Embedder }) =>
+interface Uses extends FootagePlaces {
+  frameModels: Embedder
+  indexKeeper: Pick<IndexKeeper, "giveWay">
+}
+
+export const footageIndex = ({ frameModels, indexKeeper, ...places }: Uses) =>
   tool({
     name: "footage_index",
     title: "Prepare footage for search",
     description:
-      "Looks at the videos and images of a project's library, so that footage_search finds moments in them by what they show. Call it once before you search, and again when footage_search names files under stale or notIndexed: only new and changed ones take time. An hour of video takes some minutes. The first call downloads a model.",
+      "Looks at the videos and images of a project's library, so that footage_search finds moments in them by what they show. Call it once before you search, and new files join by themselves a little later; call it again when footage_search names files under stale or notIndexed. Only new and changed files take time. An hour of video takes some minutes. The first call downloads a model.",
     input: {
       projectId: projectIdField,
       paths: z
@@ -41,6 +47,7 @@ export const footageIndex = ({ frameModels, ...places }: FootagePlaces & { frame
       }
       const dir = await footageDir(project.dir)
       const tell = (done: number, src: string) => progress(done, `Looking at ${src}`)
+      await indexKeeper.giveWay(project.id)
       const report = await indexFootage({
         ...{ dir, files, every, signal, tell },
         prune: paths === undefined,

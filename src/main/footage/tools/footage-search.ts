@@ -10,10 +10,10 @@ import { writeFileAtomic } from "../../files/write-file"
 import { grabFrame } from "../../media/frames/grab-frame"
 import { requireProject } from "../../projects/known-project"
 import type { Embedder } from "../embedder"
+import { type FootagePlaces, libraryFootage, namedFootage } from "../footage-files"
 import { MAX_MOMENTS } from "../search/moments"
 import { searchFootage, WEAK_SCORE } from "../search/search-footage"
 import { footageDir } from "../sidecar"
-import { type FootagePlaces, libraryFootage, namedFootage } from "./footage-files"
 
 const THUMBNAIL_WIDTH = 480
 const DECODES_AT_ONCE = 4

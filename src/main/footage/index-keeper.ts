@@ -1,0 +1,88 @@
+import { stat } from "node:fs/promises"
+import { join } from "node:path"
+import { Failure } from "../../shared/failure"
+import { log } from "../log/log"
+import { FOOTAGE } from "../models/manifests"
+import { modelStatus } from "../models/status"
+import type { Embedder } from "./embedder"
+import { type FootagePlaces, libraryFootage } from "./footage-files"
+import { type FootageFile, indexFootage } from "./index-footage"
+import { footageDir, Sidecar } from "./sidecar"
+
+/** Copying footage into a library changes it again and again. */
+const QUIET_MS = 10_000
+
+interface Uses extends FootagePlaces {
+  frameModels: Embedder
+  /** The folder of all models. */
+  models: string
+}
+
+/** Has new and changed files join the index of every project that has one. It downloads nothing for that. */
+export class IndexKeeper {
+  readonly #waiting = new Map<string, NodeJS.Timeout>()
+  readonly #runs = new Map<string, { stop: AbortController; ended: Promise<void> }>()
+  /** What was given to the index already, as it was then: some files can't be read. */
+  readonly #given = new Set<string>()
+
+  constructor(
+    private readonly uses: Uses,
+    private readonly quietMs = QUIET_MS,
+  ) {}
+
+  /** To be called when a project's library may have changed. */
+  noteChange(project: string): void {
+    clearTimeout(this.#waiting.get(project))
+    this.#waiting.set(project, setTimeout(() => this.#start(project), this.quietMs).unref())
+  }
+
+  /** Leaves the index to whoever wants to write it. */
+  async giveWay(project: string): Promise<void> {
+    clearTimeout(this.#waiting.get(project))
+    this.#waiting.delete(project)
+    const run = this.#runs.get(project)
+    run?.stop.abort()
+    await run?.ended
+  }
+
+  async close(): Promise<void> {
+    await Promise.all([...this.#waiting.keys(), ...this.#runs.keys()].map((project) => this.giveWay(project)))
+  }
+
+  #start(project: string): void {
+    this.#waiting.delete(project)
+    if (this.#runs.has(project)) {
+      this.noteChange(project)
+      return
+    }
+    const stop = new AbortController()
+    const ended = this.#catchUp(project, stop.signal)
+      .catch((error: Error) => {
+        const code = error instanceof Failure ? error.code : undefined
+        if (code === "busy") this.noteChange(project)
+        else if (code !== "canceled") log("warn", `[footage] could not index new files: ${error.message}`)
+      })
+      .finally(() => this.#runs.delete(project))
+    this.#runs.set(project, { stop, ended })
+  }
+
+  async #catchUp(id: string, signal: AbortSignal): Promise<void> {
+    const { models, frameModels: embedder, ...places } = this.uses
+    const project = places.projects.get(id)
+    const dir = await footageDir(project.dir)
+    const { files: known } = await Sidecar.read(dir)
+    if (known.size === 0 || !(await modelStatus(join(models, FOOTAGE.id), FOOTAGE)).installed) return
+    const files = await libraryFootage(places, project)
+    const isNew = await Promise.all(files.map((file) => this.#isNew(file, known.get(file.src))))
+    if (isNew.includes(true)) await indexFootage({ dir, files, prune: true, embedder, signal })
+  }
+
+  async #isNew({ src, abs }: FootageFile, known?: { size: number; mtimeMs: number }): Promise<boolean> {
+    const now = await stat(abs).catch(() => undefined)
+    if (!now || (now.size === known?.size && now.mtimeMs === known.mtimeMs)) return false
+    const file = `${src}:${abs}:${now.size}:${now.mtimeMs}`
+    const isFirst = !this.#given.has(file)
+    this.#given.add(file)
+    return isFirst
+  }
+}
