@@ -93,6 +93,9 @@ export function pageCalls(app: IpcHost, popOut: TerminalPopOut) {
     "app:toggle-full-screen": ({ page }: Caller) => {
       for (const window of [app.editor, app.terminalWindow]) if (window?.page === page) window.toggleFullScreen()
     },
+    "app:close-window": ({ page }: Caller) => {
+      if (page === app.editor?.page) app.editor.close()
+    },
   }
 }
 

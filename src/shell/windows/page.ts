@@ -89,6 +89,10 @@ export class WindowPage implements Page {
     browser.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
       if (targetId === id) this.#crash({ reason: status, exitCode: errorCode })
     })
+    // The page asks by itself before it closes, and in better words.
+    page.on("Page.javascriptDialogOpening", ({ type }) => {
+      if (type === "beforeunload") page.tell("Page.handleJavaScriptDialog", { accept: false })
+    })
     this.#frame.follow(page, id)
     watchFrames(page, id, {
       allows: (url, isMainFrame, isRedirect) => this.#allows(this.addresses.toProduct(url), isMainFrame, isRedirect),

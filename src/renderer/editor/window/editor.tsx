@@ -15,6 +15,7 @@ import { searchOpen, shortcutsOpen } from "../layout/shell"
 import { closeProject, openProject, project, route, setRoute } from "../project/open-project"
 import { listProjects } from "../project/project-info"
 import { ask } from "../ui/dialog/ask"
+import { installClosing } from "../ui/dialog/closing"
 import { installDropOnEntry } from "../ui/drop-on-entry"
 import { Overlays } from "../ui/overlays"
 import { ActivityBar } from "./bars/activity-bar"
@@ -34,6 +35,7 @@ export function startEditor(root: HTMLElement): void {
   bridge.on("app:show-project", (id) => void openProject(id))
   void restoreRoute()
   render(() => <Editor />, root)
+  installClosing(() => bridge.invoke("app:close-window"))
   // What was typed counts when the window closes, as it does after a click elsewhere.
   addEventListener("beforeunload", () => document.activeElement instanceof HTMLElement && document.activeElement.blur())
   addEventListener("pagehide", forgetOpening)

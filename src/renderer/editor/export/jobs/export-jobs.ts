@@ -3,6 +3,7 @@ import { createStore, reconcile } from "solid-js/store"
 import type { JobView } from "../../../../shared/export/job"
 import type { EditorProject } from "../../project/editor-project"
 import type { Main } from "../../project/main"
+import { askBeforeClosing } from "../../ui/dialog/closing"
 import { errText, notify } from "../../ui/toast"
 import { fileName } from "../file-path"
 import { isRunning, startFailure } from "./job-status"
@@ -54,9 +55,12 @@ export function createExportJobs(main: Main): ExportJobs {
   })
   main.on("jobs:removed", drop)
   void read()
-  // The app ends with its window, and what it is exporting with it: so the browser asks.
-  globalThis.addEventListener?.("beforeunload", (event) => {
-    if (list.some(isRunning)) event.preventDefault()
+  // The app ends with its window, and what it is exporting with it.
+  askBeforeClosing(() => {
+    const files = list.filter(isRunning).map(({ path }) => fileName(path))
+    if (files.length === 0) return undefined
+    const body = "Pelmor is still exporting. What isn't finished when it closes is not kept."
+    return { title: "Stop the export and close?", body, list: files, confirm: "Stop and Close", danger: true }
   })
 
   function drop(ids: readonly string[]): void {

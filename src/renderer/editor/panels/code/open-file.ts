@@ -2,6 +2,7 @@ import { type Accessor, createSignal } from "solid-js"
 import type { EditorProject } from "../../project/editor-project"
 import { perProject } from "../../project/per-project"
 import { ask } from "../../ui/dialog/ask"
+import { askBeforeClosing } from "../../ui/dialog/closing"
 import { type CodeFile, createCodeFile } from "./editor/code-file"
 
 /** The one file that stands open in a tab beside Program. */
@@ -21,10 +22,12 @@ export const openFileOf = perProject(createOpenFile)
 /** Files with unsaved text, by project and path. They wait here while others are open. */
 const unsaved = new Map<string, CodeFile>()
 
-// A window that closes takes them along, so the browser asks.
-globalThis.addEventListener?.("beforeunload", (event) => {
-  const isLosing = [...unsaved.values()].some(({ isDirty }) => isDirty())
-  if (isLosing) event.preventDefault()
+// A window that closes takes them along.
+askBeforeClosing(() => {
+  const lost = [...unsaved.values()].filter(({ isDirty }) => isDirty()).map(({ path }) => path)
+  if (lost.length === 0) return undefined
+  const body = "What was typed since it was last saved is lost."
+  return { title: "Close without saving?", body, list: lost, confirm: "Close Anyway", danger: true }
 })
 
 function createOpenFile(project: EditorProject): OpenFile {

@@ -50,7 +50,6 @@ export class LiveMedia {
   /** The build that is on show until this one takes over, and which of its clips go on as which clips here. */
   #last: { media: LiveMedia; forebears: Map<number, number> } | undefined
   readonly #videoOwner: LiveVideoOwner = {
-    isHeard: false,
     films: new Films(),
     onFrame: () => this.owner.onFrame(),
     onUnload: (element) => {

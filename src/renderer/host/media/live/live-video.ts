@@ -19,8 +19,6 @@ const spares: OffscreenCanvas[] = []
 const MOST_SPARES = 4
 
 export interface LiveVideoOwner {
-  /** Its sound comes from the element. */
-  isHeard: boolean
   films: Films
   /** A picture arrived. */
   onFrame(): void
@@ -34,7 +32,7 @@ export class LiveVideo {
   drawnAt = Number.NEGATIVE_INFINITY
   #file: SourceFile
   #step: KeepStep
-  /** Where its frames don't come from the element. That gives the sound that it can, if any is wanted. */
+  /** Where its frames don't come from the element. */
   #read: ReadFilm | undefined
   /** What the element shows is the film's picture. */
   #isShown = true
@@ -61,7 +59,7 @@ export class LiveVideo {
 
   /** The element has nothing more to give. */
   get #isReadAlone(): boolean {
-    return !this.owner.isHeard && Boolean(this.#read?.picture)
+    return Boolean(this.#read?.picture)
   }
 
   /** Nobody can decode the film. */
@@ -103,7 +101,7 @@ export class LiveVideo {
     this.#time = time
     this.#read?.show(time, true)
     if (this.#isReadAlone) return
-    this.#step.play(time + (this.owner.isHeard ? 0 : AHEAD_S * pace), pace, (to) => this.#seek(to))
+    this.#step.play(time + AHEAD_S * pace, pace, (to) => this.#seek(to))
   }
 
   /** It is drawn so much smaller than it is: by half that many times. */
@@ -162,7 +160,7 @@ export class LiveVideo {
     element.playsInline = true
     element.muted = true
     // To keep the pitch takes sound ahead of its time: each change of speed would hold up the picture.
-    element.preservesPitch = this.owner.isHeard
+    element.preservesPitch = false
     element.src = url
     if (time > 0) element.currentTime = time + LATE_FRAME_S
     element.addEventListener("loadeddata", () => this.owner.onFrame())
@@ -183,10 +181,8 @@ export class LiveVideo {
     // One whose pictures alone it can't decode plays as if it had none, and phones' colours it shows in a way of its own.
     const shows = () => element.videoWidth > 0 && !this.#file.info.isHdr
     element.addEventListener("loadedmetadata", () => shows() || readInstead(false))
-    if (!this.owner.isHeard) {
-      const film = this.owner.films.open(this.#file)
-      void Promise.all([film, hasCard()]).then(([film, hasCard]) => film && !hasCard && readInstead(true))
-    }
+    const film = this.owner.films.open(this.#file)
+    void Promise.all([film, hasCard()]).then(([film, hasCard]) => film && !hasCard && readInstead(true))
     element.addEventListener("seeked", () => {
       if (element !== this.element) return
       const wanted = this.#wanted

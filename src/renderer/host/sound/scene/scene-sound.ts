@@ -41,6 +41,9 @@ export async function prepareSound(clips: readonly HeardClip[], time: number): P
   await Promise.allSettled(first)
 }
 
+/** Fails where a file has no sound that can be decoded. */
+export const firstSecond = async (file: HeardClip["file"]): Promise<unknown> => blocks.get(file, 1, 0)
+
 const rateOf = (pace: number) => round(pace, 5)
 
 /** All that a scene sounds like, on the audio clock. Its clips go on from build to build while nothing of them changes. */

@@ -1,73 +1,52 @@
 // Films, sounds and pictures of a library, played by themselves.
 
 import { Films } from "../../../../host/media/exact/films"
-import { LiveVideo, unload } from "../../../../host/media/live/live-video"
+import { LiveVideo } from "../../../../host/media/live/live-video"
 import type { SourceFile } from "../../../../host/media/sources"
 import { previewMix } from "../../../../host/sound/preview-mix"
+import { firstSecond } from "../../../../host/sound/scene/scene-sound"
 import { fill, type Player, type PlayerOwner } from "./player"
 
 export function openVideo(file: SourceFile, { onFrame, onFail }: PlayerOwner): Player {
   const video = new LiveVideo(file, {
-    isHeard: true,
     films: new Films(),
     onFrame: () => (video.hasFailed ? onFail() : onFrame()),
-    onUnload: (element) => previewMix.release(element),
+    onUnload() {},
   })
-  const { start, position } = watchPosition(video.element)
+  const sound = file.info.hasAudio === false ? undefined : soundOf(file)
   return {
-    stand: (time) => video.stand(time),
+    stand(time) {
+      sound?.stop()
+      video.stand(time)
+    },
     play(time, rate) {
       if (rate < 0) {
         video.stand(time)
         return
       }
-      if (!video.isPlaying) start()
-      if (file.info.hasAudio !== false) hear(video.element)
-      video.play(time, rate)
+      sound?.play(time, rate)
+      if (sound?.position() === undefined) video.play(time, rate)
     },
-    position,
+    position: sound?.position,
     paint(ctx) {
       const picture = video.picture()
       if (picture) fill(ctx, picture)
     },
-    close: () => video.close(),
+    close() {
+      sound?.stop()
+      video.close()
+    },
   }
 }
 
-export function openSound({ url }: SourceFile, { onFrame, onFail }: PlayerOwner): Player {
-  const element = new Audio()
-  element.crossOrigin = "anonymous"
-  element.preload = "auto"
-  element.src = url
-  element.addEventListener("error", () => element.hasAttribute("src") && onFail())
-  element.addEventListener("loadedmetadata", onFrame)
-
-  const { start, position } = watchPosition(element)
-
-  function stand(time: number): void {
-    element.pause()
-    if (Math.abs(element.currentTime - time) > 0.001) element.currentTime = time
-  }
+export function openSound(file: SourceFile, { onFrame, onFail }: PlayerOwner): Player {
+  const { stop, ...sound } = soundOf(file)
+  firstSecond(file).then(onFrame, () => onFail())
   return {
-    stand,
-    play(time, rate) {
-      if (rate < 0) {
-        stand(time)
-        return
-      }
-      hear(element)
-      if (element.playbackRate !== rate) element.playbackRate = rate
-      if (element.paused && !element.ended) {
-        start()
-        element.play().catch(() => {})
-      }
-    },
-    position,
+    ...sound,
+    stand: stop,
     paint() {},
-    close() {
-      previewMix.release(element)
-      unload(element)
-    },
+    close: stop,
   }
 }
 
@@ -87,36 +66,32 @@ export function openStill({ url }: SourceFile, { onFrame, onFail }: PlayerOwner)
   }
 }
 
-/** Brings the element into the mix as it is, whatever the scene on the timeline does to its own sound. */
-function hear(element: HTMLMediaElement): void {
-  element.muted = false
-  previewMix.setMaster(1)
-  previewMix.route(element, { gain: 1, pan: 0, lane: "" })
-}
-
-/** Without a word from the element for so long, it stands still. */
-const STUCK_MS = 400
-
 /**
- * Tells where an element that plays has come to. One whose sound finds no way out, as on a machine without a sound card,
- * stays where it is: then nothing is told until it starts anew, and the monitor's clock goes on by itself.
+ * A file's sound as exports decode it, also where the browser's own player knows none. Whatever the scene on the timeline
+ * does to its own sound, it is heard as it is.
  */
-function watchPosition(element: HTMLMediaElement) {
-  let last = Number.NaN
-  let movedAt = 0
-  let isStuck = false
+function soundOf(file: SourceFile) {
+  /** Where it was asked to be last. */
+  let time = 0
+  let isPlaying = false
   return {
-    start(): void {
-      movedAt = performance.now()
-      isStuck = false
+    play(to: number, rate: number): void {
+      time = to
+      isPlaying = rate > 0
+      if (!isPlaying) {
+        previewMix.stopScene()
+        return
+      }
+      previewMix.setMaster(1)
+      const end = (file.info.duration ?? Number.POSITIVE_INFINITY) / rate
+      const level = { gain: 1, pan: 0, lane: "" }
+      previewMix.playScene(to / rate, [{ file, from: 0, to: end, sourceStart: 0, pace: rate, level }])
     },
-    position(): number | undefined {
-      if (element.ended) return Infinity
-      const now = performance.now()
-      if (element.currentTime !== last) movedAt = now
-      last = element.currentTime
-      isStuck ||= now - movedAt > STUCK_MS && element.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA
-      return isStuck || element.error ? undefined : last
+    stop(): void {
+      if (isPlaying) previewMix.stopScene()
+      isPlaying = false
     },
+    /** The monitor's clock stands until the device has started, and then goes on by itself. */
+    position: () => (isPlaying && previewMix.isWaking(performance.now()) ? time : undefined),
   }
 }
