@@ -39,6 +39,8 @@ export interface ToolContext {
   reviewPass?: boolean
   /** The skills that this background review has made. */
   createdInReview?: Set<string>
+  /** What the editor's page last read of the skill files that it saves, by `<name>/<file>`; null for no file. */
+  expect?: ReadonlyMap<string, string | null>
   /** Whom the changes of an agent from outside the app are noted under. */
   runKey?: string | object
 }

@@ -18,7 +18,7 @@ import { fileHandlers } from "../projects/handlers/files"
 import { sourceHandlers } from "../projects/handlers/source"
 import { publishHandlers } from "../publish/handlers"
 import type { Services } from "../services"
-import { mentionHandlers } from "../skills/handlers"
+import { mentionHandlers, skillHandlers } from "../skills/handlers"
 import { speechHandlers } from "../speech/handlers"
 import { terminalHandlers, terminalPageHandlers } from "../terminal/handlers"
 import { TerminalPopOut } from "../terminal/pop-out"
@@ -75,6 +75,7 @@ export function appCalls(app: IpcHost, popOut: TerminalPopOut) {
     ...versionHandlers(services),
     ...exportHandlers(services),
     ...publishHandlers(services, shell),
+    ...skillHandlers(services),
     ...workspaceHandlers(services),
     ...handoffHandlers(services),
     ...mediaHandlers(sources, (project) => projects.emit("assets", project)),

@@ -2,13 +2,16 @@
 
 import type { Tool } from "../calls/tool"
 import { chatTools } from "../chats/tools"
+import { workspaceTools } from "../dashboard/workspace-tool"
 import { exportTools } from "../export/tools/tools"
 import { footageTools } from "../footage/tools/tools"
 import { mediaTools } from "../library/tools/tools"
+import { memoryTools } from "../memory/tools"
 import { modelTools } from "../models/tool"
 import { projectTools } from "../projects/tools/tools"
 import { publishTools } from "../publish/tools"
 import type { Services } from "../services"
+import { skillTools } from "../skills/tools"
 import { soundTools } from "../sound/tools/tools"
 import { speechTools } from "../speech/tools/tools"
 import { stockTools } from "../stock/tools"
@@ -26,6 +29,9 @@ export function catalog(services: Services, windows: AppWindows): readonly Tool[
     ...footageTools(services),
     ...stockTools(services),
     ...versionTools(services),
+    ...workspaceTools(services),
+    ...memoryTools(services),
+    ...skillTools(services),
     ...chatTools(services),
     ...appTools(services, windows),
     ...modelTools(services.models),

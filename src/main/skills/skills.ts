@@ -6,6 +6,7 @@ import { exists, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
 import { MemoryError } from "../memory/memory-error"
+import { addReferenceTo } from "./add-reference"
 import { type SkillEntry, skillCatalog } from "./catalog"
 import { renamed } from "./frontmatter"
 import { checkSkillName, checkSkillText, checkSupportSize, patched, type SkillOp, supportPath } from "./operations"
@@ -70,13 +71,7 @@ export class Skills {
       const { changes, made, says } = await this.#plan(operations, options)
       await writeChanges(changes)
       for (const folder of made) options.createdInReview?.add(folder)
-      const folders = scopeFolders(this.places, options)
-      return {
-        skillsDir: folders.global!.dir,
-        ...(folders.workspace && { workspaceSkillsDir: folders.workspace.dir }),
-        ...(folders.project && { projectSkillsDir: folders.project.dir }),
-        changes: says,
-      }
+      return { ...this.folders(options), changes: says }
     })
   }
 
@@ -107,6 +102,22 @@ export class Skills {
       }
       return { skill: as, scope, dir: target, copiedFrom: { name, scope: source.scope } }
     })
+  }
+
+  /** Keeps media that shows what a skill means. */
+  async addReference(name: string, source: string, { as, ...options }: SkillScopeOptions & { as?: string } = {}) {
+    const { dir, scope } = await this.writable(name, options)
+    return { skill: name, scope, ...(await addReferenceTo(dir, name, source, as)) }
+  }
+
+  /** Where the skills lie that may be changed. */
+  folders(whose: Whose = {}) {
+    const folders = scopeFolders(this.places, whose)
+    return {
+      skillsDir: folders.global!.dir,
+      ...(folders.workspace && { workspaceSkillsDir: folders.workspace.dir }),
+      ...(folders.project && { projectSkillsDir: folders.project.dir }),
+    }
   }
 
   /** Writes a file that was made for a skill, and gives its place. */

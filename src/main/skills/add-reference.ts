@@ -1,0 +1,45 @@
+import { constants } from "node:fs"
+import { copyFile, stat } from "node:fs/promises"
+import { basename, extname, isAbsolute, join } from "node:path"
+import { exists, makeFolder } from "../files/paths"
+import { MemoryError } from "../memory/memory-error"
+
+const REFERENCE_MAX = 2 * 1024 ** 3
+
+/** Copies media into a skill's references; from the same disk it takes no space. */
+export async function addReferenceTo(skillDir: string, name: string, source: string, as?: string) {
+  if (!isAbsolute(source)) throw new MemoryError(`Pass the reference as an absolute path, not "${source}".`)
+  const found = await stat(source).catch(() => undefined)
+  if (!found?.isFile()) {
+    throw new MemoryError(`No file at ${source}. Check the path, or pass a link as source to download it.`)
+  }
+  if (found.size > REFERENCE_MAX) {
+    const [size, limit] = [found.size, REFERENCE_MAX].map(sizeLabel)
+    throw new MemoryError(
+      `${basename(source)} is ${size}, over the ${limit} a reference may be. Split off the part that shows the style and add that.`,
+    )
+  }
+  const file = `references/${referenceName(as, source)}`
+  const path = join(skillDir, file)
+  if (await exists(path)) {
+    throw new MemoryError(`${name} already has ${file}. Pass as with another name, or remove that file first.`)
+  }
+  await makeFolder(join(skillDir, "references"))
+  await copyFile(source, path, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
+  return { path, file, bytes: found.size }
+}
+
+const sizeLabel = (bytes: number) =>
+  bytes >= 1024 ** 3 ? `${(bytes / 1024 ** 3).toFixed(1)} GB` : `${Math.round(bytes / 1024 ** 2)} MB`
+
+function referenceName(as: string | undefined, source: string): string {
+  const given = basename(as ?? source)
+  const extension = extname(given)
+  const stem = given
+    .slice(0, given.length - extension.length)
+    .normalize("NFKD")
+    .replace(/[^\w.-]+/g, "-")
+    .replace(/^-+|-+$/g, "")
+    .toLowerCase()
+  return `${stem || "reference"}${extension || extname(source)}`
+}

@@ -1,0 +1,124 @@
+import { isAbsolute } from "node:path"
+import { z } from "zod"
+import { invalidInput } from "../../shared/failure"
+import { optionalProjectId } from "../calls/fields"
+import { type Tool, tool } from "../calls/tool"
+import { requireProject } from "../projects/known-project"
+import type { Projects } from "../projects/projects"
+import type { SkillOp } from "./operations"
+import { WRITABLE } from "./scopes"
+import type { Skills } from "./skills"
+
+const OWN_PREFIX = "pelmor-"
+
+const TEXT_OPS = ["create", "rewrite", "patch", "write_file", "remove_file", "delete"] as const
+/** They add or copy files, and run in order behind the changes of text. */
+const FILE_OPS = ["add_reference", "copy"] as const
+
+const operationField = z.object({
+  action: z.enum([...TEXT_OPS, ...FILE_OPS]),
+  name: z.string().min(1).describe("The skill's name: lowercase letters, digits and hyphens."),
+  content: z.string().optional().describe("The whole SKILL.md, for create and rewrite."),
+  oldString: z.string().optional().describe("For patch: the text to replace, exactly as it stands."),
+  newString: z.string().optional().describe("For patch."),
+  replaceAll: z.boolean().optional().describe("For patch: every place, not just one."),
+  filePath: z.string().optional().describe("A supporting file, such as references/look.md."),
+  fileContent: z.string().optional().describe("For write_file."),
+  source: z.string().optional().describe("For add_reference: the absolute path of a video, picture or sound."),
+  as: z.string().optional().describe("For copy and add_reference: the new name."),
+})
+
+type Asked = z.output<typeof operationField>
+type FileOp = Asked & { action: (typeof FILE_OPS)[number] }
+const isFileOp = (operation: Asked): operation is FileOp => FILE_OPS.some((action) => action === operation.action)
+
+export const skillTools = ({ skills, projects }: { skills: Skills; projects: Projects }): Tool[] => [
+  tool({
+    name: "skill",
+    title: "Read and write skills",
+    description:
+      "Skills are folders with a SKILL.md that tell how this user makes films: read each one that matches the task before you edit. action list shows them, read gives one with its files. operations change them, all or none: write down a way of working that the user confirmed, so that the next film starts with it.",
+    input: {
+      action: z.enum(["list", "read"]).optional(),
+      name: z.string().optional().describe("The skill to read."),
+      projectId: optionalProjectId,
+      scope: z
+        .enum(WRITABLE)
+        .optional()
+        .describe("Where to write. Defaults to where the skill is, and to the workspace for a new one."),
+      operations: z.array(operationField).optional(),
+    },
+    async run({ action, name, projectId, scope, operations }, { review, createdInReview, expect }) {
+      const projectDir = projectId ? requireProject(projects, projectId).dir : undefined
+      if (scope === "project" && !projectDir) {
+        throw invalidInput(
+          `scope "project" writes to a project's skills/ folder, so it needs projectId. Pass the project's id from projects or open.`,
+        )
+      }
+      if (action === "read") {
+        if (!name) throw invalidInput("Pass name, the skill to read. action list shows them.")
+        return skills.read(name, { projectDir })
+      }
+      if (action === "list" || !operations) return { ...skills.folders({ projectDir }), skills: await listed() }
+      if (operations.length === 0) {
+        throw invalidInput("Pass operations with at least one change, or use action list or read.")
+      }
+
+      const shipped = new Set((await skills.catalog()).filter(({ bundled }) => bundled).map((entry) => entry.name))
+      for (const { name, action } of operations) {
+        if (action === "copy" || !name.startsWith(OWN_PREFIX) || !shipped.has(name)) continue
+        throw invalidInput(
+          `${name} ships with the app and cannot be changed here. Create a skill of your own with another name.`,
+        )
+      }
+      const fileOps = operations.filter(isFileOp)
+      if (review && fileOps.length > 0) {
+        throw invalidInput(
+          "A background review changes only skill text. Say which references, motion or examples are worth keeping in your reply instead.",
+        )
+      }
+      const textOps = operations.filter((operation) => !isFileOp(operation)).map(textOp)
+      const changed = await skills.change(textOps, { projectDir, scope, review, createdInReview, expect })
+      const added: unknown[] = []
+      for (const operation of fileOps) {
+        const { line, result } = await runFileOp(operation)
+        changed.changes.push(line)
+        added.push(result)
+      }
+      return { ...changed, ...(added.length > 0 && { added }) }
+
+      async function listed() {
+        return (await skills.catalog({ projectDir })).map(({ dir: _, ...entry }) => entry)
+      }
+
+      async function runFileOp({ action, name, source, as }: FileOp) {
+        if (action === "copy") {
+          const result = await skills.copy(name, { projectDir, scope, as })
+          return { line: `copied ${name} to the ${result.scope} skill ${result.skill}`, result }
+        }
+        if (!source || !isAbsolute(source)) {
+          throw invalidInput("add_reference needs a source. Pass an absolute path to a video, image or audio file.")
+        }
+        return {
+          line: `added a reference to ${name}`,
+          result: await skills.addReference(name, source, { projectDir, scope, as }),
+        }
+      }
+    },
+  }),
+]
+
+/** Each change with what it needs, or what to pass. */
+function textOp(asked: Asked): SkillOp {
+  const needed = {
+    create: ["content"],
+    rewrite: ["content"],
+    patch: ["oldString", "newString"],
+    write_file: ["filePath", "fileContent"],
+    remove_file: ["filePath"],
+    delete: [],
+  }[asked.action as (typeof TEXT_OPS)[number]] as (keyof Asked)[]
+  const missing = needed.find((field) => asked[field] === undefined)
+  if (missing) throw invalidInput(`${asked.action} of ${asked.name} needs ${missing}. Pass it and call again.`)
+  return asked as SkillOp
+}
