@@ -30,7 +30,7 @@ const CALL_TIMEOUT_MS = 20 * 60_000
 const text = (value: unknown) => (typeof value === "string" ? value : "")
 
 /** The editor's page changes skills by the agents' own tool, so both are told the same. */
-export function skillHandlers(uses: { skills: Skills; projects: Projects; workspaces: Workspaces }) {
+export function skillHandlers(uses: { skills: Skills; projects: Projects }) {
   const { skills, projects } = uses
   const [skill] = skillTools(uses) as [Tool]
 

@@ -2,6 +2,8 @@ import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from "node:
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
+import type { Projects } from "../projects/projects"
+import { skillHandlers } from "./handlers"
 import { mentionCandidates, mentionLine, resolveMentions } from "./resolve-mentions"
 import { Skills } from "./skills"
 
@@ -130,4 +132,19 @@ test("mentions stand for files of the workspace, and broken ones say why", async
   ])
   const offered = (await mentionCandidates(places, "w")).map(({ insert }) => insert)
   expect(offered).toEqual(["reels", "editor", "workspace:logos/mark.png", "notes/brand.md"])
+})
+
+test("the page reads and saves a skill's files, and hears when somebody else wrote one meanwhile", async () => {
+  const projects = { ids: () => ["film"], get: () => ({ dir: film }) } as unknown as Projects
+  const calls = skillHandlers({ skills, projects })
+  const content = text("cuts", "Old.")
+  await calls["skills:call"]({ operations: [{ action: "create", name: "cuts", content }] })
+  expect(await calls["skills:file"]("film", "cuts", "SKILL.md")).toMatchObject({ text: content, readOnly: false })
+  await calls["skills:write"]("film", "cuts", "SKILL.md", text("cuts", "Mine."), content)
+  expect(await calls["skills:write"]("film", "cuts", "SKILL.md", text("cuts", "Late."), content)).toEqual({
+    conflict: expect.stringContaining("cuts"),
+  })
+  expect(await read("space/.pelmor/skills/cuts/SKILL.md")).toContain("Mine.")
+  await expect(calls["skills:file"]("film", "cuts", "../../../secret")).rejects.toThrow("outside")
+  await expect(calls["skills:call"]({ operations: [{ action: "patch", name: "cuts" }] })).rejects.toThrow("oldString")
 })
