@@ -40,6 +40,11 @@ import { YtDlp } from "./stock/yt-dlp/yt-dlp"
 import { Terminals } from "./terminal/terminals"
 import { ExternalRuns } from "./versions/external-runs"
 import { Versions } from "./versions/versions"
+import { LocalSpeaker } from "./voices/local-speaker"
+import { Scripts } from "./voices/narration/scripts"
+import { VoiceSettingsStore } from "./voices/settings"
+import type { Speaker } from "./voices/voiceover/voiceover"
+import { Voices } from "./voices/voices"
 import type { Worker } from "./windows/worker"
 import { Workspaces } from "./workspaces/workspaces"
 
@@ -112,6 +117,22 @@ export function createServices(surroundings: Surroundings) {
     preparer: modelPreparer,
   })
 
+  const localSpeaker = new LocalSpeaker({ models, host: modelHost, preparer: modelPreparer })
+  const voiceSettings = new VoiceSettingsStore(join(userData, "voice.json"), cipher)
+  const voices = new Voices({ settings: voiceSettings, local: localSpeaker })
+  const speaker: Speaker = {
+    speak: (request) => voices.speak(request),
+    transcribe: (path, options) => transcriber.transcribe(path, options),
+  }
+  const scripts = new Scripts({
+    dir: (project) => projects.get(project).dir,
+    voices,
+    speaker,
+    changed: (project) => projects.emit("script", project),
+    rights: (project, path, { engine, model }) => assets.setAssetRights(project, path, engine.rights(model)),
+    write: (...change) => projects.writeText(...change),
+  })
+
   const chats = new Chats({
     ...{ userData, docsDir, version, mcpToken, projects, workspaces, versions, memory, skills },
     ...{ worker, exporter, transcriber },
@@ -175,6 +196,11 @@ export function createServices(surroundings: Surroundings) {
     transcriber,
     frameModels,
     indexKeeper,
+    localSpeaker,
+    voices,
+    voicePreviews: join(userData, "voice-previews"),
+    speaker,
+    scripts,
     chats,
 
     /** What is under way is finished or given up, and everything is on disk. */

@@ -29,6 +29,7 @@ const EVENTS = new Set([
   "project:list-changed",
   "project:script-changed",
   "project:script-progress",
+  "project:script-progress",
   "project:skills-changed",
   "project:files-changed",
   "project:versions-changed",

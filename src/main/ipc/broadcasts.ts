@@ -6,7 +6,7 @@ type Broadcast = <Name extends keyof AppEvents>(event: Name, ...values: AppEvent
 
 /** Tells every window what changed, whoever changed it. */
 export function broadcastEvents(services: Services, broadcast: Broadcast): void {
-  const { workspaces, projects, versions, libraries, transcriber, chats, social } = services
+  const { workspaces, projects, versions, libraries, transcriber, scripts, chats, social } = services
   const { queue } = services.exporter
   versions.on("changed", (id) => broadcast("project:versions-changed", id))
   projects.on("compiled", (id) => broadcast("project:changed", id))
@@ -18,6 +18,7 @@ export function broadcastEvents(services: Services, broadcast: Broadcast): void 
   workspaces.on("changed", () => broadcast("workspace:changed"))
   libraries.watch(() => broadcast("project:asset-library-changed"))
   transcriber.onInstall(seldom((progress) => broadcast("app:transcriber-progress", progress)))
+  scripts.on("progress", (project, done, total) => broadcast("project:script-progress", project, done, total))
   chats.on("event", (chat, event, seq) => broadcast("chat:event", chat, event, seq))
   chats.on("harnesses", (list) => broadcast("chat:harnesses", list))
   social.on("changed", (state) => broadcast("social:changed", state))

@@ -32,6 +32,8 @@ export interface AppEvents {
   "project:changed": [project: string]
   "project:assets-changed": [project: string]
   "project:script-changed": [project: string]
+  /** How many beats of its script have been read aloud, of all; nulls once that has ended. */
+  "project:script-progress": [project: string, done: number | null, total: number | null]
   "project:skills-changed": [project: string]
   "project:files-changed": [project: string]
   "project:versions-changed": [project: string]

@@ -23,6 +23,7 @@ import { speechHandlers } from "../speech/handlers"
 import { terminalHandlers, terminalPageHandlers } from "../terminal/handlers"
 import { TerminalPopOut } from "../terminal/pop-out"
 import { versionHandlers } from "../versions/handlers"
+import { voiceHandlers } from "../voices/handlers"
 import { workspaceHandlers } from "../workspaces/handlers"
 import { appHandlers } from "./app"
 import { broadcastEvents } from "./broadcasts"
@@ -80,6 +81,7 @@ export function appCalls(app: IpcHost, popOut: TerminalPopOut) {
     ...handoffHandlers(services),
     ...mediaHandlers(sources, (project) => projects.emit("assets", project)),
     ...speechHandlers(services, (job, report) => app.broadcast("media:transcribing", job, report)),
+    ...voiceHandlers(services),
     ...terminalHandlers(services.terminals, popOut, shell.dialogs),
     ...chatHandlers(services, shell.dialogs),
     ...mentionHandlers(services),

@@ -16,6 +16,7 @@ import { soundTools } from "../sound/tools/tools"
 import { speechTools } from "../speech/tools/tools"
 import { stockTools } from "../stock/tools"
 import { versionTools } from "../versions/tools"
+import { voiceTools } from "../voices/tools/tools"
 import { type AppWindows, appTools } from "./tools/tools"
 
 export function catalog(services: Services, windows: AppWindows): readonly Tool[] {
@@ -27,6 +28,7 @@ export function catalog(services: Services, windows: AppWindows): readonly Tool[
     ...soundTools(services),
     ...speechTools(services),
     ...footageTools(services),
+    ...voiceTools(services),
     ...stockTools(services),
     ...versionTools(services),
     ...workspaceTools(services),

@@ -19,7 +19,7 @@ export function fileHandlers({ projects }: { projects: Projects }) {
 }
 
 /** A save that met somebody else's is an answer, not a failure: the panel offers to overwrite or to take theirs. */
-async function asConflict<T>(save: () => Promise<T>): Promise<T | { conflict: string }> {
+export async function asConflict<T>(save: () => Promise<T>): Promise<T | { conflict: string }> {
   try {
     return await save()
   } catch (error) {

@@ -1,0 +1,101 @@
+import { access } from "node:fs/promises"
+import { join } from "node:path"
+import { Failure } from "../../shared/failure"
+import { writeFileAtomic } from "../files/write-file"
+import type { DownloadProgress, Preparer } from "../models/preparer"
+import { modelStatus } from "../models/status"
+import type { SpeakJob } from "../speech/host/speak"
+import type { ModelHost } from "../speech/model-host"
+import { setUpFailure } from "../speech/transcriber"
+import type { Engine } from "./engines/engine"
+import { supertonicSid } from "./engines/engines"
+import { kokoroLexicons, kokoroSid } from "./engines/kokoro-voices"
+import { engineText, hasSound } from "./lexicon/engine-text"
+import { type Lexicon, lexiconLines, loadLexicon } from "./lexicon/lexicon"
+import { type Quality, type SpeakRequest, sha256 } from "./voiceover/voiceover"
+
+/** How often Supertonic goes over its sound. */
+const STEPS: Record<Quality, number> = { draft: 4, final: 8 }
+
+interface LocalSpeakerUses {
+  /** The folder of all models. */
+  models: string
+  host: Pick<ModelHost, "call">
+  preparer: Pick<Preparer, "prepare" | "progress">
+}
+
+/** The voices whose models run on this machine. */
+export class LocalSpeaker {
+  /** By the files that they were read from: each is megabytes of text. */
+  readonly #lexicons = new Map<string, Promise<Lexicon>>()
+
+  constructor(private readonly uses: LocalSpeakerUses) {}
+
+  async isInstalled({ manifest }: Engine): Promise<boolean> {
+    return (await modelStatus(join(this.uses.models, manifest!.id), manifest!)).installed
+  }
+
+  /** Downloads an engine's model where it is missing. */
+  install({ manifest, label }: Engine, signal?: AbortSignal): Promise<void> {
+    return this.uses.preparer.prepare(manifest!, signal).catch(setUpFailure(label))
+  }
+
+  /** How far that download is; nothing while there is none. */
+  download({ manifest }: Engine): DownloadProgress | undefined {
+    return manifest && this.uses.preparer.progress(manifest)
+  }
+
+  /** The words that a voice knows, which come with its model. */
+  async lexicon(engine: Engine, voice: string, signal?: AbortSignal): Promise<Lexicon> {
+    await this.install(engine, signal)
+    const files = kokoroLexicons(voice).lexicons.map((name) => join(this.uses.models, engine.manifest!.id, name))
+    const key = files.join("|")
+    const lexicon = this.#lexicons.get(key) ?? loadLexicon(files)
+    this.#lexicons.set(key, lexicon)
+    lexicon.catch(() => this.#lexicons.delete(key))
+    return lexicon
+  }
+
+  async speak(request: SpeakRequest): Promise<{ duration: number }> {
+    const { engine, chunks, language, speed, output, signal } = request
+    await this.install(engine, signal)
+    const { models, host } = this.uses
+    const own = await (engine.id === "kokoro" ? this.#kokoroJob(request) : supertonicJob(request))
+    const job = { models, modelId: engine.manifest!.id, chunks: [...chunks], language, speed, output, ...own }
+    return host.call("speak", job, { signal })
+  }
+
+  async #kokoroJob(request: SpeakRequest): Promise<Partial<SpeakJob> & Pick<SpeakJob, "engine" | "sid">> {
+    const { engine, voice, lexiconEntries = {}, signal } = request
+    const sid = requireSid(kokoroSid(voice), request)
+    const lexicon = await this.lexicon(engine, voice, signal)
+    const chunks = request.chunks.map(({ text, pause }) => ({ text: engineText(text), pause }))
+    const silent = chunks.findIndex(({ text }) => !hasSound(text, lexicon, lexiconEntries))
+    if (silent >= 0) {
+      throw new Failure(
+        "invalid-input",
+        `The Kokoro voice ${voice} knows no word of "${request.chunks[silent]!.text.slice(0, 60)}". Pick a voice for the language of the text.`,
+      )
+    }
+    const extraLexicon = await this.#extraLexicon(lexiconEntries)
+    return { engine: "kokoro", sid, chunks, extraLexicon, ...kokoroLexicons(voice) }
+  }
+
+  /** The same words are always in the same file. */
+  async #extraLexicon(entries: Record<string, string>): Promise<string | undefined> {
+    const lines = lexiconLines(entries)
+    if (!lines) return undefined
+    const path = join(this.uses.models, ".lexicons", `${sha256(lines).slice(0, 16)}.txt`)
+    await access(path).catch(() => writeFileAtomic(path, lines))
+    return path
+  }
+}
+
+function supertonicJob(request: SpeakRequest): Pick<SpeakJob, "engine" | "sid" | "steps"> {
+  return { engine: "supertonic", sid: requireSid(supertonicSid(request.voice), request), steps: STEPS[request.quality] }
+}
+
+function requireSid(sid: number | undefined, { engine, voice }: SpeakRequest): number {
+  if (sid !== undefined) return sid
+  throw new Failure("not-found", `${engine.label} has no voice "${voice}".`)
+}

@@ -1,0 +1,69 @@
+import type { Beat, ParsedScript } from "../../../shared/narration/script"
+import { round } from "../../../shared/numbers"
+import { ownFolder } from "../../files/own-files"
+import { scriptWords } from "../voiceover/script-text"
+import { readVoiceover, sha256 } from "../voiceover/voiceover"
+import type { PreparedRead } from "../voices"
+import type { NarrationFile } from "./narration-file"
+
+/** How fast a voice reads, until it has. */
+const WORDS_PER_MINUTE = 155
+
+/** A beat as it stands against what was voiced last. Times are seconds. */
+export interface BeatStatus extends Beat {
+  state: "voiced" | "changed" | "new"
+  seconds: number
+  estimated: boolean
+  /** Where it lies in the narration. */
+  start?: number
+  end?: number
+}
+
+/** Names the sound of a beat: the same words in the same voice are never spoken twice. */
+export function beatStem(
+  text: string,
+  { engine, model, voice, language }: Pick<PreparedRead, "engine" | "model" | "voice" | "language">,
+  pronounce: Record<string, string> = {},
+): string {
+  return `beat-${sha256(JSON.stringify([engine.id, model ?? null, voice, language, text, pronounce])).slice(0, 16)}`
+}
+
+/** Where a project keeps the sound of each beat. */
+export const cacheDir = (projectDir: string) => ownFolder(projectDir, ".pelmor/narration")
+
+export const estimateSeconds = (text: string) => (scriptWords(text, {}).length / WORDS_PER_MINUTE) * 60
+
+/** Without a voice that can be used, none counts as voiced. */
+export async function beatStatuses(
+  projectDir: string,
+  { beats, meta }: ParsedScript,
+  read: PreparedRead | null,
+  narration: NarrationFile | null,
+): Promise<BeatStatus[]> {
+  const folder = await cacheDir(projectDir)
+  const stems = beats.map(({ text }) => (read ? beatStem(text, read, meta.pronounce) : ""))
+  const spans = spansOf(stems, narration)
+  const texts = new Set(narration?.beats.map(({ text }) => text))
+  return Promise.all(
+    beats.map(async (beat, i): Promise<BeatStatus> => {
+      const voiced = read ? await readVoiceover(folder, stems[i]!) : undefined
+      const isKnown = texts.has(beat.text) || narration?.beats[i] !== undefined
+      return {
+        ...beat,
+        state: voiced ? "voiced" : isKnown ? "changed" : "new",
+        seconds: round(voiced?.duration ?? estimateSeconds(beat.text)),
+        estimated: !voiced,
+        ...(spans[i] && { start: spans[i].start, end: spans[i].end }),
+      }
+    }),
+  )
+}
+
+/** Where each beat lies in a narration. Two that say the same keep their order. */
+export function spansOf(stems: readonly string[], narration: NarrationFile | null) {
+  const left = [...(narration?.beats ?? [])]
+  return stems.map((stem) => {
+    const at = left.findIndex((beat) => beat.stem === stem)
+    return at < 0 ? undefined : left.splice(at, 1)[0]
+  })
+}

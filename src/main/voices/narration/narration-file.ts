@@ -1,0 +1,29 @@
+import { join } from "node:path"
+import { isRecord } from "../../../shared/is-record"
+import { NARRATION, NARRATION_WORDS } from "../../../shared/narration/narration"
+import { ownFile, readOwnJson } from "../../files/own-files"
+import { fileSize } from "../../models/status"
+import type { Segment } from "../../speech/timed-words"
+
+/** What the narration says and when: captions show it. Times are seconds. */
+export interface NarrationFile {
+  duration: number
+  timing: "aligned" | "estimated"
+  segments: Segment[]
+  beats: { text: string; stem: string; start: number; end: number }[]
+  /** The engine's id and its voice. */
+  voice: string
+}
+
+export const narrationPath = (projectDir: string, path = NARRATION) => ownFile(projectDir, join("assets", path))
+
+/** Null unless both its sound and its words are there. */
+export async function readNarration(projectDir: string): Promise<NarrationFile | null> {
+  const words = await readOwnJson<unknown>(projectDir, join("assets", NARRATION_WORDS), null)
+  if (!isNarration(words)) return null
+  const path = await narrationPath(projectDir).catch(() => "")
+  return (await fileSize(path)) > 0 ? words : null
+}
+
+const isNarration = (value: unknown): value is NarrationFile =>
+  isRecord(value) && Array.isArray(value.beats) && value.beats.every(isRecord) && Array.isArray(value.segments)

@@ -1,0 +1,41 @@
+import { expect, test } from "vitest"
+import { composeScript, parseScript } from "./script"
+
+test("paragraphs are beats, with notes beside them and headings between", () => {
+  const text = [
+    ...["---", "scene: main", "voice: kokoro:af_heart", "target: 90", "pronounce:", "  GPU: gee pee you", "---", ""],
+    ...["# Opening", "", "First  line", "> close up", "goes on.", "", "> only a note", "", "* * *", "", "Second."],
+  ]
+  const { meta, bodyLine, beats } = parseScript(text.join("\r\n"))
+  expect([meta, bodyLine]).toEqual([
+    { scene: "main", voice: "kokoro:af_heart", target: 90, pronounce: { GPU: "gee pee you" } },
+    7,
+  ])
+  expect(beats).toEqual([
+    { index: 0, text: "First line goes on.", notes: ["close up"], line: 10, endLine: 12 },
+    { index: 1, text: "Second.", notes: [], line: 18, endLine: 18 },
+  ])
+})
+
+test.each([
+  ["---\nvoice: [\n---\nHi.", {}, 3, /^The front matter is not valid YAML: /],
+  ["---\nvoice: [\nHi.", {}, 0, undefined],
+  ["---\n- a\n---\nHi.", {}, 3, undefined],
+  ["---\ntarget: '30'\nvoice: 7\npronounce: { a: ' ' }\n---\nHi.", { target: 30 }, 5, undefined],
+])("%j keeps its beats", (text, meta, bodyLine, error) => {
+  const script = parseScript(text)
+  expect([script.meta, script.bodyLine, script.beats.at(-1)!.text]).toEqual([
+    meta,
+    bodyLine,
+    expect.stringContaining("Hi."),
+  ])
+  if (error) expect(script.error).toMatch(error)
+  else expect(script.error).toBeUndefined()
+})
+
+test("a file is composed of what there is", () => {
+  expect(composeScript({ target: 60, voice: "kokoro:af_heart", pronounce: {} }, "Hello.")).toBe(
+    "---\nvoice: kokoro:af_heart\ntarget: 60\n---\n\nHello.\n",
+  )
+  expect(composeScript({}, "\n\nHello.\n\n\n")).toBe("Hello.\n")
+})
