@@ -186,6 +186,28 @@ test("a save that waits while the folder is renamed lands in the new one", async
   expect([(await readdir(join(now, "notes"))).length, (await readdir(join(now, "late"))).length]).toEqual([20, 20])
 })
 
+test("a folder with other projects in it becomes none, and never goes to the trash", async () => {
+  const { dir } = await projects.create("Trip")
+  await mkdir(at("received/film"), { recursive: true })
+  await writeFile(at("received/film/package.json"), `{ "projectId": "abc" }`)
+  const held = { "": "Trip", Pelmor: "Trip", "Pelmor/My workspace": "Trip", received: "film" }
+  for (const [folder, name] of Object.entries(held)) {
+    await expect(projects.open(at(folder))).rejects.toThrow(
+      `holds the project ${name}, so it can't be a project itself`,
+    )
+  }
+  await projects.remove(dir)
+  await expect(projects.open(at("Pelmor"))).rejects.toThrow("holds the workspace My workspace")
+
+  const outer = await projects.open(at("outer"))
+  await projects.create("Inner", { parent: at("outer") })
+  await expect(projects.remove(outer.id, true)).rejects.toThrow("also holds the project Inner, so it stays")
+  expect([await readdir(at("outer")), projects.ids()]).toEqual([
+    expect.arrayContaining(["Inner"]),
+    expect.arrayContaining([outer.id]),
+  ])
+})
+
 test("a project leaves the list once its folder is in the trash, and stays where that fails", async () => {
   const { id, dir } = await projects.create("One")
   const told: string[] = []

@@ -10,6 +10,7 @@ import { log } from "../log/log"
 import type { ProjectRecord, ProjectSummary, Registry, WorkspaceRecord } from "../registry/registry"
 import type { Plans } from "../workspaces/plans"
 import type { Emit } from "./events"
+import { requireNothingHeld, requireOwnFolder } from "./held-folders"
 import { type AppFolders, adoptFolder } from "./new/adopt-folder"
 import { createFolder } from "./new/create-folder"
 import type { Frame } from "./new/starter"
@@ -89,6 +90,7 @@ export class ProjectList {
     const here = await this.#recordAt(resolve(folder))
     if (here) await this.follow(here)
     const dir = here?.dir ?? resolve(folder)
+    if (!here) await requireOwnFolder(dir, this.registry)
     const adopting = adoptFolder(dir, this.place, (id) => this.#isOfAnother(dir, id))
     const { id, name } = await adopting.finally(() => this.#opening.delete(dir))
 
@@ -184,6 +186,7 @@ export class ProjectList {
   }
 
   async #trash(record: ProjectRecord): Promise<void> {
+    await requireNothingHeld(record.dir, this.registry)
     const state = this.states.of(record)
     const { isWatched } = state
     state.close()
