@@ -32,6 +32,7 @@ export async function startEndpoint(mcpToken: string, tools: Tool[]): Promise<Mc
     agentActivity() {},
     onExternalAgent() {},
     externalRuns: { async endSession() {} },
+    overwrites: { take: () => [] },
   }
   const mcp = new McpHttp(host as unknown as McpHost)
   await mcp.start()

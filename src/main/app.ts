@@ -83,7 +83,7 @@ export class App {
       cipher: appCipher(userData, shell.secrets),
       openAddress: (address) => shell.system.openAddress(address),
     })
-    const { docsDir, projects, externalRuns, chats } = this.services
+    const { docsDir, projects, externalRuns, overwrites, chats } = this.services
     this.mcp = new McpHttp({
       version,
       userData,
@@ -91,6 +91,7 @@ export class App {
       mcpToken: this.mcpToken,
       projects,
       externalRuns,
+      overwrites,
       tools: () => this.tools(),
       agentActivity: (delta) => this.agentActivity(delta),
       reviewLook: (run, look) => chats.looks.report(run, look),

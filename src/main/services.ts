@@ -39,6 +39,7 @@ import { Program } from "./stock/yt-dlp/program"
 import { YtDlp } from "./stock/yt-dlp/yt-dlp"
 import { Terminals } from "./terminal/terminals"
 import { ExternalRuns } from "./versions/external-runs"
+import { Overwrites } from "./versions/overwrites"
 import { Versions } from "./versions/versions"
 import { LocalSpeaker } from "./voices/local-speaker"
 import { Scripts } from "./voices/narration/scripts"
@@ -102,6 +103,7 @@ export function createServices(surroundings: Surroundings) {
     contact: appEnv("CONTACT_URL"),
   })
   const ytDlp = new YtDlp(new Program({ folder: join(userData, "bin") }))
+  const overwrites = new Overwrites({ keep: (...edits) => versions.keep(...edits) })
   const terminals = new Terminals({ choiceFile: join(userData, "terminal.json") })
   const exportPresets = new UserPresets(join(userData, "export-presets.json"))
   const exporter = new Exporter()
@@ -163,6 +165,7 @@ export function createServices(surroundings: Surroundings) {
   projects.on("compiled", (id, result) => {
     if (result) pruneView(projects, id, result).catch(() => {})
   })
+  projects.on("overwritten", (id, write) => overwrites.note(id, write))
   projects.on("removed", (id) => {
     void posters.remove(id)
     forgetExportsOf({ projects, exporter, worker }, id).catch((error) => {
@@ -186,6 +189,7 @@ export function createServices(surroundings: Surroundings) {
     externalRuns,
     stock,
     ytDlp,
+    overwrites,
     terminals,
     exportPresets,
     exporter,

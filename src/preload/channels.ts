@@ -33,6 +33,7 @@ const EVENTS = new Set([
   "project:skills-changed",
   "project:files-changed",
   "project:versions-changed",
+  "project:edits-kept",
   "project:asset-library-changed",
   "app:transcriber-progress",
   "media:transcribing",

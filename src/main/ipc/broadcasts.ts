@@ -6,9 +6,10 @@ type Broadcast = <Name extends keyof AppEvents>(event: Name, ...values: AppEvent
 
 /** Tells every window what changed, whoever changed it. */
 export function broadcastEvents(services: Services, broadcast: Broadcast): void {
-  const { workspaces, projects, versions, libraries, transcriber, scripts, chats, social } = services
+  const { workspaces, projects, versions, overwrites, libraries, transcriber, scripts, chats, social } = services
   const { queue } = services.exporter
   versions.on("changed", (id) => broadcast("project:versions-changed", id))
+  overwrites.on("kept", (id, edits) => broadcast("project:edits-kept", id, edits))
   projects.on("compiled", (id) => broadcast("project:changed", id))
   projects.on("assets", (id) => broadcast("project:assets-changed", id))
   projects.on("script", (id) => broadcast("project:script-changed", id))

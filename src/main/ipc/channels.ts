@@ -8,6 +8,7 @@ import type { Report } from "../hosts/work"
 import type { SocialState } from "../publish/social"
 import type { InstallProgress } from "../speech/installs"
 import type { PopOutState } from "../terminal/pop-out"
+import type { KeptEdits } from "../versions/overwrites"
 import type { appCalls, pageCalls } from "./install-ipc"
 
 type PageCalls = ReturnType<typeof pageCalls>
@@ -37,6 +38,8 @@ export interface AppEvents {
   "project:skills-changed": [project: string]
   "project:files-changed": [project: string]
   "project:versions-changed": [project: string]
+  /** Another program wrote over a person's edits, which a version keeps. */
+  "project:edits-kept": [project: string, edits: KeptEdits]
   "project:asset-library-changed": []
   "project:list-changed": []
   "workspace:changed": []

@@ -8,6 +8,7 @@ import type { Tool, ToolContext, ToolImage, ToolResult } from "../calls/tool"
 import { mcpUrl } from "../endpoint/address"
 import { toldPlainly } from "../files/disk-errors"
 import { log } from "../log/log"
+import { runKey } from "../versions/external-runs"
 import { REVIEW_TOOLS } from "./catalog"
 import type { McpHost } from "./host"
 import { type Offer, readArguments } from "./offer"
@@ -38,6 +39,10 @@ export async function callTool(
   // In-app chats and reviews show their own activity.
   const isShown = isOutsideAgent(profile)
   if (isShown) host.agentActivity(1)
+  const answer = (result: CallToolResult): CallToolResult => {
+    const told = isShown ? host.overwrites.take(runKey(profile, client, profile.agent)) : []
+    return { ...result, content: [...result.content, ...told.map((text) => ({ type: "text" as const, text }))] }
+  }
   try {
     const tool = toolNamed(session, name)
     const args = readArguments(tool, given)
@@ -47,15 +52,13 @@ export async function callTool(
     )
     log("info", `[mcp] ${client} ${name} ok (${Math.round(performance.now() - startedMs)} ms)`)
     if (reviewPass && run) host.reviewLook(run, { tool: name, phase: "done", images: withImages(result).images })
-    return present(result)
+    return answer(present(result))
   } catch (thrown) {
     const error = toldPlainly(thrown)
     const message = (error instanceof Error && error.message) || String(error)
     log("warn", `[mcp] ${client} ${name} failed: ${message}`)
-    return {
-      content: [{ type: "text", text: withAdvice(message.replace(IPC_ERROR_PREFIX, ""), failureData(error)) }],
-      isError: true,
-    }
+    const text = withAdvice(message.replace(IPC_ERROR_PREFIX, ""), failureData(error))
+    return answer({ content: [{ type: "text", text }], isError: true })
   } finally {
     if (isShown) host.agentActivity(-1)
   }

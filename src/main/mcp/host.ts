@@ -2,6 +2,7 @@ import type { Tool } from "../calls/tool"
 import type { ReviewLook } from "../chats/reviews/looks"
 import type { Projects } from "../projects/projects"
 import type { ExternalRuns } from "../versions/external-runs"
+import type { Overwrites } from "../versions/overwrites"
 
 /** What the endpoint needs of the app. */
 export interface McpHost {
@@ -14,6 +15,7 @@ export interface McpHost {
   mcpToken: string
   projects: Pick<Projects, "get" | "watch">
   externalRuns: Pick<ExternalRuns, "begin" | "finish" | "endSession">
+  overwrites: Pick<Overwrites, "take">
   /** All tools, always the same list. */
   tools(): Promise<readonly Tool[]>
   /** Hears how many more calls of outside agents are under way. */

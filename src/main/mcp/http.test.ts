@@ -39,6 +39,7 @@ const app = {
     watch: vi.fn<(project: string) => void>(),
   },
   externalRuns: { begin: vi.fn(async () => {}), finish: vi.fn(), endSession: vi.fn(async () => {}) },
+  overwrites: { take: vi.fn((): string[] => []) },
 }
 const host = { ...app, tools: async () => tools } as unknown as McpHost
 

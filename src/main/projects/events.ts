@@ -1,4 +1,15 @@
 import type { CompileResult } from "../compiler/compile"
+import type { OutsideWriter } from "./source/user-edits"
+
+/** A write from outside the app that ended the undo of a person's edits in a file. */
+export interface Overwrite {
+  /** Relative to the project, with forward slashes. */
+  file: string
+  before: string
+  /** The person's edits that are missing now, as a patch. */
+  lost?: string
+  by?: OutsideWriter
+}
 
 /** What `Projects` tells of, whichever part of the app made it happen. */
 export interface ProjectEvents {
@@ -7,6 +18,7 @@ export interface ProjectEvents {
   removed: [id: string]
   /** Somebody opened a project, and hears of its changes from now on. */
   watched: [id: string]
+  overwritten: [id: string, write: Overwrite]
   /** A project's folder has another path now. */
   moved: [from: string, to: string]
   /** The build that changes brought about; none when only the placement of clips in lanes changed. */

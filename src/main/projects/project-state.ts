@@ -18,6 +18,7 @@ import { changedPart, SOURCE_FILE, USER_EDIT_FILE } from "./source/file-kinds"
 import { awaitReturn } from "./source/folder-return"
 import { findFile, KnownFiles, readText } from "./source/known-files"
 import { skippedPath } from "./source/listing"
+import { lostEdits } from "./source/lost-edits"
 import { Notices } from "./source/notices"
 import { SharedFiles } from "./source/shared-files"
 import type { EditSource, OutsideWriter, UserEditLog } from "./source/user-edits"
@@ -206,6 +207,12 @@ export class ProjectState {
     const writer = this.surroundings.outsideWriter(this.record.id)
     this.#tellAgents(path, before, text, writer ? "agent" : "external", writer)
     this.files.saw(path, text)
+    const unedited = this.history.beforeEdits(path)
+    if (unedited !== undefined) {
+      const file = relative(this.dir, path).replaceAll("\\", "/")
+      const lost = lostEdits(file, unedited, before, text)
+      this.surroundings.emit("overwritten", this.record.id, { file, before, lost, by: writer })
+    }
     this.history.forgetOver(path)
   }
 

@@ -97,6 +97,16 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
     return version
   }
 
+  /** The id of a version that holds the project as it was with other texts in these files. */
+  keep(project: string, texts: ReadonlyMap<string, string>, options: SaveOptions): Promise<string> {
+    return this.#turn(project, async (repo, id) => {
+      const { files, partial } = await serial(repo.dir, () => readTracked(repo.dir))
+      const saved = await repo.save({ files: new Map([...files, ...texts]), partial }, options)
+      if (saved) this.emit("changed", id)
+      return saved?.id ?? (await repo.head())!
+    })
+  }
+
   /** The id of the version that holds the project as it is now, which is made if need be. */
   checkpoint(project: string, request: SaveRequest): Promise<string> {
     return this.#turn(

@@ -70,6 +70,7 @@ export async function editSource(
         views: placements.map((change) => ({ ...change, source: addressOf(change.source) })),
       }),
       coalesce,
+      ...(agent && { isAgents: true }),
       label: label || describeEdits(edits),
       at: Date.now(),
     })

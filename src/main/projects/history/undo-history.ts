@@ -37,6 +37,8 @@ export interface UndoStep {
   label?: string
   /** The time of the latest batch, in milliseconds. */
   at: number
+  /** The step is an agent's. */
+  isAgents?: boolean
   /** How the step sorted the asset library; only the library knows what it holds. */
   library?: unknown
 }
@@ -97,6 +99,12 @@ export class UndoHistory {
     this.#undo = []
     this.#redo = []
     this.#trimmed = true
+  }
+
+  /** The text of a file before the person's edits that can be undone; none when there are no such. */
+  beforeEdits(file: string): string | undefined {
+    const first = this.#undo.find((step) => !step.isAgents && covers(file)(step))
+    return first?.changes.find((change) => change.file === file)?.before
   }
 
   /** A file that somebody changed otherwise can no longer be put back, and no step before or behind it either. */

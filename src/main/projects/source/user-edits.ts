@@ -1,5 +1,7 @@
 import { createTwoFilesPatch, FILE_HEADERS_ONLY } from "diff"
 
+import { lostEdits } from "./lost-edits"
+
 // What changed in a project, and by whose hand, so that an agent hears what happened since it last looked.
 
 const ENTRIES_MAX = 200
@@ -154,7 +156,10 @@ function chains(edits: readonly UserEdit[], viewer: OutsideWriter["key"] | undef
   const all: Chain[] = []
   for (const { file, before, after, source, by } of edits) {
     let chain = all.findLast((chain) => chain.file === file)
-    if (chain?.after !== before) {
+    // Edits that a later write lacks would not show in a patch over both.
+    const isLost =
+      source !== "editor" && chain?.sources.has("editor") && lostEdits(file, chain.before, chain.after, after)
+    if (chain?.after !== before || isLost) {
       chain = { file, before, after, sources: new Set(), agents: new Set() }
       all.push(chain)
     }

@@ -3,6 +3,8 @@ import { createSignal } from "solid-js"
 interface Toast {
   text: string
   kind: "info" | "error"
+  /** Where it leads. It stays until somebody has gone there or closed it. */
+  way?: { label: string; go: () => void }
 }
 
 /** What the editor has to say for a moment, wherever it is. */
@@ -11,11 +13,25 @@ export const [toast, setToast] = createSignal<Toast | null>(null)
 const SHOWN_MS = { info: 3000, error: 8000 }
 
 let hiding: ReturnType<typeof setTimeout> | undefined
+/** Comes back after whatever else is said meanwhile. */
+let staying: Toast | null = null
 
 export function notify(text: string, kind: Toast["kind"] = "info"): void {
   setToast({ text, kind })
   clearTimeout(hiding)
-  hiding = setTimeout(() => setToast(null), SHOWN_MS[kind])
+  hiding = setTimeout(() => setToast(staying), SHOWN_MS[kind])
+}
+
+/** Says what nobody may miss, and leads to it. */
+export function notifyUntilSeen(text: string, way: NonNullable<Toast["way"]>): void {
+  staying = { text, kind: "info", way }
+  clearTimeout(hiding)
+  setToast(staying)
+}
+
+export function closeToast(): void {
+  staying = null
+  setToast(null)
 }
 
 /** What to show of a failure. */

@@ -1,7 +1,9 @@
 import type { Room } from "../../commands/room"
+import { KeptEditsNotice } from "./kept-edits"
 import { VersionsPanel } from "./versions-panel"
 
 export const VERSIONS: Room = {
+  dialogs: KeptEditsNotice,
   panel: {
     dock: "left",
     id: "versions",

@@ -1,7 +1,8 @@
 import { Show } from "solid-js"
 import { Portal } from "solid-js/web"
+import { Button, IconButton } from "../buttons/button"
 import { Icon } from "../icon"
-import { attempt, notify, toast } from "../toast"
+import { attempt, closeToast, notify, toast } from "../toast"
 import { raise, topLayer } from "../top-layer"
 import styles from "./toasts.module.css"
 
@@ -13,7 +14,7 @@ async function copy(text: string): Promise<void> {
 export function Toasts() {
   return (
     <Show when={toast()} keyed>
-      {({ text, kind }) => (
+      {({ text, kind, way }) => (
         <Portal mount={topLayer()}>
           <p
             ref={raise}
@@ -25,6 +26,21 @@ export function Toasts() {
           >
             <Icon name={kind} />
             {text}
+            <Show when={way}>
+              {(way) => (
+                <span class={styles.ways} on:click={(event) => event.stopPropagation()}>
+                  <Button
+                    onClick={() => {
+                      closeToast()
+                      way().go()
+                    }}
+                  >
+                    {way().label}
+                  </Button>
+                  <IconButton icon="close" label="Close" onClick={closeToast} />
+                </span>
+              )}
+            </Show>
           </p>
         </Portal>
       )}

@@ -1,0 +1,23 @@
+import { expect, test } from "vitest"
+import { lostEdits } from "./lost-edits"
+
+const lines = (...changed: [line: number, text: string][]) => {
+  const text = Array.from({ length: 30 }, (_, i) => `<rect id="r${i}" x={${i}} />`)
+  for (const [line, to] of changed) text[line] = to
+  return text.join("\n")
+}
+const wide = `<rect id="r5" x={5} width={9} />`
+const edited = lines([5, wide], [20, ""])
+
+test.each([
+  ["wrote an older text", lines([10, "theirs"]), true],
+  ["wrote an older text, and the line beside it anew", lines([4, "theirs"], [20, ""]), true],
+  ["wrote an older text, and the same line anew", lines([5, `<rect id="r5" x={7} />`], [20, ""]), true],
+  ["put back what was taken out", lines([5, wide]), true],
+  ["built upon it", lines([5, wide], [10, "theirs"], [20, ""]), false],
+  ["changed the same line again", lines([5, wide.replace("{5}", "{7}")], [20, ""]), false],
+])("who %s", (_who, now, isLost) => {
+  const patch = lostEdits("a.tsx", lines(), edited, now)
+  expect(patch !== undefined).toBe(isLost)
+  if (isLost) expect(patch).toContain(`+${wide}`)
+})

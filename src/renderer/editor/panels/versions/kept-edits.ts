@@ -1,0 +1,27 @@
+import { onCleanup } from "solid-js"
+import type { AppEvents } from "../../../../main/ipc/channels"
+import { bridge } from "../../../host/bridge"
+import { showPanel } from "../../layout/shell"
+import { project } from "../../project/open-project"
+import { notifyUntilSeen } from "../../ui/toast"
+
+type KeptEdits = AppEvents["project:edits-kept"][1]
+
+/** Leads to what a person had made of the film before another program wrote over it. */
+export function KeptEditsNotice() {
+  const stop = bridge.on("project:edits-kept", (id, edits) => {
+    if (project()?.id !== id) return
+    notifyUntilSeen(sentence(edits), { label: "Show Versions", go: () => showPanel("left", "versions") })
+  })
+  onCleanup(stop)
+  return null
+}
+
+export function sentence({ files, agent = "Another program", isLost }: KeptEdits): string {
+  const [file, ...more] = files
+  const where = more.length > 0 ? `${file} and ${more.length} more` : file
+  const what = isLost
+    ? `wrote over your edits in ${where}`
+    : `changed ${where}, so your steps before that can't be undone`
+  return `${agent} ${what}. The film as you had left it is kept as a version.`
+}
