@@ -19,7 +19,7 @@ const index = join(project.dir, "index.tsx")
 const film = (title: string, sound: string) => `export default () => (
   <stage id="stage">
     <scene id="main" width={640} height={360} fill="#000" active>
-      <text id="title" x={40} y={40} fontSize={40} fill="#fff" text="${title}" end={2} />
+      <text id="title" x={40} y={120} fontSize={40} fill="#fff" end={2}>${title}</text>
       <audio id="sound" src="${sound}" end={2} />
     </scene>
   </stage>
@@ -99,9 +99,9 @@ function review(results: Json[]): Block[] {
   return [{ text: JSON.stringify({ verdict, summary: `${issues.length} faults.`, issues, notChecked: [] }) }]
 }
 
-/** Whether something bright touches the picture's right edge, below its label. */
+/** Whether something bright stands at the right edge of the picture. */
 function runsOut(png: Buffer): boolean {
-  const crop = "crop=4:ih/2:iw-4:0,format=gray"
+  const crop = "crop=iw/20:ih/2:iw*19/20:0,format=gray"
   const grays = execFileSync("ffmpeg", ["-v", "error", "-i", "-", "-vf", crop, "-f", "rawvideo", "-"], { input: png })
   return grays.some((gray) => gray > 128)
 }

@@ -14,7 +14,7 @@ const { chats, projects, program, project, chat, model, turn } = on
 const film = (title: string) => `export default () => (
   <stage id="stage">
     <scene id="main" width={640} height={360} fill="#123" active>
-      <text id="title" x={40} y={40} text="${title}" end={2} />
+      <text id="title" x={40} y={40} fill="#fff" end={2}>${title}</text>
     </scene>
   </stage>
 )

@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { createServer } from "node:net"
-import { tmpdir } from "node:os"
+import { homedir } from "node:os"
 import { dirname, join } from "node:path"
 import type { HarnessId, Item } from "../../src/shared/chat/transcript"
 import { programs } from "./programs"
@@ -9,7 +9,8 @@ import { scriptedModel } from "./scripted-model"
 /** The hidden app with one project and one chat in it, whose agent program talks to a scripted model. */
 export async function startChatApp(harness: HarnessId, improvise?: Parameters<typeof scriptedModel>[0]) {
   const program = programs[harness]!
-  const home = await mkdtemp(join(tmpdir(), "pelmor-chat-"))
+  // One program's sandbox can't hold a home in the system's temporary folder.
+  const home = await mkdtemp(join(homedir(), ".pelmor-chat-"))
   const model = await scriptedModel(improvise)
   Object.assign(process.env, program.env?.(model.url), {
     ...{ HOME: home, PELMOR_MCP_PORT: `${await freePort()}`, PELMOR_NO_SHELL_PATH: "1" },
