@@ -7,13 +7,3 @@ export function peakNormalize(samples: Float32Array, peakDb = -1): Float32Array 
   const gain = 10 ** (peakDb / 20) / peak
   return peak === 0 ? samples : samples.map((sample) => sample * gain)
 }
-
-export function joinSamples(pieces: readonly Float32Array[]): Float32Array {
-  const joined = new Float32Array(pieces.reduce((sum, { length }) => sum + length, 0))
-  let at = 0
-  for (const piece of pieces) {
-    joined.set(piece, at)
-    at += piece.length
-  }
-  return joined
-}

@@ -1,7 +1,8 @@
 import { canceled, Failure, invalidInput } from "../../shared/failure"
+import { joined } from "../../shared/numbers"
 import type { DownloadProgress } from "../models/preparer"
 import { writeWav } from "../sound/effects/wav"
-import { joinSamples, PARAGRAPH_PAUSE_S, peakNormalize } from "../speech/voice-sound"
+import { PARAGRAPH_PAUSE_S, peakNormalize } from "../speech/voice-sound"
 import { type CloudAudio, CloudError, type CloudRequest, type Fetch } from "./cloud/call"
 import { cartesiaSpeak, cartesiaVoices } from "./cloud/cartesia"
 import { customVoices, openaiSpeak } from "./cloud/custom-server"
@@ -220,7 +221,7 @@ export class Voices {
       if (pause) pieces.push(new Float32Array(Math.round(PARAGRAPH_PAUSE_S * RATE)))
       pieces.push(await decode(sound, signal))
     }
-    const samples = joinSamples(pieces)
+    const samples = joined(pieces)
     if (samples.length === 0) throw new CloudError(`${label} returned no audio.`)
     await writeWav(output, [peakNormalize(samples)], RATE)
     return { duration: samples.length / RATE }

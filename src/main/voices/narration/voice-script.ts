@@ -3,12 +3,12 @@ import pLimit from "p-limit"
 import { canceled, invalidInput } from "../../../shared/failure"
 import { NARRATION_WORDS } from "../../../shared/narration/narration"
 import type { ParsedScript } from "../../../shared/narration/script"
-import { round } from "../../../shared/numbers"
+import { joined, round } from "../../../shared/numbers"
 import { jsonText } from "../../files/json"
 import { writeFileAtomic } from "../../files/write-file"
 import { writeWav } from "../../sound/effects/wav"
 import type { Segment } from "../../speech/timed-words"
-import { joinSamples, PARAGRAPH_PAUSE_S, peakNormalize } from "../../speech/voice-sound"
+import { PARAGRAPH_PAUSE_S, peakNormalize } from "../../speech/voice-sound"
 import { voiceName } from "../engines/engines"
 import { decode, RATE } from "../sound"
 import { createVoiceover, type Quality, type Speaker, type Voiceover } from "../voiceover/voiceover"
@@ -96,7 +96,7 @@ async function joinBeats(voiced: readonly Voiceover[], signal?: AbortSignal) {
     voiced.map(({ path }) => limit(async () => decode({ bytes: await readFile(path) }, signal))),
   )
   const pause = new Float32Array(Math.round(PARAGRAPH_PAUSE_S * RATE))
-  const samples = joinSamples(sounds.flatMap((sound, i) => (i === 0 ? [sound] : [pause, sound])))
+  const samples = joined(sounds.flatMap((sound, i) => (i === 0 ? [sound] : [pause, sound])))
   let at = 0
   const starts = sounds.map(({ length }) => {
     const start = at
