@@ -4,7 +4,7 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { createWriteStream } from "node:fs"
-import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
+import { cp, mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { videoEncoder } from "../src/main/export/codec/choose-encoder"
@@ -39,6 +39,20 @@ const SCENES: Record<string, Scene> = {
   graded: {
     height: 720,
     elements: `<video src="a.mp4" width={1280} height={720} end={${SECONDS}}>${GRADE}</video>${SHAPES}`,
+  },
+  html: {
+    height: 720,
+    elements: `
+      <html width={1280} height={720} end={${SECONDS}}>
+        <h1 style={{ font: "700 80px Inter", color: "white", margin: "80px", transform: \`translateX(\${time() * 60}px)\` }}>
+          A page in a film
+        </h1>
+        <p style={{ font: "32px Inter", color: "#9ab", margin: "80px" }}>{time().toFixed(1)} seconds in</p>
+      </html>`,
+  },
+  lottie: {
+    height: 720,
+    elements: `<lottie src="mark.json" width={720} height={720} loop end={${SECONDS}} />${SHAPES}`,
   },
   "two videos": {
     height: 1080,
@@ -91,6 +105,7 @@ async function makeProject(name: string, { height, elements }: Scene) {
     const source = ["-f", "lavfi", "-i", `${colours}=s=${width}x${height}:r=30`, "-t", String(SECONDS)]
     if (elements.includes(file)) await ffmpeg([...source, "-pix_fmt", "yuv420p", join(dir, file)])
   }
+  await cp("resources/docs/examples/showcase/assets/lumen-mark.json", join(dir, "mark.json"))
   await writeFile(
     join(dir, "index.tsx"),
     `import { useTicker } from "@pelmor/jsx"

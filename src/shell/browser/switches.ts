@@ -50,16 +50,19 @@ export interface BrowserKind {
   /** The browser's own folder, which no other browser uses. */
   profile: string
   isHidden: boolean
+  /** Nobody looks at it, so it need not wait for a display between two paints. */
+  isUnpaced?: boolean
   addresses: Pick<Addresses, "switches">
 }
 
-export function browserSwitches({ profile, isHidden, addresses }: BrowserKind): string[] {
+export function browserSwitches({ profile, isHidden, isUnpaced, addresses }: BrowserKind): string[] {
   const hasCard = hasGraphicsCard()
   const features = hasCard ? [FRAME_PROCESSES] : [FRAME_PROCESSES, "Vulkan"]
   return [
     "--remote-debugging-pipe",
     `--user-data-dir=${profile}`,
     ...(isHidden ? ["--headless"] : ["--class=Pelmor"]),
+    ...(isUnpaced ? ["--disable-frame-rate-limit", "--disable-gpu-vsync"] : []),
     ...QUIET,
     ...AWAKE,
     // The app is dark, and so is a window before its page has drawn.

@@ -73,7 +73,8 @@ export class BrowserWindows implements Windows {
 
   #browser(name: string, isHidden: boolean): Browser {
     const { addresses } = this.loopback
-    return new Browser(this.program ?? "", { profile: join(this.#folder, name), isHidden, addresses })
+    const profile = join(this.#folder, name)
+    return new Browser(this.program ?? "", { profile, isHidden, isUnpaced: isHidden, addresses })
   }
 
   #forget(window: AppWindow): void {

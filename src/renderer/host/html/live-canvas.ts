@@ -29,6 +29,8 @@ export class LiveCanvas {
   readonly #page: ShadowRoot
   readonly #removed: Promise<void>
   #size = { width: 0, height: 0 }
+  /** What was handed out last stands at the end. */
+  readonly #frames = [0, 1].map(() => new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true })!)
   #motion = new PageMotion()
   #remove = () => {}
 
@@ -70,14 +72,19 @@ export class LiveCanvas {
     if (this.#canvas.height !== height) this.#canvas.height = height
     await Promise.race([this.#ready(time), this.#removed])
     if (!this.#canvas.isConnected) return undefined
-    const ctx = this.#canvas.getContext("2d")!
+    const ctx = this.#canvas.getContext("2d", { willReadFrequently: true })!
     // The browser draws it on as many pixels as the canvas has for it.
     ctx.drawElementImage(this.#box, 0, 0)
-    // The frame is handed out, so it must not change with the canvas.
-    const frame = new OffscreenCanvas(width, height)
-    frame.getContext("2d")!.drawImage(this.#canvas, 0, 0)
+    // The frame is handed out, so it must not change with the canvas. It is there until the one after the next is painted: a
+    // new canvas for each would take longer than all the rest.
+    const frame = this.#frames.shift()!
+    this.#frames.push(frame)
+    if (frame.canvas.width !== width) frame.canvas.width = width
+    if (frame.canvas.height !== height) frame.canvas.height = height
+    frame.globalCompositeOperation = "copy"
+    frame.drawImage(this.#canvas, 0, 0)
     ctx.clearRect(0, 0, width, height)
-    return frame
+    return frame.canvas
   }
 
   remove(): void {

@@ -74,14 +74,16 @@ function colorsAt(picture: CanvasImageSource, points: [x: number, y: number][]):
 /** Counts the pictures that come of a page that says something else on each of these frames. */
 export async function countPictures(frames: number): Promise<number> {
   const html = node("html")
-  const pictures = new Set<unknown>()
+  let [pictures, last]: [number, unknown] = [0, null]
   for (let frame = 0; frame < frames; frame++) {
     html.children = [treeNode(["p", {}, `${frame}`])]
-    pictures.add(htmlImage(html, 60, 30, () => null, () => {})) // biome-ignore format: one ask
+    const picture = htmlImage(html, 60, 30, () => null, () => {}) // biome-ignore format: one ask
+    if (picture !== last) pictures++
+    last = picture
     await new Promise(requestAnimationFrame)
   }
   releaseHtml([html.uid])
-  return pictures.size - 1
+  return pictures
 }
 
 /** Releases a layer while it is being painted, and counts what it leaves in the document. */
