@@ -6,11 +6,20 @@ import type { HarnessId, Item } from "../../src/shared/chat/transcript"
 import { programs } from "./programs"
 import { scriptedModel } from "./scripted-model"
 
-/** The hidden app with one project and one chat in it, whose agent program talks to a scripted model. */
-export async function startChatApp(harness: HarnessId, improvise?: Parameters<typeof scriptedModel>[0]) {
+/** One program's sandbox can't hold a home in the system's temporary folder. */
+export const newHome = () => mkdtemp(join(homedir(), ".pelmor-chat-"))
+
+/**
+ * The hidden app with one project and one chat in it, whose agent program talks to a scripted model. A home from an
+ * earlier run brings both.
+ */
+export async function startChatApp(
+  harness: HarnessId,
+  improvise?: Parameters<typeof scriptedModel>[0],
+  given?: string,
+) {
   const program = programs[harness]!
-  // One program's sandbox can't hold a home in the system's temporary folder.
-  const home = await mkdtemp(join(homedir(), ".pelmor-chat-"))
+  const home = given ?? (await newHome())
   const model = await scriptedModel(improvise)
   Object.assign(process.env, program.env?.(model.url), {
     ...{ HOME: home, PELMOR_MCP_PORT: `${await freePort()}`, PELMOR_NO_SHELL_PATH: "1" },
@@ -24,8 +33,9 @@ export async function startChatApp(harness: HarnessId, improvise?: Parameters<ty
   const { app, stop } = await startHiddenApp(home)
   await app.mcp.start()
   const { chats, projects } = app.services
-  const project = await projects.create("Film")
-  const chat = await chats.create({ harness, projectId: project.id, autoApprove: true })
+  const project = projects.records[0] ?? (await projects.create("Film"))
+  await chats.checkpoints.recover()
+  const chat = chats.store.list()[0] ?? (await chats.create({ harness, projectId: project.id, autoApprove: true }))
   const items = async () => (await chats.store.open(chat.id)).items
 
   return {

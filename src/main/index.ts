@@ -87,6 +87,7 @@ async function run(): Promise<void> {
   pruneExports(app.services, app.services.workspaces.movedRoot).catch((error) =>
     log("warn", `[export] could not prune the export queue: ${error.message}`),
   )
+  void app.services.chats.checkpoints.recover()
   app.installProtocol()
   installSandboxProtocol(shell.schemes, dist)
   installIpc(app)

@@ -117,15 +117,15 @@ export class ChatStore {
   }
 
   save(chat: Chat, patch: Partial<ChatMeta>): void {
-    this.saveQuietly(chat, patch)
+    void this.saveQuietly(chat, patch)
     this.announce(chat)
   }
 
-  /** For what windows don't show. */
-  saveQuietly(chat: Chat, patch: Partial<ChatMeta>): void {
+  /** For what windows don't show. Settles once it is on disk. */
+  async saveQuietly(chat: Chat, patch: Partial<ChatMeta>): Promise<void> {
     if (!this.holds(chat)) return
     Object.assign(chat.meta, patch)
-    void this.files.saveMeta({ ...chat.meta })
+    await this.files.saveMeta({ ...chat.meta })
   }
 
   /** Tells the windows how the chat stands. */

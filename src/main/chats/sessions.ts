@@ -160,7 +160,7 @@ export class Sessions {
       if (!(error instanceof ResumeError)) throw error
       log("warn", `[agent] ${chat.meta.harness} could not resume ${options.resume}: ${error.message}`, "agent")
       this.#place.store.emit(chat, notice(STARTED_FRESH))
-      this.#place.store.saveQuietly(chat, { sessionId: undefined })
+      void this.#place.store.saveQuietly(chat, { sessionId: undefined })
       return driver.open({ ...options, resume: undefined })
     }
   }
@@ -197,7 +197,7 @@ export class Sessions {
       emit: (event) => store.emit(chat, event),
       onSessionId(sessionId) {
         if (sessionId === meta.sessionId && meta.sessionHarness === harness) return
-        store.saveQuietly(chat, { sessionId, sessionHarness: harness })
+        void store.saveQuietly(chat, { sessionId, sessionHarness: harness })
       },
       onOwnTurn: (outcome) => ownTurn(chat, outcome),
       log: (message) => log("info", `[agent] ${message}`, "agent"),

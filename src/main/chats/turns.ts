@@ -140,9 +140,9 @@ export class Turns {
     const { meta } = chat
     const { message, user } = asked ?? {}
     const title = message ? titleOf(message) : meta.title
-    turn.start = checkpoints.begin(meta.projectId ?? message?.projectId ?? message?.viewer?.projectId, title)
+    turn.start = checkpoints.begin(chat, meta.projectId ?? message?.projectId ?? message?.viewer?.projectId, title)
     // The record says "running" before the file has a turn without an end: the next start looks into no others.
-    store.saveQuietly(chat, {
+    void store.saveQuietly(chat, {
       ...(message && namesOf(meta, message, title)),
       status: "running",
       lastTurnId: turn.id,
@@ -171,13 +171,13 @@ export class Turns {
       if (turn.isInterrupted) return { status: "interrupted" }
       const sent = open.session.send(whole, chat.meta.model)
       open.hasSpoken = true
-      store.saveQuietly(chat, told)
+      void store.saveQuietly(chat, told)
       try {
         return await sent
       } catch (error) {
         if (!(error instanceof ResumeError) || attempt > 1) throw error
         store.emit(chat, notice(STARTED_FRESH))
-        store.saveQuietly(chat, { sessionId: undefined })
+        void store.saveQuietly(chat, { sessionId: undefined })
         await sessions.close(chat)
         isLater = true
       }
@@ -207,7 +207,7 @@ export class Turns {
     await session.steer(await this.#input(chat, message, text))
     const item: UserItem = { ...userItem(message, labels), steer: true }
     store.emit(chat, { type: "item.completed", item })
-    store.saveQuietly(chat, told)
+    void store.saveQuietly(chat, told)
   }
 
   #sendNext(chat: Chat, { steer: _, ...message }: SendMessage): void {
@@ -221,7 +221,7 @@ export class Turns {
     const viewed = message.viewer?.projectId
     const isTracked = viewed === undefined || chat.meta.editSeq?.[viewed] !== undefined
     if (!isTracked && projects.ids().includes(viewed)) {
-      store.saveQuietly(chat, { editSeq: { ...chat.meta.editSeq, [viewed]: projects.userEditSeq(viewed) } })
+      void store.saveQuietly(chat, { editSeq: { ...chat.meta.editSeq, [viewed]: projects.userEditSeq(viewed) } })
     }
     return briefing.compose(chat.meta, message, inTurn)
   }
@@ -261,12 +261,13 @@ export class Turns {
     if (status === "interrupted") store.emit(chat, notice("Stopped."))
     store.emit(chat, { type: "turn.completed", turnId: turn.id, status, ...(error && { error }), at: Date.now() })
     if (chat.turn === turn) chat.turn = undefined
-    store.saveQuietly(chat, {
+    void store.saveQuietly(chat, {
       status: "idle",
       lastTurnStatus: status,
       turns: (meta.turns ?? 0) + 1,
       updatedAt: Date.now(),
       turnEndSeq,
+      unfinished: undefined,
       ...(isOverflow && { sessionId: undefined }),
     })
     const isNextWaiting = Boolean(this.#waiting.get(chat)?.length)

@@ -10,6 +10,7 @@ import { log } from "../log/log"
 import type { Projects } from "../projects/projects"
 import { readTracked } from "../projects/source/tracked-files"
 import { branchNamed, branchNameError, refName } from "./history/branch-name"
+import type { Texts } from "./history/objects"
 import type { Repo } from "./history/repo"
 import type { SaveOptions, Version } from "./history/version"
 import { bringDueFootage, type VersionWritten, writeVersion } from "./write-version"
@@ -143,6 +144,11 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
       const { id, parent } = await find(repo, version)
       return repo.changed(parent ?? null, id)
     })
+  }
+
+  /** The project's texts in a version, by their paths. */
+  textsOf(project: string, version: string): Promise<Texts> {
+    return this.#turn(project, async (repo) => repo.filesOf((await find(repo, version)).id))
   }
 
   /** Goes back to a version. What came after it stays below the new one. */

@@ -26,6 +26,8 @@ export interface ChatMeta {
   autoApprove?: boolean
   /** It waits while a question or permission card is open. */
   status?: "idle" | "running" | "waiting"
+  /** What the running turn works on, for the next start to note its changes if the app ends before it. */
+  unfinished?: { projectId: string; asked: string; base: string }
   lastTurnId?: string
   lastTurnStatus?: TurnStatus
   /** How many have ended. */

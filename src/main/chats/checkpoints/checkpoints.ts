@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import type { ChatMeta } from "../../../shared/chat/chat"
 import { type ChangesItem, newItemId } from "../../../shared/chat/transcript"
 import { Failure, invalidInput } from "../../../shared/failure"
 import type { Rewrite } from "../../files/rewrites"
@@ -8,7 +9,8 @@ import { writeFileAtomic } from "../../files/write-file"
 import { harnessLabel } from "../../harness/harnesses"
 import { log } from "../../log/log"
 import type { Projects } from "../../projects/projects"
-import type { Versions } from "../../versions/versions"
+import { mayBeCutShort } from "../../projects/source/tracked-files"
+import type { SaveRequest, Versions } from "../../versions/versions"
 import type { Chat, ChatStore } from "../chat-store"
 import type { Turn } from "../turn"
 import { patchOf, summarize } from "./line-changes"
@@ -30,6 +32,14 @@ export interface TurnStart {
   texts?: Snapshot
 }
 
+interface TurnChanges extends Pick<TurnStart, "projectId" | "base"> {
+  version?: string
+  before: Snapshot
+  after: Snapshot
+  /** What the person edited meanwhile; null when that can't be told. */
+  edited: ReadonlySet<string> | null
+}
+
 interface StoredChanges {
   projectId: string
   files: FileVersions[]
@@ -49,8 +59,8 @@ export class Checkpoints {
   constructor(private readonly place: CheckpointsPlace) {}
 
   /** Takes the project as it is, which the agent has to wait for; nothing for a turn without one. */
-  begin(project: string | undefined, asked: string): TurnStart | undefined {
-    const { projects, versions } = this.place
+  begin(chat: Chat, project: string | undefined, asked: string): TurnStart | undefined {
+    const { store, projects, versions } = this.place
     const record = projects.records.find(({ id }) => id === project)
     if (!record) return undefined
     const { id, dir } = record
@@ -60,6 +70,7 @@ export class Checkpoints {
       const request = { title: "Your edits before the agent's turn", kind: "auto", author: "You" } as const
       start.base = await versions.checkpoint(id, request).catch(failed("[versions] before a turn"))
       start.texts = await snapshot(dir).catch(failed("[agent] before a turn"))
+      if (start.base) await store.saveQuietly(chat, { unfinished: { projectId: id, asked, base: start.base } })
     }
     const start: TurnStart = { projectId: id, asked, editSeq: projects.userEditSeq(id), ready: Promise.resolve() }
     start.ready = take()
@@ -97,33 +108,69 @@ export class Checkpoints {
     return { patch: patchOf(file) }
   }
 
+  /** Notes what turns had changed that the last run's end cut short. */
+  async recover(): Promise<void> {
+    const { store, projects } = this.place
+    await store.ready
+    for (const chat of store.all()) {
+      const { unfinished } = chat.meta
+      if (!unfinished || chat.turn) continue
+      void store.saveQuietly(chat, { unfinished: undefined })
+      if (!projects.ids().includes(unfinished.projectId)) continue
+      await this.#recover(chat, unfinished).catch(failed(`[agent] changes of chat ${chat.meta.id}`))
+    }
+  }
+
+  /** Nobody has a snapshot any more, but versions hold the same texts. */
+  async #recover(chat: Chat, { projectId, asked, base }: NonNullable<ChatMeta["unfinished"]>): Promise<void> {
+    const { store, projects, versions } = this.place
+    const { items } = await store.transcript(chat)
+    // The app got as far as that before it ended.
+    if (items.some((item) => item.kind === "changes" && item.base === base)) return
+    const version = await versions.checkpoint(projectId, this.#versionOf(chat, asked))
+    const [before, after] = await Promise.all([base, version].map((id) => versions.textsOf(projectId, id)))
+    // The log of edits began with this run.
+    const edited = projects.userEditedSince(projectId, 0)
+    await this.#note(chat, { projectId, base, version, before: textsOnly(before!), after: textsOnly(after!), edited })
+  }
+
   async #record(chat: Chat, start: TurnStart): Promise<FileVersions[]> {
     const { store, projects, versions } = this.place
     const { projectId, asked, editSeq } = start
-    const { meta } = chat
     await start.ready
     const project = projects.records.find(({ id }) => id === projectId)
-    if (!start.texts || !project || !store.holds(chat)) return []
+    const { base, texts: before } = start
+    if (!before || !project || !store.holds(chat)) return []
     // Ids that the build puts into the source are no work of the agent: the version waits for them.
-    const request = { title: asked, kind: "agent", author: harnessLabel(meta.harness), chat: meta.id } as const
     const version = await versions
-      .checkpoint(projectId, { ...request, settled: true })
+      .checkpoint(projectId, this.#versionOf(chat, asked))
       .catch(failed("[versions] after a turn"))
-    const after = await snapshot(project.dir, start.texts)
+    const after = await snapshot(project.dir, before)
     const edited = projects.userEditedSince(projectId, editSeq)
-    const changed = compare(start.texts, after)
+    return this.#note(chat, { projectId, base, version, before, after, edited })
+  }
+
+  #versionOf({ meta }: Chat, title: string): SaveRequest {
+    return { title, kind: "agent", author: harnessLabel(meta.harness), chat: meta.id, settled: true }
+  }
+
+  async #note(chat: Chat, turn: TurnChanges): Promise<FileVersions[]> {
+    const { store } = this.place
+    const { projectId, base, version, before, after, edited } = turn
+    const changed = compare(before, after)
     const isMixed = ({ path }: FileVersions) => edited === null || edited.has(path)
     const own = changed.filter((file) => !isMixed(file))
     const mixed = changed.filter(isMixed).map(({ path }) => path)
     if (own.length === 0 || !store.holds(chat)) return []
 
     const id = newItemId("c")
-    await writeFileAtomic(this.#file(meta.id, id), JSON.stringify({ projectId, files: own } satisfies StoredChanges))
+    const stored: StoredChanges = { projectId, files: own }
+    await writeFileAtomic(this.#file(chat.meta.id, id), JSON.stringify(stored))
     const item: ChangesItem = {
       ...{ id, kind: "changes", projectId, files: summarize(own) },
-      ...((start.texts.partial || after.partial) && { partial: true }),
+      ...((before.partial || after.partial) && { partial: true }),
       ...(mixed.length > 0 && { mixed }),
-      ...(start.base && { base: start.base }),
+      ...(base && { base }),
       ...(version && { version }),
     }
     store.emit(chat, { type: "item.completed", item })
@@ -193,6 +240,11 @@ export class Checkpoints {
     if (!ID.test(item)) throw notChanges()
     return join(this.place.store.files.folder(chat), "changes", `${item}.json`)
   }
+}
+
+function textsOnly(texts: ReadonlyMap<string, string>): Snapshot {
+  const files = new Map(Array.from(texts, ([path, text]) => [path, { text, stamp: "" }]))
+  return { files, skipped: new Set(), partial: mayBeCutShort(texts) }
 }
 
 /** What can't be had is logged and done without. */

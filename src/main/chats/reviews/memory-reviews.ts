@@ -60,7 +60,7 @@ export class MemoryReviews {
     try {
       log("info", `[agent] review of chat ${id} started`, "agent")
       const outcome = await this.#review(chat, review.signal)
-      store.saveQuietly(chat, { reviewedTurns: turns })
+      void store.saveQuietly(chat, { reviewedTurns: turns })
       const last = outcome.trim().split("\n").at(-1)!.slice(0, OUTCOME_MAX)
       log("info", `[agent] review of chat ${id}: ${last}`, "agent")
     } catch (error) {
