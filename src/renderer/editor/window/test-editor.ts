@@ -4,6 +4,7 @@ import { dirname, join, resolve } from "node:path"
 import { fileURLToPath } from "node:url"
 import type { KeyInput, Page } from "puppeteer-core"
 import { App } from "../../../main/app"
+import type { Chats } from "../../../main/chats/chats"
 import type { AppEvents } from "../../../main/ipc/channels"
 import { installIpc } from "../../../main/ipc/install-ipc"
 import { ffmpeg } from "../../../main/media/ffmpeg"
@@ -20,6 +21,7 @@ export interface TestEditor {
   home: string
   workspaces: Workspaces
   projects: Projects
+  chats: Chats
   /** Opens a window of the editor, as it was built last, on a project if one is given. */
   open(project?: string): Promise<Page>
   /** Has all windows open a project, and waits for none of them. */
@@ -75,6 +77,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
     home,
     workspaces: app.services.workspaces,
     projects: app.services.projects,
+    chats: app.services.chats,
     open,
     show: (project) => app.broadcast("app:show-project", project),
     async openFilm(source, media = {}) {

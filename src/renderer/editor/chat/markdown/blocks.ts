@@ -38,32 +38,36 @@ export function parseMarkdown(text: string): Part[] {
 
 type Read = readonly [block: Block, end: number]
 
-function readBlocks(lines: readonly string[]): Part[] {
+/** What lies deeper in quotes and lists is plain text: nobody reads it, and it could go down without end. */
+const DEEPEST = 12
+
+function readBlocks(lines: readonly string[], depth = 0): Part[] {
   const parts: Part[] = []
+  if (depth > DEEPEST) return [{ raw: "", block: { tag: "p", c: [{ tag: "text", v: lines.join("\n") }] } }]
   let at = 0
   while (at < lines.length) {
     if (isBlank(lines[at])) {
       at++
       continue
     }
-    const [block, end] = readBlock(lines, at)
+    const [block, end] = readBlock(lines, at, depth)
     parts.push({ raw: lines.slice(at, end).join("\n"), block })
     at = end
   }
   return parts
 }
 
-const blocksOf = (lines: readonly string[]) => readBlocks(lines).map(({ block }) => block)
+const blocksOf = (lines: readonly string[], depth: number) => readBlocks(lines, depth + 1).map(({ block }) => block)
 
-function readBlock(lines: readonly string[], at: number): Read {
+function readBlock(lines: readonly string[], at: number, depth: number): Read {
   const line = lines[at]!
   const [, fence, lang] = FENCE.exec(line) ?? []
   if (fence) return readCode(lines, at, fence, lang!.toLowerCase())
   const [, signs, title = ""] = HEADING.exec(line) ?? []
   if (signs) return [{ tag: "h", level: signs.length, c: inline(title.replace(/(^|\s)#+\s*$/, "").trim()) }, at + 1]
   if (RULE.test(line)) return [{ tag: "hr" }, at + 1]
-  if (QUOTE.test(line)) return readQuote(lines, at)
-  if (ITEM.test(line)) return readList(lines, at)
+  if (QUOTE.test(line)) return readQuote(lines, at, depth)
+  if (ITEM.test(line)) return readList(lines, at, depth)
   if (isTable(line, lines[at + 1])) return readTable(lines, at)
   let end = at + 1
   while (!isBlank(lines[end]) && !startsBlock(lines[end]!, lines[end + 1])) end++
@@ -81,13 +85,22 @@ function readCode(lines: readonly string[], at: number, fence: string, lang: str
   return [{ tag: "code", lang, v, open: length < 0 }, length < 0 ? end : end + 1]
 }
 
-function readQuote(lines: readonly string[], at: number): Read {
+function readQuote(lines: readonly string[], at: number, depth: number): Read {
   let end = at
   while (!isBlank(lines[end]) && (QUOTE.test(lines[end]!) || !startsBlock(lines[end]!, lines[end + 1]))) end++
-  return [{ tag: "quote", c: blocksOf(lines.slice(at, end).map((line) => line.replace(QUOTE, ""))) }, end]
+  return [
+    {
+      tag: "quote",
+      c: blocksOf(
+        lines.slice(at, end).map((line) => line.replace(QUOTE, "")),
+        depth,
+      ),
+    },
+    end,
+  ]
 }
 
-function readList(lines: readonly string[], at: number): Read {
+function readList(lines: readonly string[], at: number, depth: number): Read {
   const isOrdered = (bullet: string) => /\d/.test(bullet)
   const [, blanks = "", first = ""] = ITEM.exec(lines[at]!)!
   const ordered = isOrdered(first)
@@ -110,7 +123,7 @@ function readList(lines: readonly string[], at: number): Read {
     items.at(-1)!.push(line.replace(inner, ""))
   }
   const start = ordered ? Number.parseInt(first, 10) : 1
-  return [{ tag: "list", ordered, start, items: items.map(blocksOf) }, end]
+  return [{ tag: "list", ordered, start, items: items.map((item) => blocksOf(item, depth)) }, end]
 }
 
 function readTable(lines: readonly string[], at: number): Read {

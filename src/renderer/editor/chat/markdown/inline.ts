@@ -18,8 +18,8 @@ export function safeHref(target: string): string | undefined {
 
 const ESCAPED = /[\\`*_~[\]()#+\-.!|>]/
 // The limits keep a text full of brackets from being read over and over.
-const LINK = /\[([^\]]{0,2000})\]\(\s*<?([^\s)>]{1,4000})>?(?:\s+"[^"]{0,1000}")?\s*\)/y
-const ANGLED = /<(https?:\/\/[^\s>]{1,4000})>/y
+const LINK = /\[([^\]]{0,2000})\]\(\s*<?([^\s)>]{1,2000})>?(?:\s+"[^"]{0,1000}")?\s*\)/y
+const ANGLED = /<(https?:\/\/[^\s>]{1,2000})>/y
 const BARE = /https?:\/\/[^\s<]+/iy
 const BEHIND_ADDRESS = /[.,;:!?)\]'"]+$/
 const MARKS = [

@@ -33,7 +33,7 @@ export function ToolRow(props: { item: ToolItem }) {
         <>
           {words().verb} <Show when={words().subject}>{(subject) => <b>{subject()}</b>}</Show>
           <Show when={props.item.status === "failed"}>
-            <em>failed</em>
+            <em> failed</em>
           </Show>
         </>
       }
