@@ -31,7 +31,7 @@ import { type ChatView, ChatViewContext, createOpenSet } from "./view/chat-view"
 import { revealIn, seekIn } from "./view/reveal"
 import { type ChipKey, omit, readViewer } from "./view/viewer-context"
 import type { TerminalHelp } from "./welcome/terminal-note"
-import { Welcome } from "./welcome/welcome"
+import { EXAMPLES, Welcome } from "./welcome/welcome"
 import type { ErrorAction } from "./wording/explain-error"
 
 /** The narrowest panel that has room for earlier chats beside the one on show. */
@@ -144,9 +144,8 @@ export function AgentChat(props: AgentChatProps) {
       if (row) requestAnimationFrame(() => row.scrollIntoView({ block: "nearest" }))
     },
     harnessLabel,
-    editAgain({ text, attachments = [] }) {
-      draft.setText(text)
-      draft.setAttachments(attachments)
+    editAgain(message) {
+      draft.putBack(message)
       focusField()
     },
     focusField,
@@ -154,13 +153,13 @@ export function AgentChat(props: AgentChatProps) {
 
   function newChat(): void {
     session.open(null)
-    draft.clear()
     setHistoryOpen(false)
     focusField()
   }
 
   function tryOut(prompt: string): void {
-    draft.setText(prompt)
+    if (EXAMPLES.includes(draft.text())) draft.clear()
+    draft.putBack({ text: prompt })
     focusField()
   }
 
@@ -181,9 +180,16 @@ export function AgentChat(props: AgentChatProps) {
     const request = agentRequest()
     if (!request || !props.projectId || request.projectId !== editor()?.id) return
     newChat()
-    draft.setText(request.text)
+    untrack(() => draft.putBack(request))
     takeRequest(request)
   })
+
+  /** A press on a button leaves the keys where people write: elsewhere they would edit the film. */
+  function keepKeys(event: MouseEvent): void {
+    if (!(event.target as Element).closest("button") || !panel.contains(document.activeElement)) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
 
   const takes = ({ dataTransfer }: DragEvent) =>
     dataTransfer !== null && ["Files", "text/plain"].some((type) => dataTransfer.types.includes(type))
@@ -217,6 +223,7 @@ export function AgentChat(props: AgentChatProps) {
         ref={panel}
         class={styles.panel}
         aria-label="Agent chat"
+        on:mousedown={keepKeys}
         on:dragover={dragOver}
         on:dragleave={({ relatedTarget }) => !panel.contains(relatedTarget as Node | null) && setDragging(false)}
         on:drop={drop}

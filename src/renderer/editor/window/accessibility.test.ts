@@ -20,7 +20,7 @@ beforeAll(async () => {
   await makeSampleFilm(film)
   const { id } = await editor.projects.open(film)
   page = await editor.open(id)
-  await page.setViewport({ width: 1440, height: 900 })
+  await page.setViewport({ width: 1920, height: 900 })
 })
 afterAll(() => editor.close())
 

@@ -76,16 +76,11 @@ export function Composer(props: ComposerProps) {
     const text = draft.text()
     const attachments = draft.attachments().map(({ path }) => path)
     draft.clear()
-    recall.reset()
+    draft.setText(recall.end())
     const sending = session.send({ text: text.trim(), attachments }, steer)
     field.focus()
-    if (await sending) {
-      props.onSent()
-      return
-    }
-    // What was typed meanwhile comes after it.
-    draft.setText([text, draft.text()].filter(Boolean).join("\n"))
-    draft.setAttachments([...attachments, ...draft.attachments().map(({ path }) => path)])
+    if (await sending) props.onSent()
+    else draft.putBack({ text, attachments })
   }
 
   function armOrStop(): void {
@@ -99,10 +94,9 @@ export function Composer(props: ComposerProps) {
     disarming = setTimeout(() => setArmed(false), ARMED_MS)
   }
 
-  function edit({ id, text, attachments }: Queued): void {
-    session.unqueue(id)
-    draft.setText(text)
-    draft.setAttachments(attachments)
+  function edit(message: Queued): void {
+    session.unqueue(message.id)
+    draft.putBack(message)
     field.focus()
   }
 
@@ -218,7 +212,7 @@ export function Composer(props: ComposerProps) {
           value={draft.text()}
           {...comboProps(listId, suggestions)}
           onInput={({ currentTarget }) => {
-            recall.reset()
+            recall.keep()
             draft.setText(currentTarget.value)
             suggestions.look()
           }}

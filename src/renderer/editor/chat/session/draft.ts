@@ -28,11 +28,12 @@ export interface Draft {
   text: Accessor<string>
   setText(text: string): void
   attachments: Accessor<readonly Attachment[]>
-  setAttachments(paths: readonly string[]): void
   /** Attaches files that aren't yet. */
   add(paths: readonly string[]): void
   remove(path: string): void
   clear(): void
+  /** Puts a message where it can be changed. What is being typed stays behind it. */
+  putBack(message: Partial<Outgoing>): void
 }
 
 const EMPTY: Outgoing = { text: "", attachments: [] }
@@ -58,9 +59,15 @@ export function createDraft(place: Accessor<string>): Draft {
     text: () => now().text,
     setText: (text) => change({ text }),
     attachments: () => now().attachments.map(attachmentOf),
-    setAttachments,
     add: (paths) => setAttachments([...now().attachments, ...paths]),
     remove: (path) => setAttachments(now().attachments.filter((other) => other !== path)),
     clear: () => change(EMPTY),
+    putBack({ text, attachments = [] }) {
+      const { text: typed, attachments: attached } = now()
+      change({
+        text: [text, typed].filter(Boolean).join("\n"),
+        attachments: [...new Set([...attachments, ...attached])],
+      })
+    },
   }
 }

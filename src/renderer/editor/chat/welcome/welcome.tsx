@@ -4,7 +4,7 @@ import { useChatView } from "../view/chat-view"
 import { type TerminalHelp, TerminalNote } from "./terminal-note"
 import styles from "./welcome.module.css"
 
-const EXAMPLES = [
+export const EXAMPLES: readonly string[] = [
   "Cut the dead air from the talk",
   "Add a lower third with my name at 0:05",
   "Make a 9:16 version for Shorts",
