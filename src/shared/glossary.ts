@@ -49,3 +49,13 @@ export function withoutTerms(glossary: Glossary, terms: readonly string[]): Glos
   const gone = new Set(terms.map(glossaryKey))
   return Object.fromEntries(Object.entries(glossary).filter(([term]) => !gone.has(glossaryKey(term))))
 }
+
+/**
+ * The respellings by which a voice reads a script: what it says is what a recogniser hears. One in phonetic signs is heard
+ * by none.
+ */
+export function pronounceGlossary(pronounce: Record<string, string> = {}): Glossary {
+  const isHeard = (respelling: string) => /^\p{L}+$/u.test(respelling.replace(/[-'’\s]/g, ""))
+  const heard = Object.entries(pronounce).filter(([, respelling]) => isHeard(respelling))
+  return cleanGlossary(Object.fromEntries(heard.map(([word, said]) => [word, [said.replaceAll("-", " ")]])))
+}

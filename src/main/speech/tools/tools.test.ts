@@ -79,6 +79,11 @@ test("a project keeps the terms that it is given, and a review only uses its own
   expect(used()).toEqual(["Pardus", "Kiel", "constructor"])
   await call({ projectId: "film", glossary: { pardus: null } })
   expect(used()).toEqual(["Kiel", "constructor"])
+  // What the film's own narration says otherwise is heard otherwise, too.
+  await writeFile(join(dir, "script.md"), "---\npronounce: { GIF: jiff, IPA: 'aɪ/pɪ' }\n---\nHi.")
+  await call({ projectId: "film" })
+  expect(asked.at(-1)!.glossary).toEqual({ GIF: ["jiff"], Kiel: ["keel"], constructor: [] })
+  await rm(join(dir, "script.md"))
   expect(await kept()).toEqual({ Kiel: ["keel"], constructor: [] })
   await expect(call({ projectId: "film" }, { reviewPass: true })).rejects.toMatchObject({ code: "unavailable" })
   await expect(call({ glossary: { Kiel: null } })).rejects.toThrow("so pass projectId with it")

@@ -27,6 +27,8 @@ export interface Room {
 
 export interface Panel extends PanelDef {
   view: Component<{ project: EditorProject }>
+  /** For one that most projects don't need: the activity bar has its button where this holds, or while it shows. */
+  isWanted?(project: EditorProject): boolean
 }
 
 /** A page that fills the window between its bars; an open project stays open behind it. */

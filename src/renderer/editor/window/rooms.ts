@@ -16,6 +16,7 @@ import { LIBRARY } from "../panels/library/room"
 import { MARKERS } from "../panels/markers/room"
 import { METADATA } from "../panels/metadata/room"
 import { SCOPES } from "../panels/scopes/room"
+import { SCRIPT } from "../panels/script/room"
 import { VERSIONS } from "../panels/versions/room"
 import { SPEECH } from "../speech/room"
 import { TIMELINE } from "../timeline/room"
@@ -33,6 +34,7 @@ export const ROOMS: readonly Room[] = [
   LIBRARY,
   EFFECTS,
   CODE,
+  SCRIPT,
   MARKERS,
   HISTORY,
   VERSIONS,

@@ -1,4 +1,5 @@
-import { type Accessor, createSignal } from "solid-js"
+import { type Accessor, createEffect, createSignal, on } from "solid-js"
+import { askedFileOf } from "../../project/asked-file"
 import type { EditorProject } from "../../project/editor-project"
 import { perProject } from "../../project/per-project"
 import { ask } from "../../ui/dialog/ask"
@@ -43,18 +44,21 @@ function createOpenFile(project: EditorProject): OpenFile {
     left.destroy()
   }
 
+  function open(path: string): void {
+    setInFront(true)
+    if (file()?.path === path) return
+    leave()
+    const opened = unsaved.get(keyOf(path)) ?? createCodeFile(project, path)
+    unsaved.set(keyOf(path), opened)
+    setFile(opened)
+  }
+  createEffect(on(askedFileOf(project)[0], (path) => path && open(path)))
+
   return {
     file,
     isInFront: () => isInFront() && file() !== null,
     bringToFront: (isFile) => void setInFront(isFile),
-    open(path) {
-      setInFront(true)
-      if (file()?.path === path) return
-      leave()
-      const opened = unsaved.get(keyOf(path)) ?? createCodeFile(project, path)
-      unsaved.set(keyOf(path), opened)
-      setFile(opened)
-    },
+    open,
     async close() {
       const closed = file()
       if (!closed) return

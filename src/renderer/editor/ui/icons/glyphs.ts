@@ -6,6 +6,7 @@ export const FONT_ICONS = {
   marker: "bookmark",
   media: "file-media",
   code: "code",
+  script: "quote",
   settings: "settings-gear",
   undo: "discard",
   redo: "redo",

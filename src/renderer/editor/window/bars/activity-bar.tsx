@@ -1,7 +1,7 @@
 import { For, Show } from "solid-js"
 import { currentProject } from "../../commands/command"
 import { keysOf } from "../../commands/keys/bindings"
-import { type Page, pagesAt, panelsIn } from "../../commands/room"
+import { type Page, type Panel, pagesAt, panelsIn } from "../../commands/room"
 import type { PanelDef } from "../../layout/panels"
 import { isPanelShown, showPanel, togglePanel } from "../../layout/shell"
 import { project, route, setRoute } from "../../project/open-project"
@@ -20,11 +20,12 @@ export function ActivityBar() {
   }
 
   const isShown = ({ id }: PanelDef) => currentProject() !== undefined && isPanelShown("left", id)
+  const isOffered = (panel: Panel) => isShown(panel) || panel.isWanted?.(project()!) !== false
   return (
     <nav class={styles.bar} aria-label="Pages and panels">
       <PageEntries place="over" />
       <Show when={project()}>
-        <For each={panelsIn("left")}>
+        <For each={panelsIn("left").filter(isOffered)}>
           {(panel) => (
             <Entry
               icon={panel.icon}

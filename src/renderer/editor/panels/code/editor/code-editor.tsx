@@ -2,11 +2,11 @@ import { createEffect, createSignal, Match, onCleanup, onMount, Show, Switch } f
 import { formatKeys } from "../../../commands/keys/labels"
 import { Button } from "../../../ui/buttons/button"
 import { Empty } from "../../../ui/notices/empty"
+import { SaveConflict } from "../../../ui/notices/save-conflict"
 import { formatBytes } from "../file-kinds"
 import styles from "./code-editor.module.css"
 import type { CodeFile, Opened } from "./code-file"
 import { mistakesIn } from "./mistakes"
-import { SaveConflict } from "./save-conflict"
 
 /**
  * A file of the project in the place of Program: its text to edit, its picture or sound, or why it doesn't show. `error` is

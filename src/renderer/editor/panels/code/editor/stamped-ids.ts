@@ -1,5 +1,7 @@
 // A build gives an id to each element that has none, right into the source. For who is typing there that is no news.
 
+import type { Stretch } from "../../../ui/fields/text-difference"
+
 export interface Insertion {
   at: number
   text: string
@@ -28,22 +30,6 @@ export function stampedIds(before: string, after: string): Insertion[] | undefin
     to = ID.lastIndex
   }
   return at === before.length ? ids : undefined
-}
-
-/** The one stretch that turns a text into another. */
-export interface Stretch {
-  from: number
-  to: number
-  insert: string
-}
-
-export function difference(before: string, after: string): Stretch {
-  const shorter = Math.min(before.length, after.length)
-  let head = 0
-  while (head < shorter && before[head] === after[head]) head++
-  let tail = 0
-  while (tail < shorter - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
-  return { from: head, to: before.length - tail, insert: after.slice(head, after.length - tail) }
 }
 
 /** Where insertions go once the stretch has changed; nothing when one lies within. */

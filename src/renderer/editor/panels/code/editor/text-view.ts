@@ -11,11 +11,12 @@ import { syntaxHighlighting } from "@codemirror/language"
 import { EditorState, type Extension, type Text, Transaction } from "@codemirror/state"
 import { EditorView, keymap } from "@codemirror/view"
 import { basicSetup } from "codemirror"
+import { difference } from "../../../ui/fields/text-difference"
+import { LOOKS } from "../../../ui/fields/text-editor-looks"
 import type { TextLang } from "../file-kinds"
 import { highlightStyle } from "./highlight"
-import { LOOKS } from "./looks"
 import { MISTAKES, type Mistake, markMistakes } from "./mistakes"
-import { difference, movedBy, stampedIds } from "./stamped-ids"
+import { movedBy, stampedIds } from "./stamped-ids"
 
 const MODES: Record<TextLang, () => Extension> = {
   typescript: () => javascript({ typescript: true }),

@@ -1,6 +1,6 @@
-import { srcFileName } from "../../../../../shared/media/src-name"
-import { Button, IconButton } from "../../../ui/buttons/button"
-import { Icon } from "../../../ui/icon"
+import { srcFileName } from "../../../../shared/media/src-name"
+import { Button, IconButton } from "../buttons/button"
+import { Icon } from "../icon"
 import styles from "./save-conflict.module.css"
 
 /** Says that a save was refused, since the file is newer, and offers the ways on. */

@@ -1,0 +1,63 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { beforeEach, expect, test } from "vitest"
+import type { ToolContext } from "../../calls/tool"
+import { testProjects } from "../../library/test-projects"
+import { fileCipher } from "../../secrets"
+import type { Scripts } from "../narration/scripts"
+import { VoiceSettingsStore } from "../settings"
+import { testSpeaker } from "../test-speaker"
+import { Voices } from "../voices"
+import { voiceTools } from "./tools"
+
+const on = testProjects()
+
+let call: (name: string, args: object) => Promise<unknown>
+beforeEach(() => {
+  const speaker = testSpeaker()
+  const voices = new Voices({
+    settings: new VoiceSettingsStore(join(on.home, "voice.json"), fileCipher(join(on.home, "key")), {}),
+    local: {
+      isInstalled: async () => true,
+      download: () => undefined,
+      lexicon: async () => new Map([["hello", "x"]]),
+      speak: speaker.speak,
+    },
+  })
+  const tools = voiceTools({ projects: on.projects, assets: on.assets, voices, speaker, scripts: {} as Scripts })
+  const context = { signal: new AbortController().signal, progress() {}, mcpUrl: "" } as ToolContext
+  call = async (name, args) => tools.find((tool) => tool.name === name)!.run(args as never, context)
+})
+
+test("voices are found by what people say of them", async () => {
+  expect(await call("voices", { gender: "male", language: "en-gb" })).toMatchObject({
+    default: { engine: "kokoro", voice: "kokoro:af_heart" },
+    total: 4,
+    voices: [{ id: "kokoro:bm_george", name: "George" }, {}, {}, {}],
+    license: "Apache-2.0",
+  })
+  expect(await call("voices", { engine: "supertonic", search: "female 198" })).toMatchObject({ total: 1 })
+  expect(await call("voices", { engine: "gemini" })).toMatchObject({ total: 0, voices: [] })
+  await expect(call("voices", { engine: "x" })).rejects.toThrow("Pass one of these: kokoro, supertonic,")
+})
+
+test("a text becomes a sound of the project's library, with its words and its rights", async () => {
+  const { id, dir } = await on.projects.create("Film")
+  const made = { libraryPath: expect.stringMatching(/^voiceover\/hello-zorvax-/), duration: 2, timing: "aligned" }
+  const text = { text: "Hello Zorvax", projectId: id }
+  expect(await call("voiceover", text)).toMatchObject({
+    ...{ ...made, reused: false, approximated: ["Zorvax"] },
+    transcript: { libraryPath: expect.stringMatching(/\.json$/), words: 2 },
+    note: expect.stringContaining("Kokoro does not know this word, so its pronunciation was guessed"),
+  })
+  expect(await call("voiceover", text)).toMatchObject({ ...made, reused: true })
+  expect(await readFile(join(dir, "assets.yml"), "utf8")).toContain("provider: kokoro")
+})
+
+test.each([
+  [{ text: "x".repeat(10_001), voice: "kokoro:x" }, "The script is 10001 characters and the limit is 10000."],
+  [{ text: "Hi", voice: "kokoro:x" }, 'Kokoro has no voice "x".'],
+  [{ text: " … " }, "The script has no words to read."],
+  [{ text: "Hi" }, "Pass projectId to save into a project's library, or an absolute folder."],
+  [{ text: "Hi", voice: "elevenlabs:x" }, "No ElevenLabs API key is set."],
+])("%.60j is refused", (args, why) => expect(call("voiceover", args)).rejects.toThrow(why))

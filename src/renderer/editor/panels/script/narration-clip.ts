@@ -1,0 +1,68 @@
+import { createMemo } from "solid-js"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { NARRATION } from "../../../../shared/narration/narration"
+import type { EditorProject } from "../../project/editor-project"
+import { notify } from "../../ui/toast"
+import { type BeatView, beatAt, type Placement, placement, type ScriptView, sceneTimeOf } from "./narration-time"
+
+interface NarrationClip {
+  scene: SceneNode
+  at: Placement
+}
+
+/** Where the narration plays, and the way from a beat to its place in the film. */
+export function createNarrationClip(project: EditorProject, script: () => ScriptView | undefined) {
+  const clip = createMemo((): NarrationClip | undefined => {
+    project.shape()
+    project.timing()
+    project.content()
+    const meant = script()?.meta.scene === undefined ? project.scene() : meantScene(project, script())
+    for (const scene of [...(meant ? [meant] : []), ...scenesOf(project)]) {
+      for (const node of scene.walk()) {
+        const span = node.tag === "audio" && node.props.src === NARRATION ? project.sceneSpan(node) : undefined
+        if (span) return { scene, at: placement(node.props, span[0]) }
+      }
+    }
+    return undefined
+  })
+
+  return {
+    /** The beat under the playhead. */
+    playing: createMemo((): BeatView | undefined => {
+      const found = clip()
+      const isOnShow = found && found.scene === project.scene()
+      return isOnShow ? beatAt(script()?.beats ?? [], found.at, project.time()) : undefined
+    }),
+
+    /** Moves the playhead to where a beat begins. */
+    goTo({ start }: BeatView): void {
+      const found = clip()
+      if (!found || start === undefined) return
+      if (found.scene !== project.scene()) project.setSceneId(found.scene.id ?? null)
+      const time = sceneTimeOf(found.at, start)
+      project.setTime(time)
+      project.reveal(time)
+    },
+  }
+}
+
+/** Has the film play the narration from its start; gives the name of the scene. */
+export async function placeNarration(project: EditorProject, script?: ScriptView): Promise<string | undefined> {
+  const scene = meantScene(project, script) ?? project.scene()
+  if (!scene?.source) {
+    notify("Open a scene first, then add the narration to it.", "error")
+    return undefined
+  }
+  const props = { src: NARRATION, start: 0 }
+  const insert = { kind: "insert", parent: scene.source, tag: "audio", props, source: "pending:narration" } as const
+  const added = await project.edit([insert], undefined, "Add Narration")
+  return added && (typeof scene.props.name === "string" ? scene.props.name : "the scene")
+}
+
+const scenesOf = ({ mount }: EditorProject) => mount()?.world.scenes() ?? []
+
+/** The scene that the script names. */
+function meantScene(project: EditorProject, script?: ScriptView): SceneNode | undefined {
+  const name = script?.meta.scene
+  return scenesOf(project).find(({ id, props }) => name !== undefined && (id === name || props.name === name))
+}

@@ -1,0 +1,101 @@
+import { createSignal, onCleanup } from "solid-js"
+import type { EditorProject } from "../../project/editor-project"
+import { perProject } from "../../project/per-project"
+import { errText, notify } from "../../ui/toast"
+import { placeNarration } from "./narration-clip"
+import { clock, movedNote, type Run } from "./narration-time"
+import { createScriptFile } from "./script-file"
+
+export type Script = ReturnType<typeof createScript>
+
+/** The project's narration script: its words, its voice, and its place in the film. */
+export const scriptOf = perProject(createScript)
+
+const GUESSES_SHOWN = 3
+
+function createScript(project: EditorProject) {
+  const { id, main } = project
+  const file = createScriptFile(project)
+  const [exists, setExists] = createSignal(false)
+  const [run, setRun] = createSignal<Run | null>(null)
+  /** It was asked for here, and goes on until the narration is in the film. */
+  let isVoicing = false
+  /** Panels that show it. */
+  let shown = 0
+
+  const isOurs = (project: string) => project === id
+  const look = async () => setExists(await main.invoke("project:script-exists", id).catch(() => false))
+  void look()
+  const stops = [
+    main.on("project:script-changed", (project) => {
+      if (!isOurs(project)) return
+      void look()
+      if (shown > 0) void file.load()
+    }),
+    // The film may have got or lost the narration.
+    main.on("project:changed", (project) => isOurs(project) && shown > 0 && void file.load()),
+    main.on("project:script-progress", (project, done, total) => {
+      if (!isOurs(project)) return
+      if (done !== null && total !== null) setRun({ done, total })
+      else if (!isVoicing) setRun(null)
+    }),
+  ]
+  onCleanup(() => {
+    for (const stop of stops) stop()
+  })
+
+  const place = () => placeNarration(project, file.state())
+
+  async function voice(): Promise<void> {
+    isVoicing = true
+    setRun({ done: 0, total: 0 })
+    try {
+      // What is read is what stands here.
+      if (!(await file.save())) return
+      const voiced = await main.invoke("project:script-voice", id)
+      await file.load()
+      notify(await summary(voiced))
+    } catch (error) {
+      notify(`The script could not be voiced: ${errText(error)}`, "error")
+    } finally {
+      isVoicing = false
+      setRun(null)
+    }
+  }
+
+  async function summary(voiced: Awaited<ReturnType<typeof main.invoke<"project:script-voice">>>): Promise<string> {
+    const { read, duration, beats, approximated } = voiced
+    const { length: count } = read
+    const done = count === 0 ? "Joined the narration" : `Voiced ${count} ${count === 1 ? "beat" : "beats"}`
+    const scene = file.state()?.narration?.placed === false ? await place() : undefined
+    const moved = movedNote(beats)
+    return [
+      `${done}: ${clock(duration)} in all.`,
+      ...(scene ? [`It plays in ${scene} from the start.`] : []),
+      ...(approximated.length > 0 ? [`Check how it says ${approximated.slice(0, GUESSES_SHOWN).join(", ")}.`] : []),
+      ...(moved ? [moved] : []),
+    ].join(" ")
+  }
+
+  return {
+    ...file,
+    /** Whether the project has one, also while no panel shows it. */
+    isThere: () => exists() || file.exists(),
+    run,
+    voice,
+    /** Has the film play the narration. */
+    place,
+    /** Follows the file, until the operation that it gives is called. */
+    follow(): () => void {
+      shown++
+      void file.load()
+      const focused = () => void file.load()
+      addEventListener("focus", focused)
+      return () => {
+        shown--
+        removeEventListener("focus", focused)
+        void file.leave()
+      }
+    },
+  }
+}
