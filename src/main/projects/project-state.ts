@@ -230,11 +230,11 @@ export class ProjectState {
     this.noteContent(path, text)
     if (!agent && before !== undefined) this.#tellAgents(path, before, text, "editor")
     if (silent) this.builds.markStale()
-    else this.scheduleCompile()
+    else this.scheduleCompile(true)
   }
 
-  scheduleCompile(): void {
-    if (!this.hasEnded) this.builds.schedule()
+  scheduleCompile(isWhole = false): void {
+    if (!this.hasEnded) this.builds.schedule(isWhole)
   }
 
   #followShared(digests: CompileResult["digests"] = {}): void {

@@ -56,6 +56,17 @@ test("what has not changed is not built again, and a burst of changes makes one 
   expect(started).toEqual(["a", "d"])
 })
 
+test("what the app has written itself is built at once, all its files in one", async () => {
+  await compile()
+  source = "b"
+  builds.schedule(true)
+  builds.schedule(true)
+  await sleep(10)
+  expect(started).toEqual(["a", "b"])
+  await vi.waitFor(() => expect(announced).toEqual(["b"]))
+  expect(started).toEqual(["a", "b"])
+})
+
 test("whoever asks while a change waits gets it at once, and nobody builds it twice", async () => {
   await compile()
   source = "b"

@@ -49,13 +49,16 @@ export class Builds {
     return this.#stale || this.#timer !== undefined || this.#running !== undefined || !this.latest
   }
 
-  /** Builds soon, once no more changes come. Mostly none do, so the source is bundled as it is after the first. */
-  schedule(): void {
+  /**
+   * Builds soon, once no more changes come. Mostly none do, so the source is bundled as it is after the first. What the app
+   * has written itself is whole, and waits for nothing.
+   */
+  schedule(isWhole = false): void {
     const isFirst = this.#timer === undefined && this.#running === undefined
     this.cancel()
     this.#ahead = isFirst ? this.tools.bundle() : undefined
     this.#ahead?.catch(() => {})
-    this.#timer = setTimeout(() => void this.#buildDue().catch(this.tools.failed), SETTLE_MS)
+    this.#timer = setTimeout(() => void this.#buildDue().catch(this.tools.failed), isWhole ? 0 : SETTLE_MS)
   }
 
   cancel(): void {
