@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from "vitest"
 import type { Asset } from "../../shared/media/library"
 import { ffmpeg } from "../media/ffmpeg"
 import type { ProjectRecord } from "../registry/registry"
+import { resolveMedia } from "./resolve-media"
 import { testProjects } from "./test-projects"
 
 const on = testProjects()
@@ -207,6 +208,23 @@ test("a clip of a renamed file still plays, and undo gives both their old name",
   await on.write(asset("b.mp4"), "b")
   await expect(on.assets.renameAsset(film.id, "b.mp4", "Take 1.5.mp4")).rejects.toThrow("Take 1.5.mp4 already exists")
   await expect(on.assets.renameAsset(film.id, "b.mp4", "../b.mp4")).rejects.toThrow("Not a library path")
+})
+
+test("a clip keeps its length when its file leaves the library, in the app or by hand", async () => {
+  for (const name of ["a.wav", "b.wav"]) {
+    await on.write(asset(name), "")
+    await ffmpeg(["-f", "lavfi", "-i", "sine=d=3", "-y", asset(name)])
+  }
+  const known = { probed: { duration: 3 } }
+  await vi.waitFor(async () => expect(await listed()).toMatchObject({ "a.wav": known, "b.wav": known }))
+  await on.assets.removeAssets(film.id, ["a.wav"])
+  await rm(asset("b.wav"))
+  expect(await listed()).toEqual({})
+  for (const name of ["a.wav", "b.wav"]) {
+    const { offline, info } = await resolveMedia(on.sources, film.id, name)
+    expect([offline, info]).toMatchObject([expect.stringContaining("is offline"), { type: "audio", duration: 3 }])
+  }
+  await expect(resolveMedia(on.sources, film.id, "c.wav")).rejects.toThrow('No asset "c.wav"')
 })
 
 test("linked media that goes away keeps all that is known of it, and is found again", async () => {

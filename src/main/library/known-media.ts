@@ -1,9 +1,11 @@
 import { join } from "node:path"
+import { isDeepStrictEqual } from "node:util"
 import { isRecord } from "../../shared/is-record"
 import type { AssetProbe } from "../../shared/media/assets"
 import { jsonText } from "../files/json"
 import { ownFile, readOwnJson } from "../files/own-files"
 import { writeFileAtomic } from "../files/write-file"
+import type { AssetRecord } from "./manifest/manifest"
 
 const FILE = join(".pelmor", "library-media.json")
 
@@ -13,20 +15,20 @@ export interface KnownMedia {
 }
 
 /**
- * What the library files that a project uses were when they were last found: a clip whose file goes missing keeps its
- * length and its sound.
+ * What the files that a project uses were when they were last found: a clip whose file goes missing keeps its length and
+ * its sound. By the address of a library's file, or the library path of one of the project's own.
  */
-export class LibraryMedia {
+class KnownFiles {
   readonly #known = new Map<string, Promise<Record<string, KnownMedia>>>()
 
   async get(projectDir: string, address: string): Promise<KnownMedia | undefined> {
     return (await this.#of(projectDir))[address]
   }
 
-  async note(projectDir: string, address: string, media: KnownMedia): Promise<void> {
+  async note(projectDir: string, media: Record<string, KnownMedia>): Promise<void> {
     const known = await this.#of(projectDir)
-    if (JSON.stringify(known[address]) === JSON.stringify(media)) return
-    known[address] = media
+    if (isDeepStrictEqual({ ...known, ...media }, known)) return
+    Object.assign(known, media)
     await writeFileAtomic(await ownFile(projectDir, FILE), jsonText(known))
   }
 
@@ -39,4 +41,15 @@ export class LibraryMedia {
     this.#known.set(projectDir, known)
     return known
   }
+}
+
+export const knownMedia = new KnownFiles()
+
+/** Notes what files were that have left a project's library. */
+export async function noteGone(projectDir: string, records: readonly AssetRecord[]): Promise<void> {
+  const media = records.flatMap(({ path, kind, probed }): [string, KnownMedia][] => {
+    const isPlayed = kind === "video" || kind === "audio" || kind === "image"
+    return isPlayed && isRecord(probed) ? [[path, { kind, probed }]] : []
+  })
+  if (media.length > 0) await knownMedia.note(projectDir, Object.fromEntries(media)).catch(() => {})
 }

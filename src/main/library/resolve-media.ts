@@ -7,6 +7,7 @@ import type { ResolvedInfo, ResolvedMedia } from "../../shared/media/resolved-me
 import { isWebAddress, parseAddress } from "../../shared/media/src-name"
 import { fileStamp, type Stamp } from "../../shared/media/stamp"
 import { probe } from "../media/probe"
+import { knownMedia } from "./known-media"
 import { OfflineSource } from "./library-file"
 import type { OfflineAsset, Sources } from "./sources"
 
@@ -77,7 +78,7 @@ async function noteLibraryFile(sources: Sources, project: string, src: string, p
   const { type } = probed
   if (type !== "video" && type !== "audio" && type !== "image") return
   const { dir } = sources.projects.get(project)
-  await sources.libraryMedia.note(dir, src, { kind: type, probed: assetProbe(type, probed) })
+  await knownMedia.note(dir, { [src]: { kind: type, probed: assetProbe(type, probed) } })
 }
 
 /** A library file that went away keeps its clips' length and sound for the project that used it. */
@@ -88,7 +89,7 @@ async function lastKnown(
   error: unknown,
 ): Promise<ResolvedMedia> {
   if (!project || !(error instanceof OfflineSource)) throw error
-  const known = await sources.libraryMedia.get(sources.projects.get(project).dir, src)
+  const known = await knownMedia.get(sources.projects.get(project).dir, src)
   if (!known) throw error
   return { abs: error.path, offline: error.message, info: offlineInfo(known.kind, known.probed) }
 }

@@ -8,7 +8,7 @@ import { isWebAddress, type LibraryAddress, parseAddress } from "../../shared/me
 import { exists, fromHome, isTaken } from "../files/paths"
 import { endOfAddress } from "../media/web-source"
 import { repairLink } from "./footage-store/links"
-import { LibraryMedia } from "./known-media"
+import { knownMedia } from "./known-media"
 import { libraryFile, OfflineSource } from "./library-file"
 import { type LibraryPlaces, libraryRoot } from "./scoped/library-root"
 
@@ -36,9 +36,6 @@ export interface OfflineAsset {
 export class Sources {
   /** Set by the app. */
   records: AssetRecords | undefined
-  /** What library files were when they were last found. */
-  readonly libraryMedia = new LibraryMedia()
-
   constructor(readonly projects: SourceProjects) {}
 
   /** The absolute path, or the web address, that a src names. Its file may be missing all the same. */
@@ -67,6 +64,13 @@ export class Sources {
     const { dir } = this.projects.get(project)
     const file = (await inProject(dir, src)) ?? (await this.records?.sourceOf(project, src))
     if (file) return file
+    if (await knownMedia.get(dir, src)) {
+      const way = "Put the file back, or point the clip at another one."
+      throw new OfflineSource(
+        `${src} is offline: it is no longer in the project's assets. ${way}`,
+        join(dir, "assets", src),
+      )
+    }
     throw new Failure(
       "not-found",
       `No asset "${src}" in ${basename(dir)}/assets. Check the name against the assets folder, or pass an absolute path.`,

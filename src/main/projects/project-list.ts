@@ -98,7 +98,12 @@ export class ProjectList {
     const known = projects.find((record) => record.id === id) ?? projects.find((record) => record.dir === dir)
     const record = known ?? { id, dir, name, openedAt: 0, workspace: workspace ?? activeWorkspace }
     if (!known) projects.push(record)
-    if (record.dir !== dir) this.#moveTo(record, dir)
+    if (record.dir !== dir) {
+      this.#moveTo(record, dir, () => {
+        this.states.forget(record)
+        record.dir = dir
+      })
+    }
     Object.assign(record, { id, name })
     if (touch) record.openedAt = Date.now()
     // The folder of one project that became another's: two records never share a folder.
@@ -140,8 +145,7 @@ export class ProjectList {
     const renamed = await renameFolder(from, folderName(name), places, async (to) => {
       this.states.of(record).close()
       await moveFolder(from, to)
-      this.states.forget(record)
-      record.dir = to
+      this.states.move(record, to)
     })
     const state = this.states.of(record)
     if (isWatched && !state.isWatched) {
@@ -158,7 +162,7 @@ export class ProjectList {
     if (await exists(record.dir)) return
     const dir = await findRenamed(record, (folder) => this.registry.projects.some((other) => other.dir === folder))
     if (!dir || (await exists(record.dir))) return
-    this.#moveTo(record, dir)
+    this.#moveTo(record, dir, () => this.states.move(record, dir))
     // The next start finds it again.
     await this.#save().catch((error) => log("warn", `[projects] could not save the list of projects: ${error.message}`))
   }
@@ -199,11 +203,10 @@ export class ProjectList {
   }
 
   /** Whoever has the project open goes on with it in its new place. */
-  #moveTo(record: ProjectRecord, dir: string): void {
+  #moveTo(record: ProjectRecord, dir: string, move: () => void): void {
     const from = record.dir
     const { isFollowed } = this.states.of(record)
-    this.states.forget(record)
-    record.dir = dir
+    move()
     if (isFollowed) {
       const state = this.states.of(record)
       state.watch()

@@ -48,7 +48,7 @@ export class ProjectState {
   /** Every path that is kept here lies in this folder; a project that moves gets a new state. */
   readonly dir: string
   readonly files = new KnownFiles()
-  readonly history = new UndoHistory()
+  history = new UndoHistory()
   readonly builds: Builds
   /** Set once the project is removed or has moved: nothing is told of it any more. */
   hasEnded = false
@@ -191,6 +191,8 @@ export class ProjectState {
       this.#arriving.delete(path)
       const found = await findFile(path)
       if (!found || this.files.has(path, found)) return
+      // While the whole folder is away, nothing in it has changed.
+      if (found.text === undefined && !existsSync(join(this.dir, "package.json"))) return
       if (found.text !== undefined) this.noteOutside(path, found.text)
       this.files.note(path, found)
       this.history.forgetOver(path)

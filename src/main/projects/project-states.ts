@@ -29,6 +29,15 @@ export class ProjectStates {
     return state
   }
 
+  /** For a project whose folder has another place now, with all that is in it: what was done there can still be undone. */
+  move(record: ProjectRecord, dir: string): void {
+    const [from, { history }] = [record.dir, this.of(record)]
+    this.forget(record)
+    record.dir = dir
+    history.rebase(from, dir)
+    this.of(record).history = history
+  }
+
   /** For a project that is removed or lies elsewhere now: nothing known of its old folder is used for a new one. */
   forget(record: ProjectRecord): void {
     const state = this.#states.get(record)

@@ -236,6 +236,24 @@ test.each([true, false])(
   },
 )
 
+test.each([
+  ["to a name where it is found", "Journey"],
+  ["out of sight", "../../away"],
+])("what was done can be undone after the folder was moved %s and back", async (_where, name) => {
+  await setX(20)
+  await projects.settle(project.id)
+  const [here, there] = [project.dir, join(project.dir, "..", name)]
+  await rename(here, there)
+  await projects.compile(project.id).catch(() => {})
+  await sleep(300)
+  await rename(there, here)
+  await projects.open(here)
+  await projects.compile(project.id)
+  expect(projects.undoState(project.id).canUndo).toBe(true)
+  await projects.undo(project.id)
+  expect(await read()).toContain("x={10}")
+})
+
 test("a project goes on where its folder was renamed, or opened elsewhere", async () => {
   const moves: string[][] = []
   projects.on("moved", (...move) => moves.push(move))

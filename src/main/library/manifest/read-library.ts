@@ -9,6 +9,7 @@ import { replaceFile } from "../../files/replace-file"
 import { serial } from "../../files/serial"
 import { log } from "../../log/log"
 import { storedFiles } from "../footage-store/store"
+import { noteGone } from "../known-media"
 import { type Facts, learnFacts } from "./facts"
 import { Departed, heritageOf } from "./heritage"
 import { type AssetRecord, type Manifest, parseManifest, recordsOf, renderManifest } from "./manifest"
@@ -109,13 +110,17 @@ export function dismiss(dir: string, paths: readonly string[]): Promise<Manifest
   const isGone = (path: string): boolean =>
     dismissed.has(path) || (path.includes("/") && isGone(path.slice(0, path.lastIndexOf("/"))))
   const isDismissed = ({ path }: AssetRecord) => isGone(path)
-  return manifestTurn(dir, () =>
-    rewriteManifest(dir, (manifest) => {
+  return manifestTurn(dir, async () => {
+    let left: AssetRecord[] = []
+    const written = await rewriteManifest(dir, (manifest) => {
       const records = [...recordsOf(manifest).values()]
-      keptOf(dir).departed.note(records.filter(isDismissed), { isDismissed: true })
+      left = records.filter(isDismissed)
+      keptOf(dir).departed.note(left, { isDismissed: true })
       return { ...manifest, assets: records.filter((record) => !isDismissed(record)) }
-    }),
-  )
+    })
+    await noteGone(dir, left)
+    return written
+  })
 }
 
 async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
@@ -154,7 +159,9 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
       return answer
     }
     const listed = recordsOf(next)
-    departed.note(gone.filter(({ path }) => !listed.has(path)))
+    const left = gone.filter(({ path }) => !listed.has(path))
+    departed.note(left)
+    await noteGone(dir, left)
     departed.settle(listed.keys())
     return answer
   }

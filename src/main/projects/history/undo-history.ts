@@ -107,6 +107,13 @@ export class UndoHistory {
     return first?.changes.find((change) => change.file === file)?.before
   }
 
+  /** Has its steps follow a project whose folder has another place now. */
+  rebase(from: string, to: string): void {
+    for (const change of [...this.#undo, ...this.#redo].flatMap(({ changes }) => changes)) {
+      change.file = to + change.file.slice(from.length)
+    }
+  }
+
   /** A file that somebody changed otherwise can no longer be put back, and no step before or behind it either. */
   forgetOver(file: string): void {
     if (this.#undo.some(covers(file)) || this.#redo.some(covers(file))) this.clear()

@@ -1,4 +1,4 @@
-import { mkdir, readFile } from "node:fs/promises"
+import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import type { ElementHandle, Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
@@ -134,10 +134,18 @@ test("labels filter the list, and one that is renamed takes its projects along",
   await click('[aria-label="Filter by label"]')
   await choose("Edit Labels…")
   await (await find('[aria-label="New label"]')).type("Short\n")
+  await (await find('[aria-label="New label"]')).type("Sponsor\n")
+  // One that goes meanwhile, from the top of the list, takes nobody else's name.
+  await editor.workspaces.addLabel(editor.workspaces.current()!.id, "Gone")
+  await editor.workspaces.setLabels(editor.workspaces.current()!.id, (labels) => labels.toReversed())
   const name = await find('[aria-label="Name of Short"]')
   await openLabelled("Dawn v1.2", "Short")
+  await find('[aria-label="Name of Gone"]')
   await name.click({ count: 3 })
-  await page.keyboard.type("Shorts\n")
+  await page.keyboard.type("Sho")
+  await editor.workspaces.removeLabel(editor.workspaces.current()!.id, "Gone")
+  await page.waitForFunction(() => !document.querySelector('[aria-label="Name of Gone"]'))
+  await page.keyboard.type("rts\n")
   await isPlanned("Dawn v1.2", { labels: ["Shorts"] })
   await click("dialog ::-p-text(Done)")
   await click('[aria-label="Filter by label"]')
@@ -180,6 +188,21 @@ test("what an agent writes into workspace.md is not written over unasked", async
   await vi.waitFor(async () =>
     expect(await text.evaluate((area) => (area as HTMLTextAreaElement).value)).toBe("By an agent.\n"),
   )
+  // The file itself is what most agents write, and nothing tells of that.
+  await text.type("Mine. ")
+  const file = join(editor.workspaces.current()!.dir, ".pelmor/workspace.md")
+  await writeFile(file, "On disk.\n")
+  await click("dialog ::-p-text(Save)")
+  await find("::-p-text(Replace the newer workspace.md?)")
+  await page.keyboard.press("Escape")
+  expect(await readFile(file, "utf8")).toBe("On disk.\n")
+
+  await page.reload()
+  await click('[aria-label="Switch workspace"]')
+  await choose("Workspace Settings…")
+  const kept = await find('[aria-label="workspace.md"]')
+  expect(await kept.evaluate((area) => (area as HTMLTextAreaElement).value)).toContain("Mine. ")
+  await click("dialog ::-p-text(Revert)")
   await page.keyboard.press("Escape")
   await page.waitForFunction(() => !document.querySelector("dialog"))
 })

@@ -5,6 +5,7 @@ import type { LibraryView } from "../../project/library/library-view"
 import { ask } from "../../ui/dialog/ask"
 import { attempt, notify } from "../../ui/toast"
 import { deleteBin } from "./bins"
+import { fileUses } from "./file-uses"
 import { itsAssets } from "./library-names"
 
 /** Removes what is selected in the Project panel: files after a question, a bin at once, as it keeps its files. */
@@ -17,11 +18,12 @@ export async function clearSelected(project: EditorProject): Promise<void> {
   await deleteBin(project, bin)
 }
 
-export async function removeAssets({ id, main, library }: EditorProject, paths: readonly string[]): Promise<void> {
+export async function removeAssets(project: EditorProject, paths: readonly string[]): Promise<void> {
+  const { id, main, library } = project
   if (paths.length === 0) return
   const isSure = await ask({
     title: `Remove ${named(paths)} from the project?`,
-    body: "A linked file stays where it is on disk. Footage kept for versions stays in the project so earlier versions still play (Versions shows its size). Any other file copied in moves to the Trash.",
+    body: `${inUse(project, paths)}A linked file stays where it is on disk. Footage kept for versions stays in the project so earlier versions still play (Versions shows its size). Any other file copied in moves to the Trash.`,
     list: several(paths),
     confirm: "Remove",
     danger: true,
@@ -68,6 +70,17 @@ export async function removeFromLibrary(
     await attempt(() => main.invoke("project:asset-library-remove", id, scope, path))
   }
   await view.load()
+}
+
+/** Nobody should find out from the film that a clip played the file. */
+function inUse(project: EditorProject, paths: readonly string[]): string {
+  const uses = fileUses(project)
+  const count = paths.reduce((sum, path) => sum + (uses.get(path)?.length ?? 0), 0)
+  if (count === 0) return ""
+  const them = paths.length === 1 ? "it" : "them"
+  return count === 1
+    ? `1 clip plays ${them}. It keeps its place and length, and shows as offline. `
+    : `${count} clips play ${them}. They keep their place and length, and show as offline. `
 }
 
 const named = (paths: readonly string[]) => (paths.length === 1 ? srcFileName(paths[0]!) : `${paths.length} files`)

@@ -1,4 +1,4 @@
-import { createSignal, Index, Show } from "solid-js"
+import { createMemo, createSignal, For, Show } from "solid-js"
 import { LABEL_NAME_MAX, type Label, type LabelColor, nextColor } from "../../../../shared/plan/labels"
 import { counted } from "../../elements/counted"
 import { Button, IconButton } from "../../ui/buttons/button"
@@ -30,6 +30,15 @@ export function LabelsDialog(props: LabelsDialogProps) {
   const [picking, setPicking] = createSignal<string | typeof NEW | null>(null)
   const newColor = () => color() ?? nextColor(props.labels)
   const turn = (which: string | typeof NEW) => setPicking(picking() === which ? null : which)
+
+  /** The label that somebody is at: its row stays with what is typed there, whatever others do to the list. */
+  const [held, setHeld] = createSignal<string | null>(null)
+  const rows = createMemo((last: readonly string[]) => {
+    const names = props.labels.map(({ name }) => name)
+    const name = held()
+    if (name === null || names.includes(name) || !last.includes(name)) return names
+    return names.toSpliced(last.indexOf(name), 0, name)
+  }, [])
 
   const uses = (label: string) =>
     props.projects.filter(({ workspace, plan }) => workspace === props.workspace && plan?.labels?.includes(label))
@@ -66,39 +75,49 @@ export function LabelsDialog(props: LabelsDialogProps) {
     >
       <p>Labels sort this workspace's projects: a series, a format, a sponsor. Each project can carry several.</p>
       <div class={styles.labels}>
-        <Index each={props.labels} fallback={<p>No labels yet. Add the first below.</p>}>
-          {(label) => (
-            <>
-              <div class={styles.label}>
-                <Swatch label={`Colour of ${label().name}`} color={label().color} onClick={() => turn(label().name)} />
-                <NameBox
-                  label={`Name of ${label().name}`}
-                  name={label().name}
-                  maxLength={LABEL_NAME_MAX}
-                  onRename={(name) => name !== "" && updateLabel(props.workspace, label().name, { name })}
-                />
-                <small>{uses(label().name) === 0 ? "Unused" : counted(uses(label().name), "project")}</small>
-                <IconButton
-                  icon="close"
-                  iconSize={14}
-                  label={`Remove ${label().name}`}
-                  onClick={() => remove(label().name)}
-                />
-              </div>
-              <Show when={picking() === label().name}>
-                <ColorPicker
-                  label={`Colour of ${label().name}`}
-                  color={label().color}
-                  onClose={() => setPicking(null)}
-                  onPick={(color) => {
-                    setPicking(null)
-                    if (color !== label().color) void updateLabel(props.workspace, label().name, { color })
-                  }}
-                />
-              </Show>
-            </>
-          )}
-        </Index>
+        <For each={rows()} fallback={<p>No labels yet. Add the first below.</p>}>
+          {(name) => {
+            const label = createMemo((last: Label) => props.labels.find((each) => each.name === name) ?? last, {
+              name,
+              color: nextColor([]),
+            })
+            return (
+              <>
+                <div class={styles.label} onFocusIn={() => setHeld(name)} onFocusOut={() => setHeld(null)}>
+                  <Swatch
+                    label={`Colour of ${label().name}`}
+                    color={label().color}
+                    onClick={() => turn(label().name)}
+                  />
+                  <NameBox
+                    label={`Name of ${label().name}`}
+                    name={label().name}
+                    maxLength={LABEL_NAME_MAX}
+                    onRename={(name) => name !== "" && updateLabel(props.workspace, label().name, { name })}
+                  />
+                  <small>{uses(label().name) === 0 ? "Unused" : counted(uses(label().name), "project")}</small>
+                  <IconButton
+                    icon="close"
+                    iconSize={14}
+                    label={`Remove ${label().name}`}
+                    onClick={() => remove(label().name)}
+                  />
+                </div>
+                <Show when={picking() === label().name}>
+                  <ColorPicker
+                    label={`Colour of ${label().name}`}
+                    color={label().color}
+                    onClose={() => setPicking(null)}
+                    onPick={(color) => {
+                      setPicking(null)
+                      if (color !== label().color) void updateLabel(props.workspace, label().name, { color })
+                    }}
+                  />
+                </Show>
+              </>
+            )
+          }}
+        </For>
       </div>
       <div class={styles.label}>
         <Swatch label="Colour of the new label" color={newColor()} onClick={() => turn(NEW)} />

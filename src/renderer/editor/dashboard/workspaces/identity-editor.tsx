@@ -3,21 +3,30 @@ import { bridge } from "../../../host/bridge"
 import { MentionEditor } from "../../mentions/mention-editor"
 import { Button } from "../../ui/buttons/button"
 import { ask } from "../../ui/dialog/ask"
+import { dropDraft, keepDraft, keptDraft } from "../../ui/drafts"
 import { attempt } from "../../ui/toast"
 import type { WorkspaceDetail } from "./workspace-settings"
 import styles from "./workspace-settings.module.css"
 
 /** What a person types over a text that agents write, too. */
-export function createIdentityDraft(stored: () => string) {
-  const [draft, setDraft] = createSignal<{ text: string; base: string }>()
+export function createIdentityDraft(workspace: string, stored: () => string) {
+  const key = `workspace.md/${workspace}`
+  const [draft, setDraft] = createSignal(keptDraft(key))
   const isDirty = () => draft() !== undefined && draft()!.text !== stored()
   return {
     text: () => draft()?.text ?? stored(),
     isDirty,
     /** The stored text is another one than when the typing began. */
     isOutdated: () => isDirty() && draft()!.base !== stored(),
-    type: (text: string) => setDraft({ text, base: draft()?.base ?? stored() }),
-    drop: () => setDraft(undefined),
+    type(text: string): void {
+      const typed = { text, base: draft()?.base ?? stored() }
+      setDraft(typed)
+      keepDraft(key, () => typed)
+    },
+    drop(): void {
+      setDraft(undefined)
+      dropDraft(key)
+    },
   }
 }
 
@@ -30,6 +39,8 @@ export function IdentityEditor(props: { workspace: string; draft: Draft; onSaved
 
   async function save(): Promise<void> {
     if (!isDirty() || isSaving()) return
+    // Agents write the file itself, and nothing tells of that.
+    await attempt(async () => props.onSaved(await bridge.invoke("workspace:get", props.workspace)))
     const isSure =
       !isOutdated() ||
       (await ask({

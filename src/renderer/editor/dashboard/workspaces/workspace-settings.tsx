@@ -31,7 +31,7 @@ function Settings(props: { id: string }) {
   const { id } = props
   const { fetcher, error } = caught(() => bridge.invoke("workspace:get", id))
   const [detail, { refetch, mutate }] = createResource(fetcher)
-  const draft = createIdentityDraft(() => detail.latest?.identity ?? "")
+  const draft = createIdentityDraft(id, () => detail.latest?.identity ?? "")
 
   /** Agents change workspaces, too. What is being typed here stays. */
   const follow = () => bridge.on("workspace:changed", () => void refetch())
@@ -47,7 +47,9 @@ function Settings(props: { id: string }) {
         confirm: "Discard",
         danger: true,
       }))
-    if (isSure) closeWorkspaceSettings()
+    if (!isSure) return
+    draft.drop()
+    closeWorkspaceSettings()
   }
 
   async function remove({ name, dir }: WorkspaceDetail): Promise<void> {

@@ -108,6 +108,22 @@ test("unsaved text waits while another file is open", async () => {
   expect([await shown(), await title()]).toEqual(["theirs and mine!", "notes.md •"])
 })
 
+test("unsaved text is there again after the window has ended", async () => {
+  page.once("dialog", (dialog) => dialog.accept())
+  await vi.waitFor(async () => {
+    const kept = await page.evaluate(() => JSON.stringify(localStorage))
+    expect(kept).toContain("theirs and mine!")
+  })
+  await page.reload()
+  await open("notes.md")
+  await shows("theirs and mine!")
+  expect(await title()).toBe("notes.md •")
+  await typeAtEnd("?")
+  await save()
+  await vi.waitFor(async () => expect(await onDisk("notes.md")).toBe("theirs and mine!?"))
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain("theirs and mine!")
+})
+
 test.each([
   ["<a x={1} /><b>", '<a x={1} id="k2" /><b id="m3">', ['8  id="k2"', '13  id="m3"']],
   ["<a />", '<a id="k2" y={1} />', undefined],

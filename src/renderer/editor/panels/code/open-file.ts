@@ -4,7 +4,8 @@ import type { EditorProject } from "../../project/editor-project"
 import { perProject } from "../../project/per-project"
 import { ask } from "../../ui/dialog/ask"
 import { askBeforeClosing } from "../../ui/dialog/closing"
-import { type CodeFile, createCodeFile } from "./editor/code-file"
+import { draftsUnder, dropDraft } from "../../ui/drafts"
+import { type CodeFile, createCodeFile, draftKey } from "./editor/code-file"
 
 /** The one file that stands open in a tab beside Program. */
 export interface OpenFile {
@@ -44,6 +45,13 @@ function createOpenFile(project: EditorProject): OpenFile {
     left.destroy()
   }
 
+  // What the last window ended with stands in its tab again.
+  for (const path of draftsUnder(draftKey(project.id, ""))) {
+    const kept = unsaved.get(keyOf(path)) ?? createCodeFile(project, path)
+    unsaved.set(keyOf(path), kept)
+    setFile(kept)
+  }
+
   function open(path: string): void {
     setInFront(true)
     if (file()?.path === path) return
@@ -72,6 +80,7 @@ function createOpenFile(project: EditorProject): OpenFile {
         }))
       if (!mayClose) return
       unsaved.delete(keyOf(closed.path))
+      dropDraft(draftKey(project.id, closed.path))
       if (file() === closed) setFile(null)
       setInFront(false)
       closed.destroy()

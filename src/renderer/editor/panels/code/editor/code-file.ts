@@ -1,6 +1,7 @@
 import { type Accessor, createSignal } from "solid-js"
 import { mediaUrl } from "../../../../host/media-url"
 import type { EditorProject } from "../../../project/editor-project"
+import { dropDraft, keepDraft, keptDraft } from "../../../ui/drafts"
 import { errText, notify } from "../../../ui/toast"
 import { type FileView, fileView, formatBytes } from "../file-kinds"
 import type { TextView } from "./text-view"
@@ -35,8 +36,12 @@ export interface CodeFile {
   destroy(): void
 }
 
+/** Names the unsaved text of a file. */
+export const draftKey = (project: string, path: string) => `${project}/${path}`
+
 export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path: string): CodeFile {
   const { id, main } = project
+  const draft = draftKey(id, path)
   const [opened, setOpened] = createSignal<Opened>()
   const [isDirty, setDirty] = createSignal(false)
   const [isStale, setStale] = createSignal(false)
@@ -54,8 +59,11 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
   }
 
   function followText(): void {
-    const isSaved = textView()?.isSaved() ?? true
+    const view = textView()
+    const isSaved = view?.isSaved() ?? true
     setDirty(!isSaved)
+    if (isSaved) dropDraft(draft)
+    else keepDraft(draft, () => ({ text: view!.text(), base: view!.saved }))
     if (isSaved && isBehind) void follow()
   }
 
@@ -70,7 +78,13 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
       return
     }
     const { TextView } = await import("./text-view")
-    setOpened({ kind: "text", view: new TextView(source.text, view.kind === "text" ? view.lang : "plain", followText) })
+    const kept = keptDraft(draft)
+    const lang = view.kind === "text" ? view.lang : "plain"
+    const text = new TextView(kept?.base ?? source.text, lang, followText)
+    setOpened({ kind: "text", view: text })
+    if (!kept) return
+    text.type(kept.text)
+    void follow()
   }
 
   async function follow(): Promise<void> {

@@ -91,6 +91,12 @@ export class TextView {
     this.#view.dispatch({ changes, annotations: Transaction.addToHistory.of(isUndoable) })
   }
 
+  /** Puts what was typed earlier over the saved text. */
+  type(text: string): void {
+    const { state } = this.#view
+    this.#view.dispatch({ changes: difference(state.doc.toString(), state.toText(text).toString()) })
+  }
+
   /** Takes in a text that has only got ids since it was saved, and leaves alone what was typed; false for any other. */
   takeIds(text: string): boolean {
     const { state } = this.#view
