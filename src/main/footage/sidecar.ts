@@ -1,7 +1,7 @@
 import { readdir, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
-import { ownFile, ownFolder, readOwnJson } from "../files/own-files"
+import { ownFolder, readOwnJson } from "../files/own-files"
 import { removeStaleTemps, writeFileAtomic } from "../files/write-file"
 import { FOOTAGE } from "../models/manifests"
 import { decodeVectors, encodeVectors, type VectorFile } from "./vector-file"
@@ -28,13 +28,18 @@ export class Sidecar {
     private readonly dir: string,
     /** By the names under which sources play them. */
     readonly files: Map<string, IndexedFile>,
+    /** The folder's ordinary files: what somebody linked into it is not opened. */
+    private readonly own: Set<string>,
   ) {}
 
   /** What another model or version left counts for nothing. */
   static async read(dir: string): Promise<Sidecar> {
     const kept = await readOwnJson<unknown>(dir, INDEX, undefined)
     const isOurs = isRecord(kept) && kept.version === 1 && kept.model === FOOTAGE.id && isRecord(kept.files)
-    return new Sidecar(dir, new Map(isOurs ? Object.entries(kept.files as object).filter(isIndexed) : []))
+    const files = isOurs ? Object.entries(kept.files as object).filter(isIndexed) : []
+    const entries = await readdir(dir, { withFileTypes: true }).catch(() => [])
+    const own = entries.filter((entry) => entry.isFile()).map(({ name }) => name)
+    return new Sidecar(dir, new Map(files), new Set(own))
   }
 
   async save(): Promise<void> {
@@ -44,8 +49,10 @@ export class Sidecar {
 
   /** Nothing where they are missing or damaged. */
   async vectors(hash: string): Promise<VectorFile | undefined> {
+    const name = hash + VECTORS
+    if (!this.own.has(name)) return undefined
     try {
-      const file = decodeVectors(await readFile(await ownFile(this.dir, hash + VECTORS)))
+      const file = decodeVectors(await readFile(join(this.dir, name)))
       return file?.model === FOOTAGE.id ? file : undefined
     } catch {
       return undefined
@@ -54,6 +61,7 @@ export class Sidecar {
 
   async keepVectors(hash: string, file: Omit<VectorFile, "model">): Promise<void> {
     await writeFileAtomic(join(this.dir, hash + VECTORS), encodeVectors({ model: FOOTAGE.id, ...file }))
+    this.own.add(hash + VECTORS)
   }
 
   /** Removes the vectors that no file has any more. */

@@ -58,16 +58,16 @@ test.each([
       [2, 6, 3],
     ],
   ],
-])("frames that fit %j are these moments", (fits, moments) => {
+])("frames that fit %j are these moments", async (fits, moments) => {
   const files = [film(...fits)]
-  const hits = scoreFrames(files, QUERY).filter(({ score }) => score > 0.4)
+  const hits = (await scoreFrames(files, QUERY)).filter(({ score }) => score > 0.4)
   expect([...groupMoments(files, hits)].map(({ start, end, time }) => [start, end, time])).toEqual(moments)
 })
 
-test("a long shot in which nothing changes is one result among others", () => {
+test("a long shot in which nothing changes is one result among others", async () => {
   const still = Array.from({ length: 300 }, (_, i) => 0.9 + (i % 3) / 1000)
   const files = [film(...still), film(0.8)]
-  const found = overFetch(files, scoreFrames(files, QUERY), 8)
+  const found = overFetch(files, await scoreFrames(files, QUERY), 8)
   expect(found).toMatchObject([{ file: 0, start: 0, end: 600 }, { file: 1 }])
   expect(dropRepeats([found[0]!, found[1]!, found[0]!])).toEqual(found)
 })

@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises"
 import { sampleTime } from "../sample-plan"
 import { dot, type VectorFile, vectorOf } from "../vector-file"
 
@@ -34,15 +35,21 @@ export interface Moment {
   vector: Float32Array
 }
 
+/** Windows wait while frames are scored, so that is done in turns. */
+const FRAMES_IN_A_TURN = 4000
+
 /** How well each frame fits, the best first. */
-export function scoreFrames(files: readonly VectorFile[], query: Float32Array): FrameHit[] {
-  const hits = files.flatMap((searched, file) =>
-    Array.from({ length: searched.count }, (_, index) => ({
-      file,
-      index,
-      score: dot(vectorOf(searched, index), query),
-    })),
-  )
+export async function scoreFrames(files: readonly VectorFile[], query: Float32Array): Promise<FrameHit[]> {
+  const hits: FrameHit[] = []
+  let turn = FRAMES_IN_A_TURN
+  for (const [file, searched] of files.entries()) {
+    for (let index = 0; index < searched.count; index++) {
+      hits.push({ file, index, score: dot(vectorOf(searched, index), query) })
+    }
+    if (hits.length < turn) continue
+    turn = hits.length + FRAMES_IN_A_TURN
+    await setImmediate()
+  }
   return hits.sort((a, b) => b.score - a.score)
 }
 

@@ -73,7 +73,7 @@ export async function searchFootage(options: SearchOptions): Promise<FootageFoun
 
   await embedder.prepare(signal)
   const vector = await embedder.text(query, signal).catch(modelFailure("Call footage_search again."))
-  const found = overFetch(files, scoreFrames(files, vector), limit)
+  const found = overFetch(files, await scoreFrames(files, vector), limit)
   const looked = rerank ? await lookAgain(found, { files, query: vector, embedder, signal }) : found
   const hits = dropRepeats(looked)
     .slice(0, limit)
