@@ -67,6 +67,7 @@ export class TestChats {
     vi.stubEnv("HOME", this.home)
     vi.stubEnv("PELMOR_CLAUDE_PATH", agent)
     vi.stubEnv("PELMOR_NO_SHELL_PATH", "1")
+    vi.stubEnv("PELMOR_AUTO_REVIEW", "")
     this.start()
     await this.projects.load()
     this.project = await this.projects.create("Trip")
