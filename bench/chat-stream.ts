@@ -9,8 +9,8 @@ import type { ChatEvent } from "../src/shared/chat/transcript"
 
 const TURNS = 500
 const TOKENS_PER_SECOND = 200
-const SECONDS = 5
-const ROUNDS = 3
+const SECONDS = 4
+const ROUNDS = 2
 
 // The app says a lot about each build.
 const print = console.log

@@ -92,6 +92,7 @@ export function AgentChat(props: AgentChatProps) {
     get research() {
       return props.research
     },
+    isPlaying: () => untrack(() => project()?.playing() ?? false),
     // The chips may trail the playhead; the message doesn't.
     viewer: () =>
       untrack(() => {

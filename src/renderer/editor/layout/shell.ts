@@ -46,8 +46,19 @@ export const [iconSize, setIconSize] = createStored("pelmor:icon-size", 110, isW
 /** What its files are sorted by, as `readSort` reads it. */
 export const [projectSort, setProjectSort] = createStored("pelmor:project-sort", "name", isText)
 
+const [chatWanted, setChatWanted] = createStored("pelmor:chat-open", true, isFlag)
+/** The Agent dock gave way in a narrow window, which nobody asked for and nothing remembers. */
+const [chatAway, setChatAway] = createSignal(false)
+
+export { setChatAway }
 /** The Agent dock, at the window's right end. */
-export const [chatOpen, setChatOpen] = createStored("pelmor:chat-open", true, isFlag)
+export const chatOpen = () => chatWanted() && !chatAway()
+export function setChatOpen(isOpen: boolean): void {
+  batch(() => {
+    setChatAway(false)
+    setChatWanted(isOpen)
+  })
+}
 export const [chatWidth, setChatWidth] = createStored("pelmor:chat-width", 360, isWidth)
 /** Past chats stand beside the one on show, where it has the room. */
 export const [historyPanel, setHistoryPanel] = createStored("pelmor:chat-history-panel", true, isFlag)

@@ -33,6 +33,8 @@ export interface SessionOptions {
   research?: ResearchChats
   /** What the editor shows now. */
   viewer(): ViewerContext | null
+  /** A film plays beside the chat. */
+  isPlaying?(): boolean
 }
 
 /** All that a chat panel reads and does. */
@@ -76,7 +78,7 @@ export function createChatSession(
   list: ChatList = chatList(),
 ): ChatSession {
   const { invoke } = main
-  const open = createOpenChat(main, list)
+  const open = createOpenChat(main, list, () => options.isPlaying?.() ?? false)
   const { chatId, transcript, show } = open
   const meta = () => list.find(chatId())
   const agent = createAgentChoice(main, list, meta)

@@ -7,6 +7,8 @@ import type { ChatList } from "./chat-list"
 
 /** Words of a streaming reply come many times a second; those that come this close show together. */
 const TOGETHER_MS = 40
+/** While a film plays, its frames come first. */
+const BEHIND_FILM_MS = 300
 
 /** The chat on show, with all that happens in it. */
 export interface OpenChat {
@@ -17,7 +19,7 @@ export interface OpenChat {
   show(id: string | null): Promise<void>
 }
 
-export function createOpenChat({ invoke, on }: Main, list: ChatList): OpenChat {
+export function createOpenChat({ invoke, on }: Main, list: ChatList, isPlaying: () => boolean): OpenChat {
   const [chatId, setChatId] = createSignal<string | null>(null)
   const [transcript, setTranscript] = createSignal<Transcript>(emptyTranscript())
   const [loading, setLoading] = createSignal(false)
@@ -40,7 +42,7 @@ export function createOpenChat({ invoke, on }: Main, list: ChatList): OpenChat {
     if (event.type === "chat.updated" || chat !== chatId()) return
     heard.push([event, seq])
     if (loading()) return
-    if (event.type === "item.delta") waiting ??= setTimeout(showHeard, TOGETHER_MS)
+    if (event.type === "item.delta") waiting ??= setTimeout(showHeard, isPlaying() ? BEHIND_FILM_MS : TOGETHER_MS)
     else showHeard()
   }
 

@@ -36,7 +36,11 @@ export function createFollowing({ area, content, isFollowing, setFollowing, isEm
   }
 
   onMount(() => {
-    const observer = new ResizeObserver(() => isFollowing() && toEnd())
+    const observer = new ResizeObserver(() => {
+      // Where all of it shows there is nothing to go back to.
+      if (area().scrollHeight <= area().clientHeight) setFollowing(true)
+      if (isFollowing()) toEnd()
+    })
     observer.observe(area())
     observer.observe(content())
     area().addEventListener("scroll", scrolled, { passive: true })

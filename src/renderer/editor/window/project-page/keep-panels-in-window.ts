@@ -1,5 +1,5 @@
 import { batch, createEffect, on } from "solid-js"
-import { chatOpen, cover, rightOpen, setChatOpen, setRightOpen, setSidebarOpen, sidebarOpen } from "../../layout/shell"
+import { chatOpen, cover, rightOpen, setChatAway, setRightOpen, setSidebarOpen, sidebarOpen } from "../../layout/shell"
 import { crowdedOut, roomFor, type Side, type Sides } from "../../layout/widths"
 import { notify } from "../../ui/toast"
 import { windowWidth } from "../../ui/window-size"
@@ -12,7 +12,7 @@ const NAMES: Sides<string> = {
 const OPEN: Sides<{ read: () => boolean; set: (isOpen: boolean) => void }> = {
   sidebar: { read: sidebarOpen, set: setSidebarOpen },
   right: { read: rightOpen, set: setRightOpen },
-  chat: { read: chatOpen, set: setChatOpen },
+  chat: { read: chatOpen, set: (isOpen) => setChatAway(!isOpen) },
 }
 const SIDES = Object.keys(OPEN) as Side[]
 
