@@ -111,7 +111,8 @@ async function nextEdit(random: () => number): Promise<Edit> {
   const [dx, dy] = [(random() - 0.5) * 300, !isEdge && tool === "select" && random() < 0.4 ? pick([-50, 50]) : 0]
   return {
     name: `${tool} ${isEdge ? "an edge" : "a clip"} of ${clip.tip} by ${Math.round(dx)}, ${dy}`,
-    harm: "takes what is picked",
+    // What lies beside the clip gives way.
+    harm: tool === "roll" || tool === "slide" ? "takes a range" : "takes what is picked",
     async run() {
       await pressKeys(page, key)
       await page.mouse.move(x, clip.y + clip.height * 0.6)
