@@ -47,6 +47,8 @@ const KEYS: Edit[] = [
   keys("duplicate", "takes nothing", "Control+d"),
   keys("copy and paste", "takes nothing", "Control+c", "Control+v"),
   keys("copy and paste insert", "takes nothing", "Control+c", "Control+Shift+v"),
+  keys("crossfade", "takes nothing", "Control+t"),
+  keys("extend to the playhead", "takes a range", "e"),
   keys("nudge", "takes what is picked", "Alt+ArrowRight"),
   keys("delete", "takes what is picked", "Delete"),
   keys("ripple delete", "takes what is picked", "Shift+Delete"),
@@ -56,6 +58,7 @@ const TOOLS = { select: "v", ripple: "b", roll: "n", slip: "y", slide: "u" } as 
 async function main(): Promise<void> {
   const end = Date.now() + minutes * 60_000
   const counts = { edits: 0, written: 0, faults: 0 }
+  const kinds = new Map<string, { edits: number; written: number }>()
   for (let film = seed; Date.now() < end; film++) {
     const random = randomly(film)
     await open(randomFilm(random))
@@ -69,8 +72,12 @@ async function main(): Promise<void> {
       await joining
       await settled()
       const after = await state()
+      const kind = edit.name.replace(/ of .*/, "")
+      const known = kinds.get(kind) ?? { edits: 0, written: 0 }
+      const written = Number(after.source !== before.source)
+      kinds.set(kind, { edits: known.edits + 1, written: known.written + written })
       counts.edits++
-      if (after.source !== before.source) counts.written++
+      counts.written += written
       const faults = faultsOf(edit, before, after)
       if (joining && !after.source.includes(note)) faults.push("the other writer's words are gone")
       if (!joining && after.source !== before.source) faults.push(...(await undoFaults(before.source, after.source)))
@@ -84,7 +91,9 @@ async function main(): Promise<void> {
       await open(before.source)
     }
     console.log(`film ${film}: ${JSON.stringify(counts)}`)
+    if (process.env.SHOT) await page.screenshot({ path: process.env.SHOT as `${string}.png` })
   }
+  for (const [kind, { edits, written }] of kinds) console.log(`${kind}: ${written} of ${edits} written`)
   await editor.close()
   process.exitCode = counts.faults > 0 ? 1 : 0
 }
@@ -129,7 +138,8 @@ const clipBoxes = () =>
     clips.flatMap((clip) => {
       const { x, y, width, height } = clip.getBoundingClientRect()
       const tip = (clip as HTMLElement).dataset.tip!
-      return width > 12 && height > 12 && /\d-\d/.test(tip) ? [{ x, y, width, height, tip }] : []
+      const isInView = clip.contains(document.elementFromPoint(x + width / 2, y + height * 0.6))
+      return width > 12 && isInView && /\d-\d/.test(tip) ? [{ x, y, width, height, tip }] : []
     }),
   )
 
@@ -145,10 +155,19 @@ async function join(note: string): Promise<void> {
   await writeFile(file, source.replace("</scene>", `${note}\n</scene>`))
 }
 
+/** Waits until nothing has come for a while: on a busy machine an edit begins long after its key. */
 async function settled(): Promise<void> {
-  await sleep(60)
-  await page.evaluate(() => __pelmorEditor.project()!.caughtUp())
-  await sleep(100)
+  const look = () =>
+    page.evaluate(async () => {
+      const project = __pelmorEditor.project()!
+      await project.caughtUp()
+      return `${project.mount()!.world.root.uid} ${project.undoState().steps.length}`
+    })
+  let last = ""
+  for (let now = await look(); now !== last; now = await look()) {
+    last = now
+    await sleep(350)
+  }
 }
 
 async function open(source: string): Promise<void> {
@@ -157,6 +176,11 @@ async function open(source: string): Promise<void> {
   if ((await readFile(file, "utf8")) === source) return
   await writeFile(file, source)
   while ((await shown()) === before) await sleep(50)
+  // The second camera lies at the start until its sound is compared.
+  await page.waitForFunction(() => {
+    const { scene, spans } = __pelmorEditor.project()!
+    return [...scene()!.walk()].every((node) => !spans()?.get(node)?.pending)
+  })
   await settled()
 }
 

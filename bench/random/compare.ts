@@ -45,8 +45,10 @@ export function missing(before: readonly Played[], after: readonly Played[]): st
       return each.kind === kind && each.what === what && source > low && source < high
     }).length
   for (const each of before) {
-    for (let source = each.from + NEAR_S; source < each.to - NEAR_S; source += STEP_S) {
-      if (times(after, each, source, NEAR_S) >= times(before, each, source, -NEAR_S)) continue
+    const isStill = each.from === each.to
+    const [first, last] = isStill ? [each.from, each.to] : [each.from + NEAR_S, each.to - NEAR_S]
+    for (let source = first; source <= last; source += STEP_S) {
+      if (times(after, each, source, NEAR_S) >= times(before, each, source, isStill ? NEAR_S : -NEAR_S)) continue
       found.add(`${nameOf(each)} is gone at ${source.toFixed(1)} s of its source`)
       break
     }

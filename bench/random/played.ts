@@ -4,7 +4,7 @@ import type { SceneNode } from "../../src/runtime/scene/node"
 export interface Played {
   kind: "picture" | "sound"
   what: string
-  /** The seconds of its source at its start and end. */
+  /** The seconds of its file at its start and end; the same for what is the same all along. */
   from: number
   to: number
   start: number
@@ -27,7 +27,8 @@ export function playedIn(): Played[] {
     const span = project.playedSpan(node)
     if (!span || span[1] - span[0] < 0.001) return
     const [start, end] = span
-    const [from, to] = [project.localTime(node, start), project.localTime(node, end - 0.0001)]
+    const isFile = node.tag === "video" || node.tag === "audio"
+    const [from, to] = isFile ? [project.localTime(node, start), project.localTime(node, end - 0.0001)] : [0, 0]
     const what = node.tag === "text" ? node.textContent() : String(node.props.src ?? node.tag)
     const played = { what, from, to, start, end, within: around }
     if (node.tag !== "audio" && !node.props.hidden) found.push({ kind: "picture", ...played })
