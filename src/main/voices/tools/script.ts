@@ -1,9 +1,10 @@
 import { z } from "zod"
-import { canceled, Failure, failureData, invalidInput } from "../../../shared/failure"
+import { Failure, failureData, invalidInput } from "../../../shared/failure"
 import { NARRATION, NARRATION_WORDS, SCRIPT_FILE } from "../../../shared/narration/narration"
 import { hasFrontMatter } from "../../../shared/narration/script"
 import { projectIdField } from "../../calls/fields"
 import { type Tool, tool } from "../../calls/tool"
+import { untilAborted } from "../../hosts/until-aborted"
 import { requireProject } from "../../projects/known-project"
 import type { Projects } from "../../projects/projects"
 import type { ScriptState, Scripts } from "../narration/scripts"
@@ -98,8 +99,8 @@ export const scriptTools = ({ projects, scripts }: { projects: Pick<Projects, "g
     async run({ projectId, quality }, { signal, progress }) {
       const project = requireProject(projects, projectId).id
       const onProgress = (done: number, total: number) => progress(done / total, `Voiced ${done} of ${total} beats`)
-      const voiced = await scripts.voice(project, { quality, signal, onProgress })
-      if (signal.aborted) throw canceled()
+      // Whoever joined a reading that another began can't cancel it, and still goes at once.
+      const voiced = await untilAborted(scripts.voice(project, { quality, signal, onProgress }), signal)
       const { duration, timing, read, approximated } = voiced
       const { meta, narration } = await scripts.read(project)
       const moved = voiced.beats.filter(({ moved }) => Math.abs(moved) >= MOVED_S).map(({ index }) => index)

@@ -128,6 +128,11 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
   async function save(isForced = false): Promise<boolean> {
     clearTimeout(timer)
     timer = undefined
+    if (!isForced && !isTyped() && saving === 0) {
+      // What was typed was taken back, and nothing is in the way of the newer file.
+      if (isStale()) void load()
+      return true
+    }
     saving++
     reads++
     const writing = saves.then(() => write(isForced))
@@ -164,6 +169,7 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
     async revert() {
       clearTimeout(timer)
       timer = undefined
+      reads++
       try {
         const next = await main.invoke("project:script", id)
         saved = body()
