@@ -118,16 +118,17 @@ function notesOn({ seen, still, inside }: CropPlan): string {
   return notes.join(" ")
 }
 
-/** As an agent puts it into a scene. */
+/**
+ * As an agent puts it into a scene. The few points of the path are enough for even ways between them: with an easing the
+ * picture would fall behind a face that walks on, and lose it.
+ */
 function videoElement(src: string, { width, height, still, keyframes }: Placement): string {
   const attributes = Object.entries({ src, width, height, ...still }).map(([name, value]) => attributeText(name, value))
   const tracks = (["x", "y"] as const)
     .filter((axis) => keyframes.some((keyframe) => keyframe[axis] !== keyframes[0]![axis]))
     .flatMap((axis) => [
       `  <keyframeTrack property="${axis}">`,
-      ...keyframes.map(
-        ({ time, [axis]: value }) => `    <keyframe time={${time}} value={${value}} easing="easeInOut" />`,
-      ),
+      ...keyframes.map(({ time, [axis]: value }) => `    <keyframe time={${time}} value={${value}} />`),
       "  </keyframeTrack>",
     ])
   const element = `<video ${attributes.join(" ")}`

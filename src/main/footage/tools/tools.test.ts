@@ -103,7 +103,7 @@ test("a face that walks through a wide picture stays in a vertical one", async (
   expect(track.inside).toBeGreaterThan(0.9)
   expect(track.keyframes.length).toBeLessThan(12)
   expect(jsx).toMatch(
-    /^<video src=".*walk\.mp4" width=\{3413\} height=\{1920\} x=\{-?\d+\} y=\{0\}>\n {2}<keyframeTrack property="x">\n {4}<keyframe time=\{0\} value=\{0\} easing="easeInOut" \/>\n/,
+    /^<video src=".*walk\.mp4" width=\{3413\} height=\{1920\} x=\{-?\d+\} y=\{0\}>\n {2}<keyframeTrack property="x">\n {4}<keyframe time=\{0\} value=\{0\} \/>\n/,
   )
   expect(jsx).not.toContain('property="y"')
 
