@@ -36,6 +36,7 @@ export function drawShaded(drawing: Drawing, area: Rect, drawBody: () => void, c
   if (width <= 0 || height <= 0) return
   const toDevice = ctx.getTransform()
   const layer = takeLayer(
+    ctx,
     sideOf(width * Math.hypot(toDevice.a, toDevice.b)),
     sideOf(height * Math.hypot(toDevice.c, toDevice.d)),
   )

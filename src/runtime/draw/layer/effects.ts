@@ -77,7 +77,7 @@ const isMask = ({ tag, props }: SceneNode) => tag === "mask" && !props.hidden &&
 /** The picture after one run. Outside a matte it stays as it was, or goes when the run cuts it out. */
 function applied(picture: Layer, { filter, isCutout }: Run, matte: Layer | undefined): Layer {
   const { width, height } = picture.canvas
-  const result = takeLayer(width, height)
+  const result = takeLayer(picture, width, height)
   composite(result, picture, { filter })
   if (!matte) return result
   composite(result, matte, { operation: "destination-in" })

@@ -9,24 +9,36 @@ export type Layer = CanvasRenderingContext2D
 const KEPT = 12
 const kept: Layer[] = []
 
-/** An empty canvas. Give it back with `releaseLayer`. */
-export function takeLayer(width: number, height: number): Layer {
-  const fitting = kept.findLastIndex(({ canvas }) => canvas.width === width && canvas.height === height)
-  const [layer] = fitting >= 0 ? kept.splice(fitting, 1) : kept.splice(-1)
-  if (!layer) return newCanvas(width, height)
+/**
+ * An empty canvas that is kept where its target is. From one kind of memory to the other each frame would take longer than
+ * to draw it. Give it back with `releaseLayer`.
+ */
+export function takeLayer(target: Canvas2D, width: number, height: number): Layer {
+  const willReadFrequently = isRead(target)
+  const fits = (layer: Layer) => isRead(layer) === willReadFrequently
+  const fitting = kept.findLastIndex((layer) => {
+    return fits(layer) && layer.canvas.width === width && layer.canvas.height === height
+  })
+  const found = fitting >= 0 ? fitting : kept.findLastIndex(fits)
+  const [layer] = found >= 0 ? kept.splice(found, 1) : []
+  if (!layer) return newCanvas(width, height, { willReadFrequently })
   if (fitting >= 0) layer.reset()
   else Object.assign(layer.canvas, { width, height })
   return layer
 }
 
+const isRead = (ctx: Canvas2D) =>
+  "getContextAttributes" in ctx && ctx.getContextAttributes().willReadFrequently === true
+
 export function releaseLayer(layer: Layer): void {
-  if (kept.length < KEPT) kept.push(layer)
+  kept.push(layer)
+  if (kept.length > KEPT) kept.shift()
 }
 
 /** An empty layer over the target, under the target's transform. `margin` is how far it reaches beyond, in pixels. */
 export function layerOver(target: Canvas2D, margin = 0): Layer {
   const { width, height } = target.canvas
-  const layer = takeLayer(width + 2 * margin, height + 2 * margin)
+  const layer = takeLayer(target, width + 2 * margin, height + 2 * margin)
   layer.setTransform(shifted(target.getTransform(), margin))
   return layer
 }
