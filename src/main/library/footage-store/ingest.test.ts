@@ -84,6 +84,17 @@ test("the bytes of a take that was made moments ago are kept, those of one that 
   expect(await Promise.all(stored.map((path) => readFile(path, "utf8")))).toEqual(["take one"])
 })
 
+test("a new file that would fill the disk waits until it is quiet, and no date keeps a file new", async () => {
+  await write("endless.mp4", "")
+  await truncate(asset("endless.mp4"), 2 ** 40)
+  await write("later.wav", "sound")
+  const inAYear = Date.now() / 1000 + 365 * 24 * 3600
+  await utimes(asset("later.wav"), inAYear, inAYear)
+  const skipped = [{ path: "endless.mp4", why: "it is too big to copy while it is new" }]
+  expect(await ingest(dir)).toEqual({ ...nothing, moved: ["later.wav"], skipped })
+  expect((await ingest(dir, now)).moved).toEqual(["endless.mp4"])
+})
+
 test("footage that was just imported doesn't seem changed once a link takes its place", async () => {
   await write("take.wav", "take one")
   const imported = fileStamp(await stat(asset("take.wav")))

@@ -15,6 +15,15 @@ export const QUIET_MS = 10_000
 /** Nor is it copied unless it has stood still for so long. */
 const STILL_MS = 1000
 
+/** A clock that runs ahead is off by less: a file dated further ahead says nothing about when it was written. */
+const AHEAD_MAX_MS = 24 * 60 * 60 * 1000
+
+/**
+ * What one run copies at most where the disk can't clone files. A file without content, however long it says it is,
+ * would fill the disk; what is left out gets its link as soon as it is quiet.
+ */
+const COPIED_MAX = 4 * 2 ** 30
+
 const STILL_WRITTEN = "it is still being written"
 
 /** Library paths, with forward slashes. */
@@ -80,7 +89,8 @@ export async function ingest(
     if (await isTextFile(abs)) continue
     if (!isPrepared) await prepareStore(dir)
     isPrepared = true
-    if (quietMs > 0 && now - entry.mtimeMs < quietMs) {
+    const age = now - entry.mtimeMs
+    if (quietMs > 0 && age < quietMs && age > -AHEAD_MAX_MS) {
       fresh.push(path)
       continue
     }
@@ -88,8 +98,12 @@ export async function ingest(
     if (why) skip(why)
     else result.moved.push(path)
   }
+  let room = COPIED_MAX
   for (const path of fresh) {
-    const why = await keepCopy(dir, join(assetsDir(dir), path), stored)
+    const abs = join(assetsDir(dir), path)
+    const size = (await lstat(abs).catch(() => undefined))?.size ?? 0
+    const why = await keepCopy(dir, abs, stored, size > room)
+    if (size <= room) room -= size
     if (why) result.skipped.push({ path, why })
     else result.copied.push(path)
   }
@@ -117,7 +131,12 @@ async function keep(dir: string, abs: string, entry: Stats, stored: Map<string, 
 }
 
 /** Whoever made a file moments ago may replace it as soon, and may write on: so the store gets bytes of its own. */
-async function keepCopy(dir: string, abs: string, stored: Map<string, string>): Promise<string | undefined> {
+async function keepCopy(
+  dir: string,
+  abs: string,
+  stored: Map<string, string>,
+  onlyClone: boolean,
+): Promise<string | undefined> {
   const temp = tempPath(join(storeDir(dir), "copy"))
   try {
     const entry = await lstat(abs)
@@ -126,7 +145,7 @@ async function keepCopy(dir: string, abs: string, stored: Map<string, string>): 
     if (await hasChanged(abs, entry)) return STILL_WRITTEN
     const { id, twin } = await idInStore(stored, stampOf(abs, entry))
     if (twin) return undefined
-    await copyFile(abs, temp, constants.COPYFILE_FICLONE)
+    await copyFile(abs, temp, onlyClone ? constants.COPYFILE_FICLONE_FORCE : constants.COPYFILE_FICLONE)
     // Once a link leads here the file shall seem unchanged, or every window would read and draw its footage anew.
     await utimes(temp, entry.atime, new Date(Math.round(entry.mtimeMs)))
     await settleOnDisk(temp)
@@ -136,6 +155,7 @@ async function keepCopy(dir: string, abs: string, stored: Map<string, string>): 
     stored.set(id, target)
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException
+    if (onlyClone) return "it is too big to copy while it is new"
     return code === "ENOSPC" ? "the disk has no room for a copy" : `it could not be copied (${code})`
   } finally {
     await rm(temp, { force: true })
