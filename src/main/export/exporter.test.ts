@@ -1,6 +1,6 @@
-import { mkdir, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
+import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { INTERRUPTED } from "../../shared/export/job"
 import { testFolder } from "../media/test-media"
 import type { Job } from "./queue/job"
@@ -23,6 +23,8 @@ beforeEach(async ({ task }) => {
   await mkdir(place)
   await writeFile(target, "the film of yesterday")
 })
+
+afterEach(() => vi.unstubAllEnvs())
 
 async function expectUntouched() {
   expect(await readdir(place)).toEqual(["film.mp4"])
@@ -58,7 +60,10 @@ test.each<[what: string, sentence: RegExp, scene: () => TestScene | Promise<Test
     "a full disk",
     /^The disk of .* is full. Make room/,
     async () => {
-      await symlink("/dev/full", partialPath(target))
+      const encoder = join(place, "..", "full-ffmpeg")
+      const fill = `ln -sf /dev/full '${partialPath(target)}'`
+      await writeFile(encoder, `#!/bin/bash\n${fill}\nexec ffmpeg "$@"\n`, { mode: 0o755 })
+      vi.stubEnv("PELMOR_FFMPEG", encoder)
       return {}
     },
   ],
@@ -89,7 +94,6 @@ test("a disk that is full at the very end is no success, whatever ffmpeg says", 
   vi.stubEnv("PELMOR_FFMPEG", limited)
   const job = worker.export(target, {})
   await expect(job.finished).rejects.toThrow(/^ffmpeg: .*File too large/)
-  vi.unstubAllEnvs()
   await expectUntouched()
 })
 

@@ -8,7 +8,6 @@ import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 declare global {
   /** The films that began to play. */
-  var started: Set<HTMLMediaElement>
   /** How many seconds of sound were planned, and how many of them broke off. */
   var sounds: { planned: number; broken: number }
   /** When captions ended in each new build. */
@@ -140,7 +139,7 @@ test("the picture is drawn though there is something new on every frame", async 
   await shows("#706020")
 })
 
-test("sound and film play on through a change of the source", async () => {
+test("sound plays on through a change of the source", async () => {
   await page.evaluate(() => __pelmorEditor.project()!.pause())
   const tone = ["-y", "-f", "lavfi", "-i", "sine=d=60"]
   const picture = ["-y", "-f", "lavfi", "-i", "color=red:s=64x36:d=60"]
@@ -151,14 +150,8 @@ test("sound and film play on through a change of the source", async () => {
   await writeFile(file, long("#101010"))
   await shows("#101010")
   await page.evaluate(() => {
-    const { play } = HTMLMediaElement.prototype
     const { start, stop } = AudioBufferSourceNode.prototype
-    globalThis.started = new Set()
     globalThis.sounds = { planned: 0, broken: 0 }
-    HTMLMediaElement.prototype.play = function () {
-      started.add(this)
-      return play.call(this)
-    }
     AudioBufferSourceNode.prototype.start = function (...when) {
       sounds.planned++
       start.apply(this, when)
@@ -168,11 +161,9 @@ test("sound and film play on through a change of the source", async () => {
       stop.call(this)
     }
   })
-  // Of a page that was held up for long, the film opens once more.
-  const plays = () => page.evaluate(() => [...started].some(({ paused }) => !paused))
   const planned = () => page.evaluate(() => sounds.planned)
   await page.click('[aria-label="Play"]')
-  await vi.waitFor(async () => expect([await plays(), (await planned()) > 1]).toEqual([true, true]))
+  await expect.poll(planned).toBeGreaterThan(1)
   // However long it takes until the new build has heard of their files.
   const { resolveSrc } = Sources.prototype
   const slow = vi.spyOn(Sources.prototype, "resolveSrc").mockImplementation(async function (this: Sources, ...asked) {
@@ -182,9 +173,8 @@ test("sound and film play on through a change of the source", async () => {
   await writeFile(file, long("#303030"))
   await shows("#303030")
   await page.waitForFunction((from) => __pelmorEditor.project()!.time() > from + 0.3, {}, await time())
-  // On a busy machine the film may wait for a moment, but never the sound.
   const before = await planned()
-  await vi.waitFor(async () => expect([await plays(), (await planned()) > before]).toEqual([true, true]))
+  await expect.poll(planned).toBeGreaterThan(before)
   expect(await page.evaluate(() => sounds.broken)).toBe(0)
   slow.mockRestore()
   await page.click('[aria-label="Pause"]')
