@@ -6,6 +6,7 @@ import { handoffFormOf } from "./handoff/handoff-form"
 export const DESTINATIONS = [
   { id: "file", label: "Media File" },
   { id: "handoff", label: "Captions & Cut" },
+  { id: "youtube", label: "YouTube" },
 ] as const
 
 type Destination = (typeof DESTINATIONS)[number]["id"]
@@ -20,6 +21,7 @@ export const [destination, setDestination] = createStored<Destination>(
 /** Exports the open scene as the page shows it. */
 export function startShown(project: EditorProject): void {
   const scene = project.scene()
-  if (scene?.id === undefined) return
+  // A video goes out by its own button only.
+  if (scene?.id === undefined || destination() === "youtube") return
   void (destination() === "handoff" ? handoffFormOf(project, scene) : exportFormOf(project, scene.id)).start()
 }

@@ -10,6 +10,7 @@ import { FileForm } from "./form/file-form"
 import { HandoffView } from "./handoff/handoff-view"
 import { Queue } from "./jobs/queue"
 import { ExportPreview } from "./preview/export-preview"
+import { YouTubePanel } from "./publish/youtube-panel"
 
 /** What missing media costs a look at the whole scene, so it waits for the end of a burst of changes. */
 const CHECK_AFTER_MS = 400
@@ -61,6 +62,9 @@ export function ExportPage(props: { project: EditorProject }) {
               </Match>
               <Match when={destination() === "handoff"}>
                 <HandoffView project={project} scene={project.scene()!} />
+              </Match>
+              <Match when={destination() === "youtube"}>
+                <YouTubePanel project={project} scene={project.scene()!.id!} exporting={form} />
               </Match>
             </Switch>
           )}

@@ -6,7 +6,12 @@ import styles from "./export-foot.module.css"
 import type { Clash, ExportForm } from "./export-form"
 
 /** What stands in the way of an export, and the button that starts it. */
-export function ExportFoot(props: { form: ExportForm; isEmpty: boolean }) {
+export function ExportFoot(props: {
+  form: ExportForm
+  isEmpty: boolean
+  /** Another action that begins with an export. */
+  action?: { label: string; run: () => unknown }
+}) {
   const { form } = props
   return (
     <footer class={styles.foot}>
@@ -30,9 +35,9 @@ export function ExportFoot(props: { form: ExportForm; isEmpty: boolean }) {
               kind="primary"
               class={styles.export}
               disabled={form.isStarting() || props.isEmpty}
-              onClick={() => form.start()}
+              onClick={() => (props.action ? props.action.run() : form.start())}
             >
-              {form.isStarting() ? "Starting…" : "Export"}
+              {form.isStarting() ? "Starting…" : (props.action?.label ?? "Export")}
             </Button>
           </>
         }

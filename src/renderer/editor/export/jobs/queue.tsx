@@ -5,14 +5,22 @@ import { IconButton } from "../../ui/buttons/button"
 import { Empty } from "../../ui/notices/empty"
 import { Progress } from "../../ui/notices/progress"
 import { fileName, folderOf } from "../file-path"
+import { publishing } from "../publish/accounts"
+import { PublishRow } from "../publish/publish-row"
 import { showInFolder } from "../show-in-folder"
 import { exportJobs } from "./export-jobs"
 import { isRunning, jobStatus, soundWarning } from "./job-status"
 import styles from "./queue.module.css"
 
-/** The project's exports, the newest first: how far each is, and what became of it. */
+/** The project's exports and publishes, the newest first: how far each is, and what became of it. */
 export function Queue(props: { project: EditorProject }) {
   const jobs = exportJobs(props.project)
+  const publishes = publishing(props.project.main)
+  // Records stay the same while they go on, so rows do, too.
+  const rows = () => {
+    const sent = publishes.jobsOf(props.project.id)
+    return [...jobs.of(props.project), ...sent].sort((a, b) => started(b) - started(a))
+  }
   const [now, setNow] = createSignal(Date.now())
   // The time left moves on between reports.
   const ticking = setInterval(() => setNow(Date.now()), 1000)
@@ -20,17 +28,24 @@ export function Queue(props: { project: EditorProject }) {
   return (
     <section class={styles.queue} aria-label="Queue">
       <h2>Queue</h2>
-      <Show
-        when={jobs.of(props.project).length > 0}
-        fallback={<Empty>Exports you start appear here, with their progress.</Empty>}
-      >
+      <Show when={rows().length > 0} fallback={<Empty>Exports you start appear here, with their progress.</Empty>}>
         <ul>
-          <For each={jobs.of(props.project)}>{(job) => <Row job={job} now={now()} project={props.project} />}</For>
+          <For each={rows()}>
+            {(job) =>
+              "jobId" in job ? (
+                <Row job={job} now={now()} project={props.project} />
+              ) : (
+                <PublishRow job={job} main={props.project.main} />
+              )
+            }
+          </For>
         </ul>
       </Show>
     </section>
   )
 }
+
+const started = ({ startedAt }: { startedAt: string | number }) => new Date(startedAt).getTime()
 
 function Row(props: { job: JobView; now: number; project: EditorProject }) {
   const { job } = props

@@ -1,0 +1,105 @@
+import { type Accessor, createSignal } from "solid-js"
+import type { SocialState } from "../../../../main/publish/social"
+import { hasEnded, type PublishJobView } from "../../../../shared/publish/job"
+import type { Main } from "../../project/main"
+import { attempt } from "../../ui/toast"
+
+/** The connected channel, and every publish of this window's app, the one that changed last first. */
+export interface Publishing {
+  /** Nothing until it is read. */
+  state: Accessor<SocialState | null>
+  account(): SocialState["accounts"][number] | undefined
+  jobsOf(project: string): PublishJobView[]
+  connect(): void
+  cancelConnect(): void
+  disconnect(): void
+  cancel(job: string): void
+  retry(job: string): void
+  dismiss(job: string): void
+}
+
+const lists = new WeakMap<Main, Publishing>()
+
+export function publishing(main: Main): Publishing {
+  const known = lists.get(main) ?? createPublishing(main)
+  lists.set(main, known)
+  return known
+}
+
+function createPublishing(main: Main): Publishing {
+  const [state, setState] = createSignal<SocialState | null>(null)
+  const [jobs, setJobs] = createSignal<readonly PublishJobView[]>([])
+  const drop = (ids: readonly string[]) => setJobs((now) => now.filter(({ id }) => !ids.includes(id)))
+  const keep = (job: PublishJobView) => setJobs((now) => [job, ...now.filter(({ id }) => id !== job.id)])
+
+  main.on("social:changed", setState)
+  main.on("publish:update", keep)
+  main.on("publish:removed", drop)
+  void main.invoke("social:state").then(
+    (first) => setState((now) => now ?? first),
+    () => {},
+  )
+  void main.invoke("publish:list").then(
+    (first) => setJobs((now) => [...now, ...first.filter(({ id }) => !now.some((job) => job.id === id)).reverse()]),
+    () => {},
+  )
+
+  return {
+    state,
+    account: () => state()?.accounts.find(({ platform }) => platform === "youtube"),
+    jobsOf: (project) => jobs().filter(({ projectId }) => projectId === project),
+    connect: () => void attempt(async () => setState(await main.invoke("social:connect", "youtube"))),
+    cancelConnect: () => void main.invoke("social:cancel").catch(() => {}),
+    disconnect: () => void attempt(async () => setState(await main.invoke("social:disconnect", "youtube"))),
+    cancel: (job) => void attempt(() => main.invoke("publish:cancel", job)),
+    retry: (job) => void attempt(() => main.invoke("publish:retry", job)),
+    dismiss(job) {
+      drop([job])
+      main.invoke("publish:dismiss", job).catch(() => {})
+    },
+  }
+}
+
+const PRIVACY: Readonly<Record<string, string>> = { public: "Public", unlisted: "Unlisted", private: "Private" }
+
+export const privacyLabel = (privacy: string) => PRIVACY[privacy] ?? privacy
+
+function sizeOf(bytes: number): string {
+  if (bytes >= 1e9) return `${(bytes / 1e9).toFixed(2)} GB`
+  return `${(bytes / 1e6).toFixed(bytes >= 1e8 ? 0 : 1)} MB`
+}
+
+/** What a publish is at, in one line. */
+export function publishStatus(job: PublishJobView, now = Date.now()): string {
+  const percent = `${Math.floor(Math.min(1, Math.max(0, job.progress)) * 100)}%`
+  switch (job.state) {
+    case "exporting":
+      return "Exporting the file first"
+    case "queued":
+      return job.status ?? "Waiting to upload"
+    case "uploading": {
+      const sent = job.size ? ` · ${sizeOf(job.sent ?? 0)} of ${sizeOf(job.size)}` : ""
+      return job.status ?? `Uploading · ${percent}${sent}`
+    }
+    case "finishing":
+      return job.status ?? "Finishing on YouTube"
+    case "processing":
+      return `YouTube is processing it${job.progress > 0 ? ` · ${percent}` : ""}`
+    case "done": {
+      const at = Date.parse(job.keptPublishAt ?? "")
+      if (job.draft.visibility === "scheduled" && job.privacy === "private" && at > now) {
+        return `Scheduled · public ${momentLabel(at)}`
+      }
+      return job.privacy ? `Published · ${privacyLabel(job.privacy)}` : "Published"
+    }
+    case "canceled":
+      return "Cancelled."
+    case "failed":
+      return job.error ?? "Failed."
+  }
+}
+
+export const momentLabel = (at: number) =>
+  new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" }).format(at)
+
+export const isPublishing = (job: PublishJobView) => !hasEnded(job)

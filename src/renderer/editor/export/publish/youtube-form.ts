@@ -1,0 +1,286 @@
+import { type Accessor, createRoot, createSignal } from "solid-js"
+import type { Answered } from "../../../../main/ipc/channels"
+import type { Plan } from "../../../../shared/plan/plan"
+import { addDays, DEFAULT_PUBLISH_TIME, planDay } from "../../../../shared/plan/publish-date"
+import { checkYouTubeDraft, checkYouTubeFile, type MediaFacts, type Problem } from "../../../../shared/publish/checks"
+import { DEFAULT_YOUTUBE_DRAFT, type YouTubeDraft } from "../../../../shared/publish/draft"
+import type { PublishRecord } from "../../../../shared/publish/job"
+import {
+  effectiveDraft,
+  localAt,
+  localIso,
+  publishInstant,
+  resolveSchedule,
+  type Schedule,
+  scheduleLabel,
+  waitingVideo,
+} from "../../../../shared/publish/schedule"
+import type { EditorProject } from "../../project/editor-project"
+import type { Main } from "../../project/main"
+import { ask } from "../../ui/dialog/ask"
+import { errText, notify } from "../../ui/toast"
+import { createKeptForms } from "../kept-forms"
+
+const SAVE_AFTER_MS = 400
+
+/** What goes out: the scene as it is exported now, or a file that is there. */
+export type Source = { kind: "export" } | { kind: "file"; path: string }
+
+type FileCheck = Answered<"publish:check-file">
+
+/**
+ * What one scene's video is published with. It lies in the project, where agents fill it in, too. Its time is the
+ * project's own publish date, unless the person publishes now.
+ */
+export interface YouTubeForm {
+  draft: Accessor<YouTubeDraft>
+  source: Accessor<Source>
+  check: Accessor<FileCheck | null>
+  /** The picture as data. */
+  thumbnail: Accessor<string | null>
+  isStarting: Accessor<boolean>
+  isMoving: Accessor<boolean>
+  error: Accessor<string | null>
+  /** An agent filled it in, and nobody changed it since. */
+  isSuggested: Accessor<boolean>
+  records: Accessor<readonly PublishRecord[]>
+  publishTime(): string
+  schedule(): Schedule
+  waiting(now?: number): PublishRecord | undefined
+  /** All that speaks against the publish, with the facts of the file that the export would write. */
+  problems(facts: MediaFacts | null): Problem[]
+  /** A field that nobody touched isn't blamed yet. */
+  shows(problem: Problem): boolean
+  reload(isFromAgent?: boolean): Promise<void>
+  change(patch: Partial<YouTubeDraft>): void
+  save(): Promise<void>
+  setSource(source: Source): void
+  setWhen(when: Schedule["mode"]): Promise<void>
+  setSchedule(day: string, time: string, how?: { remember?: boolean; reopen?: boolean }): Promise<void>
+  moveWaiting(): Promise<void>
+  /** Marks what is wrong; true when nothing stands in the way. */
+  isReady(facts: MediaFacts | null): boolean
+  /** The waiting video that this one replaces, if any; false when the person stepped back. */
+  confirmReplace(): Promise<string | undefined | false>
+  publish(what: { file: string } | { exportJobId: string }, replace?: string): Promise<void>
+}
+
+const kept = createKeptForms<YouTubeForm>()
+
+export const youtubeFormOf = (project: EditorProject, scene: string): YouTubeForm =>
+  kept(project, scene, () => createRoot(() => createYouTubeForm(project, scene)))
+
+export function createYouTubeForm({ id, main }: { id: string; main: Main }, scene: string): YouTubeForm {
+  const [draft, setDraft] = createSignal<YouTubeDraft>(DEFAULT_YOUTUBE_DRAFT)
+  const [source, setSource] = createSignal<Source>({ kind: "export" })
+  const [check, setCheck] = createSignal<FileCheck | null>(null)
+  const [thumbnail, setThumbnail] = createSignal<string | null>(null)
+  const [thumbnailProblems, setThumbnailProblems] = createSignal<readonly Problem[]>([])
+  const [isStarting, setStarting] = createSignal(false)
+  const [isMoving, setMoving] = createSignal(false)
+  const [error, setError] = createSignal<string | null>(null)
+  const [isSuggested, setSuggested] = createSignal(false)
+  const [touched, setTouched] = createSignal<ReadonlySet<string>>(new Set())
+  const [isAttempted, setAttempted] = createSignal(false)
+  const [records, setRecords] = createSignal<readonly PublishRecord[]>([])
+  const [plan, setPlan] = createSignal<{ plan: Plan; publishTime?: string }>({ plan: {} })
+  let saving: ReturnType<typeof setTimeout> | undefined
+  let checks = 0
+  /** Its export's file is what a second Publish sends, once the file is whole. */
+  let exporting: string | undefined
+
+  const touch = (...fields: string[]) => setTouched((now) => new Set([...now, ...fields]))
+  const schedule = () => resolveSchedule(draft(), plan().plan, plan().publishTime)
+  const publishTime = () => plan().publishTime ?? DEFAULT_PUBLISH_TIME
+  const waiting = (now = Date.now()) => waitingVideo(records(), now, scene)
+  const reason = (failure: unknown) => errText(failure).replace(/\.$/, "")
+
+  const loadPlan = () => main.invoke("publish:schedule", id).then(setPlan, () => {})
+  const loadRecords = () => main.invoke("publish:records", id).then(setRecords, () => {})
+
+  async function loadThumbnail(): Promise<void> {
+    const name = draft().thumbnail
+    const [image, problems] = name
+      ? await Promise.all([
+          main.invoke("publish:image", id, name).catch(() => null),
+          main.invoke("publish:check-thumbnail", id, name).catch(() => []),
+        ])
+      : [null, []]
+    if (draft().thumbnail !== name) return
+    setThumbnail(image)
+    setThumbnailProblems(problems)
+  }
+
+  async function reload(isFromAgent = false): Promise<void> {
+    void loadPlan()
+    void loadRecords()
+    // What an agent just wrote wins over letters that were not saved yet.
+    if (isFromAgent) clearTimeout(saving)
+    try {
+      setDraft((await main.invoke("publish:draft", id, scene)) ?? DEFAULT_YOUTUBE_DRAFT)
+      setSuggested(isFromAgent)
+      if (isFromAgent) touch("title", "description", "tags", "publishAt")
+      await loadThumbnail()
+    } catch (failure) {
+      setError(`Could not read the publish details: ${errText(failure)}`)
+    }
+  }
+
+  async function save(): Promise<void> {
+    clearTimeout(saving)
+    saving = undefined
+    try {
+      await main.invoke("publish:draft", id, scene, draft())
+    } catch (failure) {
+      setError(`Could not keep the publish details: ${errText(failure)}`)
+    }
+  }
+
+  function change(patch: Partial<YouTubeDraft>): void {
+    setDraft((now) => ({ ...now, ...patch }))
+    setSuggested(false)
+    touch(...Object.keys(patch))
+    setError(null)
+    if ("thumbnail" in patch) void loadThumbnail()
+    clearTimeout(saving)
+    saving = setTimeout(save, SAVE_AFTER_MS)
+  }
+
+  async function setSchedule(day: string, time: string, how: { remember?: boolean; reopen?: boolean } = {}) {
+    const { remember = false, reopen = false } = how
+    const publishAt = localIso(localAt(day, time))
+    setPlan((now) => ({
+      plan: { ...now.plan, publishAt, ...(reopen && { stage: "ready" as const }) },
+      publishTime: remember ? time : now.publishTime,
+    }))
+    touch("publishAt")
+    setError(null)
+    try {
+      await main.invoke("publish:set-schedule", id, publishAt, remember ? time : undefined, reopen)
+    } catch (failure) {
+      setError(`Could not change the publish date: ${errText(failure)}`)
+    }
+    await loadPlan()
+  }
+
+  async function setWhen(when: Schedule["mode"]): Promise<void> {
+    if (when === "now") {
+      const { visibility } = draft()
+      change({ publishNow: true, visibility: visibility === "scheduled" ? "private" : visibility })
+      return
+    }
+    const tomorrow = addDays(planDay(localIso(Date.now()))!, 1)
+    const { stage, publishAt } = plan().plan
+    if (stage === "published") {
+      const out = publishInstant(publishAt)
+      const went = out === undefined ? "" : ` (${publishAt!.includes("T") ? scheduleLabel(out) : dayLabel(out)})`
+      const isMeant = await ask({
+        title: "Schedule another video?",
+        body: `This project is published${went}. Scheduling another video makes tomorrow at ${publishTime()} its publish date, which you can change, and moves the project back to Ready until the upload is scheduled.`,
+        confirm: "Schedule",
+      })
+      if (!isMeant) return
+      change({ publishNow: undefined })
+      await setSchedule(tomorrow, publishTime(), { reopen: true })
+      return
+    }
+    change({ publishNow: undefined })
+    if (schedule().at === undefined) await setSchedule(tomorrow, publishTime())
+  }
+
+  async function checkFile(): Promise<void> {
+    const mine = ++checks
+    const chosen = source()
+    setCheck(null)
+    if (chosen.kind === "export") return
+    const found = await main.invoke("publish:check-file", id, chosen.path).catch((failure): FileCheck => {
+      return { facts: null, problems: [{ field: "file", level: "error", message: errText(failure) }], published: [] }
+    })
+    if (mine === checks) setCheck(found)
+  }
+
+  function changeSource(next: Source): void {
+    setSource(next)
+    setError(null)
+    void checkFile()
+  }
+
+  function problems(facts: MediaFacts | null): Problem[] {
+    const ofExport = facts ? checkYouTubeFile(facts) : []
+    return [
+      ...(source().kind === "file" ? (check()?.problems ?? []) : ofExport),
+      ...checkYouTubeDraft(effectiveDraft(draft(), plan().plan, plan().publishTime), Date.now()),
+      ...thumbnailProblems(),
+    ]
+  }
+
+  main.on("publish:draft-changed", (project, changed) => {
+    if (project === id && changed === scene) void reload(true)
+  })
+  main.on("project:list-changed", loadPlan)
+  main.on("publish:update", (job) => {
+    if (job.projectId === id && job.state === "done") void loadRecords()
+    if (job.id !== exporting || job.exportJobId) return
+    exporting = undefined
+    changeSource({ kind: "file", path: job.file })
+  })
+
+  return {
+    ...{ draft, source, check, thumbnail, isStarting, isMoving, error, isSuggested, records, publishTime },
+    ...{ schedule, waiting, problems, reload, change, save, setWhen, setSchedule },
+    setSource: changeSource,
+    shows({ field }) {
+      if (field === "file" || field === "thumbnail" || isAttempted() || touched().has(field)) return true
+      return field === "publishAt" && schedule().at !== undefined
+    },
+    isReady(facts) {
+      const isWrong = problems(facts).some(({ level }) => level === "error")
+      if (isWrong) setAttempted(true)
+      return !isWrong
+    },
+    async moveWaiting() {
+      const video = waiting()
+      if (!video) return
+      setMoving(true)
+      setError(null)
+      try {
+        const { title, publishAt } = await main.invoke("publish:reschedule", id, video.postId)
+        notify(`"${title}" now goes public on ${scheduleLabel(Date.parse(publishAt!))}`)
+      } catch (failure) {
+        setError(`The time did not move: ${reason(failure)}.`)
+      }
+      setMoving(false)
+      await Promise.all([loadRecords(), loadPlan()])
+    },
+    async confirmReplace() {
+      const video = waiting()
+      if (!video) return undefined
+      const { mode, at } = schedule()
+      const when = mode === "scheduled" && at !== undefined ? `scheduled for ${scheduleLabel(at)}` : "published now"
+      const isMeant = await ask({
+        title: "Replace the scheduled video?",
+        body: `YouTube gets this cut as a new video, ${when}. Once it has uploaded, Pelmor deletes "${video.title}", which waits for ${scheduleLabel(Date.parse(video.publishAt!))}, so its link stops working. If that video goes public before then, it is kept.`,
+        confirm: "Publish and Replace",
+        danger: true,
+      })
+      return isMeant && video.postId
+    },
+    async publish(what, replace) {
+      setError(null)
+      setStarting(true)
+      await save()
+      try {
+        const request = { projectId: id, sceneId: scene, platform: "youtube", draft: draft() }
+        const job = await main.invoke("publish:start", { ...request, ...what, ...(replace && { replace }) })
+        exporting = job.exportJobId && job.id
+        setAttempted(false)
+      } catch (failure) {
+        setError(`The publish did not start: ${reason(failure)}.`)
+      }
+      setStarting(false)
+    },
+  }
+}
+
+export const dayLabel = (at: number) =>
+  new Intl.DateTimeFormat(undefined, { weekday: "short", day: "numeric", month: "short", year: "numeric" }).format(at)
