@@ -22,7 +22,8 @@ let file: string
 beforeEach(async () => {
   editor = await startTestEditor()
   ;({ page, file } = await editor.openFilm(FILM))
-  await page.setViewport({ width: 1440, height: 1000 })
+  // Wide enough that keyframes and their handles lie apart beside the chat.
+  await page.setViewport({ width: 1840, height: 1000 })
 })
 afterEach(() => editor?.close())
 
