@@ -34,7 +34,7 @@ test.each([24, 25, 29.97, 30, 60])("at %s frames a second clips land where they 
         () => planInsertTime(ctx, range.start, 10 * frame, new Set(["V2"])),
         // The parts of a cut clip close up where these would leave a gap.
         ...(clip.joins ? [] : [planTrim, planStretch].map((plan) => () => plan(ctx, clip, edge, by))),
-        ...(clip.joins ? [] : [() => planSlide(ctx, clip, by), () => planSlip(clip, by)]),
+        ...(clip.joins ? [] : [() => planSlide(ctx, clip, by), () => planSlip(ctx, clip, by)]),
       ]
       const plan = plans[upTo(plans.length)]!()
       const planned = inFrames(afterPlans(ctx, [plan]).clips, frame)

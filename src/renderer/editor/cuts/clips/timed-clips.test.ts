@@ -92,5 +92,6 @@ test("the second half of a cut box goes on where the first one ends", async () =
 test("a synced clip can't be moved against its sound", async () => {
   const film = await TestFilm.open(SYNCED, 25)
   const cam = film.clip("cam")
-  for (const plan of [planSlide(film.ctx(), cam, 1), planSlip(cam, 1)]) expect(plan.error).toMatch(/syncTo decides/)
+  for (const plan of [planSlide(film.ctx(), cam, 1), planSlip(film.ctx(), cam, 1)])
+    expect(plan.error).toMatch(/syncTo decides/)
 })

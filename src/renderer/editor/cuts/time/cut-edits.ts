@@ -58,16 +58,20 @@ export function cutEdits(cuts: readonly Cut[], sources: CutSources): CutEdits {
 
 /** What is lined up with a clip that was cut goes on with the piece that it plays beside, or it would stay behind it. */
 function resync(copies: CutEdits["copies"], nodeAt: CutSources["node"], spanOf: CutSources["span"]): SetEdit[] {
-  return copies.flatMap(({ of, source, at }) => {
+  return copies.flatMap(({ of, source, at, to }) => {
     const clip = nodeAt(of)
     const syncTo = source && idOf(source)
     if (!clip || !syncTo) return []
     const isSynced = ({ props }: SceneNode) => props.syncTo != null && (props.syncTo === clip.id || props.syncTo === of)
     const synced = clip.parent!.children.filter((each) => each.source && isSynced(each))
-    const behind = synced.filter((each) => (spanOf(each)?.start ?? 0) > at - NEAR).map((each) => each.source!)
+    const behind = synced.flatMap((each): SetEdit[] => {
+      const { start = 0, end = 0 } = spanOf(each) ?? {}
+      if (start <= at - NEAR) return []
+      const moved = each.props.end !== undefined && to !== at ? { end: round(end + to - at) } : {}
+      return [{ kind: "set", source: each.source!, props: { syncTo, ...moved } }]
+    })
     const cutToo = copies.filter((copy) => copy.at > at - NEAR && synced.some((each) => each.source === copy.of))
-    const sources = [...behind, ...cutToo.map(({ pending }) => pending)]
-    return sources.map((source): SetEdit => ({ kind: "set", source, props: { syncTo } }))
+    return [...behind, ...cutToo.map(({ pending }): SetEdit => ({ kind: "set", source: pending, props: { syncTo } }))]
   })
 }
 

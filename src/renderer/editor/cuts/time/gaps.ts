@@ -23,7 +23,7 @@ export function gapAt({ clips }: Ctx, lane: string, time: number): Range | undef
 
 export function planCloseGap(ctx: Ctx, lane: string, gap: Range, isLocked: boolean): CutPlan {
   if (isLocked) return refuse(LOCK_HINT)
-  const draft = new Draft(ctx.fps)
+  const draft = new Draft(ctx)
   const cuts: Cut[] = []
   const reach: Reach = { own: new Set([lane]), done: new Set(), held: new Set() }
   closeCaptions(draft, cuts, ctx, [gap], reach)
@@ -44,7 +44,7 @@ export function planCloseGaps(ctx: Ctx): Plan {
   const first = gaps[0]
   if (!first) return refuse("There are no gaps to close: every moment has a clip on some track.")
   if (ctx.clips.some(({ locked, start }) => locked && start >= first.end - NEAR)) return refuse(LOCK_HINT)
-  const draft = new Draft(ctx.fps)
+  const draft = new Draft(ctx)
   const reach: Reach = { own: new Set(ctx.clips.flatMap(({ lanes }) => lanes)), done: new Set(), held: new Set() }
   const refusal = closeSpans(draft, ctx, gaps, reach)
   return refusal ? refuse(refusal) : draft.plan(total(gaps))

@@ -17,7 +17,7 @@ export function planExtract(ctx: Ctx, range: Range, lanes: ReadonlySet<string>):
 }
 
 function planRange(ctx: Ctx, range: Range, lanes: ReadonlySet<string>, closing: number): CutPlan {
-  const draft = new Draft(ctx.fps)
+  const draft = new Draft(ctx)
   const cuts: Cut[] = []
   const reach: Reach = { own: lanes, done: new Set(), held: new Set() }
   for (const clip of ctx.clips) {
@@ -62,7 +62,7 @@ export function planInsertTime(ctx: Ctx, time: number, seconds: number, lanes: R
     cuts.push({ clip, at: time, to: time + length })
     reach.done.add(clip)
   }
-  const draft = new Draft(ctx.fps)
+  const draft = new Draft(ctx)
   const refusal = rippleFrom(draft, ctx, { from: time, by: length }, reach)
   return refusal ? refuse(refusal) : { ...draft.plan(length), cuts }
 }

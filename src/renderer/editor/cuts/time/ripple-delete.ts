@@ -18,7 +18,7 @@ export function planRippleDelete(ctx: Ctx, chosen: readonly Timed[]): CutPlan {
       "Nothing can close: other clips on these tracks cover the same time. Use Delete to leave the time as it is.",
     )
   }
-  const draft = new Draft(ctx.fps)
+  const draft = new Draft(ctx)
   for (const clip of clips) draft.remove(clip)
   const cuts: Cut[] = []
   closeCaptions(draft, cuts, ctx, spans, reach)

@@ -47,6 +47,8 @@ export interface Copy {
   source?: Address
   /** What plays at this time of the parent's clock begins it. */
   at: number
+  /** Where it starts. */
+  to: number
 }
 
 /** Elements that go on in their file after a cut. What is in any other counts from its head. */
@@ -75,7 +77,7 @@ export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
       ...(isMedia && { sourceIn: splitSourceIn(node, span.sourceIn + lead) }),
     }
     const copy = copied(clip, props, { after: copies.at(-1)?.pending ?? node.source, isLast })
-    copies.push({ pending: copy.pending, source: copy.source, at: piece.at })
+    copies.push({ pending: copy.pending, source: copy.source, at: piece.at, to: piece.to })
     edits.push(...copy.edits)
     if (isMedia) continue
     const last = "end" in node.props ? (span.end - span.origin) * (span.rate || 1) : Infinity
@@ -104,7 +106,7 @@ export function planSplitCut(clip: SplitClip, { at, to = at, headEnd = at }: Spl
     { kind: "keep", source: address, keep: keptWithin(clip.node, 0, headEnd) },
     ...copy.edits,
   ]
-  return { edits, copies: [{ pending: copy.pending, source: copy.source, at }] }
+  return { edits, copies: [{ pending: copy.pending, source: copy.source, at, to }] }
 }
 
 /** The ranges of a cut clip that play between two times of its parent's clock. Whole ones stay as they are written. */
@@ -144,7 +146,7 @@ function copied(
   { node, jsx, captions = [] }: SplitClip,
   props: Props,
   { after, isLast }: { after: Address | undefined; isLast: boolean },
-): Omit<Copy, "at"> & { edits: TimeEdit[]; addressOf(source: Address): Address | undefined } {
+): Omit<Copy, "at" | "to"> & { edits: TimeEdit[]; addressOf(source: Address): Address | undefined } {
   const parent = node.parent!.source!
   const pending = pendingAddress()
   const fresh = reId(jsx)

@@ -6,6 +6,7 @@ import { planTrim } from "../trim/trim"
 import { clipsToCut, planAddEdit } from "./add-edit"
 import { gapAt, planCloseGap, planCloseGaps } from "./gaps"
 import { planExtract, planInsertTime, planLift } from "./lift"
+import { planMove } from "./move"
 import { planRippleDelete } from "./ripple-delete"
 
 const PICTURES = `
@@ -235,7 +236,30 @@ test("a second camera goes on with the piece that it plays beside", async () => 
   await film.write(planInsertTime(film.ctx(), 2, 1, V1))
   const { a, b, new1, new2 } = film.frames()
   expect([a, b]).toEqual([before.a, before.b])
-  expect([new1![0]! - before.new1![0]!, new2![0]! - before.new2![0]!]).toEqual([25, 25])
+  const later = ([start, end, sourceIn]: number[], by: number) => [start! + by, end! + by, sourceIn]
+  expect([new1, new2]).toEqual([later(before.new1!, 25), later(before.new2!, 25)])
+  await film.write(planRippleDelete(film.ctx(), [film.clip("a")]))
+  expect([film.frames().new1, film.frames().new2]).toEqual([later(new1!, -50), later(new2!, -50)])
+})
+
+test("a second camera goes where its sound goes, whole", async () => {
+  const film = await TestFilm.open(
+    `<rect id="r" end={5} />
+     <video id="a" src="a.mp4" start={5} end={9} />
+     <video id="b" src="b.mp4" syncTo="a" end={8} />`,
+    25,
+  )
+  const lengths = () => Object.values(film.frames()).map(([start, end]) => end! - start!)
+  const [, a, b] = lengths()
+  await film.write(planRippleDelete(film.ctx(), [film.clip("r")]))
+  expect(lengths()).toEqual([a, b])
+  const moving = ["a", "b"].map((id) => {
+    const node = film.node(`index.tsx:${id}`)!
+    const { start, end } = film.span(node)!
+    return { node, start, seen: start, end, from: start, to: end, isSynced: id === "b" }
+  })
+  await film.write({ edits: planMove(moving, 20, film.ctx().fps), delta: 20 })
+  expect(lengths()).toEqual([a, b])
 })
 
 test("a clip that shares its looks with others can be cut", async () => {

@@ -7,7 +7,7 @@ import { Draft } from "../plan/draft"
 import { blocked, nothing, type Plan, refuse, SYNC_HINT } from "../plan/plan"
 
 /** The clip shows media from `delta` seconds of its file later. The plan's own delta is in those seconds too. */
-export function planSlip(clip: Timed, delta: number): Plan {
+export function planSlip(ctx: Ctx, clip: Timed, delta: number): Plan {
   const hint = blocked(clip)
   if (hint) return refuse(hint)
   if (!clip.slips) {
@@ -20,7 +20,7 @@ export function planSlip(clip: Timed, delta: number): Plan {
   const last = (clip.mediaLen ?? Infinity) - lengthOf(clip) * speedOf(clip)
   const sourceIn = clamp(clip.sourceIn + delta, 0, Math.max(0, last))
   if (near(sourceIn, clip.sourceIn)) return nothing()
-  const draft = new Draft()
+  const draft = new Draft(ctx)
   draft.slip(clip, sourceIn)
   return draft.plan(sourceIn - clip.sourceIn)
 }
@@ -41,7 +41,7 @@ export function planSlide(ctx: Ctx, clip: Timed, delta: number): Plan {
   const most = Math.min(...highs, ...prev.map(tailRoom))
   const by = limited(delta, least, most, ctx.fps)
   if (by === 0) return nothing()
-  const draft = new Draft(ctx.fps)
+  const draft = new Draft(ctx)
   for (const each of prev) draft.tail(each, each.end + by)
   draft.shift(new Map([[clip, by]]), ctx.clips)
   for (const each of next) draft.head(each, each.start + by)
@@ -70,7 +70,7 @@ export function planStretch(ctx: Ctx, clip: Timed, edge: Edge, delta: number): P
       : limited(delta, -shorter, Math.min(nextStart - end, longer), ctx.fps)
   if (by === 0) return nothing()
   const to = edge === "in" ? { start: start + by, end } : { start, end: end + by }
-  const draft = new Draft(ctx.fps)
+  const draft = new Draft(ctx)
   draft.stretch(clip, to, rateFor(media, lengthOf(to) * scale, ctx.fps))
   return draft.plan(by)
 }

@@ -65,7 +65,7 @@ test.each<[string, Act, Record<string, string>]>([
   ],
   [
     "a slip changes what plays alone",
-    (film) => planSlip(film.clip("c"), 0.4),
+    (film) => planSlip(film.ctx(), film.clip("c"), 0.4),
     { c: '<video id="c" src="c.mp4" start={4} sourceIn={3.4} sourceOut={5.4} />' },
   ],
   [

@@ -18,7 +18,7 @@ export function planTrim(ctx: Ctx, clip: Timed, edge: Edge, delta: number): Plan
       ? limited(delta, Math.max(prevEnd - clip.start, -headRoom(clip)), shorter, ctx.fps)
       : limited(delta, -shorter, Math.min(nextStart - clip.end, tailRoom(clip)), ctx.fps)
   if (by === 0) return nothing()
-  const draft = new Draft(ctx.fps)
+  const draft = new Draft(ctx)
   if (edge === "in") draft.head(clip, clip.start + by)
   else draft.tail(clip, clip.end + by)
   return draft.plan(by)
@@ -31,6 +31,8 @@ const AFTER_CUT = 0.002
 export function planRipple(ctx: Ctx, clip: Timed, edge: Edge, delta: number): Plan {
   const hint = blocked(clip)
   if (hint) return refuse(hint)
+  // A synced clip can't keep its start, so nothing behind it has to move.
+  if (edge === "in" && clip.placed) return planTrim(ctx, clip, edge, delta)
   const { start, end } = clip
   const shorter = lengthOf(clip) - 1 / ctx.fps
   const by =
@@ -38,7 +40,7 @@ export function planRipple(ctx: Ctx, clip: Timed, edge: Edge, delta: number): Pl
       ? limited(delta, -headRoom(clip), shorter, ctx.fps)
       : limited(delta, -shorter, tailRoom(clip), ctx.fps)
   if (by === 0) return nothing()
-  const draft = new Draft(ctx.fps)
+  const draft = new Draft(ctx)
   if (edge === "in") draft.at(clip, start + by, start)
   else draft.tail(clip, end + by)
 
@@ -58,7 +60,8 @@ export function planRipple(ctx: Ctx, clip: Timed, edge: Edge, delta: number): Pl
  * Moves the cut between two clips that touch, and with it what meets there on their other lanes: the sound of one beside a
  * film would else open a gap in the picture. The rest of the scene stays.
  */
-export function planRoll({ clips, fps }: Pick<Ctx, "clips" | "fps">, left: Timed, right: Timed, delta: number): Plan {
+export function planRoll(ctx: Pick<Ctx, "clips" | "fps">, left: Timed, right: Timed, delta: number): Plan {
+  const { clips, fps } = ctx
   const refusal = blocked(left, right)
   if (refusal) return refuse(refusal)
   if (!near(left.end, right.start)) {
@@ -73,7 +76,7 @@ export function planRoll({ clips, fps }: Pick<Ctx, "clips" | "fps">, left: Timed
   const most = Math.min(...starting.map((clip) => lengthOf(clip) - 1 / fps), ...ending.map(tailRoom))
   const by = limited(delta, least, most, fps)
   if (by === 0) return nothing()
-  const draft = new Draft(fps)
+  const draft = new Draft(ctx)
   for (const clip of ending) draft.tail(clip, clip.end + by)
   for (const clip of starting) draft.head(clip, clip.start + by)
   return draft.plan(by)

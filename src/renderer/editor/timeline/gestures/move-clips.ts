@@ -5,7 +5,7 @@ import { CLICK_PX, type Drag, dragOrClick } from "../../ui/pointer-drag"
 import type { Timeline } from "../timeline"
 import { editsInSight } from "./in-sight"
 import { beginLaneDrag, ghostOf, laneEdits, lanesAway } from "./lane-change"
-import { movingElements, ownerOf } from "./moving"
+import { movingElements, ownerOf, syncedWith } from "./moving"
 import { ownSet } from "./selecting"
 import { isSnapping, snapTargets, snapTimes } from "./snapping"
 import { offsetText, timeText } from "./texts"
@@ -23,6 +23,7 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
 
   const moving = movingElements(timeline, node)
   if (timeline.locked(moving.map((each) => each.node))) return
+  const timed = [...moving, ...syncedWith(timeline, moving)]
   const elements = new Set(moving.map((each) => each.node))
   const isMoving = (each: typeof node) => elements.has(each instanceof CutPart ? each.cut : each)
   const owners = new Set([...elements].map(ownerOf))
@@ -61,7 +62,7 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
           by !== 0 && isSnapping(event) ? snapTimes([first + by, last + by], targets, timeline.zoom()) : undefined
         timeline.setSnapLine(snapped?.line ?? null)
         by = Math.max(-first, by + (snapped?.by ?? 0))
-        gesture.change(inSight(planMove(moving, by, project.fps()), by))
+        gesture.change(inSight(planMove(timed, by, project.fps()), by))
         timeline.setGhost(lanes ? ghostOf(timeline, lanes, away) : null)
         timeline.setReadout({
           x: event.clientX,
@@ -71,7 +72,7 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
       },
       async drop() {
         clear()
-        const times = planMove(moving, by, project.fps())
+        const times = planMove(timed, by, project.fps())
         const change = lanes && laneEdits(timeline, lanes, away, by)
         if (times.length === 0 && !change) {
           cancel()

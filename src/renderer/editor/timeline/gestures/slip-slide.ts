@@ -23,7 +23,7 @@ export function dragBody(timeline: Timeline, press: PointerEvent, pressed: Clip,
     plan(seconds) {
       const by = onFrames(seconds)
       // The media follows the pointer.
-      const plan = isSlip ? planSlip(clip, -by * speedOf(clip)) : planSlide(ctx, clip, by)
+      const plan = isSlip ? planSlip(ctx, clip, -by * speedOf(clip)) : planSlide(ctx, clip, by)
       timeline.setTrimView(trimView(timeline, ctx, clip, isSlip, plan.delta))
       return plan
     },
