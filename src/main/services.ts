@@ -29,6 +29,7 @@ import { pruneView } from "./projects/prune-view"
 import { ViewState } from "./projects/view-state"
 import { Social } from "./publish/social"
 import { waitForExport } from "./publish/wait-for-export"
+import { trialUrls } from "./publish/youtube/google"
 import type { Cipher } from "./secrets"
 import { Skills } from "./skills/skills"
 import { FrameModels } from "./speech/frame-models"
@@ -140,8 +141,11 @@ export function createServices(surroundings: Surroundings) {
     ...{ worker, exporter, transcriber },
   })
 
+  const trial = trialUrls()
   const social = new Social({
-    userData,
+    // What was allowed at Google is never sent to a stand-in, nor the other way round.
+    userData: trial ? join(userData, "publish-trial") : userData,
+    urls: trial,
     cipher,
     open: surroundings.openAddress,
     waitForExport: (id) => waitForExport(exporter, id),

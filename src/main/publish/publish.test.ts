@@ -35,6 +35,7 @@ function start(more: Partial<SocialUses> = {}): Social {
     setPlan: async (_project, patch) => Object.assign(plan, patch),
     publishTime: async () => "18:00",
     urls: service.urls,
+    pace: { retry: { tries: 8, baseMs: 20, maxMs: 500 }, pollMs: 50, lookMs: 50 },
     ...more,
   })
 }
@@ -77,11 +78,12 @@ async function channel() {
 }
 
 test("a channel is connected by the answer to this very question, and its key rests sealed", async () => {
-  const open = async (address: string) => {
-    const strange = new URL(new URL(address).searchParams.get("redirect_uri")!)
+  const open = async (page: string) => {
+    const question = new URL((await fetch(page, { redirect: "manual" })).headers.get("location")!)
+    const strange = new URL(question.searchParams.get("redirect_uri")!)
     strange.search = "?state=guessed&code=stolen"
     expect((await fetch(strange)).status).toBe(404)
-    return service.allow(address)
+    return service.allow(question.href)
   }
   const file = join(home, "connected-accounts.json")
   expect(await readFile(file, "utf8")).not.toContain("refresh-UCone")
@@ -91,7 +93,14 @@ test("a channel is connected by the answer to this very question, and its key re
   const again = start({ open })
   expect(await again.connect("youtube")).toMatchObject({ connecting: null, accounts: [{ profile: { id: "UCtwo" } }] })
   await expect.poll(() => service.revoked).toEqual(["refresh-UCone"])
-  const declined = start({ open: (address) => service.allow(address, { error: "access_denied" }) })
+  const spiedOn = start({
+    async open(page) {
+      await fetch(page, { redirect: "manual" })
+      return service.allow(page).catch(() => {})
+    },
+  })
+  expect((await spiedOn.connect("youtube")).error?.message).toContain("opened twice")
+  const declined = start({ open: (page) => service.allow(page, "Deny") })
   expect((await declined.connect("youtube")).error?.message).toContain("access was not allowed in the browser")
   expect((await declined.disconnect("youtube")).accounts).toEqual([])
 })

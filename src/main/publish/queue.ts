@@ -6,7 +6,7 @@ import { hasEnded, type PublishJobView, type PublishRecord } from "../../shared/
 import { readAppState, writeAppState } from "../files/app-state"
 import { log } from "../log/log"
 import type { Cipher } from "../secrets"
-import { bare } from "./youtube/errors"
+import { reasonOf } from "./youtube/errors"
 
 /** A publish with all that carries it on after a restart; windows see a part of it. */
 export interface PublishJob extends PublishJobView {
@@ -16,25 +16,35 @@ export interface PublishJob extends PublishJobView {
   stamp?: { size: number; mtimeMs: number }
   /** What is done of what follows the upload. */
   steps?: string[]
-  /** Videos that sessions made, and that have no file yet. */
+  /** Videos that sessions made, as far as the channel has listed them. */
   pending?: string[]
+  /** When each session was asked for. */
+  openings?: number[]
+  /** What a canceled publish left couldn't be removed yet. */
+  isLeft?: boolean
 }
 
 export interface RunContext {
   signal: AbortSignal
   update(patch: Partial<PublishJob>): void
+  /** Waits until what was last told is on disk. */
+  kept(): Promise<void>
   /** Waits until no other file is being sent; gives the turn back. */
   uploadTurn(): Promise<() => void>
   record(record: PublishRecord): Promise<void>
   /** Videos of other jobs, which are never this one's. */
   others(): Set<string>
+  /** Another job of the same title has made a video, and nobody knows yet which. */
+  hasUnknownTwin(): boolean
 }
+
+type CleanupContext = Pick<RunContext, "record" | "others" | "hasUnknownTwin">
 
 /** What a platform does for a job. */
 export interface Runner {
   run(job: PublishJob, context: RunContext): Promise<void>
   /** Removes what a canceled job left on the platform; gives what to tell of it. */
-  cleanup(job: PublishJob, context: Pick<RunContext, "record" | "others">): Promise<string | undefined>
+  cleanup(job: PublishJob, context: CleanupContext): Promise<string | undefined>
 }
 
 export interface PublisherOptions {
@@ -150,10 +160,7 @@ export class Publisher {
     if (job.state !== "failed" && job.state !== "canceled") {
       throw invalidInput("Only a failed or cancelled publish can be retried.")
     }
-    if (job.state === "canceled") {
-      const { postId, url, session, privacy, pending, keptPublishAt, ...rest } = job
-      replaceFields(job, { ...rest, steps: [], sent: 0 })
-    }
+    if (job.state === "canceled" && !job.isLeft) startOver(job)
     const { error, help, status, endedAt, ...rest } = job
     // An export that never ended left no new file: an older cut may lie at its place.
     const state = job.exportJobId ? "exporting" : "queued"
@@ -187,6 +194,7 @@ export class Publisher {
         Object.assign(job, patch)
         this.#tell(job)
       },
+      kept: () => this.#flush(),
       uploadTurn: () => this.#uploadTurn(job, signal),
     }
     const name = `${job.platform} publish of ${job.file}`
@@ -195,7 +203,13 @@ export class Publisher {
         const file = await untilAborted(this.#options.waitForExport(job.exportJobId), signal)
         context.update({ file, exportJobId: undefined, state: "queued" })
       }
-      await this.#options.runners[job.platform].run(job, context)
+      const runner = this.#options.runners[job.platform]
+      // Or the channel would have the video twice.
+      if (job.isLeft) {
+        await runner.cleanup(job, context)
+        startOver(job)
+      }
+      await runner.run(job, context)
       // A cancel that came in its last moments counts too.
       signal.throwIfAborted()
       context.update({ state: "done", progress: 1, status: undefined })
@@ -214,13 +228,13 @@ export class Publisher {
     }
   }
 
-  #contextOf(job: PublishJob): Pick<RunContext, "record" | "others"> {
+  #contextOf(job: PublishJob): CleanupContext {
+    const others = () => [...this.#jobs.values()].filter((other) => other !== job)
     return {
       record: (record) => this.#options.record(job.projectId, record),
-      others: () => {
-        const jobs = [...this.#jobs.values()].filter((other) => other !== job)
-        return new Set(jobs.flatMap(({ postId, pending = [] }) => [...(postId ? [postId] : []), ...pending]))
-      },
+      others: () => new Set(others().flatMap(({ postId, pending = [] }) => [...(postId ? [postId] : []), ...pending])),
+      hasUnknownTwin: () =>
+        others().some(({ title, session, pending }) => title === job.title && session && !pending?.length),
     }
   }
 
@@ -253,12 +267,18 @@ export class Publisher {
   async #finishCancel(job: PublishJob): Promise<void> {
     Object.assign(job, { cancelling: true, status: "Cancelling…" })
     this.#tell(job)
-    const note = await this.#options.runners[job.platform]
-      .cleanup(job, this.#contextOf(job))
-      .catch(
-        (error) => `Pelmor could not remove what was uploaded: ${bare(error)}. Delete it in the platform's own app.`,
-      )
-    const { status, session, cancelling, ...rest } = job
+    const note = await this.#options.runners[job.platform].cleanup(job, this.#contextOf(job)).then(
+      (note) => {
+        delete job.session
+        delete job.isLeft
+        return note
+      },
+      (error) => {
+        job.isLeft = true
+        return `Pelmor could not remove what was uploaded: ${reasonOf(error)}. Delete it in the platform's own app.`
+      },
+    )
+    const { status, cancelling, ...rest } = job
     replaceFields(job, { ...rest, state: "canceled", notes: note ? [note] : [] })
     log("info", `[publish] ${job.platform} publish of ${job.file} cancelled${note ? `: ${note}` : ""}`)
     this.#tell(job)
@@ -333,8 +353,14 @@ export class Publisher {
   }
 }
 
-function viewOf({ session: _, stamp: __, steps: ___, pending: ____, ...view }: PublishJob): PublishJobView {
+function viewOf({ session, stamp, steps, pending, openings, isLeft, ...view }: PublishJob): PublishJobView {
   return view
+}
+
+/** Its video is gone, so the job begins anew. */
+function startOver(job: PublishJob): void {
+  const { postId, url, session, privacy, pending, openings, keptPublishAt, isLeft, ...rest } = job
+  replaceFields(job, { ...rest, steps: [], sent: 0 })
 }
 
 /** A field that is left out goes. */

@@ -13,9 +13,9 @@ import { Publisher } from "./queue"
 import { saveRecord } from "./records"
 import { otherChannel, refreshScheduled, reschedule, type ScheduleUses, settleStage } from "./scheduled"
 import { type Category, type Playlist, YouTubeApi } from "./youtube/api"
-import { bare, DISCONNECTED, YouTubeError } from "./youtube/errors"
+import { DISCONNECTED, outspoken, reasonOf, YouTubeError } from "./youtube/errors"
 import { GOOGLE_URLS, type GoogleUrls, revoke, YOUTUBE_SCOPES } from "./youtube/google"
-import { youtubeRunner } from "./youtube/runner"
+import { type YouTubeRunnerOptions, youtubeRunner } from "./youtube/runner"
 import { type SignIn, startSignIn } from "./youtube/sign-in"
 
 export interface SocialUses {
@@ -29,8 +29,9 @@ export interface SocialUses {
   plan(projectId: string): Promise<Plan | undefined>
   setPlan(projectId: string, patch: PlanPatch): Promise<unknown>
   publishTime(projectId: string): Promise<string>
-  fetch?: typeof fetch
   urls?: GoogleUrls
+  /** How long it waits for the service, for who can't. */
+  pace?: Pick<YouTubeRunnerOptions, "retry" | "pollMs" | "lookMs" | "chunkBytes">
 }
 
 export interface ConnectedAccount {
@@ -75,7 +76,7 @@ export class Social extends EventEmitter<SocialEvents> {
   readonly store: ConnectionStore
   readonly publisher: Publisher
   readonly #uses: SocialUses
-  readonly #fetch: typeof fetch
+  readonly #fetch = outspoken(fetch)
   readonly #urls: GoogleUrls
   #connecting: Attempt | undefined
   #error: SocialState["error"]
@@ -87,7 +88,6 @@ export class Social extends EventEmitter<SocialEvents> {
   constructor(uses: SocialUses) {
     super()
     this.#uses = uses
-    this.#fetch = uses.fetch ?? fetch
     this.#urls = uses.urls ?? GOOGLE_URLS
     this.store = new ConnectionStore(join(uses.userData, "connected-accounts.json"), uses.cipher)
     this.publisher = new Publisher({
@@ -95,6 +95,7 @@ export class Social extends EventEmitter<SocialEvents> {
       cipher: uses.cipher,
       runners: {
         youtube: youtubeRunner({
+          ...uses.pace,
           api: (account) => this.#channelOf(account),
           fetch: this.#fetch,
           probe: mediaFacts,
@@ -145,7 +146,7 @@ export class Social extends EventEmitter<SocialEvents> {
   async connect(platform: Platform): Promise<SocialState> {
     if (this.#connecting) {
       const { signIn } = this.#connecting
-      if (signIn) await this.#uses.open(signIn.url)
+      if (signIn) await this.#uses.open(signIn.page())
       return this.state()
     }
     this.#refuseWhilePublishing(platform, "connect again")
@@ -155,7 +156,7 @@ export class Social extends EventEmitter<SocialEvents> {
     try {
       attempt.signIn = await startSignIn({ fetch: this.#fetch, urls: this.#urls })
       await this.#tell()
-      await this.#uses.open(attempt.signIn.url)
+      await this.#uses.open(attempt.signIn.page())
       await this.#keep(platform, await attempt.signIn.tokens)
     } catch (error) {
       const { message, help = "youtube" } = error as Error & { help?: string }
@@ -187,7 +188,7 @@ export class Social extends EventEmitter<SocialEvents> {
     if (connection) {
       await revoke(this.#fetch, this.#urls, connection.secret).catch((error) => {
         const page = "https://myaccount.google.com/permissions"
-        const message = `Disconnected here, but Google could not be reached to end Pelmor's access (${bare(error)}). Remove Pelmor at ${page}.`
+        const message = `Disconnected here, but Google could not be reached to end Pelmor's access (${reasonOf(error)}). Remove Pelmor at ${page}.`
         this.#error = { platform, message, help: "disconnect" }
       })
     }

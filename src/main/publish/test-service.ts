@@ -1,7 +1,9 @@
 import { createServer, type IncomingMessage } from "node:http"
 import type { AddressInfo } from "node:net"
 import { buffer } from "node:stream/consumers"
-import type { GoogleUrls } from "./youtube/google"
+import { setTimeout as sleep } from "node:timers/promises"
+import { escapeMarkup } from "../../shared/escape-markup"
+import { trialUrls } from "./youtube/google"
 
 // The sign-in and the video service, standing in on this machine: they answer as their makers document, and as badly as a
 // test or a benchmark asks for.
@@ -23,26 +25,43 @@ export interface Trouble {
   cutAfter?: number
   /** Answers this instead. */
   status?: number
+  /** Does what is asked, and hangs up in place of an answer. */
+  isMute?: boolean
 }
 
 export async function startTestService() {
   const videos = new Map<string, Video>()
-  const sessions = new Map<string, string>()
+  const sessions = new Map<string, { id: string; space: Buffer }>()
   const revoked: string[] = []
   const asked: string[] = []
   const troubles: Trouble[] = []
-  /** Whom the next person who signs in is. */
-  const state = { channel: "UCone", privacy: undefined as string | undefined, dropsTime: false, processes: true }
+  const state = {
+    /** Who the next person is who signs in. */
+    channel: "UCone",
+    privacy: undefined as string | undefined,
+    dropsTime: false,
+    processes: true,
+    /** Bytes that it takes in a second, of each piece. */
+    speed: Number.POSITIVE_INFINITY,
+    /** A new video is listed after so long. */
+    listsAfterMs: 0,
+    /** What befalls a request, beside the troubles that wait for the next pieces. */
+    weather: (_request: string): Trouble | undefined => undefined,
+  }
   let count = 0
 
   const server = createServer(async (request, response) => {
     const url = new URL(request.url ?? "/", "http://service")
     const name = `${request.method} ${url.pathname}`
     asked.push(name)
-    const json = (status: number, body?: unknown, headers: Record<string, string> = {}) =>
-      response
+    const isPiece = name.startsWith("PUT /session/")
+    const trouble = (isPiece ? troubles.shift() : undefined) ?? state.weather(name)
+    const json = (status: number, body?: unknown, headers: Record<string, string> = {}) => {
+      if (trouble?.isMute) return request.socket.destroy()
+      return response
         .writeHead(status, { "content-type": "application/json", ...headers })
         .end(body ? JSON.stringify(body) : "")
+    }
     const fail = (status: number, reason: string) =>
       json(status, { error: { message: `<b>${reason}</b>`, errors: [{ reason }] } })
     const channel = (request.headers.authorization ?? "").replace("Bearer access-", "")
@@ -51,7 +70,11 @@ export async function startTestService() {
       return video && (video.channel === channel || video.status.privacyStatus === "public") ? video : undefined
     }
 
-    if (name.startsWith("PUT /session/")) return take(request, url.pathname.split("/").at(-1)!)
+    if (trouble?.status) {
+      request.resume()
+      return json(trouble.status)
+    }
+    if (isPiece) return take(request, url.pathname.split("/").at(-1)!)
     if (name.startsWith("DELETE /session/")) {
       sessions.delete(url.pathname.split("/").at(-1)!)
       return json(499)
@@ -59,6 +82,15 @@ export async function startTestService() {
     const body = await buffer(request)
     const given = () => JSON.parse(String(body))
     switch (name) {
+      case "GET /o/oauth2/v2/auth": {
+        const back = (answer: Record<string, string>) => {
+          const query = new URLSearchParams({ state: url.searchParams.get("state") ?? "", ...answer })
+          return escapeMarkup(`${url.searchParams.get("redirect_uri")}?${query}`)
+        }
+        const [yes, no] = [back({ code: "once" }), back({ error: "access_denied" })]
+        response.writeHead(200, { "content-type": "text/html; charset=utf-8" })
+        return response.end(`<h1>May Pelmor use your channel?</h1><a href="${yes}">Allow</a> <a href="${no}">Deny</a>`)
+      }
       case "POST /token": {
         const form = new URLSearchParams(String(body))
         const [grant, secret] = [form.get("grant_type"), form.get("refresh_token") ?? `refresh-${state.channel}`]
@@ -75,13 +107,13 @@ export async function startTestService() {
       case "POST /revoke":
         revoked.push(new URLSearchParams(String(body)).get("token")!)
         return json(200, {})
-      case "GET /api/channels":
+      case "GET /youtube/v3/channels":
         return json(200, { items: [{ id: channel, snippet: { title: `Channel ${channel}`, customUrl: "ada" } }] })
-      case "GET /api/playlists":
+      case "GET /youtube/v3/playlists":
         return json(200, { items: [{ id: "PL1", snippet: { title: "Films" }, status: { privacyStatus: "public" } }] })
-      case "GET /api/videoCategories":
+      case "GET /youtube/v3/videoCategories":
         return json(200, { items: [{ id: "22", snippet: { title: "People & Blogs", assignable: true } }] })
-      case "POST /upload/videos": {
+      case "POST /upload/youtube/v3/videos": {
         const id = `v${++count}`
         const { snippet, status } = given()
         const applied = { ...status, ...(state.privacy && { privacyStatus: state.privacy }) }
@@ -91,41 +123,42 @@ export async function startTestService() {
           ...{ size: Number(request.headers["x-upload-content-length"]), status: applied },
           publishedAt: new Date().toISOString(),
         })
-        sessions.set(`s${count}`, id)
+        sessions.set(`s${count}`, { id, space: Buffer.alloc(videos.get(id)!.size) })
         return json(200, undefined, { location: `${base}/session/s${count}` })
       }
-      case "POST /upload/thumbnails/set": {
+      case "POST /upload/youtube/v3/thumbnails/set": {
         const video = mine(url.searchParams.get("videoId"))
         if (!video) return fail(404, "videoNotFound")
         video.thumbnail = body.length
         return json(200, {})
       }
-      case "POST /api/playlistItems": {
+      case "POST /youtube/v3/playlistItems": {
         const { playlistId, resourceId } = given().snippet
         const video = mine(resourceId.videoId)
         if (!video || playlistId !== "PL1") return fail(404, "playlistNotFound")
         video.playlists.push(playlistId)
         return json(200, {})
       }
-      case "GET /api/playlistItems": {
-        const own = [...videos.values()].filter((video) => video.channel === channel).reverse()
+      case "GET /youtube/v3/playlistItems": {
+        const isListed = ({ publishedAt }: Video) => Date.now() - Date.parse(publishedAt) >= state.listsAfterMs
+        const own = [...videos.values()].filter((video) => video.channel === channel && isListed(video)).reverse()
         const items = own.map(({ id, title, publishedAt }) => ({
           snippet: { title, publishedAt, resourceId: { videoId: id } },
         }))
         return json(200, { items })
       }
-      case "GET /api/videos": {
+      case "GET /youtube/v3/videos": {
         const found = (url.searchParams.get("id") ?? "").split(",").flatMap((id) => mine(id) ?? [])
         return json(200, { items: found.map(resourceOf) })
       }
-      case "PUT /api/videos": {
+      case "PUT /youtube/v3/videos": {
         const { id, status } = given()
         const video = mine(id)
         if (!video) return fail(404, "videoNotFound")
         video.status = status
         return json(200, resourceOf(video))
       }
-      case "DELETE /api/videos":
+      case "DELETE /youtube/v3/videos":
         if (!mine(url.searchParams.get("id"))) return fail(404, "videoNotFound")
         videos.delete(url.searchParams.get("id")!)
         return json(204)
@@ -133,68 +166,61 @@ export async function startTestService() {
     return json(404)
 
     async function take(request: IncomingMessage, session: string) {
-      const trouble = troubles.shift()
-      const video = videos.get(sessions.get(session) ?? "")
-      if (!video) return json(404)
-      if (trouble?.status) {
-        request.resume()
-        return json(trouble.status)
-      }
+      const { id = "", space } = sessions.get(session) ?? {}
+      const video = videos.get(id)
+      if (!video || !space) return json(404)
+      // One that has its file goes on saying so.
+      if (isWhole(video)) return json(200, resourceOf(video))
       const [, start = "*"] = /bytes (\d+|\*)/.exec(request.headers["content-range"] ?? "") ?? []
       if (start !== "*" && Number(start) !== video.bytes.length) return json(400)
       let received = 0
       try {
         for await (const chunk of request) {
           received += chunk.length
-          video.bytes = Buffer.concat([video.bytes, chunk])
+          const length = video.bytes.length + chunk.copy(space, video.bytes.length)
+          video.bytes = space.subarray(0, length)
           if (trouble?.cutAfter !== undefined && received >= trouble.cutAfter) return request.socket.destroy()
+          if (state.speed < Number.POSITIVE_INFINITY) await sleep((1000 * chunk.length) / state.speed)
         }
       } catch {
         return
       }
-      if (video.bytes.length === video.size) {
-        sessions.delete(session)
-        return json(200, resourceOf(video))
-      }
+      if (isWhole(video)) return json(200, resourceOf(video))
       const headers = video.bytes.length > 0 ? { range: `bytes=0-${video.bytes.length - 1}` } : undefined
       return json(308, undefined, headers)
     }
   })
 
-  const resourceOf = ({ id, title, status, bytes, size }: Video) => {
-    const isWhole = bytes.length === size
-    const done = isWhole && state.processes
+  const isWhole = ({ bytes, size }: Video) => bytes.length === size
+  const resourceOf = (video: Video) => {
+    const { id, title, status } = video
+    const done = isWhole(video) && state.processes
     return {
       id,
       snippet: { title },
       status: { ...status, uploadStatus: done ? "processed" : "uploaded" },
-      contentDetails: { duration: isWhole ? "PT2S" : "P0D" },
+      // A video that is still being looked at reads like an empty one.
+      contentDetails: { duration: done ? "PT2S" : "P0D" },
       processingDetails: { processingStatus: done ? "succeeded" : "processing" },
     }
   }
 
   await new Promise<void>((ready) => server.listen(0, "127.0.0.1", ready))
   const base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  const urls: GoogleUrls = {
-    auth: `${base}/consent`,
-    token: `${base}/token`,
-    revoke: `${base}/revoke`,
-    api: `${base}/api`,
-    upload: `${base}/upload`,
-  }
+  const urls = trialUrls(base)!
   return {
+    base,
     urls,
     videos,
     revoked,
     asked,
     troubles,
     state,
-    /** What a person does in the browser. */
-    async allow(consent: string, answer: Record<string, string> = { code: "once" }): Promise<Response> {
-      const page = new URL(consent)
-      const back = new URL(page.searchParams.get("redirect_uri")!)
-      back.search = new URLSearchParams({ state: page.searchParams.get("state")!, ...answer }).toString()
-      return fetch(back)
+    /** What a person does in the browser with the page that the app opens. */
+    async allow(page: string, answer: "Allow" | "Deny" = "Allow"): Promise<Response> {
+      const question = await (await fetch(page)).text()
+      const link = new RegExp(`href="([^"]+)">${answer}`).exec(question)![1]!
+      return fetch(link.replaceAll("&amp;", "&"))
     },
     close() {
       server.closeAllConnections()

@@ -20,6 +20,36 @@ export class YouTubeError extends Failure {
   }
 }
 
+/** No answer came. "fetch failed" tells nobody what to do. */
+export class Unreachable extends YouTubeError {
+  constructor(readonly why: string) {
+    super(`YouTube could not be reached: ${why}. Check the connection, then try again.`, { help: "connection" })
+  }
+}
+
+/** Says in a few words why nothing came through. */
+export function reasonOf(error: unknown): string {
+  const { why } = error as { why?: string }
+  if (why) return why
+  const message = bare(error)
+  const cause = String(((error as Error).cause as Error | undefined)?.message ?? "")
+  if ((error as Error).name === "TimeoutError" || /idle|ERR_TIMED_OUT/.test(message)) return "the connection stalled"
+  const isNetwork = /fetch failed|ECONN|ENOTFOUND|EAI_AGAIN|network|socket|terminated|net::ERR_/i
+  return isNetwork.test(`${message} ${cause}`) ? "the connection dropped" : message
+}
+
+/** An HTTP client whose failures are sentences. */
+export function outspoken(http: typeof fetch): typeof fetch {
+  return async (...request) => {
+    try {
+      return await http(...request)
+    } catch (error) {
+      // Whoever aborts a request gave the reason for it, and that is no error.
+      throw error instanceof Error ? new Unreachable(reasonOf(error)) : error
+    }
+  }
+}
+
 export const DISCONNECTED =
   "Pelmor's access to your YouTube channel has ended: it was removed in your Google account, or it expired. Connect YouTube again in Settings > Connected Accounts, then retry."
 

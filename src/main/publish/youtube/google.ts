@@ -25,6 +25,25 @@ export const GOOGLE_URLS: GoogleUrls = {
   upload: "https://www.googleapis.com/upload/youtube/v3",
 }
 
+/**
+ * Where a stand-in for Google on this machine answers, for trials without an account. No other address is taken: whoever
+ * can set a variable shall not lead the person's permission elsewhere.
+ */
+export function trialUrls(address = appEnv("YOUTUBE_SERVICE")): GoogleUrls | undefined {
+  if (!address) return undefined
+  const { origin, hostname } = URL.canParse(address) ? new URL(address) : { origin: "", hostname: "" }
+  if (!["127.0.0.1", "[::1]", "localhost"].includes(hostname)) {
+    throw new Error("PELMOR_YOUTUBE_SERVICE takes an address of this machine only, such as http://127.0.0.1:8080.")
+  }
+  return {
+    auth: `${origin}/o/oauth2/v2/auth`,
+    token: `${origin}/token`,
+    revoke: `${origin}/revoke`,
+    api: `${origin}/youtube/v3`,
+    upload: `${origin}/upload/youtube/v3`,
+  }
+}
+
 /** The narrowest permission that covers a whole publish: playlists, and deleting what a canceled one left. */
 export const YOUTUBE_SCOPES = ["https://www.googleapis.com/auth/youtube.force-ssl"]
 

@@ -1,6 +1,6 @@
 import { open } from "node:fs/promises"
-import { setTimeout as sleepFor } from "node:timers/promises"
-import { apiMessage, bare } from "./errors"
+import { apiMessage } from "./errors"
+import { Patience, UploadError, type Waits } from "./patience"
 
 // Sends a file piece by piece to a session that remembers what it has: a lost connection or a restart costs one piece at
 // most, since the session is always asked first where it stands.
@@ -9,18 +9,10 @@ const CHUNK_BYTES = 8 * 1024 ** 2
 const SLOWEST_BYTES_PER_S = 32 * 1024
 const IDLE_MS = 90_000
 const QUERY_TIMEOUT_MS = 30_000
-const RETRY = { tries: 8, baseMs: 1000, maxMs: 64_000 }
 /** So often a session may take a piece without keeping any of it. */
 const MOST_STANDSTILLS = 8
 
-export interface RetryPolicy {
-  /** Failures in a row without progress. */
-  tries: number
-  baseMs: number
-  maxMs: number
-}
-
-export interface ResumableOptions {
+export interface ResumableOptions extends Waits {
   fetch: typeof fetch
   session: string
   file: string
@@ -28,34 +20,17 @@ export interface ResumableOptions {
   type: string
   token?: () => Promise<string>
   chunkBytes?: number
-  signal?: AbortSignal
   /** Hears how many bytes the session has. */
   onProgress?(sent: number): void
-  onRetry?(reason: string, waitMs: number): void
-  retry?: RetryPolicy
-}
-
-export class UploadError extends Error {
-  constructor(
-    message: string,
-    /** The session is gone; trying again changes nothing; or it failed too often in a row. */
-    readonly kind: "expired" | "refused" | "gave-up",
-    readonly status?: number,
-  ) {
-    super(message)
-  }
-
-  get help(): string | undefined {
-    return this.kind === "gave-up" ? "connection" : undefined
-  }
 }
 
 /** Gives what the session answers once it has the whole file. */
 export async function sendResumable(options: ResumableOptions): Promise<Record<string, unknown>> {
-  const { file, size, signal, chunkBytes = CHUNK_BYTES, retry = RETRY, onProgress = () => {} } = options
+  const { file, size, signal, chunkBytes = CHUNK_BYTES, onProgress = () => {} } = options
   await using source = await open(file, "r")
+  const patience = new Patience(options)
   let offset: number | undefined
-  let [failures, standstills] = [0, 0]
+  let [most, standstills] = [-1, 0]
   for (;;) {
     signal?.throwIfAborted()
     try {
@@ -65,23 +40,18 @@ export async function sendResumable(options: ResumableOptions): Promise<Record<s
         onProgress(size)
         return answer.body
       }
-      if (offset === undefined || answer.next > offset) [failures, standstills] = [0, 0]
-      else if (++standstills >= MOST_STANDSTILLS) throw new Error("YouTube keeps nothing of what it is sent")
+      // An answer alone is no progress: a session that tells where it stands may still refuse every piece.
+      if (answer.next > most) {
+        patience.renew()
+        standstills = 0
+        most = answer.next
+      } else if (offset !== undefined && ++standstills >= MOST_STANDSTILLS) {
+        throw new Error("YouTube keeps nothing of what it is sent")
+      }
       offset = answer.next
       onProgress(offset)
     } catch (error) {
-      signal?.throwIfAborted()
-      if (error instanceof UploadError || (error as { fatal?: boolean }).fatal) throw error
-      const reason = reasonOf(error)
-      if (++failures >= retry.tries) {
-        throw new UploadError(
-          `The upload stopped after ${retry.tries} tries in a row: ${reason}. Retry to carry on from where it stopped.`,
-          "gave-up",
-        )
-      }
-      const waitMs = Math.min(retry.maxMs, retry.baseMs * 2 ** (failures - 1)) * (0.75 + Math.random() / 2)
-      options.onRetry?.(reason, waitMs)
-      await sleepFor(waitMs, undefined, { signal }).catch(() => signal?.throwIfAborted())
+      await patience.outlast(error)
       // What it kept of the last piece, only the session knows.
       offset = undefined
     }
@@ -95,11 +65,24 @@ export async function sendResumable(options: ResumableOptions): Promise<Record<s
   }
 }
 
+/** The video of a session that has its whole file. */
+export async function videoOfSession(
+  options: Pick<ResumableOptions, "fetch" | "session" | "size" | "token">,
+): Promise<string | undefined> {
+  try {
+    const answer = await put({ ...options, type: "" }, 0)
+    return "body" in answer && typeof answer.body.id === "string" ? answer.body.id : undefined
+  } catch (error) {
+    if (error instanceof UploadError) return undefined
+    throw error
+  }
+}
+
 type Answer = { next: number } | { body: Record<string, unknown> }
 
 /** Sends a piece; without one it asks how much is there. */
 async function put(
-  { fetch, session, size, type, token, signal }: ResumableOptions,
+  { fetch, session, size, type, token, signal }: Omit<ResumableOptions, "file">,
   start: number,
   chunk?: Uint8Array<ArrayBuffer>,
 ): Promise<Answer> {
@@ -142,12 +125,4 @@ function parsed(body: string): Record<string, unknown> {
 export function nextOffset(range: string | null): number {
   const last = /bytes=\d+-(\d+)/.exec(range ?? "")?.[1]
   return last === undefined ? 0 : Number(last) + 1
-}
-
-function reasonOf(error: unknown): string {
-  const message = bare(error)
-  const cause = String(((error as Error).cause as Error | undefined)?.message ?? "")
-  if ((error as Error).name === "TimeoutError" || /idle|ERR_TIMED_OUT/.test(message)) return "the connection stalled"
-  const isNetwork = /fetch failed|ECONN|ENOTFOUND|EAI_AGAIN|network|socket|terminated|net::ERR_/i
-  return isNetwork.test(`${message} ${cause}`) ? "the connection dropped" : message
 }

@@ -11,14 +11,16 @@ import {
   type Problem,
   YOUTUBE,
 } from "../../../shared/publish/checks"
-import { privacyNote, youtubeVideoResource } from "../../../shared/publish/draft"
+import { privacyNote } from "../../../shared/publish/draft"
 import type { PublishRecord } from "../../../shared/publish/job"
 import { localIso } from "../../../shared/publish/schedule"
 import { log } from "../../log/log"
 import type { PublishJob, RunContext, Runner } from "../queue"
-import { type VideoState, videoType, watchUrl, type YouTubeApi } from "./api"
-import { bare, YouTubeError } from "./errors"
-import { type RetryPolicy, sendResumable, UploadError } from "./resumable"
+import type { VideoState, YouTubeApi } from "./api"
+import { removeEmptyVideos } from "./empty-videos"
+import { reasonOf, YouTubeError } from "./errors"
+import { insist, type RetryPolicy, type Waits } from "./patience"
+import { endUpload, tellRetry, upload } from "./upload"
 
 // Takes a video to the channel: checked, uploaded, with its thumbnail and playlist, followed until it plays, noted in the
 // project. Each step is kept on the job, so that a restart goes on with the next.
@@ -35,79 +37,50 @@ export interface YouTubeRunnerOptions {
   now?: () => number
   pollMs?: number
   pollForMs?: number
-  /** Between looks for a video that a session made. */
   lookMs?: number
   retry?: RetryPolicy
   chunkBytes?: number
 }
 
-const PROGRESS_MS = 250
+/** Who cancels doesn't wait long for a connection. */
+const BRIEFLY: RetryPolicy = { tries: 4, baseMs: 1000, maxMs: 4000 }
 
 export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
   const { now = Date.now, pollMs = 5000, pollForMs = 1_800_000, lookMs = 3000 } = options
+  const uses = { ...options, now, lookMs }
 
   return {
     async run(job, context) {
-      if (!job.postId) await upload(job, context)
+      if (!job.postId) await sendInTurn(job, context)
       await finish(job, context, await options.api(job.account))
     },
 
     async cleanup(job, context) {
-      if (!job.postId && !job.session && !job.pending?.length) return undefined
+      if (!job.postId && !job.session && !job.pending?.length && !job.openings?.length) return undefined
       const api = await options.api(job.account)
-      if (job.postId) {
-        await removePending(job, context, api, [job.postId])
-        await api.deleteVideo(job.postId)
-        await context.record(recordOf(job, "deleted", "Cancelled in Pelmor; the video was deleted from YouTube."))
-        await movePlan(job, "settle")
-        return "The video was deleted from YouTube."
+      const waits = { retry: options.retry ?? BRIEFLY }
+      await insist(waits, () => endUpload(job, api, uses))
+      const count = await removeEmptyVideos(job, context, api, uses, waits)
+      if (!job.postId) {
+        log("info", `[publish] youtube upload of ${job.file} cancelled; ${count} empty video(s) deleted`)
+        return "Nothing was left on YouTube."
       }
-      if (job.session) await api.cancelUpload(job.session)
-      for (let look = 0; look < 10 && !job.pending?.length; look++) {
-        if (look > 0) await sleepFor(lookMs)
-        const found = await newUploads(job, context, api, job.startedAt)
-        if (found.length > 0) job.pending = found.slice(0, 1)
-      }
-      const count = await removePending(job, context, api, [])
-      log("info", `[publish] youtube upload of ${job.file} cancelled; ${count} empty video(s) deleted`)
-      return "Nothing was left on YouTube."
+      await insist(waits, () => api.deleteVideo(job.postId!))
+      await context.record(recordOf(job, "deleted", "Cancelled in Pelmor; the video was deleted from YouTube."))
+      await movePlan(job, "settle")
+      return "The video was deleted from YouTube."
     },
   }
 
-  async function upload(job: PublishJob, context: RunContext): Promise<void> {
-    const { file, draft } = job
+  async function sendInTurn(job: PublishJob, context: RunContext): Promise<void> {
+    // What is wrong already needn't wait in line.
     await check(job)
-    const { size, mtimeMs } = await stat(file)
-    if (job.session && (job.stamp?.size !== size || job.stamp.mtimeMs !== mtimeMs)) {
-      const note = "The file changed since its upload began, so it is uploading again from the start."
-      context.update({ notes: [...job.notes, note], session: undefined })
-    }
     const api = await options.api(job.account)
-    context.update({ size })
     const release = await context.uploadTurn()
     try {
-      const progress = job.sent ? job.sent / size : 0
-      context.update({ state: "uploading", status: undefined, progress })
-      const isResumed = job.session !== undefined
-      if (!job.session) {
-        const opened = now()
-        const session = await api.createUpload(youtubeVideoResource(draft), size, videoType(file))
-        context.update({ session, stamp: { size, mtimeMs }, sent: 0 })
-        void notePending(job, context, api, opened)
-      }
-      const answer = await send(job, context, api, isResumed)
-      const { id, status } = answer as { id?: string; status?: { privacyStatus?: string } }
-      if (!id) {
-        throw new YouTubeError(
-          "YouTube took the file but did not say which video it made. Look for it in YouTube Studio.",
-        )
-      }
-      context.update({
-        ...{ postId: id, url: watchUrl(id), privacy: status?.privacyStatus, session: undefined },
-        ...{ sent: size, progress: 1, state: "finishing", steps: [] },
-      })
-      await context.record(recordOf(job, "processing"))
-      await removePending(job, context, api, [id])
+      // The line may have been long: the time to go public went by, or the file is another one.
+      await check(job)
+      await upload(job, context, api, uses)
     } finally {
       release()
     }
@@ -125,78 +98,15 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     if (problem) throw new YouTubeError(problem.message, { help: "file-refused" })
   }
 
-  async function send(job: PublishJob, context: RunContext, api: YouTubeApi, isResumed: boolean) {
-    const size = job.size!
-    let [isFirst, toldAt] = [isResumed, 0]
-    try {
-      return await sendResumable({
-        fetch: options.fetch,
-        session: job.session!,
-        file: job.file,
-        size,
-        type: videoType(job.file),
-        token: () => api.token(),
-        signal: context.signal,
-        retry: options.retry,
-        chunkBytes: options.chunkBytes,
-        onProgress(sent) {
-          if (isFirst) log("info", `[publish] youtube upload of ${job.file} carries on from ${sent} of ${size} bytes`)
-          isFirst = false
-          if (sent < size && Date.now() - toldAt < PROGRESS_MS) return
-          toldAt = Date.now()
-          context.update({ sent, progress: sent / size, status: undefined })
-        },
-        onRetry(reason, waitMs) {
-          const seconds = Math.max(1, Math.round(waitMs / 1000))
-          const why = reason.charAt(0).toUpperCase() + reason.slice(1)
-          context.update({ status: `${why}; trying again in ${seconds} s.` })
-        },
-      })
-    } catch (error) {
-      if (error instanceof UploadError && error.kind === "expired") context.update({ session: undefined, sent: 0 })
-      throw error
-    }
-  }
-
-  /** The channel lists the empty video of a session some seconds after that opened. */
-  async function notePending(job: PublishJob, context: RunContext, api: YouTubeApi, since: number): Promise<void> {
-    for (let look = 0; look < 20 && !context.signal.aborted; look++) {
-      if (look > 0) await sleepFor(lookMs, undefined, { signal: context.signal, ref: false }).catch(() => {})
-      if (context.signal.aborted) return
-      const [found] = await newUploads(job, context, api, since)
-      if (!found) continue
-      context.update({ pending: [...(job.pending ?? []), found] })
-      return
-    }
-  }
-
-  async function newUploads(job: PublishJob, { others }: Pick<RunContext, "others">, api: YouTubeApi, since: number) {
-    const found = await api.pendingUploads(job.account.id, job.draft.title.trim(), since).catch(() => [])
-    const taken = others()
-    return found.filter((id) => !taken.has(id) && !job.pending?.includes(id))
-  }
-
-  /** Deletes the empty videos that earlier sessions of a job left; gives how many. */
-  async function removePending(
-    job: PublishJob,
-    context: Pick<RunContext, "others"> & Partial<Pick<RunContext, "update">>,
-    api: YouTubeApi,
-    keep: readonly string[],
-  ): Promise<number> {
-    const taken = context.others()
-    const ids = (job.pending ?? []).filter((id) => !keep.includes(id) && !taken.has(id))
-    const empty = await api.emptyUploads(ids).catch(() => [])
-    for (const id of empty) await api.deleteVideo(id)
-    if (context.update) context.update({ pending: undefined })
-    else delete job.pending
-    return empty.length
-  }
-
   async function finish(job: PublishJob, context: RunContext, api: YouTubeApi): Promise<void> {
     const { signal, update } = context
     const { draft } = job
     const postId = job.postId!
-    const note = (text: string) => update({ notes: [...job.notes, text] })
+    const waits: Waits = { retry: options.retry, signal, onRetry: tellRetry(context) }
+    // After a restart some things are found out again.
+    const note = (text: string) => {
+      if (!job.notes.includes(text)) update({ notes: [...job.notes, text] })
+    }
     /** Does a step once; what the service refuses becomes a note, and the video stays. */
     const step = async (
       name: string,
@@ -207,12 +117,17 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
       if (job.steps?.includes(name)) return
       signal.throwIfAborted()
       update({ state: "finishing", status })
-      await work().catch((error) => {
+      await insist(waits, work).catch((error) => {
         signal.throwIfAborted()
         note(refused(error))
       })
       update({ steps: [...(job.steps ?? []), name] })
+      await context.kept()
     }
+
+    await context.record(recordOf(job, "processing"))
+    // Beside the rest: the channel may take a minute to list them.
+    const tidied = tidy(job, context, api, waits)
 
     if (draft.thumbnail) {
       const set = () => api.setThumbnail(postId, draft.thumbnail!)
@@ -221,7 +136,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     if (draft.playlistId) {
       const add = () => api.addToPlaylist(postId, draft.playlistId!)
       await step("playlist", "Adding it to the playlist.", add, (error) => {
-        return `YouTube did not add it to the playlist: ${bare(error)}. Add it in YouTube Studio.`
+        return `YouTube did not add it to the playlist: ${reasonOf(error)}. Add it in YouTube Studio.`
       })
     }
 
@@ -248,7 +163,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
         update({ steps: [...(job.steps ?? []), "replace"] })
       } else {
         const refused = (error: unknown) =>
-          `Pelmor could not delete the earlier video "${title}": ${bare(error)}. Delete it in YouTube Studio.`
+          `Pelmor could not delete the earlier video "${title}": ${reasonOf(error)}. Delete it in YouTube Studio.`
         const replaced = job.replaces
         await step(
           "replace",
@@ -259,12 +174,23 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
       }
     }
 
+    await tidied
     signal.throwIfAborted()
     update({ privacy: video?.privacy ?? job.privacy, progress: 1, status: undefined })
     await context.record(recordOf(job, isProcessed ? "processed" : "processing", job.notes.join(" ") || undefined))
     if (isScheduled && kept) await movePlan(job, { stage: "scheduled", publishAt: kept })
     else if (video?.privacy === "public") await movePlan(job, { stage: "published" })
     else await movePlan(job, "settle")
+  }
+
+  async function tidy(job: PublishJob, context: RunContext, api: YouTubeApi, waits: Waits): Promise<void> {
+    try {
+      await removeEmptyVideos(job, context, api, uses, { ...waits, onRetry: undefined })
+      context.update({ pending: undefined, openings: undefined })
+    } catch (error) {
+      if (context.signal.aborted) return
+      log("warn", `[publish] could not remove empty videos beside ${job.postId}: ${(error as Error).message}`)
+    }
   }
 
   /** Waits until the video plays, or for as long as people may want to. */
@@ -387,5 +313,5 @@ function thumbnailRefused(error: unknown): string {
   if ((error as YouTubeError).status === 403) {
     return `YouTube did not take the custom thumbnail: a channel can use them once it is verified by phone (${YOUTUBE.verifyPhone}). Set one in YouTube Studio.`
   }
-  return `YouTube did not take the thumbnail: ${bare(error)}. Set one in YouTube Studio.`
+  return `YouTube did not take the thumbnail: ${reasonOf(error)}. Set one in YouTube Studio.`
 }
