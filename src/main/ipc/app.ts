@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises"
 import { join } from "node:path"
+import { appEnv } from "../../shared/env"
 import { mcpUrl } from "../endpoint/address"
 import { insideRoot } from "../files/paths"
 import { type LogLevel, type LogSource, log } from "../log/log"
@@ -14,6 +15,8 @@ export function appHandlers(app: IpcHost) {
   return {
     "app:info": async () => ({
       version: app.version,
+      /** That of Pelmor's makers, where their guide and terms are. */
+      site: appEnv("SITE_URL"),
       mcpUrl: mcpUrl(),
       platform: process.platform,
       root: projects.rootDir,

@@ -9,6 +9,7 @@ import type { IconName } from "../ui/icon"
 import { type Command, offerCommands, type ProjectCommand, projectCommands, type Substitute } from "./command"
 import { type Binding, offerBindings } from "./keys/bindings"
 import type { Entry } from "./search/entries"
+import type { SettingGroup } from "./settings/groups"
 
 export interface Room {
   /** In the order in which menus show them. */
@@ -18,7 +19,7 @@ export interface Room {
   keys?: readonly Binding[]
   panel?: Panel
   page?: Page
-  settings?: SettingsSection
+  settings?: readonly SettingsSection[]
   /** Stand above every page, and show themselves when a command opens them. */
   dialogs?: Component
   /** What the search finds now, beside commands and projects. */
@@ -41,16 +42,9 @@ export interface Page {
   view: Component
 }
 
-/** A part of the settings page. */
+/** Rows that a room adds to a section of the settings page, each a `Setting`. */
 export interface SettingsSection {
-  title: string
-  rows: readonly SettingsRow[]
-}
-
-export interface SettingsRow {
-  title: string
-  /** More words that the page's search finds it by. */
-  words?: string
+  group: SettingGroup
   view: Component
 }
 
@@ -86,3 +80,6 @@ export const panelsIn = (dock: Dock) => offered.flatMap(({ panel }) => (panel?.d
 export const pageNamed = (name: string) => offered.find(({ page }) => page?.name === name)?.page
 
 export const pagesAt = (place: Page["place"]) => offered.flatMap(({ page }) => (page?.place === place ? page : []))
+
+export const settingsOf = (group: SettingGroup) =>
+  offered.flatMap(({ settings = [] }) => settings.filter((section) => section.group === group))

@@ -10,7 +10,7 @@ import type { OpenMount } from "./picture/build"
 export type PageName = "projects" | "research" | "chats" | "settings"
 
 /** The page that the editor's window shows. */
-export type Route = { name: PageName } | { name: "project"; id: string }
+export type Route = { name: PageName; section?: string } | { name: "project"; id: string }
 
 export const [route, setRoute] = createSignal<Route>({ name: "projects" })
 

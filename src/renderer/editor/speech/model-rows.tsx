@@ -1,6 +1,7 @@
 import { createResource, type JSX, Show } from "solid-js"
 import type { Answered } from "../../../main/ipc/channels"
 import { bridge } from "../../host/bridge"
+import { Setting, SettingControls, SettingNote } from "../commands/settings/setting"
 import { Button } from "../ui/buttons/button"
 import { Progress } from "../ui/notices/progress"
 import { downloadText, percent, sizeText } from "./download-text"
@@ -11,9 +12,11 @@ import styles from "./model-rows.module.css"
 
 type Status = Answered<"app:transcriber">
 
-export function SpeechModelRow() {
-  return (
+export const SpeechModels = () => (
+  <>
     <ModelRow
+      title="Speech Model"
+      words="captions transcript parakeet speech download model"
       text={({ models }) => (
         <>
           Captions and transcripts are made on this computer with NVIDIA Parakeet (
@@ -23,12 +26,9 @@ export function SpeechModelRow() {
       )}
       state={({ installed, progress, queued }) => ({ installed, queued, downloading: progress?.languages === false })}
     />
-  )
-}
-
-export function LanguagesRow() {
-  return (
     <ModelRow
+      title="Languages and Speakers"
+      words="captions whisper language speaker diarization download model"
       pack="languages"
       text={({ languages }) => (
         <>
@@ -38,10 +38,12 @@ export function LanguagesRow() {
       )}
       state={({ languages }) => languages}
     />
-  )
-}
+  </>
+)
 
 function ModelRow(props: {
+  title: string
+  words: string
   pack?: "languages"
   text: (status: Status) => JSX.Element
   state: (status: Status) => { installed: boolean; downloading: boolean; queued: boolean }
@@ -58,36 +60,40 @@ function ModelRow(props: {
   const ask = async (channel: "app:install-transcriber" | "app:cancel-transcriber") =>
     void mutate(await bridge.invoke(channel, props.pack))
   return (
-    <Show when={status.latest}>
-      {(now) => {
-        const state = () => props.state(now())
-        const progress = () => (state().downloading ? (modelDownload() ?? now().progress) : null)
-        return (
-          <>
-            <p>{props.text(now())}</p>
-            <div class={styles.state}>
-              <Show when={state().installed}>
-                <span class={styles.installed}>Installed</span>
-              </Show>
-              <Show when={!state().installed && !state().downloading && !state().queued}>
-                <Button onClick={() => ask("app:install-transcriber")}>Download</Button>
-                <span>{failure(now()) ?? "Not installed"}</span>
-              </Show>
-              <Show when={!state().installed && (state().downloading || state().queued)}>
-                <Show when={progress()}>
-                  {(download) => (
-                    <span class={styles.progress}>
-                      <Progress label="Download progress" value={percent(download()) / 100} />
-                    </span>
-                  )}
+    <Setting title={props.title} words={props.words}>
+      <Show when={status.latest}>
+        {(now) => {
+          const state = () => props.state(now())
+          const progress = () => (state().downloading ? (modelDownload() ?? now().progress) : null)
+          return (
+            <>
+              <p>{props.text(now())}</p>
+              <SettingControls>
+                <Show when={state().installed}>
+                  <SettingNote state="good">Installed</SettingNote>
                 </Show>
-                <Button onClick={() => ask("app:cancel-transcriber")}>Cancel</Button>
-                <span>{progress() ? downloadText(progress()!) : "Waiting for the other download to finish"}</span>
-              </Show>
-            </div>
-          </>
-        )
-      }}
-    </Show>
+                <Show when={!state().installed && !state().downloading && !state().queued}>
+                  <Button onClick={() => ask("app:install-transcriber")}>Download</Button>
+                  <SettingNote>{failure(now()) ?? "Not installed"}</SettingNote>
+                </Show>
+                <Show when={!state().installed && (state().downloading || state().queued)}>
+                  <Show when={progress()}>
+                    {(download) => (
+                      <span class={styles.progress}>
+                        <Progress label="Download progress" value={percent(download()) / 100} />
+                      </span>
+                    )}
+                  </Show>
+                  <Button onClick={() => ask("app:cancel-transcriber")}>Cancel</Button>
+                  <SettingNote>
+                    {progress() ? downloadText(progress()!) : "Waiting for the other download to finish"}
+                  </SettingNote>
+                </Show>
+              </SettingControls>
+            </>
+          )
+        }}
+      </Show>
+    </Setting>
   )
 }

@@ -1,7 +1,7 @@
 import { projectCommands } from "../commands/command"
 import type { Room } from "../commands/room"
 import { askForCaptions, CaptionDialog } from "./caption-dialog"
-import { LanguagesRow, SpeechModelRow } from "./model-rows"
+import { SpeechModels } from "./model-rows"
 
 export const SPEECH: Room = {
   commands: projectCommands([
@@ -16,15 +16,5 @@ export const SPEECH: Room = {
     },
   ]),
   dialogs: CaptionDialog,
-  settings: {
-    title: "Transcription",
-    rows: [
-      { title: "Speech Model", words: "captions transcript parakeet speech download model", view: SpeechModelRow },
-      {
-        title: "Languages and Speakers",
-        words: "captions whisper language speaker diarization download model",
-        view: LanguagesRow,
-      },
-    ],
-  },
+  settings: [{ group: "Transcription", view: SpeechModels }],
 }

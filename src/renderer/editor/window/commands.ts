@@ -26,6 +26,7 @@ import type { EditorProject } from "../project/editor-project"
 import { ZOOM_STEP, zoomTimeline } from "../timeline/commands"
 import { timelineOf } from "../timeline/timeline"
 import { focusMenuBar } from "../ui/menu/focus-menu-bar"
+import { notify } from "../ui/toast"
 
 const LAYOUT_COMMANDS = projectCommands([
   ...LAYOUTS.map(({ id, title }) => ({
@@ -168,7 +169,16 @@ const HELP_COMMANDS: Command[] = [
       setShortcutsOpen(true)
     },
   },
-  { id: "help.logs", title: "Show Logs", menu: "Help", group: 1, run: () => bridge.invoke("app:show-logs") },
+  {
+    id: "help.logs",
+    title: "Show Logs",
+    menu: "Help",
+    group: 1,
+    async run() {
+      const hindrance = await bridge.invoke("app:show-logs")
+      if (hindrance) notify(hindrance, "error")
+    },
+  },
   {
     id: "help.notices",
     title: "Open Source Notices",

@@ -18,6 +18,7 @@ import { METADATA } from "../panels/metadata/room"
 import { SCOPES } from "../panels/scopes/room"
 import { SCRIPT } from "../panels/script/room"
 import { VERSIONS } from "../panels/versions/room"
+import { SETTINGS } from "../settings/room"
 import { SPEECH } from "../speech/room"
 import { TIMELINE } from "../timeline/room"
 import { WINDOW } from "./room"
@@ -48,5 +49,6 @@ export const ROOMS: readonly Room[] = [
   TIMELINE,
   SPEECH,
   CHAT,
+  SETTINGS,
   WINDOW,
 ]

@@ -1,8 +1,7 @@
 import { createSignal, For, type JSX, onMount, Show } from "solid-js"
 import { startLine, type TerminalAgent } from "../../../../shared/terminal/agents"
 import { bridge } from "../../../host/bridge"
-import { pageNamed } from "../../commands/room"
-import { setRoute } from "../../project/open-project"
+import { openSettings } from "../../commands/settings/groups"
 import { Icon } from "../../ui/icon"
 import { CopyButton } from "../view/copy-button"
 import { cliAgents, recheckAgents } from "./cli-agents"
@@ -70,11 +69,9 @@ export function TerminalNote(props: { dir?: string; terminal?: TerminalHelp }) {
             </>
           )}
         </Show>
-        <Show when={pageNamed("settings")}>
-          <button type="button" onClick={() => setRoute({ name: "settings" })}>
-            Other agents and the MCP address
-          </button>
-        </Show>
+        <button type="button" onClick={() => openSettings("Agents")}>
+          Other agents and the MCP address
+        </button>
       </div>
     </section>
   )

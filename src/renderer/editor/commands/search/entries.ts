@@ -4,6 +4,7 @@ import { type ListedProject, listProjects } from "../../project/project-info"
 import type { IconName } from "../../ui/icon"
 import { allCommands, isEnabled, pathOf, run } from "../command"
 import { keysOf } from "../keys/bindings"
+import { holdsWords } from "./holds-words"
 
 /** Something that the search finds. */
 export interface Entry {
@@ -33,12 +34,7 @@ export function entriesOf(projects: readonly ListedProject[]): Entry[] {
 }
 
 /** The entries whose title or other names hold every word of the query, in their own order. */
-export function matching(entries: readonly Entry[], query: string): Entry[] {
-  const words = query.toLowerCase().split(/\s+/)
-  return entries.filter((entry) => {
-    const names = `${entry.title} ${entry.words ?? ""}`.toLowerCase()
-    return words.every((word) => names.includes(word))
-  })
-}
+export const matching = (entries: readonly Entry[], query: string): Entry[] =>
+  entries.filter(({ title, words = "" }) => holdsWords(`${title} ${words}`, query))
 
 export const listedProjects = (main: Main) => listProjects(main).catch((): ListedProject[] => [])

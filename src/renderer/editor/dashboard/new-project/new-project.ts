@@ -55,7 +55,7 @@ export function rememberedDefaults(): NewProjectDefaults {
   }
 }
 
-function remember(defaults: NewProjectDefaults): void {
+export function remember(defaults: NewProjectDefaults): void {
   try {
     localStorage.setItem(KEY, JSON.stringify(defaults))
   } catch {

@@ -1,9 +1,8 @@
 import { createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js"
 import { SCRIPT_FILE } from "../../../../shared/narration/narration"
-import { pageNamed } from "../../commands/room"
+import { openSettings } from "../../commands/settings/groups"
 import { askedFileOf } from "../../project/asked-file"
 import type { EditorProject } from "../../project/editor-project"
-import { setRoute } from "../../project/open-project"
 import { Button } from "../../ui/buttons/button"
 import { Icon } from "../../ui/icon"
 import { HeadActions } from "../../ui/lists/head-actions"
@@ -40,7 +39,7 @@ export function ScriptPanel(props: { project: EditorProject }) {
                 },
                 { label: `Open ${SCRIPT_FILE} as Code`, run: () => void askedFileOf(props.project)[1](SCRIPT_FILE) },
                 { separator: true },
-                { label: "Voiceover Settings...", disabled: !hasSettings(), run: openSettings },
+                { label: "Voiceover Settings...", run: openVoiceover },
               ]}
             />
           </HeadActions>
@@ -62,8 +61,7 @@ export function ScriptPanel(props: { project: EditorProject }) {
   )
 }
 
-const hasSettings = () => pageNamed("settings") !== undefined
-const openSettings = () => void setRoute({ name: "settings" })
+const openVoiceover = () => openSettings("Voiceover")
 
 function NoScript(props: { start: () => void }) {
   return (
@@ -126,8 +124,7 @@ function Voice(props: { voice: ScriptView["voice"] }) {
           icon="speaker"
           class={styles.voice}
           tip={`Reads with ${voice().id}. Change it in Settings > Voiceover.`}
-          disabled={!hasSettings()}
-          onClick={openSettings}
+          onClick={openVoiceover}
         >
           <span>{voice().label}</span>
         </Button>

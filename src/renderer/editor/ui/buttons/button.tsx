@@ -3,8 +3,11 @@ import { Icon, type IconName } from "../icon"
 import styles from "./button.module.css"
 
 interface ButtonProps extends JSX.ButtonHTMLAttributes<HTMLButtonElement> {
-  /** `primary` is what people come for, `danger` destroys something, `quiet` shows its ground under the pointer only. */
-  kind?: "plain" | "primary" | "danger" | "quiet"
+  /**
+   * `primary` is what people come for, `danger` destroys something, `quiet` shows its ground under the pointer only, and
+   * a `link` stands within a text.
+   */
+  kind?: "plain" | "primary" | "danger" | "quiet" | "link"
   icon?: IconName
   /** Says more than the button's own words, beside the pointer. */
   tip?: string
