@@ -153,10 +153,10 @@ export class App {
     const window = this.shell.windows.open({
       address: this.#pageAddress(`role=terminal&project=${encodeURIComponent(project)}`),
       title,
-      width: 900,
-      height: 600,
-      minWidth: 480,
-      minHeight: 300,
+      width: 960,
+      height: 640,
+      minWidth: 420,
+      minHeight: 240,
       background: "#181818",
     })
     forwardConsole(window.page, "editor")

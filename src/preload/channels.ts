@@ -53,7 +53,6 @@ const EVENTS = new Set([
   "terminal:exit",
   "terminal:window",
   "terminal:run",
-  "terminal:full-screen",
   "workspace:changed",
 ])
 

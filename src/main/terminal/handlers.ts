@@ -11,6 +11,7 @@ export function terminalPageHandlers(terminals: Terminals, popOut: TerminalPopOu
     "terminal:open": ({ page }: Caller, project: string, cols: number, rows: number) =>
       popOut.open(page, text(project), cols, rows),
     "terminal:write": ({ page }: Caller, id: number, data: string) => terminals.write(page, id, text(data)),
+    "terminal:drawn": ({ page }: Caller, id: number, chars: number) => terminals.drawn(page, id, chars),
     "terminal:resize": ({ page }: Caller, id: number, cols: number, rows: number) =>
       terminals.resize(page, id, cols, rows),
     "terminal:close": ({ page }: Caller, id: number) => terminals.close(id, page),

@@ -102,6 +102,22 @@ test("a shell ends with the window that shows it, and with the editor that opene
   expect(printed.length).toBeLessThanOrEqual(BACKLOG_CHARS)
   expect(printed.endsWith("\nlast line")).toBe(true)
   expect(trimBacklog("one\ntwo\nthree", 9)).toBe("two\nthree")
+  // An editor's screen stays one, and the cursor as it was last.
+  const [hide, show, full] = ["\x1b[?25l", "\x1b[?25h", "\x1b[?1049h"]
+  expect(trimBacklog(`${hide}${full}${show}one\ntwo`, 3)).toBe(`${full}${show}two`)
+
+  print(line)
+  await vi.waitFor(() => expect(last.printed()).toContain(line))
+  for (let i = 0; i < 300; i++) print(line)
+  await vi.waitFor(() => expect(last.printed().length).toBeGreaterThan(2 ** 18))
+  const sent = last.printed().length
+  for (let i = 0; i < 3000; i++) print(line)
+  print("the end")
+  await new Promise((later) => setTimeout(later, 50))
+  expect(last.printed()).toHaveLength(sent)
+  fake.drawn(last, id, sent)
+  await vi.waitFor(() => expect(last.printed().endsWith("\nthe end")).toBe(true))
+  expect(last.printed().length - sent).toBeLessThanOrEqual(2 * BACKLOG_CHARS)
 })
 
 test("the terminal's own window takes the running shell along and brings it back", async () => {

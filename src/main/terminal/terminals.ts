@@ -35,8 +35,10 @@ interface Term {
   owner: TermWindow
   /** The editor that opened it, which it never outlives. */
   home: TermWindow
-  /** Output on its way to the owner. */
+  /** Output that the owner has not been sent. */
   pending: string
+  /** How much of what it was sent it has not drawn yet. */
+  undrawn: number
   timer?: NodeJS.Timeout
   backlog: string
   cols: number
@@ -63,6 +65,11 @@ export interface AgentOnPath extends CliAgent {
 
 /** Output is gathered for so long: a flood becomes a few large messages. */
 const FLUSH_MS = 8
+/**
+ * With more than this still to draw, a window is sent nothing. What waits is cut to its end, as the backlog is: a program
+ * that prints faster than anyone reads runs on at full speed, and the window shows what it printed last.
+ */
+const MAX_UNDRAWN = 2 ** 18
 
 export interface TerminalsOptions {
   /** Where the choice of a shell is kept. */
@@ -100,17 +107,16 @@ export class Terminals {
     const id = ++this.#lastId
     const size = { cols: atLeast(2, cols), rows: atLeast(1, rows) }
     const pty = spawn(current.path, current.args, { name: "xterm-256color", ...size, cwd: folder, env })
-    const term: Term = { pty, owner, home, pending: "", backlog: "", ...size }
+    const term: Term = { pty, owner, home, pending: "", undrawn: 0, backlog: "", ...size }
     this.#terms.set(id, term)
     log("info", `[terminal] ${id} opened (${current.path}) in ${folder}`)
     pty.onData((text) => {
-      term.pending += text
-      term.backlog += text
-      // Each cut copies the whole text, so there is one only now and then.
-      if (term.backlog.length > 2 * BACKLOG_CHARS) term.backlog = trimBacklog(term.backlog)
+      term.pending = newest(term.pending + text)
+      term.backlog = newest(term.backlog + text)
       term.timer ??= setTimeout(() => this.#flush(id, term), FLUSH_MS)
     })
     pty.onExit(({ exitCode }) => {
+      term.undrawn = 0
       this.#flush(id, term)
       if (this.#terms.get(id) !== term) return
       this.#terms.delete(id)
@@ -145,6 +151,14 @@ export class Terminals {
 
   shownIn(page: TermWindow): number[] {
     return [...this.#terms].filter(([, { owner }]) => owner === page).map(([id]) => id)
+  }
+
+  /** Hears from a window that it has drawn so much of what it was sent. */
+  drawn(page: TermWindow, id: number, chars: unknown): void {
+    const term = this.#shownBy(page, id)
+    if (!term) return
+    term.undrawn = Math.max(0, term.undrawn - atLeast(0, chars))
+    if (term.pending) term.timer ??= setTimeout(() => this.#flush(id, term), FLUSH_MS)
   }
 
   write(page: TermWindow, id: number, text: string): void {
@@ -219,12 +233,17 @@ export class Terminals {
     clearTimeout(term.timer)
     term.timer = undefined
     term.pending = ""
+    term.undrawn = 0
   }
 
   #flush(id: number, term: Term): void {
     const { pending, owner } = term
-    this.#hold(term)
-    if (pending && this.#terms.get(id) === term && !owner.isGone) owner.send("terminal:data", id, pending)
+    clearTimeout(term.timer)
+    term.timer = undefined
+    if (!pending || term.undrawn > MAX_UNDRAWN || this.#terms.get(id) !== term || owner.isGone) return
+    term.pending = ""
+    term.undrawn += pending.length
+    owner.send("terminal:data", id, pending)
   }
 
   async #envFor({ path, kind }: ShellInfo, shells: readonly ShellInfo[]): Promise<Record<string, string>> {
@@ -271,6 +290,9 @@ export class Terminals {
     }
   }
 }
+
+/** Each cut copies the whole text, so there is one only now and then. */
+const newest = (text: string) => (text.length > 2 * BACKLOG_CHARS ? trimBacklog(text) : text)
 
 function atLeast(least: number, given: unknown): number {
   return Math.max(least, Math.trunc(Number(given)) || 0)

@@ -17,6 +17,7 @@ import { project } from "../project/open-project"
 import { IconButton } from "../ui/buttons/button"
 import { createElementSize } from "../ui/element-size"
 import { Icon } from "../ui/icon"
+import { keepKeys } from "../ui/keep-keys"
 import styles from "./agent-chat.module.css"
 import { Announcer } from "./announcer"
 import { attachFiles } from "./composer/attach"
@@ -184,13 +185,6 @@ export function AgentChat(props: AgentChatProps) {
     untrack(() => draft.putBack(request))
     takeRequest(request)
   })
-
-  /** A press on a button leaves the keys where people write: elsewhere they would edit the film. */
-  function keepKeys(event: MouseEvent): void {
-    if (!(event.target as Element).closest("button") || !panel.contains(document.activeElement)) return
-    event.preventDefault()
-    event.stopPropagation()
-  }
 
   const takes = ({ dataTransfer }: DragEvent) =>
     dataTransfer !== null && ["Files", "text/plain"].some((type) => dataTransfer.types.includes(type))

@@ -4,7 +4,7 @@ import { isDragging } from "../../ui/pointer-drag"
 import { commandOf, type Edited, run } from "../command"
 import { allBindings, type Binding } from "./bindings"
 import { keysMatch } from "./match"
-import { isBehindDialog, isTyping, pressesControl } from "./press-targets"
+import { isBehindDialog, isForProgram, isTyping, pressesControl } from "./press-targets"
 
 /** Space that is held this long, or with the pointer pressed, is the Hand tool; a shorter press plays. */
 const HOLD_MS = 200
@@ -65,7 +65,7 @@ export function installKeymap(project: EditorProject): () => void {
 export function installGlobalKeys(): () => void {
   const down = (event: KeyboardEvent) => {
     const binding = allBindings().find(({ keys, isEverywhere }) => isEverywhere && keysMatch(keys, event))
-    if (!binding?.command) return
+    if (!binding?.command || isForProgram(event)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     // The search is left by the key that opened it, and leads on. Any other dialog wants to be answered first.

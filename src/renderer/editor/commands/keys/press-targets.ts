@@ -22,6 +22,15 @@ export function isTyping(target: EventTarget | null): boolean {
 }
 
 /**
+ * Whether a program in a terminal gets the key, such as Ctrl+O in a text editor: all but those that are held with Shift
+ * or Alt besides.
+ */
+export function isForProgram({ target, metaKey, ctrlKey, shiftKey, altKey }: KeyboardEvent): boolean {
+  const isInTerminal = target instanceof Element && target.closest("[data-terminal]") !== null
+  return isInTerminal && !metaKey && !(ctrlKey && (shiftKey || altKey))
+}
+
+/**
  * Whether a dialog stands above the page. Keys can come past it: a button of it that is pressed and then turns grey, such
  * as Save, loses the focus to the page.
  */

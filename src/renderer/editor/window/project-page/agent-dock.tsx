@@ -14,9 +14,15 @@ import {
 } from "../../layout/shell"
 import { SASH } from "../../layout/widths"
 import { openFileOf } from "../../panels/code/open-file"
+import { InstallOffer } from "../../panels/terminal/install-offer"
+import { installAgent, startAgent } from "../../panels/terminal/start-agent"
+import { terminalOf } from "../../panels/terminal/terminal"
+import { TerminalActions } from "../../panels/terminal/terminal-actions"
+import { TerminalView } from "../../panels/terminal/terminal-view"
 import type { EditorProject } from "../../project/editor-project"
 import { IconButton } from "../../ui/buttons/button"
 import { type Tab, Tabs } from "../../ui/buttons/tabs"
+import { keepKeys } from "../../ui/keep-keys"
 import { Sash } from "../../ui/sash"
 import { Guarded } from "../guarded"
 import styles from "./agent-dock.module.css"
@@ -28,10 +34,35 @@ interface DockPane extends Tab<DockMode> {
 }
 
 /** What the dock holds. All of it stays built while another tab shows, or the dock is closed. */
-const PANES: readonly DockPane[] = [{ id: "chat", label: "Chat", view: ProjectChat }]
+const PANES: readonly DockPane[] = [
+  { id: "chat", label: "Chat", view: ProjectChat },
+  {
+    id: "terminal",
+    label: "Terminal",
+    tip: "Your own shell in this project's folder, for an agent's own interface",
+    view: ProjectTerminal,
+    actions: ({ project }) => <TerminalActions terminal={terminalOf(project)} />,
+  },
+]
 
 function ProjectChat({ project }: { project: EditorProject }) {
-  return <AgentChat projectId={project.id} openFile={openFileOf(project).open} wide={dockMax()} />
+  const terminal = terminalOf(project)
+  return (
+    <AgentChat
+      projectId={project.id}
+      openFile={openFileOf(project).open}
+      wide={dockMax()}
+      terminal={{
+        start: (agent) => startAgent(terminal, agent),
+        install: (agent) => installAgent(terminal, agent),
+        offer: () => <InstallOffer terminal={terminal} />,
+      }}
+    />
+  )
+}
+
+function ProjectTerminal({ project }: { project: EditorProject }) {
+  return <TerminalView terminal={terminalOf(project)} isShown={chatOpen() && dockMode() === "terminal"} />
 }
 
 /** The agents' place at the window's right end: chats, and the terminal. */
@@ -60,6 +91,7 @@ export function AgentDock(props: { project: EditorProject; width: number }) {
         class={styles.dock}
         aria-label="Agent"
         hidden={!chatOpen()}
+        on:mousedown={keepKeys}
         style={dockMax() ? { flex: 1 } : { width: `${props.width}px` }}
       >
         <header>

@@ -1,0 +1,206 @@
+import { createSignal, onCleanup } from "solid-js"
+import { bridge } from "../../../host/bridge"
+import { showAgent } from "../../layout/shell"
+import { perProject } from "../../project/per-project"
+import { attempt, errText, notify } from "../../ui/toast"
+import { createScreen, type TerminalScreen } from "./screen"
+
+export type Terminal = ReturnType<typeof createTerminal>
+
+/** The terminal in the dock. Its shell runs for as long as the project is open, whatever the window shows. */
+export const terminalOf = perProject(({ id }) => createTerminal(id))
+
+/** A project's terminal in this window: one shell at a time, started when it is first needed. */
+export function createTerminal(projectId: string, isOwnWindow = false) {
+  /** The project's shell is in a window of its own, of which the dock only tells. */
+  const [isAway, setAway] = createSignal(false)
+  const place = document.createElement("div")
+  place.dataset.terminal = ""
+  let screen: TerminalScreen | undefined
+  let opening: Promise<TerminalScreen> | undefined
+  let shell: number | undefined
+  let starting: Promise<number | undefined> | undefined
+  let hasEnded = false
+  let isShown = false
+  let isClosed = false
+  /** What a shell has printed so far is on its way here, and everything that it prints meanwhile is part of it. */
+  let isTakingOver = false
+  /** Old output is drawn again: what it asks of a terminal was answered long ago. */
+  let isReplaying = false
+
+  const openScreen = () => {
+    opening ??= createScreen(place, type).then((made) => {
+      screen = made
+      return made
+    })
+    return opening
+  }
+
+  function type(text: string): void {
+    if (isReplaying) return
+    if (shell !== undefined) void bridge.invoke("terminal:write", shell, text)
+    else if (hasEnded && text === "\r") void restart()
+  }
+
+  /** Gives screen and shell the size of their place, where that is on show. */
+  function measure(): void {
+    if (!screen || place.clientWidth === 0 || place.clientHeight === 0) return
+    screen.fit()
+    const { cols, rows } = screen.size()
+    if (shell !== undefined) void bridge.invoke("terminal:resize", shell, cols, rows)
+  }
+
+  async function startShell(): Promise<number | undefined> {
+    const opened = await openScreen()
+    measure()
+    const { cols, rows } = opened.size()
+    const id = await bridge.invoke("terminal:open", projectId, cols, rows)
+    if (isAway() || isClosed) {
+      void bridge.invoke("terminal:close", id)
+      return undefined
+    }
+    shell = id
+    hasEnded = false
+    measure()
+    return id
+  }
+
+  /** Gives the shell that runs here, after it was started if there was none. */
+  async function start(): Promise<number | undefined> {
+    if (shell !== undefined) return shell
+    starting ??= startShell()
+      .catch((error) => {
+        notify(errText(error), "error")
+        return undefined
+      })
+      .finally(() => {
+        starting = undefined
+      })
+    return starting
+  }
+
+  async function restart(): Promise<void> {
+    screen?.reset()
+    await start()
+    screen?.focus()
+  }
+
+  /** Goes on with a shell that ran in another window. */
+  async function takeOver(id: number): Promise<void> {
+    const opened = await openScreen()
+    shell = id
+    isTakingOver = true
+    opened.reset()
+    const replay = await bridge.invoke("terminal:attach", id).catch(() => undefined)
+    isTakingOver = false
+    if (shell !== id) return
+    if (!replay) {
+      shell = undefined
+      await restart()
+      return
+    }
+    hasEnded = false
+    // Its lines break where they did. The shell then takes the size of its new place, for which an editor draws itself anew.
+    opened.resize(replay.cols, replay.rows)
+    isReplaying = true
+    await opened.draw(replay.printed)
+    isReplaying = false
+    if (shell !== id) return
+    measure()
+    opened.focus()
+  }
+
+  const sizes = new ResizeObserver(measure)
+  sizes.observe(place)
+
+  const stops = [
+    bridge.on("terminal:data", async (id, text) => {
+      if (id !== shell || isTakingOver || !screen) return
+      await screen.draw(text)
+      void bridge.invoke("terminal:drawn", id, text.length)
+    }),
+    bridge.on("terminal:exit", (id, code) => {
+      if (id !== shell) return
+      shell = undefined
+      hasEnded = true
+      void screen?.draw(`\r\n\x1b[2m[The shell ended (${code}). Press Enter to start a new one.]\x1b[22m\r\n`)
+    }),
+  ]
+
+  function leave(): void {
+    setAway(true)
+    shell = undefined
+    hasEnded = false
+    screen?.reset()
+  }
+
+  if (isOwnWindow) stops.push(bridge.on("terminal:run", (line) => void run(line)))
+  else {
+    bridge.invoke("terminal:window-project").then(
+      (project) => project === projectId && leave(),
+      () => {},
+    )
+    stops.push(
+      bridge.on("terminal:window", (out, back) => {
+        if (out?.projectId === projectId) leave()
+        else setAway(false)
+        if (back?.projectId !== projectId) return
+        if (typeof back.returned === "number") void takeOver(back.returned)
+        else if (isShown) void restart()
+      }),
+    )
+  }
+
+  onCleanup(() => {
+    isClosed = true
+    for (const stop of stops) stop()
+    sizes.disconnect()
+    screen?.dispose()
+    // Closing its own window hands the shell back to the dock.
+    if (isOwnWindow) return
+    if (isAway()) void bridge.invoke("terminal:discard-window", projectId)
+    if (shell !== undefined) void bridge.invoke("terminal:close", shell)
+  })
+
+  /** Types a line as the person would, wherever the project's shell is. */
+  async function run(line: string): Promise<void> {
+    if (!isOwnWindow) showAgent("terminal")
+    if (isAway()) {
+      await bridge.invoke("terminal:run-in-window", projectId, line)
+      return
+    }
+    const id = await start()
+    if (id === undefined) return
+    void bridge.invoke("terminal:write", id, `${line}\r`)
+    screen?.focus()
+  }
+
+  return {
+    projectId,
+    isOwnWindow,
+    isAway,
+    /** What it draws in. A view gives it a place. */
+    place,
+    run,
+    takeOver,
+    /** Tells whether people can see it. The first time a shell starts. */
+    async show(isOnShow: boolean): Promise<void> {
+      isShown = isOnShow
+      if (!isOnShow) return
+      measure()
+      await start()
+      screen?.focus()
+    },
+    /** Starts a new shell in place of the one that runs. */
+    async newTerminal(): Promise<void> {
+      if (isAway()) return
+      await starting
+      if (shell !== undefined) void bridge.invoke("terminal:close", shell)
+      shell = undefined
+      await restart()
+    },
+    popOutTerminal: () => attempt(() => bridge.invoke("terminal:pop-out", projectId, shell)),
+    bringTerminalBack: () => attempt(() => bridge.invoke("terminal:bring-back")),
+    showTerminalWindow: () => void bridge.invoke("terminal:focus-window").catch(() => {}),
+  }
+}
