@@ -1,14 +1,36 @@
 // Builds everything that runs: the main process, the `pelmor` command, the window bridge, and the pages.
-// `node build.mjs --watch` builds again on each change.
+// `node build.mjs --watch` builds again on each change; `--release <folder>` builds for a package.
 import { copyFile, link, mkdir, readdir, rename, rm, stat } from "node:fs/promises"
+import { parseArgs } from "node:util"
 import * as esbuild from "esbuild"
 import { page } from "./scripts/page-build.mjs"
 
-const watch = process.argv.includes("--watch")
+const { watch, release } = parseArgs({ options: { watch: { type: "boolean" }, release: { type: "string" } } }).values
 /** A build lands whole: an app that starts meanwhile never finds half of one. */
-const out = watch ? "dist" : `dist-${process.pid}`
+const out = release ?? (watch ? "dist" : `dist-${process.pid}`)
 
-const shared = { bundle: true, sourcemap: "linked", logLevel: "warning", target: "es2023" }
+/** What a release keeps of its makers' environment, and others read from their own: addresses, and names of its own. */
+const MAKERS = [
+  "UPDATE_URL",
+  "DOWNLOAD_URL",
+  "REPORTS_URL",
+  "SUPPORT_EMAIL",
+  "CONTACT_URL",
+  "SKILLS_URL",
+  "YOUTUBE_CLIENT_ID",
+  "YOUTUBE_CLIENT_SECRET",
+]
+const makers = Object.fromEntries(
+  MAKERS.map((name) => [name, release && process.env[`PELMOR_${name}`]]).filter(([, value]) => value),
+)
+
+const shared = {
+  bundle: true,
+  sourcemap: "linked",
+  logLevel: "warning",
+  target: "es2023",
+  define: { MAKERS: JSON.stringify(makers) },
+}
 
 const targets = [
   {
@@ -81,6 +103,8 @@ for (const file of ["canvaskit.js", "canvaskit.wasm"]) {
 }
 if (watch) {
   for (const target of targets) await (await esbuild.context(target)).watch()
+} else if (release) {
+  await Promise.all(targets.map((target) => esbuild.build(target)))
 } else {
   await Promise.all(targets.map((target) => esbuild.build(target)))
   await keepLateParts("dist", out)

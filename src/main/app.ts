@@ -31,6 +31,8 @@ interface AppPlace {
   /** The folder of the built main script; the windows' page lies beside it. */
   dist: string
   args: readonly string[]
+  /** Quits the app and starts it again. */
+  restart?(): void
 }
 
 /** The app as a whole: its windows, its start and its end. What it does is done by its services. */
@@ -62,7 +64,7 @@ export class App {
 
   constructor(
     readonly shell: Shell,
-    { version, userData, dist, args }: AppPlace,
+    { version, userData, dist, args, restart = () => {} }: AppPlace,
   ) {
     this.version = version
     this.userData = userData
@@ -82,6 +84,9 @@ export class App {
       trash: (path) => shell.system.trash(path),
       cipher: appCipher(userData, shell.secrets),
       openAddress: (address) => shell.system.openAddress(address),
+      reveal: (path) => shell.system.reveal(path),
+      drawing: () => shell.windows.drawing(),
+      restart,
     })
     const { docsDir, projects, externalRuns, overwrites, chats } = this.services
     this.mcp = new McpHttp({
@@ -213,6 +218,11 @@ export class App {
     const waitMs = this.#agentCalls > 0 ? this.#activityToldMs + ACTIVITY_EVERY_MS - performance.now() : AGENT_QUIET_MS
     if (waitMs <= 0) tell()
     else this.#activityTimer = setTimeout(tell, waitMs)
+  }
+
+  /** Nobody looks at the app, and nothing would be lost if it ended now. */
+  get isIdle(): boolean {
+    return !this.editor && this.#agentCalls === 0 && !this.services.isAtWork()
   }
 
   onExternalAgent(): void {

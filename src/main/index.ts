@@ -8,18 +8,22 @@ import { createShell } from "../shell"
 import { App } from "./app"
 import { pruneExports } from "./export/export-scene"
 import { healAtStart } from "./integrations/integrations"
+import { appCommand } from "./integrations/launch"
 import { installIpc } from "./ipc/install-ipc"
 import { log, readLogTail } from "./log/log"
 import { startLogFile, stopLogFile } from "./log/log-file"
 import { markQuit, markRunning, unfinishedRunLine } from "./log/run-marker"
 import { followPublishing } from "./publish/follow"
 import { askRunningCopy } from "./second-launch"
+import { watchOwnFiles } from "./updates/own-files"
 import { userDataDir } from "./user-data"
 import { guardFrames, installSandboxProtocol } from "./windows/sandbox"
 
 const QUIT_WITHIN_MS = 3000
 /** A browser's start takes all of the processor, and the editor's first picture would come a second later. */
 const EDITOR_FIRST_MS = 1000
+/** How often a hidden app that was replaced looks whether it may start anew. */
+const IDLE_EVERY_MS = 10_000
 
 const dist = dirname(fileURLToPath(import.meta.url))
 const args = process.argv.slice(2)
@@ -60,16 +64,22 @@ async function run(): Promise<void> {
   log("info", `[app] started ${version} on ${process.platform} ${process.arch}, ${shell.description}`)
   if (unfinished) log("warn", unfinishedRunLine(unfinished, tail))
 
-  const app = new App(shell, { version, userData, dist, args })
+  const restart = () => quit(() => startAgain(app.editor !== undefined))
+  const app: App = new App(shell, { version, userData, dist, args, restart })
   const quit = quitOnce(app)
+  void app.services.crashReports.startIfAllowed()
   shell.windows.onPage(guardFrames)
+  let isReplaced = false
   shell.instance.onSecondLaunch((asked) => {
-    if (!asked.includes("--hidden")) app.openEditor()
+    if (asked.includes("--hidden")) return
+    // Whoever opens the app means the newest one.
+    if (isReplaced && app.isIdle) quit(() => startAgain(true))
+    else app.openEditor()
   })
   shell.windows.onClosed((visibleLeft) => {
     if (visibleLeft === 0 && process.platform !== "darwin" && !app.headless) quit()
   })
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quit)
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => quit())
   // Whoever reads along may leave before the app does. Each failure told to nobody would bring about the next one.
   for (const output of [process.stdout, process.stderr]) output.on("error", () => {})
   process.on("exit", () => app.services.chats.killAllNow())
@@ -99,6 +109,15 @@ async function run(): Promise<void> {
       setTimeout(startWorker, EDITOR_FIRST_MS, app)
     })
   }
+  app.services.updates.start()
+  watchOwnFiles(dist, (version) => {
+    log("info", `[updates] ${version} was installed while this copy runs`)
+    app.services.updates.replaced(version)
+    if (isReplaced) return
+    isReplaced = true
+    // Nobody is there to press a button of a hidden app.
+    setInterval(() => app.isIdle && restart(), IDLE_EVERY_MS).unref()
+  })
   void healAtStart(app.launch)
   void followPublishing(app.services)
 }
@@ -108,10 +127,18 @@ function startWorker(app: App): void {
   app.workerContents().catch((error) => log("error", `[worker] ${error}`))
 }
 
-/** The first request shuts the app down within its bound; later ones change nothing. */
-function quitOnce(app: App): () => void {
+/** Starts the app that lies here now, with its window or without. */
+function startAgain(isShown: boolean): void {
+  shell.instance.unlock()
+  const own = args.filter((arg) => arg !== "--hidden")
+  const { cmd, args: all } = appCommand(dist, isShown ? own : [...own, "--hidden"])
+  spawn(cmd, all, { detached: true, stdio: "ignore" }).unref()
+}
+
+/** The first request shuts the app down within its bound; later ones change nothing. `last` comes at the very end. */
+function quitOnce(app: App): (last?: () => void) => void {
   let quitting = false
-  return async () => {
+  return async (last) => {
     if (quitting) return
     quitting = true
     // Agents first, while their projects are open: what their turns changed is still noted.
@@ -121,6 +148,7 @@ function quitOnce(app: App): () => void {
     log("info", "[app] quit")
     markQuit()
     await Promise.all([stopLogFile(), shell.stop()])
+    last?.()
     process.exit()
   }
 }

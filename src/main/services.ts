@@ -9,6 +9,8 @@
 
 import { join } from "node:path"
 import { appEnv } from "../shared/env"
+import { isEnded } from "../shared/export/job"
+import type { Drawing } from "../shell/shell"
 import { Chats } from "./chats/chats"
 import { Posters } from "./dashboard/posters"
 import { forgetExportsOf } from "./export/export-scene"
@@ -30,6 +32,10 @@ import { ViewState } from "./projects/view-state"
 import { Social } from "./publish/social"
 import { waitForExport } from "./publish/wait-for-export"
 import { trialUrls } from "./publish/youtube/google"
+import { CrashReports } from "./reports/crash-reports"
+import { ProblemReports } from "./reports/problem-reports"
+import { reportContext } from "./reports/report"
+import { systemDetails } from "./reports/system-details"
 import type { Cipher } from "./secrets"
 import { Skills } from "./skills/skills"
 import { FrameModels } from "./speech/frame-models"
@@ -39,6 +45,8 @@ import { Openverse } from "./stock/openverse"
 import { Program } from "./stock/yt-dlp/program"
 import { YtDlp } from "./stock/yt-dlp/yt-dlp"
 import { Terminals } from "./terminal/terminals"
+import { Updates } from "./updates/updates"
+import { packageType, updateWay } from "./updates/way"
 import { ExternalRuns } from "./versions/external-runs"
 import { Overwrites } from "./versions/overwrites"
 import { Versions } from "./versions/versions"
@@ -69,6 +77,12 @@ interface Surroundings {
   cipher: Cipher
   /** Opens a page in the person's browser. */
   openAddress(address: string): Promise<void>
+  /** Shows a file in the system's file manager. */
+  reveal(path: string): Promise<void>
+  /** Tells what draws the windows. */
+  drawing(): Promise<Drawing>
+  /** Quits the app and starts it again. */
+  restart(): void
 }
 
 export type Services = ReturnType<typeof createServices>
@@ -155,6 +169,39 @@ export function createServices(surroundings: Surroundings) {
     publishTime: (project) => workspaces.publishTime(workspaces.of(project)?.id ?? ""),
   })
 
+  const personalFolders = () => [...projects.dirs(), ...workspaces.dirs()]
+  const crashReports = new CrashReports({
+    ...{ userData, version },
+    isInstalled: packageType(resources) !== undefined,
+    address: appEnv("REPORTS_URL"),
+    context: () => reportContext([projects.rootDir, ...personalFolders()]),
+  })
+  const problemReports = new ProblemReports({
+    crashReports,
+    folder: join(userData, "reports"),
+    address: appEnv("SUPPORT_EMAIL"),
+    sources: () => ({
+      workspace: projects.rootDir,
+      projectDirs: personalFolders(),
+      system: () => systemDetails({ version, harnesses: chats.harnesses.list(), drawing: surroundings.drawing }),
+    }),
+    openAddress: surroundings.openAddress,
+    reveal: surroundings.reveal,
+  })
+  const updates = new Updates({
+    userData,
+    current: version,
+    way: updateWay({
+      ...{ platform: process.platform, arch: process.arch, resources, current: version },
+      feed: appEnv("UPDATE_URL"),
+      folder: join(userData, "updates"),
+      restart: surroundings.restart,
+    }),
+    open: surroundings.openAddress,
+    downloadPage: appEnv("DOWNLOAD_URL"),
+    restart: surroundings.restart,
+  })
+
   // What they do for one another.
   projects.view = view
   projects.assetLibrary = assets
@@ -210,9 +257,18 @@ export function createServices(surroundings: Surroundings) {
     speaker,
     scripts,
     chats,
+    crashReports,
+    problemReports,
+    updates,
+
+    /** Whether something is under way that somebody waits for. */
+    isAtWork: () =>
+      exporter.queue.exportJobs().some((job) => !isEnded(job)) ||
+      chats.store.all().some(({ turn, pass }) => turn || pass),
 
     /** What is under way is finished or given up, and everything is on disk. */
     async close(): Promise<void> {
+      updates.stop()
       terminals.closeAll()
       libraries.close()
       await indexKeeper.close()

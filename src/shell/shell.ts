@@ -25,6 +25,20 @@ export interface Windows {
   onClosed(listener: (visibleLeft: number) => void): void
   /** The only permissions that the app's pages are granted. */
   permit(permissions: readonly string[]): void
+  /** Tells what draws the windows; it fails while none is open. */
+  drawing(): Promise<Drawing>
+}
+
+export interface Drawing {
+  /** The program and its version. */
+  browser: string
+  /** The version of what runs the pages' scripts. */
+  scripts: string
+  cards: { vendor: string; device: string; driver: string }[]
+  /** What draws in the end; some systems name the graphics card only there. */
+  renderer: string
+  /** Each kind of drawing, with "enabled…" or why it is off. */
+  features: Record<string, string>
 }
 
 export interface WindowOptions {
@@ -185,5 +199,7 @@ export interface SecretStore {
 export interface Instance {
   /** True when this process now holds the lock; a refused request hands this launch's arguments to the running copy. */
   lock(): Promise<boolean>
+  /** Leaves the profile to the next copy, just before this one ends. */
+  unlock(): void
   onSecondLaunch(listener: (args: string[]) => void): void
 }

@@ -25,8 +25,6 @@ export function appHandlers(app: IpcHost) {
     }),
 
     "app:log": (level: LogLevel, message: string, source: LogSource = "editor") => log(level, message, source),
-    "app:renderer-error": (error: { message?: string; stack?: string; source?: string }) =>
-      log("error", error.stack || error.message || "error", error.source === "worker" ? "worker" : "editor"),
     "app:show-logs": async () => {
       const folder = logDir()
       if (!folder) return "Logs are kept in memory only this session: the log folder could not be written."

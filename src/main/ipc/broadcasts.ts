@@ -6,7 +6,8 @@ type Broadcast = <Name extends keyof AppEvents>(event: Name, ...values: AppEvent
 
 /** Tells every window what changed, whoever changed it. */
 export function broadcastEvents(services: Services, broadcast: Broadcast): void {
-  const { workspaces, projects, versions, overwrites, libraries, transcriber, scripts, chats, social } = services
+  const { workspaces, projects, versions, overwrites, libraries, transcriber, scripts, chats, social, updates } =
+    services
   const { queue } = services.exporter
   versions.on("changed", (id) => broadcast("project:versions-changed", id))
   overwrites.on("kept", (id, edits) => broadcast("project:edits-kept", id, edits))
@@ -26,6 +27,7 @@ export function broadcastEvents(services: Services, broadcast: Broadcast): void 
   social.on("job", (job) => broadcast("publish:update", job))
   social.on("gone", (jobs) => broadcast("publish:removed", jobs))
   social.on("draft", (project, scene) => broadcast("publish:draft-changed", project, scene))
+  updates.on("changed", (state) => broadcast("updates:changed", state))
   queue.onJob((job) => broadcast("jobs:update", publicJob(job)))
   queue.onJobsGone((ids) => broadcast("jobs:removed", ids))
 }

@@ -8,6 +8,7 @@ import type { Report } from "../hosts/work"
 import type { SocialState } from "../publish/social"
 import type { InstallProgress } from "../speech/installs"
 import type { PopOutState } from "../terminal/pop-out"
+import type { UpdateState } from "../updates/updates"
 import type { KeptEdits } from "../versions/overwrites"
 import type { appCalls, pageCalls } from "./install-ipc"
 
@@ -57,6 +58,7 @@ export interface AppEvents {
   "publish:update": [job: PublishJobView]
   "publish:removed": [jobs: string[]]
   "publish:draft-changed": [project: string, scene: string]
+  "updates:changed": [state: UpdateState]
   "terminal:data": [terminal: number, text: string]
   "terminal:exit": [terminal: number, code: number]
   "terminal:window": [out: PopOutState | null, back?: PopOutState]

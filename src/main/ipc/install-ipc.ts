@@ -17,11 +17,13 @@ import { frameHandlers } from "../media/frames/frame-readers"
 import { fileHandlers } from "../projects/handlers/files"
 import { sourceHandlers } from "../projects/handlers/source"
 import { publishHandlers } from "../publish/handlers"
+import { reportHandlers } from "../reports/handlers"
 import type { Services } from "../services"
 import { mentionHandlers, skillHandlers } from "../skills/handlers"
 import { speechHandlers } from "../speech/handlers"
 import { terminalHandlers, terminalPageHandlers } from "../terminal/handlers"
 import { TerminalPopOut } from "../terminal/pop-out"
+import { updateHandlers } from "../updates/handlers"
 import { versionHandlers } from "../versions/handlers"
 import { voiceHandlers } from "../voices/handlers"
 import { workspaceHandlers } from "../workspaces/handlers"
@@ -80,6 +82,8 @@ export function appCalls(app: IpcHost, popOut: TerminalPopOut) {
     ...workspaceHandlers(services),
     ...handoffHandlers(services),
     ...mediaHandlers(sources, (project) => projects.emit("assets", project)),
+    ...reportHandlers(services),
+    ...updateHandlers(services),
     ...speechHandlers(services, (job, report) => app.broadcast("media:transcribing", job, report)),
     ...voiceHandlers(services),
     ...terminalHandlers(services.terminals, popOut, shell.dialogs),

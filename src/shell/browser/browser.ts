@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process"
 import type { Protocol } from "devtools-protocol"
+import type { Drawing } from "../shell"
 import { freeProfile } from "./profile"
 import { RunningBrowser, type Tab } from "./running-browser"
 import { startPage } from "./start-page"
@@ -35,6 +36,25 @@ export class Browser {
   permit(permissions: Protocol.Browser.PermissionType[]): void {
     this.#permissions = permissions
     this.#running?.session.tell("Browser.grantPermissions", { permissions })
+  }
+
+  /** Nothing while it isn't running. */
+  async drawing(): Promise<Drawing | undefined> {
+    const session = this.#running?.session
+    if (!session) return undefined
+    const [{ product, jsVersion }, { gpu }] = await Promise.all([
+      session.ask("Browser.getVersion"),
+      session.ask("SystemInfo.getInfo"),
+    ])
+    return {
+      browser: product.replace("/", " "),
+      scripts: jsVersion,
+      cards: gpu.devices.map(({ vendorString, deviceString, driverVersion }) => {
+        return { vendor: vendorString, device: deviceString, driver: driverVersion }
+      }),
+      renderer: String(gpu.auxAttributes?.glRenderer ?? ""),
+      features: gpu.featureStatus ?? {},
+    }
   }
 
   async stop(): Promise<void> {

@@ -32,14 +32,18 @@ interface Launch {
 export function createInstance(profile: string, args = process.argv.slice(2)): Instance {
   const folder = join(profile, "instance")
   const listeners: ((args: string[]) => void)[] = []
-  let isRunningCopy = false
+  /** The locked file, in the running copy. */
+  let held: number | undefined
   return {
     async lock() {
-      if (isRunningCopy) return true
+      if (held !== undefined) return true
       mkdirSync(folder, { recursive: true, mode: 0o700 })
-      isRunningCopy = await takeLock(join(folder, "lock"))
-      await (isRunningCopy ? hearLaunches(folder, listeners) : handOver(folder, args))
-      return isRunningCopy
+      held = await takeLock(join(folder, "lock"))
+      await (held === undefined ? handOver(folder, args) : hearLaunches(folder, listeners))
+      return held !== undefined
+    },
+    unlock() {
+      if (held !== undefined) closeSync(held)
     },
     onSecondLaunch(listener) {
       listeners.push(listener)
@@ -47,12 +51,12 @@ export function createInstance(profile: string, args = process.argv.slice(2)): I
   }
 }
 
-async function takeLock(path: string): Promise<boolean> {
+async function takeLock(path: string): Promise<number | undefined> {
   const { tryLock } = await import("fs-native-extensions")
   const file = openSync(path, "a", 0o600)
-  if (tryLock(file)) return true
+  if (tryLock(file)) return file
   closeSync(file)
-  return false
+  return undefined
 }
 
 async function hearLaunches(folder: string, listeners: ((args: string[]) => void)[]): Promise<void> {

@@ -2,7 +2,7 @@ import { join } from "node:path"
 import { Browser } from "../browser/browser"
 import { checkBrowser, installedBrowser } from "../browser/installed"
 import type { Loopback } from "../loopback/loopback"
-import type { AppWindow, Page, WindowOptions, Windows } from "../shell"
+import type { AppWindow, Drawing, Page, WindowOptions, Windows } from "../shell"
 import { WindowPage } from "./page"
 import { grantsFor } from "./permissions"
 import { PageWindow } from "./window"
@@ -69,6 +69,12 @@ export class BrowserWindows implements Windows {
     const grants = grantsFor(permissions)
     this.#visible.permit(grants)
     this.#hidden.permit(grants)
+  }
+
+  async drawing(): Promise<Drawing> {
+    const drawing = (await this.#visible.drawing()) ?? (await this.#hidden.drawing())
+    if (!drawing) throw new Error("no window is open")
+    return drawing
   }
 
   #browser(name: string, isHidden: boolean): Browser {

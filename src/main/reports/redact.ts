@@ -1,0 +1,87 @@
+// What every text passes before it leaves the machine: it names no person, no folder of theirs and no key.
+
+export interface RedactContext {
+  /** Shown as "~". */
+  home?: string
+  /** The login name. */
+  username?: string
+  /** Folders whose names may be personal, shown as "<project>". */
+  folders?: readonly string[]
+  /** Also hides the names below those folders, but for a file's extension: for what nobody reads before it is sent. */
+  strictPaths?: boolean
+}
+
+export function redact(text: string, context: RedactContext = {}): string {
+  return redactor(context)(text)
+}
+
+/** The same for many texts. */
+export function redactor({ home, username, folders = [], strictPaths }: RedactContext): (text: string) => string {
+  const longestFirst = [...new Set(folders)].sort((a, b) => b.length - a.length)
+  const rules = [
+    ...longestFirst.flatMap((folder) => folderRules(folder, "<project>")),
+    ...folderRules(home, "~"),
+    ...SECRETS,
+    ...(strictPaths ? [NAMES_BELOW] : []),
+    ...userRules(username),
+  ]
+  return (text) => rules.reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), text)
+}
+
+type Rule = readonly [pattern: RegExp, replacement: string]
+
+const SECRETS: readonly Rule[] = [
+  [/\bsk-(?:proj-|ant-)?[\w-]{16,}/g, "[key]"],
+  [/\bAIza[\w-]{30,}/g, "[key]"],
+  [/\bgh[opsur]_[A-Za-z0-9]{20,}/g, "[key]"],
+  [/\bxox[abeprs]-[A-Za-z0-9-]{10,}/g, "[key]"],
+  [/\beyJ[\w-]{7,}\.[\w-]{10,}\.[\w-]{10,}/g, "[token]"],
+  [/(bearer|basic)\s+[\w.~+/=-]{8,}/gi, "$1 [token]"],
+  [
+    /((?:api[_-]?key|(?:access|auth)[_-]?token|token|secret|password|passwd|authorization)["'`]?\s*[:=]\s*["'`]?)[^\s"'`&,;}]+/gi,
+    "$1[redacted]",
+  ],
+  [/([?&](?:key|token|sig|signature|access_token|api_?key)=)[^&\s"'`]+/gi, "$1[redacted]"],
+  [/(https?:\/\/)[^\s/:@]+:[^\s/@]+@/gi, "$1[credentials]@"],
+  // Begins where a run of its characters does, or a long one would be tried from each of them.
+  [/(?<![\p{L}\p{N}._%+-])[\p{L}\p{N}._%+-]+@(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu, "[email]"],
+]
+
+/** A name with spaces goes up to its extension; a dot within it, or in a folder's name, doesn't end it. */
+const NAMES_BELOW: Rule = [
+  /(~|<project>)(?:[\\/]|%2F|%5C)(?:[^\n"'`<>|*?]*?(\.(?=\d*[a-z])[a-z\d]{1,5})(?![a-z\d\\/%]|\.[a-z\d])|[^\s"'`<>]+)/gi,
+  "$1/…$2",
+]
+
+/** A folder as it is written, and as it stands in an address and in an address's query. */
+function folderRules(folder = "", placeholder: string): Rule[] {
+  const path = folder.replace(/[\\/]+$/, "")
+  if (folder.length <= 3 || !path) return []
+  const flags = /^[a-z]:/i.test(path) ? "gi" : "g"
+  const slashed = path.replaceAll("\\", "/")
+  const written = escaped(slashed)
+    .replace(/(?<!^)\/+/g, "[\\\\/]+")
+    .replace(/^\//, "[\\\\/]")
+  const inAddress = encodeURI(slashed.toWellFormed())
+  const inQuery = encodeURIComponent(slashed.toWellFormed())
+  const isRooted = inQuery.startsWith("%2F")
+  return [
+    [new RegExp(`${written}(?=$|[\\\\/\\s"'\`)\\]}>,;:])`, flags), placeholder],
+    ...(inAddress === slashed ? [] : [encodedRule(inAddress, placeholder, flags)]),
+    ...(inQuery === slashed ? [] : [encodedRule(inQuery, isRooted ? `%2F${placeholder}` : placeholder, flags)]),
+  ]
+}
+
+const encodedRule = (folder: string, placeholder: string, flags: string): Rule => [
+  new RegExp(`${escaped(folder)}(?![\\w.~-])`, flags),
+  placeholder,
+]
+
+/** Where no letter or digit touches it: "ada", and not "adamant". In an address a slash may stand as "%2F". */
+function userRules(name = ""): Rule[] {
+  if (name.length < 3) return []
+  const start = "(?:(?<![\\p{L}\\p{N}])|(?<=%[0-9A-F]{2}))"
+  return [[new RegExp(`${start}${escaped(name)}(?![\\p{L}\\p{N}])`, "giu"), "<user>"]]
+}
+
+const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")

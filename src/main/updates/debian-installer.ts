@@ -1,0 +1,97 @@
+import { createHash } from "node:crypto"
+import { createReadStream } from "node:fs"
+import { open, rename, rm } from "node:fs/promises"
+import { join } from "node:path"
+import { makeFolder } from "../files/paths"
+import { hostEnv } from "../programs/host-env"
+import { runToEnd } from "../programs/run-program"
+import { addressOf, newerRelease, type ReadAddress, type ReleaseFile } from "./feed"
+import type { Installer } from "./updates"
+
+/** Somebody has to come and type a password. */
+const INSTALLED_WITHIN_MS = 15 * 60_000
+/** What asks for the password ended without one. */
+const REFUSED = 126
+const NOBODY_ASKS = 127
+
+interface DebianInstallerOptions {
+  feed: string
+  current: string
+  arch: string
+  /** Where packages wait until they are installed. */
+  folder: string
+  read: ReadAddress
+  /** Quits the app and starts it again. */
+  restart: () => void
+}
+
+/** Keeps an installed Debian package up to date. */
+export function debianInstaller({ feed, current, arch, folder, read, restart }: DebianInstallerOptions): Installer {
+  let found: ReleaseFile | undefined
+  const file = join(folder, "pelmor.deb")
+  return {
+    async check() {
+      const description = arch === "x64" ? "latest-linux.yml" : `latest-linux-${arch}.yml`
+      const release = await newerRelease(feed, description, current, read)
+      found = release?.files.find(({ url }) => url.endsWith(".deb"))
+      return found && release?.version
+    },
+
+    async download(progress) {
+      // It may wait here since an earlier try to install it.
+      if (found!.sha512 && (await checksumOf(file)) === found!.sha512) return
+      await rm(folder, { recursive: true, force: true })
+      await makeFolder(folder)
+      await downloadChecked(addressOf(feed, found!), found!, `${file}.part`, progress)
+      await rename(`${file}.part`, file)
+    },
+
+    async install() {
+      const install = ["apt-get", "install", "--yes", "--quiet", file]
+      const { code, output } = await runToEnd("pkexec", install, await hostEnv(), INSTALLED_WITHIN_MS)
+      if (code === REFUSED) throw new Error("No password was given.")
+      if (code === NOBODY_ASKS) throw new Error("This desktop has nothing that asks for a password.")
+      if (code !== 0) throw new Error(output.trim().split("\n").at(-1) || "The package manager gave no reason.")
+      await rm(folder, { recursive: true, force: true })
+      restart()
+    },
+  }
+}
+
+async function checksumOf(path: string): Promise<string | undefined> {
+  const hash = createHash("sha512")
+  try {
+    for await (const piece of createReadStream(path)) hash.update(piece)
+  } catch {
+    return undefined
+  }
+  return hash.digest("base64")
+}
+
+/** What doesn't match its sum never lies where it could be installed. */
+async function downloadChecked(
+  address: string,
+  { sha512, size }: ReleaseFile,
+  path: string,
+  progress: (percent: number) => void,
+): Promise<void> {
+  const answer = await fetch(address)
+  if (!answer.ok || !answer.body) throw new Error(`${address} answered with HTTP ${answer.status}`)
+  const total = size ?? Number(answer.headers.get("content-length"))
+  const hash = createHash("sha512")
+  let received = 0
+  const file = await open(path, "w")
+  try {
+    for await (const piece of answer.body) {
+      hash.update(piece)
+      await file.appendFile(piece)
+      received += piece.length
+      if (received > total) break
+      progress((received / total) * 100)
+    }
+    await file.sync()
+  } finally {
+    await file.close()
+  }
+  if (!sha512 || hash.digest("base64") !== sha512) throw new Error(`${address} doesn't match the feed's checksum`)
+}
