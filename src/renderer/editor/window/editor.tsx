@@ -18,6 +18,7 @@ import { ask } from "../ui/dialog/ask"
 import { installClosing } from "../ui/dialog/closing"
 import { installDropOnEntry } from "../ui/drop-on-entry"
 import { Overlays } from "../ui/overlays"
+import { followUpdates } from "../updates/updates"
 import { ActivityBar } from "./bars/activity-bar"
 import { StatusBar } from "./bars/status-bar"
 import { TitleBar } from "./bars/title-bar"
@@ -33,6 +34,7 @@ export function startEditor(root: HTMLElement): void {
   offerRooms(ROOMS)
   restoreLayout()
   bridge.on("app:show-project", (id) => void openProject(id))
+  followUpdates()
   void restoreRoute()
   render(() => <Editor />, root)
   installClosing(() => bridge.invoke("app:close-window"))

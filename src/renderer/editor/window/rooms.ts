@@ -18,9 +18,11 @@ import { METADATA } from "../panels/metadata/room"
 import { SCOPES } from "../panels/scopes/room"
 import { SCRIPT } from "../panels/script/room"
 import { VERSIONS } from "../panels/versions/room"
+import { REPORTS } from "../reports/room"
 import { SETTINGS } from "../settings/room"
 import { SPEECH } from "../speech/room"
 import { TIMELINE } from "../timeline/room"
+import { UPDATES } from "../updates/room"
 import { WINDOW } from "./room"
 
 /**
@@ -49,6 +51,8 @@ export const ROOMS: readonly Room[] = [
   TIMELINE,
   SPEECH,
   CHAT,
+  REPORTS,
   SETTINGS,
   WINDOW,
+  UPDATES,
 ]

@@ -8,6 +8,7 @@ import { Button } from "../../ui/buttons/button"
 import { Icon, Mark } from "../../ui/icon"
 import { MenuBar } from "../../ui/menu/menu-bar"
 import { windowWidth } from "../../ui/window-size"
+import { UpdateEntry } from "../../updates/update-entry"
 import { LayoutTabs } from "./layout-tabs"
 import styles from "./title-bar.module.css"
 
@@ -55,6 +56,7 @@ export function TitleBar() {
         <kbd>{keysOf("view.search")}</kbd>
       </button>
       <div ref={right} class={styles.right}>
+        <UpdateEntry />
         <Show when={currentProject()}>
           {(project) => (
             <>
