@@ -12,7 +12,7 @@ const out = release ?? (watch ? "dist" : `dist-${process.pid}`)
 /** What a release keeps of its makers' environment, and others read from their own: addresses, and names of its own. */
 const MAKERS = [
   "UPDATE_URL",
-  "DOWNLOAD_URL",
+  "SITE_URL",
   "REPORTS_URL",
   "SUPPORT_EMAIL",
   "CONTACT_URL",

@@ -198,7 +198,7 @@ export function createServices(surroundings: Surroundings) {
       restart: surroundings.restart,
     }),
     open: surroundings.openAddress,
-    downloadPage: appEnv("DOWNLOAD_URL"),
+    site: appEnv("SITE_URL"),
     restart: surroundings.restart,
   })
 

@@ -51,7 +51,7 @@ function follow(way: UpdateWay) {
     way,
     open,
     restart,
-    downloadPage: "https://x.example",
+    site: "https://x.example",
   })
   const told: unknown[] = []
   updates.on("changed", ({ status }) => told.push(status))
@@ -123,7 +123,7 @@ test("a download or an installation that fails can be tried again", async () => 
   expect(updates.state().status).toEqual({
     kind: "error",
     message:
-      "The update could not be installed. No password was given. Download it from https://x.example and install it yourself.",
+      "The update could not be installed. No password was given. Download it from https://x.example/download and install it yourself.",
   })
 })
 

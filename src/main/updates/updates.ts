@@ -50,8 +50,8 @@ interface UpdatesOptions {
   way: UpdateWay
   /** Opens a page in the person's browser. */
   open: (address: string) => Promise<void>
-  /** Where the makers offer the app for download. */
-  downloadPage?: string
+  /** That of the app's makers, who offer it for download there. */
+  site?: string
   /** Quits the app and starts it again. */
   restart: () => void
 }
@@ -122,7 +122,7 @@ export class Updates extends EventEmitter<{ changed: [state: UpdateState] }> {
   }
 
   async install(): Promise<boolean> {
-    const { way, downloadPage, restart } = this.options
+    const { way, site, restart } = this.options
     if (this.#status.kind !== "ready" || this.#isInstalling) return false
     log("info", `[updates] restarting into ${this.#status.version}`)
     this.#isInstalling = true
@@ -133,7 +133,7 @@ export class Updates extends EventEmitter<{ changed: [state: UpdateState] }> {
     } catch (error) {
       const { message } = error as Error
       log("error", `[updates] install failed: ${message}`)
-      const advice = downloadPage ? ` Download it from ${downloadPage} and install it yourself.` : ""
+      const advice = site ? ` Download it from ${site}/download and install it yourself.` : ""
       this.#set({ kind: "error", message: `The update could not be installed. ${message}${advice}` })
       return false
     } finally {
