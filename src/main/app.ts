@@ -98,6 +98,7 @@ export class App {
       externalRuns,
       overwrites,
       tools: () => this.tools(),
+      chatTools: async (chat) => (await import("./mcp/catalog")).chatCatalog(this.services, chat),
       agentActivity: (delta) => this.agentActivity(delta),
       reviewLook: (run, look) => chats.looks.report(run, look),
       onExternalAgent: () => this.onExternalAgent(),

@@ -36,7 +36,10 @@ import { CrashReports } from "./reports/crash-reports"
 import { ProblemReports } from "./reports/problem-reports"
 import { reportContext } from "./reports/report"
 import { systemDetails } from "./reports/system-details"
+import { Research } from "./research/research"
+import { ResearchSources, researchUserAgent } from "./research/sources/sources"
 import type { Cipher } from "./secrets"
+import { mentionLine, resolveMentions } from "./skills/resolve-mentions"
 import { Skills } from "./skills/skills"
 import { FrameModels } from "./speech/frame-models"
 import { ModelHost } from "./speech/model-host"
@@ -155,6 +158,18 @@ export function createServices(surroundings: Surroundings) {
     ...{ worker, exporter, transcriber },
   })
 
+  const researchSources = new ResearchSources({
+    userAgent: researchUserAgent(version, appEnv("CONTACT_URL")),
+    list: (target, limit, signal) => ytDlp.flatList(target, limit, signal),
+  })
+  const research = new Research({
+    ...{ workspaces, projects, chats },
+    async mentions(workspace, ...texts) {
+      const places = { root: () => projects.rootDir, workspace: (id: string) => workspaces.get(id), skills }
+      return (await resolveMentions(places, workspace, ...texts)).map(mentionLine)
+    },
+  })
+
   const trial = trialUrls()
   const social = new Social({
     // What was allowed at Google is never sent to a stand-in, nor the other way round.
@@ -265,6 +280,8 @@ export function createServices(surroundings: Surroundings) {
     isAtWork: () =>
       exporter.queue.exportJobs().some((job) => !isEnded(job)) ||
       chats.store.all().some(({ turn, pass }) => turn || pass),
+    research,
+    researchSources,
 
     /** What is under way is finished or given up, and everything is on disk. */
     async close(): Promise<void> {

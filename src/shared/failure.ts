@@ -22,6 +22,8 @@ export interface FailureData {
   doesNotCompile?: boolean
   /** The part of a scene that was asked for isn't there. */
   isBadRange?: boolean
+  /** The video channel has nothing of the kind that was asked for. */
+  hasNoTab?: boolean
   /** The id of the job that is in the way. */
   job?: string
   /** What agents are told besides the sentence, which people read as well. */

@@ -19,6 +19,8 @@ export interface Tool<Input extends z.ZodRawShape = z.ZodRawShape> {
   input: Input
   /** It changes nothing in a project. */
   readOnly?: boolean
+  /** It gets its arguments as the agent gave them, and says itself what is wrong with them. */
+  checksItself?: boolean
   /** A failure is a sentence that tells the agent what to do next. */
   run(args: z.output<z.ZodObject<Input>>, context: ToolContext): Promise<ToolResult>
 }

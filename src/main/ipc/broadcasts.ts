@@ -8,6 +8,7 @@ type Broadcast = <Name extends keyof AppEvents>(event: Name, ...values: AppEvent
 export function broadcastEvents(services: Services, broadcast: Broadcast): void {
   const { workspaces, projects, versions, overwrites, libraries, transcriber, scripts, chats, social, updates } =
     services
+  const { research } = services
   const { queue } = services.exporter
   versions.on("changed", (id) => broadcast("project:versions-changed", id))
   overwrites.on("kept", (id, edits) => broadcast("project:edits-kept", id, edits))
@@ -23,6 +24,7 @@ export function broadcastEvents(services: Services, broadcast: Broadcast): void 
   scripts.on("progress", (project, done, total) => broadcast("project:script-progress", project, done, total))
   chats.on("event", (chat, event, seq) => broadcast("chat:event", chat, event, seq))
   chats.on("harnesses", (list) => broadcast("chat:harnesses", list))
+  research.on("changed", (workspace, runId) => broadcast("research:changed", { type: "changed", workspace, runId }))
   social.on("changed", (state) => broadcast("social:changed", state))
   social.on("job", (job) => broadcast("publish:update", job))
   social.on("gone", (jobs) => broadcast("publish:removed", jobs))

@@ -52,6 +52,8 @@ export interface AppEvents {
   /** `seq` is the number of the chat's events until then. */
   "chat:event": [chat: string, event: ChatEvent, seq: number]
   "chat:harnesses": [list: HarnessInfo[]]
+  /** A research chat's agent handed in topics. */
+  "research:changed": [{ type: "changed"; workspace: string; runId: string }]
   /** How many tool calls of outside agents are under way. */
   "mcp:activity": [calls: number]
   "social:changed": [state: SocialState]

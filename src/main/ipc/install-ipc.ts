@@ -18,6 +18,7 @@ import { fileHandlers } from "../projects/handlers/files"
 import { sourceHandlers } from "../projects/handlers/source"
 import { publishHandlers } from "../publish/handlers"
 import { reportHandlers } from "../reports/handlers"
+import { researchHandlers } from "../research/handlers"
 import type { Services } from "../services"
 import { mentionHandlers, skillHandlers } from "../skills/handlers"
 import { speechHandlers } from "../speech/handlers"
@@ -88,6 +89,7 @@ export function appCalls(app: IpcHost, popOut: TerminalPopOut) {
     ...voiceHandlers(services),
     ...terminalHandlers(services.terminals, popOut, shell.dialogs),
     ...chatHandlers(services, shell.dialogs),
+    ...researchHandlers(services),
     ...mentionHandlers(services),
     ...frameStreamHandlers(exporter, (frame) => shell.calls.release(frame)),
   }

@@ -10,6 +10,7 @@ import { memoryTools } from "../memory/tools"
 import { modelTools } from "../models/tool"
 import { projectTools } from "../projects/tools/tools"
 import { publishTools } from "../publish/tools"
+import { researchTools } from "../research/tools"
 import type { Services } from "../services"
 import { skillTools } from "../skills/tools"
 import { soundTools } from "../sound/tools/tools"
@@ -38,6 +39,11 @@ export function catalog(services: Services, windows: AppWindows): readonly Tool[
     ...appTools(services, windows),
     ...modelTools(services.models),
   ]
+}
+
+/** What only one kind of chat has. The chat's own record says which it is, never the session's address. */
+export function chatCatalog(services: Services, chat: string): readonly Tool[] {
+  return services.chats.purposeOf(chat)?.purpose === "research" ? researchTools(services) : []
 }
 
 /** All that a chat's background review of memory and skills may call. */

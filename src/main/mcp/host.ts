@@ -18,6 +18,8 @@ export interface McpHost {
   overwrites: Pick<Overwrites, "take">
   /** All tools, always the same list. */
   tools(): Promise<readonly Tool[]>
+  /** What an in-app chat gets besides, by what it is for. */
+  chatTools(chat: string): Promise<readonly Tool[]>
   /** Hears how many more calls of outside agents are under way. */
   agentActivity(delta: number): void
   /** Hears of each look that the reviewer of a run takes. */

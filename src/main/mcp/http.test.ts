@@ -41,10 +41,23 @@ const app = {
   externalRuns: { begin: vi.fn(async () => {}), finish: vi.fn(), endSession: vi.fn(async () => {}) },
   overwrites: { take: vi.fn((): string[] => []) },
 }
-const host = { ...app, tools: async () => tools } as unknown as McpHost
+const host = {
+  ...app,
+  tools: async () => tools,
+  chatTools: async (chat: string) => (chat === "research" ? [submit] : []),
+} as unknown as McpHost
 
 /** The context of the call of `wait` that runs now. */
 let waiting: ToolContext | undefined
+
+const submit = tool({
+  name: "submit",
+  title: "Submit",
+  description: "Looks through what it gets by itself",
+  input: { title: z.string() },
+  checksItself: true,
+  run: async (given) => ({ given }),
+})
 
 const tools = [
   tool({
@@ -249,6 +262,20 @@ test("reviewers get no more than their task needs", async () => {
   expect(tools[0]).toMatchObject({ annotations: { readOnlyHint: true } })
   expect(Object.keys(tools[0]?.inputSchema.properties ?? {})).toEqual(["times"])
   expect(reviewer.getInstructions()).toContain("lets you review")
+})
+
+test("one kind of chat has tools of its own, which may look at odd arguments themselves", async () => {
+  const names = async (query: string) => (await (await connect(query)).client.listTools()).tools.map(({ name }) => name)
+  expect(await names("?client=chat&chat=c1")).toEqual(tools.map(({ name }) => name))
+  expect(await names("?client=chat&chat=research&pass=1")).toEqual(["capture"])
+  expect(await names("?client=chat&chat=research&review=1")).not.toContain("submit")
+  const { client } = await connect("?client=chat&chat=research")
+  expect((await client.listTools()).tools.at(-1)).toMatchObject({
+    name: "submit",
+    inputSchema: { required: ["title"] },
+  })
+  const odd = { titel: "Typo" }
+  expect(await client.callTool({ name: "submit", arguments: odd })).toMatchObject({ structuredContent: { given: odd } })
 })
 
 const notFound = '{"jsonrpc":"2.0","error":{"code":-32001,"message":"Session not found"},"id":null}'

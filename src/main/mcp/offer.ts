@@ -30,6 +30,12 @@ export function offersOf(tools: readonly Tool[]): Offers {
   return offers
 }
 
+/** What a session gets that has more tools than others. */
+export function withMore({ listed, tools }: Offer, more: readonly Tool[]): Offer {
+  const added = offerOf(more)
+  return { listed: [...listed, ...added.listed], tools: new Map([...tools, ...added.tools]) }
+}
+
 function offerOf(tools: readonly Tool[]): Offer {
   return { listed: tools.map(listed), tools: new Map(tools.map((tool) => [tool.name, tool])) }
 }
@@ -61,6 +67,7 @@ function listed(tool: Tool): ListedTool {
 
 /** The arguments as the tool takes them. What is wrong with them is told so that the agent can mend it at once. */
 export function readArguments(tool: Tool, given: unknown): Record<string, unknown> {
+  if (tool.checksItself) return Object(given ?? {})
   const { data, error } = schemaOf(tool).safeParse(given ?? {})
   if (data) return data
   const problems = error.issues.map((issue) => problem(issue, tool.input, given))

@@ -7,7 +7,7 @@ import { CallToolRequestSchema, ListToolsRequestSchema } from "@modelcontextprot
 import { AjvJsonSchemaValidator } from "@modelcontextprotocol/sdk/validation/ajv"
 import { callTool, type Session } from "./call"
 import type { McpHost } from "./host"
-import { offersOf } from "./offer"
+import { offersOf, withMore } from "./offer"
 import type { SessionProfile } from "./profile"
 
 const FALLBACK_INSTRUCTIONS =
@@ -21,7 +21,8 @@ const jsonSchemaValidator = new AjvJsonSchemaValidator()
 
 export async function buildServer(host: McpHost, profile: SessionProfile): Promise<Server> {
   const { everyone, reviewer } = offersOf(await host.tools())
-  const offer = profile.reviewPass ? reviewer : everyone
+  const more = profile.chatId && !profile.review && !profile.reviewPass ? await host.chatTools(profile.chatId) : []
+  const offer = profile.reviewPass ? reviewer : more.length > 0 ? withMore(everyone, more) : everyone
   const session: Session = { host, profile, offer, createdInReview: new Set() }
   const server = new Server(
     { name: "pelmor", title: "Pelmor", version: host.version },

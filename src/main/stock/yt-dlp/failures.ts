@@ -50,6 +50,7 @@ export function troubleFailure(trouble: Trouble, reason: string, version: string
       return new Failure(
         "not-found",
         `This media is unavailable (${reason}). Choose a different source; do not retry this URL.`,
+        { hasNoTab: /does not have an? \w+ tab/i.test(reason) },
       )
     case "network":
       return new Failure(
