@@ -23,7 +23,10 @@ async function removeSelection(project: EditorProject): Promise<void> {
   const isOnlyKeys = others.length === 0
   // The clip that keys or effects come off stays at work.
   const clip = clipOf(nodes[0]!)
+  const selected = project.sel()
   project.select(nodes.every((node) => clipOf(node) !== node) ? clip?.source : null)
+  const left = project.sel()
   const what = isOnlyKeys ? counted(keys.length, "keyframe") : countedClips(nodes)
-  await project.edit([...removed, ...planClearKeys(keys)], undefined, `Delete ${what}`)
+  const isDone = await project.edit([...removed, ...planClearKeys(keys)], undefined, `Delete ${what}`)
+  if (!isDone && project.sel() === left) project.setSelection(selected)
 }

@@ -1,0 +1,19 @@
+import { expect, test, vi } from "vitest"
+import { node } from "../../../../runtime/scene/test-tree"
+import { scene, settled, testProject } from "../../project/test-project"
+import { deleteWhatHasFocus } from "./delete"
+
+vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
+
+test("what could not be deleted stays selected", async () => {
+  const { project, asked } = testProject(() => scene({}, node("rect", { end: 4, __source: "index.tsx:box" })))
+  await project.load()
+  await settled()
+  project.select("index.tsx:box")
+  const skipped = ["index.tsx:box (loop)"]
+  asked["project:apply-edits"]!.mockResolvedValueOnce({ skipped, inLoops: skipped, inserted: [], ids: {}, files: [] })
+  await deleteWhatHasFocus(project)
+  expect(project.sel()).toEqual(["index.tsx:box"])
+  await deleteWhatHasFocus(project)
+  expect(project.sel()).toEqual([])
+})
