@@ -227,6 +227,18 @@ test("a project opens again as it was left", async () => {
   await shows("#308030")
 })
 
+test("a project that the window ended with is not opened without a question", async () => {
+  const ended = new Promise((resolve) => page.once("error", resolve))
+  page.goto("chrome://crash").catch(() => {})
+  await ended
+  page = await editor.open()
+  await page.waitForSelector("dialog ::-p-text(Open First film again?)")
+  expect(await page.$("canvas")).toBeNull()
+  await (await page.waitForSelector("dialog button::-p-text(Show Projects)"))!.click()
+  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
+  await shows("#308030")
+})
+
 test("what is being typed is kept when the window closes", async () => {
   const words = `<text id="title" width={1600} height={900} textAlign="center" textBaseline="middle" fontSize={300} color="white" end={4}>Old</text>`
   await writeFile(file, film("#204080").replace("</scene>", `${words}</scene>`))
