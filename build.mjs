@@ -42,7 +42,7 @@ const targets = [
     entryPoints: {
       main: "src/main/index.ts",
       "compiler-thread": "src/main/compiler/thread.ts",
-      "unbzip-thread": "src/main/models/archive/unbzip-thread.ts",
+      "unbzip-thread": "src/main/archives/unbzip-thread.ts",
       "speech-host": "src/main/speech/host/speech-host.ts",
       lifeline: "src/main/hosts/lifeline.ts",
     },

@@ -100,6 +100,7 @@ async function run(): Promise<void> {
   void app.services.chats.checkpoints.recover()
   app.installProtocol()
   installSandboxProtocol(shell.schemes, dist)
+  app.services.skillLibrary.start({ looksByItself: !app.headless })
   installIpc(app)
   log("info", `[app] Pelmor ${version} - MCP ${(await app.mcp.start()) ?? "unavailable"}`)
   if (app.headless) startWorker(app)

@@ -39,6 +39,7 @@ import { systemDetails } from "./reports/system-details"
 import { Research } from "./research/research"
 import { ResearchSources, researchUserAgent } from "./research/sources/sources"
 import type { Cipher } from "./secrets"
+import { SkillLibrary } from "./skills/library/skill-library"
 import { mentionLine, resolveMentions } from "./skills/resolve-mentions"
 import { Skills } from "./skills/skills"
 import { FrameModels } from "./speech/frame-models"
@@ -108,6 +109,7 @@ export function createServices(surroundings: Surroundings) {
   }
   const memory = new Memory(agentPlaces)
   const skills = new Skills({ ...agentPlaces, bundled: join(docsDir, "skills") })
+  const skillLibrary = new SkillLibrary({ root: agentPlaces.root, version })
   const externalRuns = new ExternalRuns({
     checkpoint: (project, request) => versions.checkpoint(project, request),
     outsideSinceVersion: async (project) => {
@@ -252,6 +254,7 @@ export function createServices(surroundings: Surroundings) {
     versions,
     memory,
     skills,
+    skillLibrary,
     externalRuns,
     stock,
     ytDlp,
@@ -287,6 +290,7 @@ export function createServices(surroundings: Surroundings) {
     async close(): Promise<void> {
       updates.stop()
       terminals.closeAll()
+      skillLibrary.stop()
       libraries.close()
       await indexKeeper.close()
       modelHost.stop()

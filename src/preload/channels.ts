@@ -39,6 +39,7 @@ const EVENTS = new Set([
   "media:transcribing",
   "jobs:update",
   "jobs:removed",
+  "skills:changed",
   "library:changed",
   "chat:event",
   "chat:harnesses",

@@ -23,19 +23,30 @@ export async function openExample(
   if (!example) throw new Failure("not-found", `"${slug}" is not one of the examples.`)
   const home = exampleHome(docsDir, example)
   const source = await readFile(join(docsDir, "examples", `${slug}.tsx`), "utf8")
-
-  const parent = projects.newProjectDir()
-  const folder = await serial(`create#${parent}`, async () => {
-    const free = await freeCopy(parent, example.title)
-    await makeFolder(join(free, "assets"))
-    return free
-  })
-  try {
+  return openCopy(projects, example.title, async (folder) => {
+    await makeFolder(join(folder, "assets"))
     for (const file of example.assets ?? []) await copyFile(join(home, "assets", file), join(folder, "assets", file))
     for (const id of soundsIn(source)) {
       await writeWav(join(folder, "assets/sfx", `${id.replace("/", "-")}.wav`), renderSound(id).audio)
     }
     await writeFileAtomic(join(folder, "index.tsx"), source)
+  })
+}
+
+/** Opens a new project once `fill` has put an example into its folder. */
+export async function openCopy(
+  projects: Pick<Projects, "newProjectDir" | "open">,
+  title: string,
+  fill: (folder: string) => Promise<void>,
+): Promise<ProjectRecord> {
+  const parent = projects.newProjectDir()
+  const folder = await serial(`create#${parent}`, async () => {
+    const free = await freeCopy(parent, title)
+    await makeFolder(free)
+    return free
+  })
+  try {
+    await fill(folder)
     return await projects.open(folder)
   } catch (error) {
     await rm(folder, { recursive: true, force: true })

@@ -8,7 +8,7 @@ type Broadcast = <Name extends keyof AppEvents>(event: Name, ...values: AppEvent
 export function broadcastEvents(services: Services, broadcast: Broadcast): void {
   const { workspaces, projects, versions, overwrites, libraries, transcriber, scripts, chats, social, updates } =
     services
-  const { research } = services
+  const { research, skills, skillLibrary } = services
   const { queue } = services.exporter
   versions.on("changed", (id) => broadcast("project:versions-changed", id))
   overwrites.on("kept", (id, edits) => broadcast("project:edits-kept", id, edits))
@@ -30,6 +30,8 @@ export function broadcastEvents(services: Services, broadcast: Broadcast): void 
   social.on("gone", (jobs) => broadcast("publish:removed", jobs))
   social.on("draft", (project, scene) => broadcast("publish:draft-changed", project, scene))
   updates.on("changed", (state) => broadcast("updates:changed", state))
+  skills.on("changed", () => broadcast("skills:changed"))
+  skillLibrary.on("changed", (view) => broadcast("library:changed", view))
   queue.onJob((job) => broadcast("jobs:update", publicJob(job)))
   queue.onJobsGone((ids) => broadcast("jobs:removed", ids))
 }

@@ -6,6 +6,7 @@ import type { PublishJobView } from "../../shared/publish/job"
 import type { publicJob } from "../export/queue/job-views"
 import type { Report } from "../hosts/work"
 import type { SocialState } from "../publish/social"
+import type { LibraryView } from "../skills/library/skill-library"
 import type { InstallProgress } from "../speech/installs"
 import type { PopOutState } from "../terminal/pop-out"
 import type { UpdateState } from "../updates/updates"
@@ -37,6 +38,9 @@ export interface AppEvents {
   /** How many beats of its script have been read aloud, of all; nulls once that has ended. */
   "project:script-progress": [project: string, done: number | null, total: number | null]
   "project:skills-changed": [project: string]
+  /** An agent, or the person in another window, changed a skill of any scope. */
+  "skills:changed": []
+  "library:changed": [view: LibraryView]
   "project:files-changed": [project: string]
   "project:versions-changed": [project: string]
   /** Another program wrote over a person's edits, which a version keeps. */

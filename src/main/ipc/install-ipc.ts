@@ -20,7 +20,7 @@ import { publishHandlers } from "../publish/handlers"
 import { reportHandlers } from "../reports/handlers"
 import { researchHandlers } from "../research/handlers"
 import type { Services } from "../services"
-import { mentionHandlers, skillHandlers } from "../skills/handlers"
+import { mentionHandlers, skillHandlers, skillLibraryHandlers } from "../skills/handlers"
 import { speechHandlers } from "../speech/handlers"
 import { terminalHandlers, terminalPageHandlers } from "../terminal/handlers"
 import { TerminalPopOut } from "../terminal/pop-out"
@@ -80,6 +80,7 @@ export function appCalls(app: IpcHost, popOut: TerminalPopOut) {
     ...exportHandlers(services),
     ...publishHandlers(services, shell),
     ...skillHandlers(services),
+    ...skillLibraryHandlers(services),
     ...workspaceHandlers(services),
     ...handoffHandlers(services),
     ...mediaHandlers(sources, (project) => projects.emit("assets", project)),

@@ -12,6 +12,7 @@ import { projectTools } from "../projects/tools/tools"
 import { publishTools } from "../publish/tools"
 import { researchTools } from "../research/tools"
 import type { Services } from "../services"
+import { skillsNote } from "../skills/project-skills"
 import { skillTools } from "../skills/tools"
 import { soundTools } from "../sound/tools/tools"
 import { speechTools } from "../speech/tools/tools"
@@ -22,7 +23,7 @@ import { type AppWindows, appTools } from "./tools/tools"
 
 export function catalog(services: Services, windows: AppWindows): readonly Tool[] {
   return [
-    ...projectTools(services, windows),
+    ...projectTools({ ...services, skillsOf: (dir) => skillsNote(services.skills, dir) }, windows),
     ...exportTools(services),
     ...publishTools(services),
     ...mediaTools(services),

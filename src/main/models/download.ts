@@ -73,7 +73,7 @@ async function wholeOf(name: string, url: string, signal?: AbortSignal) {
 }
 
 /** The network says "fetch failed" or "terminated", and keeps why to itself. */
-function brokenOff(name: string, error: unknown): unknown {
+export function brokenOff(name: string, error: unknown): unknown {
   const cause = error instanceof TypeError && (error.cause as Error | undefined)
   return cause ? new Error(`Download of ${name} broke off: ${cause.message || error.message}.`, { cause }) : error
 }

@@ -1,7 +1,7 @@
 import { mkdir, rename, rm, rmdir, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { eachEntry } from "../archives/each-entry"
 import { serial } from "../files/serial"
-import { eachFile, type TakeFile } from "./archive/each-file"
 import { downloadFile } from "./download"
 import { type ModelManifest, PERMITTED_LICENSES } from "./manifests"
 import { fileSize, type ModelStatus, modelStatus, totalBytes, verifyInstalled } from "./status"
@@ -101,10 +101,13 @@ export function extractModelArchive(
   signal?: AbortSignal,
 ): Promise<void> {
   const names = new Set(files.map(({ name }) => name))
-  const take: TakeFile = async (path, content) => {
-    const name = path.slice(path.indexOf("/") + 1)
-    if (!path.includes("/") || !names.has(name)) return
-    await writeFile(join(dir, name), content, { flush: true })
-  }
-  return eachFile(archive, take, signal)
+  return eachEntry(
+    archive,
+    async ({ path, type, content }) => {
+      const name = path.slice(path.indexOf("/") + 1)
+      if (type !== "file" || !path.includes("/") || !names.has(name)) return
+      await writeFile(join(dir, name), content, { flush: true })
+    },
+    signal,
+  )
 }

@@ -19,7 +19,7 @@ export async function serveModels(files: Record<string, Uint8Array>) {
   const asked: string[] = []
   const server = { asked, behaves: {} as Behaviour, address: "" }
   const http = createServer((request, response) => {
-    const name = request.url!.slice(1)
+    const [name = ""] = request.url!.slice(1).split("?")
     const { range } = request.headers
     asked.push(range ? `${name} ${range}` : name)
     const { status, sends = files[name], ignoresRanges, sendsOtherRange, cutAfter } = server.behaves

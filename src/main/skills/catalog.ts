@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { readOwn } from "../files/own-files"
 import { SKILL_NAME } from "../projects/settings"
 import { frontmatter } from "./frontmatter"
+import { DESC_MAX } from "./operations"
 import { SCOPES, type ScopeFolder, type SkillPlaces, type SkillScope, scopeFolders, type Whose } from "./scopes"
 
 /** A skill as agents see it in a list. */
@@ -47,7 +48,8 @@ async function skillsIn({ dir }: ScopeFolder, scope: SkillScope): Promise<SkillE
         // Others join the name to a path, and a received project may have written it.
         if (!SKILL_NAME.test(name) || !description) return []
         const path = join(dir, folder, "SKILL.md")
-        return [{ name, description, path, dir: join(dir, folder), scope, bundled: scope === "builtin" }]
+        const entry = { name, description: description.slice(0, DESC_MAX), path, dir: join(dir, folder), scope }
+        return [{ ...entry, bundled: scope === "builtin" }]
       }),
   )
   return entries.flat()

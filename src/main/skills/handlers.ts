@@ -1,11 +1,14 @@
-import { readFile } from "node:fs/promises"
 import { join, relative } from "node:path"
 import { z } from "zod"
 import { Failure, invalidInput } from "../../shared/failure"
 import type { Tool } from "../calls/tool"
+import { readOwn } from "../files/own-files"
 import { isBelow } from "../files/paths"
 import type { Projects } from "../projects/projects"
 import type { Workspaces } from "../workspaces/workspaces"
+import type { SkillLibrary } from "./library/skill-library"
+import type { MaterialUses } from "./material/file-operations"
+import { openSkillExample } from "./open-skill-example"
 import { mentionCandidates, resolveMentions } from "./resolve-mentions"
 import type { Skills } from "./skills"
 import { skillTools } from "./tools"
@@ -30,7 +33,7 @@ const CALL_TIMEOUT_MS = 20 * 60_000
 const text = (value: unknown) => (typeof value === "string" ? value : "")
 
 /** The editor's page changes skills by the agents' own tool, so both are told the same. */
-export function skillHandlers(uses: { skills: Skills; projects: Projects }) {
+export function skillHandlers(uses: MaterialUses) {
   const { skills, projects } = uses
   const [skill] = skillTools(uses) as [Tool]
 
@@ -49,9 +52,13 @@ export function skillHandlers(uses: { skills: Skills; projects: Projects }) {
       const { dir, scope } = await skills.read(text(name), { projectDir: dirOf(project) })
       const path = join(dir, text(file))
       if (!isBelow(dir, path)) throw new Failure("blocked", "That file is outside the skill's folder.")
+      const content = await readOwn(dir, text(file))
+      if (content === null) throw new Failure("not-found", `${name} has no file ${file}.`)
       const readOnly = scope === "builtin" || scope === "library"
-      return { text: await readFile(path, "utf8"), readOnly, scope, path }
+      return { text: content, readOnly, scope, path }
     },
+    "skills:open-example": (project: string | null, name: string, slug: string) =>
+      openSkillExample(uses, text(name), text(slug), dirOf(project)),
     /** A save over what somebody else wrote meanwhile answers why, for the person to decide. */
     "skills:write": async (
       project: string | null,
@@ -72,5 +79,14 @@ export function skillHandlers(uses: { skills: Skills; projects: Projects }) {
         throw error
       })
     },
+  }
+}
+
+export function skillLibraryHandlers({ skillLibrary }: { skillLibrary: SkillLibrary }) {
+  return {
+    "library:view": () => skillLibrary.view(),
+    "library:check": () => skillLibrary.check(),
+    "library:install": (name: string) => skillLibrary.install(text(name)),
+    "library:remove": (name: string) => skillLibrary.remove(text(name)),
   }
 }

@@ -8,7 +8,7 @@ import { frontmatter } from "./frontmatter"
 export const SUPPORT_DIRS = ["references", "templates", "scripts", "assets", "motion", "examples"]
 
 const SKILL_MAX = 100_000
-const DESC_MAX = 1024
+export const DESC_MAX = 1024
 const FILE_MAX = 1024 * 1024
 
 export type SkillOp =

@@ -36,8 +36,13 @@ export async function projectSkills(skills: Pick<Skills, "catalog">, projectDir:
   }
 }
 
-/** The same as an agent reads it beside a project, or nothing where there is nothing to say. */
-export function skillsNote({ used, missing, own }: ProjectSkills) {
+/** The same as an agent reads it beside a project; nothing where there is nothing to say. */
+export async function skillsNote(skills: Pick<Skills, "catalog">, projectDir: string) {
+  const found = await projectSkills(skills, projectDir).catch(() => undefined)
+  return found && noteOf(found)
+}
+
+function noteOf({ used, missing, own }: ProjectSkills) {
   if (used.length + missing.length + own.length === 0) return undefined
   const row = ({ name, description, path, scope }: SkillEntry) => ({ name, description, path, scope })
   const notes = [...(used.length + missing.length > 0 ? [USE_NOTE] : []), ...(own.length > 0 ? [OWN_NOTE] : [])]

@@ -136,7 +136,7 @@ test("mentions stand for files of the workspace, and broken ones say why", async
 
 test("the page reads and saves a skill's files, and hears when somebody else wrote one meanwhile", async () => {
   const projects = { ids: () => ["film"], get: () => ({ dir: film }) } as unknown as Projects
-  const calls = skillHandlers({ skills, projects })
+  const calls = skillHandlers({ skills, projects, worker: {} as never, ytDlp: {} as never })
   const content = text("cuts", "Old.")
   await calls["skills:call"]({ operations: [{ action: "create", name: "cuts", content }] })
   expect(await calls["skills:file"]("film", "cuts", "SKILL.md")).toMatchObject({ text: content, readOnly: false })

@@ -1,3 +1,4 @@
+import { EventEmitter } from "node:events"
 import { constants } from "node:fs"
 import { cp, lstat, readdir, rename, rm, stat } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
@@ -6,9 +7,9 @@ import { exists, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
 import { MemoryError } from "../memory/memory-error"
-import { addReferenceTo } from "./add-reference"
 import { type SkillEntry, skillCatalog } from "./catalog"
 import { renamed } from "./frontmatter"
+import { addReferenceTo } from "./material/add-reference"
 import { checkSkillName, checkSkillText, checkSupportSize, patched, type SkillOp, supportPath } from "./operations"
 import {
   type ScopeFolder,
@@ -52,8 +53,10 @@ const SKILL = "SKILL.md"
  * The skills that agents follow: folders with a SKILL.md, in five scopes. Nothing is kept here: a skill that somebody
  * adds by hand is seen with the next question.
  */
-export class Skills {
-  constructor(private readonly places: SkillPlaces) {}
+export class Skills extends EventEmitter<{ changed: [] }> {
+  constructor(private readonly places: SkillPlaces) {
+    super()
+  }
 
   catalog(whose: Whose = {}): Promise<SkillEntry[]> {
     return skillCatalog(this.places, whose)

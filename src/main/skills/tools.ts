@@ -1,19 +1,17 @@
-import { isAbsolute } from "node:path"
 import { z } from "zod"
 import { invalidInput } from "../../shared/failure"
 import { optionalProjectId } from "../calls/fields"
 import { type Tool, tool } from "../calls/tool"
 import { requireProject } from "../projects/known-project"
-import type { Projects } from "../projects/projects"
+import { FILE_OPERATIONS, type FileAction, type MaterialUses } from "./material/file-operations"
 import type { SkillOp } from "./operations"
 import { WRITABLE } from "./scopes"
-import type { Skills } from "./skills"
 
 const OWN_PREFIX = "pelmor-"
 
 const TEXT_OPS = ["create", "rewrite", "patch", "write_file", "remove_file", "delete"] as const
-/** They add or copy files, and run in order behind the changes of text. */
-const FILE_OPS = ["add_reference", "copy"] as const
+/** They run in order behind the changes of text. */
+const FILE_OPS = Object.keys(FILE_OPERATIONS) as [FileAction, ...FileAction[]]
 
 const operationField = z.object({
   action: z.enum([...TEXT_OPS, ...FILE_OPS]),
@@ -24,20 +22,27 @@ const operationField = z.object({
   replaceAll: z.boolean().optional().describe("For patch: every place, not just one."),
   filePath: z.string().optional().describe("A supporting file, such as references/look.md."),
   fileContent: z.string().optional().describe("For write_file."),
-  source: z.string().optional().describe("For add_reference: the absolute path of a video, picture or sound."),
-  as: z.string().optional().describe("For copy and add_reference: the new name."),
+  source: z
+    .string()
+    .optional()
+    .describe(
+      "For add_reference: the absolute path of a video, picture or sound, or a link to download. For add_example: a project's folder; defaults to the project's.",
+    ),
+  element: z.string().optional().describe("For add_motion: the id of the element that moves, in the project."),
+  file: z.string().optional().describe("For study_reference: one video of references/. Defaults to all."),
+  as: z.string().optional().describe("The name of what is added or copied."),
 })
 
 type Asked = z.output<typeof operationField>
-type FileOp = Asked & { action: (typeof FILE_OPS)[number] }
-const isFileOp = (operation: Asked): operation is FileOp => FILE_OPS.some((action) => action === operation.action)
+const isFileOp = (operation: Asked): operation is Asked & { action: FileAction } =>
+  FILE_OPS.some((action) => action === operation.action)
 
-export const skillTools = ({ skills, projects }: { skills: Skills; projects: Projects }): Tool[] => [
+export const skillTools = ({ skills, projects, ...uses }: MaterialUses): Tool[] => [
   tool({
     name: "skill",
     title: "Read and write skills",
     description:
-      "Skills are folders with a SKILL.md that tell how this user makes films: read each one that matches the task before you edit. action list shows them, read gives one with its files. operations change them, all or none: write down a way of working that the user confirmed, so that the next film starts with it.",
+      "Skills are folders with a SKILL.md that tell how this user makes films: read each one that matches the task before you edit. action list shows them, read gives one with its files. operations change them, all or none: write down a way of working that the user confirmed, so that the next film starts with it. add_reference keeps a video whose style the skill describes, and study_reference measures it into notes and frame strips that you can read; add_motion keeps how an element of the project moves; add_example keeps the whole project.",
     input: {
       action: z.enum(["list", "read"]).optional(),
       name: z.string().optional().describe("The skill to read."),
@@ -48,8 +53,10 @@ export const skillTools = ({ skills, projects }: { skills: Skills; projects: Pro
         .describe("Where to write. Defaults to where the skill is, and to the workspace for a new one."),
       operations: z.array(operationField).optional(),
     },
-    async run({ action, name, projectId, scope, operations }, { review, createdInReview, expect }) {
-      const projectDir = projectId ? requireProject(projects, projectId).dir : undefined
+    async run({ action, name, projectId, scope, operations }, context) {
+      const { review, createdInReview, expect } = context
+      const project = projectId ? requireProject(projects, projectId) : undefined
+      const projectDir = project?.dir
       if (scope === "project" && !projectDir) {
         throw invalidInput(
           `scope "project" writes to a project's skills/ folder, so it needs projectId. Pass the project's id from projects or open.`,
@@ -78,31 +85,27 @@ export const skillTools = ({ skills, projects }: { skills: Skills; projects: Pro
         )
       }
       const textOps = operations.filter((operation) => !isFileOp(operation)).map(textOp)
-      const changed = await skills.change(textOps, { projectDir, scope, review, createdInReview, expect })
-      const added: unknown[] = []
-      for (const operation of fileOps) {
-        const { line, result } = await runFileOp(operation)
-        changed.changes.push(line)
-        added.push(result)
+      try {
+        const changed = await skills.change(textOps, { projectDir, scope, review, createdInReview, expect })
+        const added: object[] = []
+        for (const operation of fileOps) {
+          const place = { ...context, project, scope }
+          const { line, result } = await FILE_OPERATIONS[operation.action](operation, place, {
+            skills,
+            projects,
+            ...uses,
+          })
+          changed.changes.push(line)
+          added.push(result)
+        }
+        return { ...changed, ...(added.length > 0 && { added }) }
+      } finally {
+        // Some of them may have landed before one failed.
+        skills.emit("changed")
       }
-      return { ...changed, ...(added.length > 0 && { added }) }
 
       async function listed() {
         return (await skills.catalog({ projectDir })).map(({ dir: _, ...entry }) => entry)
-      }
-
-      async function runFileOp({ action, name, source, as }: FileOp) {
-        if (action === "copy") {
-          const result = await skills.copy(name, { projectDir, scope, as })
-          return { line: `copied ${name} to the ${result.scope} skill ${result.skill}`, result }
-        }
-        if (!source || !isAbsolute(source)) {
-          throw invalidInput("add_reference needs a source. Pass an absolute path to a video, image or audio file.")
-        }
-        return {
-          line: `added a reference to ${name}`,
-          result: await skills.addReference(name, source, { projectDir, scope, as }),
-        }
       }
     },
   }),

@@ -12,6 +12,7 @@ const RULES: Partial<Record<keyof Methods, { timeoutMs?: number; pooled?: boolea
   check: { timeoutMs: 180_000, pooled: true },
   "audio-plan": { timeoutMs: 180_000, pooled: true },
   capture: { timeoutMs: 300_000, pooled: true },
+  motion: { timeoutMs: 300_000, pooled: true },
   export: { pooled: true },
   // Exports and captures wait for it with their places taken: their captions show what the scene says.
   "scene-sound": { timeoutMs: 180_000 },

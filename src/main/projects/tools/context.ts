@@ -1,11 +1,10 @@
 import { optionalProjectId } from "../../calls/fields"
 import { tool } from "../../calls/tool"
-import type { Worker } from "../../windows/worker"
 import { workspaceBrief } from "../../workspaces/workspace-brief"
 import { requireProject } from "../known-project"
-import type { Projects } from "../projects"
+import type { ProjectToolUses } from "./tools"
 
-export const context = ({ projects, worker }: { projects: Projects; worker: Worker }) =>
+export const context = ({ projects, worker, skillsOf }: Pick<ProjectToolUses, "projects" | "worker" | "skillsOf">) =>
   tool({
     name: "context",
     title: "Read a project's state",
@@ -16,12 +15,13 @@ export const context = ({ projects, worker }: { projects: Projects; worker: Work
     async run({ projectId }, { signal }) {
       const { id, dir } = requireProject(projects, projectId)
       const { ok, error } = await projects.compile(id)
-      const plan = await projects.plan(id)
+      const [plan, skills] = await Promise.all([projects.plan(id), skillsOf(dir)])
       const project = {
         rootDir: projects.rootDir,
         projectDir: dir,
         workspace: workspaceBrief(projects.workspaceOf(id)),
         ...(plan && { plan }),
+        ...(skills && { skills }),
         currentTime: null,
       }
       // Broken source can't be mounted, and the agent needs an answer most then.

@@ -1,9 +1,12 @@
 import { z } from "zod"
 import { tool } from "../../calls/tool"
 import { workspaceBrief } from "../../workspaces/workspace-brief"
-import type { Projects } from "../projects"
+import type { ProjectToolUses } from "./tools"
 
-export const open = (projects: Projects, showProject: (project: string) => void) =>
+export const open = (
+  { projects, skillsOf }: Pick<ProjectToolUses, "projects" | "skillsOf">,
+  showProject: (project: string) => void,
+) =>
   tool({
     name: "open",
     title: "Open or create a project",
@@ -20,7 +23,7 @@ export const open = (projects: Projects, showProject: (project: string) => void)
       const project = await projects.open(dir)
       projects.watch(project.id)
       if (show) showProject(project.id)
-      const plan = await projects.plan(project.id)
+      const [plan, skills] = await Promise.all([projects.plan(project.id), skillsOf(project.dir)])
       const warning = [projects.cloudSyncWarning(project.dir), show && noDisplay()].filter(Boolean).join(" ")
       return {
         id: project.id,
@@ -28,6 +31,7 @@ export const open = (projects: Projects, showProject: (project: string) => void)
         dir: project.dir,
         workspace: workspaceBrief(projects.workspaceOf(project.id)),
         ...(plan && { plan }),
+        ...(skills && { skills }),
         ...(show && { show }),
         ...(warning && { warning }),
       }

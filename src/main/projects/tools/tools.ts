@@ -7,13 +7,18 @@ import { open } from "./open"
 import { listProjects } from "./projects"
 import { userEdits } from "./user-edits"
 
+export interface ProjectToolUses {
+  projects: Projects
+  workspaces: Workspaces
+  worker: Worker
+  /** What agents are told of the skills that a project's folder calls for. */
+  skillsOf(dir: string): Promise<object | undefined>
+}
+
 /** Finding projects, and seeing how one stands. */
-export const projectTools = (
-  uses: { projects: Projects; workspaces: Workspaces; worker: Worker },
-  windows: { showProject(project: string): void },
-): Tool[] => [
+export const projectTools = (uses: ProjectToolUses, windows: { showProject(project: string): void }): Tool[] => [
   listProjects(uses),
-  open(uses.projects, (project) => windows.showProject(project)),
+  open(uses, (project) => windows.showProject(project)),
   context(uses),
   userEdits(uses.projects),
 ]

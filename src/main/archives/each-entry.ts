@@ -3,32 +3,45 @@ import { rm } from "node:fs/promises"
 import { pipeline } from "node:stream/promises"
 import { createGunzip } from "node:zlib"
 import { extract } from "tar-stream"
-import { Host } from "../../hosts/host"
-import { isBuilt, runThread } from "../../hosts/run-thread"
+import { Host } from "../hosts/host"
+import { isBuilt, runThread } from "../hosts/run-thread"
 import type { UnbzipWork } from "./unbzip-thread"
 
-export type TakeFile = (path: string, content: AsyncIterable<Uint8Array>) => Promise<void>
+export interface Entry {
+  path: string
+  /** "file", "directory", or what else an archive can hold: "symlink", "link", "character-device" … */
+  type: string
+  /** In bytes. There is never more content than that. */
+  size: number
+  content: AsyncIterable<Uint8Array>
+}
 
-/** Hands over the files of a `.tar`, `.tar.gz` or `.tar.bz2` one after another; what is not read of one is passed over. */
-export async function eachFile(archive: string, take: TakeFile, signal?: AbortSignal): Promise<void> {
-  if (!archive.endsWith(".bz2")) return eachFileOfTar(archive, take, signal)
+type Take = (entry: Entry) => void | Promise<void>
+
+/**
+ * Hands over what a `.tar`, `.tar.gz` or `.tar.bz2` holds, one after another; what is not read of one is passed over.
+ * Ends with whatever `take` throws.
+ */
+export async function eachEntry(archive: string, take: Take, signal?: AbortSignal): Promise<void> {
+  if (!archive.endsWith(".bz2")) return eachEntryOfTar(archive, take, signal)
   const tar = archive.slice(0, -".bz2".length)
   try {
     await unbzip(archive, tar, signal)
-    await eachFileOfTar(tar, take, signal)
+    await eachEntryOfTar(tar, take, signal)
   } finally {
     await rm(tar, { force: true })
   }
 }
 
-async function eachFileOfTar(archive: string, take: TakeFile, signal?: AbortSignal): Promise<void> {
+async function eachEntryOfTar(archive: string, take: Take, signal?: AbortSignal): Promise<void> {
   const entries = extract()
   const unpacking = archive.endsWith(".gz") ? [createGunzip()] : []
   const read = pipeline([createReadStream(archive), ...unpacking, entries], { signal })
   // The loop fails for the same reason.
   read.catch(() => {})
   for await (const entry of entries) {
-    if (entry.header.type === "file") await take(entry.header.name, entry as AsyncIterable<Uint8Array>)
+    const { name: path, type, size = 0 } = entry.header
+    await take({ path, type: type ?? "file", size, content: entry as AsyncIterable<Uint8Array> })
     entry.resume()
   }
   await read

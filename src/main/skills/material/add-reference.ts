@@ -1,8 +1,9 @@
 import { constants } from "node:fs"
 import { copyFile, stat } from "node:fs/promises"
-import { basename, extname, isAbsolute, join } from "node:path"
-import { exists, makeFolder } from "../files/paths"
-import { MemoryError } from "../memory/memory-error"
+import { basename, dirname, extname, isAbsolute } from "node:path"
+import { ownFile } from "../../files/own-files"
+import { exists, makeFolder } from "../../files/paths"
+import { MemoryError } from "../../memory/memory-error"
 
 const REFERENCE_MAX = 2 * 1024 ** 3
 
@@ -20,11 +21,11 @@ export async function addReferenceTo(skillDir: string, name: string, source: str
     )
   }
   const file = `references/${referenceName(as, source)}`
-  const path = join(skillDir, file)
+  const path = await ownFile(skillDir, file)
   if (await exists(path)) {
     throw new MemoryError(`${name} already has ${file}. Pass as with another name, or remove that file first.`)
   }
-  await makeFolder(join(skillDir, "references"))
+  await makeFolder(dirname(path))
   await copyFile(source, path, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
   return { path, file, bytes: found.size }
 }

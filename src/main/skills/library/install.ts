@@ -1,0 +1,68 @@
+import { createHash } from "node:crypto"
+import { rm, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { Failure } from "../../../shared/failure"
+import { makeFolder } from "../../files/paths"
+import { log } from "../../log/log"
+import { brokenOff } from "../../models/download"
+import { changeState, discard, type LibraryPlace, newStaging, replaceSkill } from "./installed"
+import type { LibrarySkill } from "./skill-index"
+import { refused, unpackSkill } from "./unpack"
+
+const DOWNLOADED_WITHIN_MS = 15 * 60_000
+
+/** Downloads a skill and puts it in place. Until it is whole, the version before it stays as it is. */
+export async function installSkill(
+  place: LibraryPlace,
+  skill: LibrarySkill,
+  onPercent: (percent: number) => void,
+): Promise<void> {
+  const { name, version, sha256 } = skill
+  const staging = newStaging(place, name)
+  const [archive, unpacked, old] = ["package.tar.gz", "skill", "old"].map((part) => join(staging, part)) as [
+    string,
+    string,
+    string,
+  ]
+  try {
+    await makeFolder(unpacked)
+    await download(skill, archive, onPercent)
+    await unpackSkill(archive, unpacked, name)
+    await replaceSkill(join(place.folder, name), unpacked, old)
+    await discard(place, name, old)
+    await changeState(place, ({ installed }) => {
+      installed[name] = { version, sha256, installedAt: Date.now() }
+    })
+    log("info", `[library] installed ${name} ${version}`)
+  } finally {
+    await rm(staging, { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+async function download(
+  { name, url, size, sha256 }: LibrarySkill,
+  file: string,
+  onPercent: (percent: number) => void,
+): Promise<void> {
+  const hash = createHash("sha256")
+  let received = 0
+  async function* arriving() {
+    const reply = await fetch(url, { signal: AbortSignal.timeout(DOWNLOADED_WITHIN_MS) })
+    if (!reply.ok || !reply.body) {
+      await reply.body?.cancel()
+      throw new Failure("network", `the ${name} package answered ${reply.status}`)
+    }
+    for await (const piece of reply.body) {
+      received += piece.length
+      if (received > size) throw refused(`The ${name} package is larger than the library says.`)
+      hash.update(piece)
+      onPercent(Math.floor((received / size) * 100))
+      yield piece
+    }
+  }
+  await writeFile(file, arriving()).catch((error) => {
+    throw brokenOff(`the ${name} package`, error)
+  })
+  if (received !== size) throw refused(`The ${name} package is ${received} bytes; the library says ${size}.`)
+  if (hash.digest("hex") !== sha256) throw refused(`The ${name} package failed its checksum. Try again later.`)
+}
