@@ -1,11 +1,9 @@
 // Frames drawn while a film plays beside a chat of 500 turns, alone and with a reply of 200 tokens a second coming in, in
 // turns: the best round of each counts. `node bench/run.mjs chat-stream`, on the built app.
-import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { Page } from "puppeteer-core"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
-import { makeSampleFilm } from "../src/renderer/test-view/sample-film"
 import type { ChatEvent } from "../src/shared/chat/transcript"
+import { makeFilm, play } from "./playing/film"
 
 const TURNS = 500
 const TOKENS_PER_SECOND = 200
@@ -17,19 +15,7 @@ const print = console.log
 console.log = console.warn = () => {}
 
 const editor = await startTestEditor()
-const film = join(editor.home, "Film")
-await makeSampleFilm(film)
-await writeFile(
-  join(film, "index.tsx"),
-  `export default () => (
-    <stage>
-      <scene id="main" name="Main" width={1280} height={720} fps={25} active>
-        <video src="shore.mp4" width={1280} height={720} />
-        <text x={80} y={560} fontSize={64} color="white" end={10}>The long shore</text>
-      </scene>
-    </stage>
-  )`,
-)
+const film = await makeFilm(editor)
 const { id: projectId } = await editor.projects.open(film)
 const { store } = editor.chats
 const { id } = await editor.chats.create({ harness: "claude", projectId })
@@ -40,9 +26,9 @@ await page.setViewport({ width: 1440, height: 900 })
 await page.waitForSelector("[aria-label=Messages] article")
 const [alone, streaming]: [number[], number[]] = [[], []]
 for (let round = 0; round < ROUNDS; round++) {
-  alone.push(await play(page))
+  alone.push(await play(page, SECONDS))
   const stop = stream(`reply-${round}`)
-  streaming.push(await play(page))
+  streaming.push(await play(page, SECONDS))
   stop()
 }
 const [most, left] = [Math.max(...alone), Math.max(...streaming)]
@@ -81,21 +67,4 @@ function stream(item: string): () => void {
     }
   }, 1000 / TOKENS_PER_SECOND)
   return () => clearInterval(sending)
-}
-
-/** How many frames of the film came to the screen each second. */
-function play(page: Page): Promise<number> {
-  return page.evaluate(async (seconds) => {
-    const project = __pelmorEditor.project()!
-    project.setTime(0)
-    project.play()
-    const drawn = new Set<number>()
-    const end = performance.now() + 1000 * seconds
-    while (performance.now() < end) {
-      await new Promise(requestAnimationFrame)
-      drawn.add(Math.floor(project.time() * project.fps()))
-    }
-    project.pause()
-    return drawn.size / seconds
-  }, SECONDS)
 }

@@ -1,12 +1,9 @@
 // Frames drawn while a film plays in the editor, alone and with an export behind it, in turns: the best round of each
 // counts. `node bench/run.mjs play-behind`, on the built app.
-import { writeFile } from "node:fs/promises"
-import { join } from "node:path"
-import type { Page } from "puppeteer-core"
 import { cancelExport, exportScene } from "../src/main/export/export-scene"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
-import { makeSampleFilm } from "../src/renderer/test-view/sample-film"
 import { startHiddenApp } from "./hidden-app"
+import { makeFilm, play } from "./playing/film"
 
 const SECONDS = 5
 const ROUNDS = 3
@@ -16,20 +13,7 @@ const print = console.log
 console.log = console.warn = () => {}
 
 const editor = await startTestEditor()
-const film = join(editor.home, "Film")
-await makeSampleFilm(film)
-await writeFile(
-  join(film, "index.tsx"),
-  `export default () => (
-    <stage>
-      <scene id="main" name="Main" width={1280} height={720} fps={25} active>
-        <video src="shore.mp4" width={1280} height={720} />
-        <text x={80} y={560} fontSize={64} color="white" end={10}>The long shore</text>
-        <audio src="music.wav" end={10} />
-      </scene>
-    </stage>
-  )`,
-)
+const film = await makeFilm(editor)
 const { id } = await editor.projects.open(film)
 const page = await editor.open(id)
 await page.setViewport({ width: 1440, height: 900 })
@@ -39,10 +23,10 @@ const { app: exporter, stop } = await startHiddenApp(editor.home)
 await exporter.services.projects.open(film)
 const [alone, behind]: [number[], number[]] = [[], []]
 for (let round = 0; round < ROUNDS; round++) {
-  alone.push(await play(page))
+  alone.push(await play(page, SECONDS))
   const job = await exportScene(exporter.services, film, "main", "film.mp4", { replace: true })
   while (job.framesDone === 0) await new Promise((later) => setTimeout(later, 100))
-  behind.push(await play(page))
+  behind.push(await play(page, SECONDS))
   cancelExport(exporter.services, job.id)
   await job.finished.catch(() => {})
 }
@@ -51,20 +35,3 @@ print(`${most.toFixed(1)} frames/s drawn while playing, ${left.toFixed(1)} with 
 await stop()
 await editor.close()
 process.exit()
-
-/** How many frames of the film came to the screen each second. */
-function play(page: Page): Promise<number> {
-  return page.evaluate(async (seconds) => {
-    const project = __pelmorEditor.project()!
-    project.setTime(0)
-    project.play()
-    const drawn = new Set<number>()
-    const end = performance.now() + 1000 * seconds
-    while (performance.now() < end) {
-      await new Promise(requestAnimationFrame)
-      drawn.add(Math.floor(project.time() * project.fps()))
-    }
-    project.pause()
-    return drawn.size / seconds
-  }, SECONDS)
-}

@@ -22,6 +22,8 @@ export interface TestWindow {
   /** The page as a person's hands and eyes have it. */
   page: BrowserPage
   line: Line
+  /** The page as the main process knows it when it calls. */
+  caller: Page
 }
 
 export interface TestBrowserOptions {
@@ -71,13 +73,15 @@ export async function startTestBrowser(
         events.on(event, listener)
         return () => events.off(event, listener)
       }
-      const line = loopback.connect({ on } as unknown as Page, {
+      const send = (channel: string, ...values: unknown[]) => line.send(channel, values)
+      const caller = { on, send, isGone: false } as unknown as Page
+      const line = loopback.connect(caller, {
         profile,
         filePaths: (holder, key) => filePaths(page, holder, key),
       })
       await page.evaluateOnNewDocument(line.script)
       await page.goto(loopback.addresses.toBrowser(address))
-      return { page, line }
+      return { page, line, caller }
     },
     async close() {
       await browser.close()

@@ -14,6 +14,7 @@ import type { Workspaces } from "../../../main/workspaces/workspaces"
 import { createShell } from "../../../shell/index"
 import type { Line } from "../../../shell/loopback/loopback"
 import { startTestBrowser } from "../../../shell/loopback/test-browser"
+import type { AppWindow } from "../../../shell/shell"
 import type { project } from "../project/open-project"
 
 export interface TestEditor {
@@ -61,8 +62,10 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
   installIpc(app)
 
   async function open(project?: string): Promise<Page> {
-    const { page, line } = await browser.open()
+    const { page, line, caller } = await browser.open()
     app.lines.push(line)
+    // Some calls are the editor's alone.
+    app.editor = { page: caller, isClosed: false } as AppWindow
     if (!project) return page
     line.send("app:show-project", [project])
     await page.waitForFunction(

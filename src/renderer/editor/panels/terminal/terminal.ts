@@ -36,10 +36,15 @@ export function createTerminal(projectId: string, isOwnWindow = false) {
     return opening
   }
 
-  function type(text: string): void {
+  async function type(text: string): Promise<void> {
     if (isReplaying) return
-    if (shell !== undefined) void bridge.invoke("terminal:write", shell, text)
-    else if (hasEnded && text === "\r") void restart()
+    if (shell === undefined && !starting) {
+      if (hasEnded && text === "\r") void restart()
+      return
+    }
+    // Whoever types while a shell starts means that one.
+    const id = shell ?? (await starting)
+    if (id !== undefined) void bridge.invoke("terminal:write", id, text)
   }
 
   /** Gives screen and shell the size of their place, where that is on show. */
