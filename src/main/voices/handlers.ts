@@ -26,7 +26,11 @@ export function voiceHandlers({ voices, localSpeaker, scripts, voicePreviews }: 
       settings: await voices.settings.get(),
       defaultEngine: (await voices.defaultEngine()).id,
     }),
-    "app:voice-update": (patch: VoiceSettings) => voices.settings.update(patch),
+    "app:voice-update": async (patch: VoiceSettings) => {
+      await voices.settings.update(patch)
+      // Another server has other voices.
+      if (patch.custom) voices.forget("custom")
+    },
     /** A blank key takes the saved one away. */
     "app:voice-set-key": async (engine: string, key: string) => {
       const { id } = known(engine)
@@ -37,12 +41,14 @@ export function voiceHandlers({ voices, localSpeaker, scripts, voicePreviews }: 
     "app:voice-models": (engine: string) => voices.models(known(engine)),
     /** The path of a sample's sound. */
     "app:voice-preview": (engine: string, voice: string) => voicePreview(voices, voicePreviews, known(engine), voice),
-    /** Begins the download of a local engine's model. */
-    "app:voice-install": (engine: string) => {
+    /** Downloads a local engine's model. Whoever asks hears how it ended, and may leave before. */
+    "app:voice-install": async (engine: string) => {
       const local = known(engine)
-      if (local.kind === "local") {
-        localSpeaker.install(local).catch((error) => log("warn", `[voice] ${error.message}`))
-      }
+      if (local.kind !== "local") return
+      await localSpeaker.install(local).catch((error) => {
+        log("warn", `[voice] ${error.message}`)
+        throw error
+      })
     },
 
     "project:script": (project: string) => scripts.read(project),

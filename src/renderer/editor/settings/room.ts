@@ -1,11 +1,13 @@
 import type { Room } from "../commands/room"
 import { openSettings } from "../commands/settings/groups"
+import { AgentSettings } from "./agents/agents"
 import { AboutSettings } from "./sections/about"
 import { MediaCacheSettings } from "./sections/media-cache"
 import { NewProjectSettings } from "./sections/new-projects"
 import { KeyboardSettings, LogSettings, SavingSettings } from "./sections/plain"
 import { PlaybackSettings } from "./sections/playback"
 import { SettingsPage } from "./settings-page"
+import { VoiceoverSettings } from "./voiceover/voiceover-settings"
 
 export const SETTINGS: Room = {
   page: { name: "settings", title: "Settings", icon: "settings", place: "end", view: SettingsPage },
@@ -27,6 +29,8 @@ export const SETTINGS: Room = {
     { group: "Saving", view: SavingSettings },
     { group: "Media Cache", view: MediaCacheSettings },
     { group: "Keyboard", view: KeyboardSettings },
+    { group: "Voiceover", view: VoiceoverSettings },
+    { group: "Agents", view: AgentSettings },
     { group: "Privacy", view: LogSettings },
     { group: "About", view: AboutSettings },
   ],

@@ -1,4 +1,5 @@
 import { Show } from "solid-js"
+import { openSettings } from "../commands/settings/groups"
 import { Icon } from "../ui/icon"
 import { Progress } from "../ui/notices/progress"
 import { captioning } from "./captioning"
@@ -29,9 +30,23 @@ export function SpeechStatus() {
           <button type="button" class={styles.cancel} onClick={() => work().cancel()}>
             Cancel
           </button>
-          <span class={styles.text} data-tip={work().text}>
-            {work().text}
-          </span>
+          <Show
+            when={modelDownload()}
+            fallback={
+              <span class={styles.text} data-tip={work().text}>
+                {work().text}
+              </span>
+            }
+          >
+            <button
+              type="button"
+              class={styles.text}
+              data-tip="Settings > Transcription"
+              onClick={() => openSettings("Transcription")}
+            >
+              {work().text}
+            </button>
+          </Show>
         </span>
       )}
     </Show>

@@ -1,16 +1,17 @@
-import { createResource, For, Show } from "solid-js"
+import { For, Show } from "solid-js"
 import { bridge } from "../../../host/bridge"
 import { run } from "../../commands/command"
 import { Setting, SettingControls } from "../../commands/settings/setting"
 import { Button } from "../../ui/buttons/button"
 import { attempt } from "../../ui/toast"
+import { createAnswer } from "../answer"
 
 /** Pages of the makers' site, by what leads there. */
 const TERMS = { "License Agreement": "license", "Terms of Service": "terms", "Privacy Policy": "privacy" }
 
 /** What this copy of Pelmor is. One that was built without its makers' site leads to no page of it. */
 export function AboutSettings() {
-  const [info] = createResource(() => bridge.invoke("app:info"))
+  const [info] = createAnswer(() => bridge.invoke("app:info"))
   const site = () => info.latest?.site
   const open = (page: string) => attempt(() => bridge.invoke("app:open-external", `${site()}/${page}`))
   return (

@@ -1,12 +1,13 @@
-import { createResource, createSignal } from "solid-js"
+import { createSignal } from "solid-js"
 import { bridge } from "../../../host/bridge"
 import { Setting, SettingControls, SettingNote } from "../../commands/settings/setting"
 import { sizeText } from "../../speech/download-text"
 import { Button } from "../../ui/buttons/button"
 import { attempt, notify } from "../../ui/toast"
+import { createAnswer } from "../answer"
 
 export function MediaCacheSettings() {
-  const [cache, { refetch }] = createResource(() => bridge.invoke("app:media-cache").catch(() => undefined))
+  const [cache, { refetch }] = createAnswer(() => bridge.invoke("app:media-cache"))
   const [isClearing, setClearing] = createSignal(false)
   const measure = () => {
     const { bytes, projects } = cache.latest ?? {}

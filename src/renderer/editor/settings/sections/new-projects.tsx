@@ -1,4 +1,4 @@
-import { createResource, createSignal, Show } from "solid-js"
+import { createSignal, Show } from "solid-js"
 import { bridge } from "../../../host/bridge"
 import { Setting, SettingControls } from "../../commands/settings/setting"
 import { ASPECTS, type NewProjectDefaults, rateOptions, readRate, sizeLabel } from "../../dashboard/new-project/formats"
@@ -6,11 +6,12 @@ import { remember, rememberedDefaults } from "../../dashboard/new-project/new-pr
 import { Button } from "../../ui/buttons/button"
 import { Select } from "../../ui/menu/select"
 import { attempt } from "../../ui/toast"
+import { createAnswer } from "../answer"
 
 /** The frame and the folder that a new project starts with. Its dialog remembers its last choices in the same place. */
 export function NewProjectSettings() {
   const [defaults, setDefaults] = createSignal(rememberedDefaults())
-  const [root, { mutate: setRoot }] = createResource(async () => (await bridge.invoke("app:info")).root)
+  const [root, { mutate: setRoot }] = createAnswer(async () => (await bridge.invoke("app:info")).root)
   const aspect = () => ASPECTS.find(({ id }) => id === defaults().aspect)!
 
   function change(changed: Partial<NewProjectDefaults>): void {

@@ -4,6 +4,7 @@ import { CommandButton } from "../../commands/command-button"
 import { keysOf } from "../../commands/keys/bindings"
 import { MENUS, menuEntries } from "../../commands/menus"
 import { chatOpen } from "../../layout/shell"
+import { project, route } from "../../project/open-project"
 import { Button } from "../../ui/buttons/button"
 import { Icon, Mark } from "../../ui/icon"
 import { MenuBar } from "../../ui/menu/menu-bar"
@@ -37,7 +38,9 @@ export function TitleBar() {
     name: menu,
     entries: () => menuEntries(menu),
   }))
-  const name = () => currentProject()?.info()?.name
+  // The settings are read beside the project, which waits behind them.
+  const named = () => (route().name === "settings" ? project() : currentProject())
+  const name = () => named()?.info()?.name
   // The system's own bars show it.
   createEffect(() => {
     document.title = name() ? `${name()} - Pelmor` : "Pelmor"
