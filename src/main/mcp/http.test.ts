@@ -54,7 +54,7 @@ const submit = tool({
   name: "submit",
   title: "Submit",
   description: "Looks through what it gets by itself",
-  input: { title: z.string() },
+  input: { title: z.string().max(9), format: z.enum(["short", "long"]).optional() },
   checksItself: true,
   run: async (given) => ({ given }),
 })
@@ -270,9 +270,14 @@ test("one kind of chat has tools of its own, which may look at odd arguments the
   expect(await names("?client=chat&chat=research&pass=1")).toEqual(["capture"])
   expect(await names("?client=chat&chat=research&review=1")).not.toContain("submit")
   const { client } = await connect("?client=chat&chat=research")
-  expect((await client.listTools()).tools.at(-1)).toMatchObject({
-    name: "submit",
-    inputSchema: { required: ["title"] },
+  const { inputSchema } = (await client.listTools()).tools.at(-1)!
+  expect(inputSchema).toEqual({
+    type: "object",
+    description: "Needs title.",
+    properties: {
+      title: { type: "string", description: "At most 9 characters." },
+      format: { type: "string", description: "One of short, long." },
+    },
   })
   const odd = { titel: "Typo" }
   expect(await client.callTool({ name: "submit", arguments: odd })).toMatchObject({ structuredContent: { given: odd } })

@@ -54,8 +54,9 @@ function schemaOf(tool: Tool): z.ZodObject {
 }
 
 function listed(tool: Tool): ListedTool {
-  const { name, title, description, readOnly = false } = tool
-  const { $schema, ...inputSchema } = z.toJSONSchema(schemaOf(tool), { io: "input", target: "draft-7" })
+  const { name, title, description, readOnly = false, checksItself } = tool
+  const how = { io: "input", target: "draft-7", ...(checksItself && { override: tellInWords }) } as const
+  const { $schema, ...inputSchema } = z.toJSONSchema(schemaOf(tool), how)
   return {
     name,
     title,
@@ -63,6 +64,27 @@ function listed(tool: Tool): ListedTool {
     inputSchema: inputSchema as ListedTool["inputSchema"],
     annotations: { readOnlyHint: readOnly },
   }
+}
+
+/**
+ * Some agent programs refuse what doesn't fit a schema by themselves, one problem at a time. Where a tool says more of
+ * that, its limits are words that bind nobody.
+ */
+function tellInWords({ jsonSchema: schema }: { jsonSchema: z.core.JSONSchema.BaseSchema }): void {
+  const { description, required, enum: values, minimum, maximum, maxLength, minItems, maxItems } = schema
+  const limits = [
+    description,
+    required?.length && `Needs ${required.join(", ")}.`,
+    values && `One of ${values.join(", ")}.`,
+    maxLength !== undefined && `At most ${maxLength} characters.`,
+    maxItems !== undefined && `From ${minItems ?? 0} to ${maxItems}.`,
+    // Any whole number has bounds by itself.
+    maximum !== undefined && maximum < Number.MAX_SAFE_INTEGER && `From ${minimum} to ${maximum}.`,
+  ]
+  const told = limits.filter(Boolean).join(" ")
+  if (told) schema.description = told
+  const binding = ["required", "enum", "minimum", "maximum", "minLength", "maxLength", "minItems", "maxItems"] as const
+  for (const key of [...binding, "additionalProperties"] as const) delete schema[key]
 }
 
 /** The arguments as the tool takes them. What is wrong with them is told so that the agent can mend it at once. */

@@ -12,9 +12,12 @@ export interface ResearchAsk {
 
 const [researchAsk, setResearchAsk] = createSignal<ResearchAsk | null>(null)
 
-export { researchAsk, setResearchAsk }
+export { researchAsk }
 
-export function openResearch(ask: ResearchAsk): void {
-  setResearchAsk(ask)
+export function openResearch(ask?: ResearchAsk): void {
+  setResearchAsk(ask ?? null)
   setRoute({ name: "research" })
 }
+
+/** The page has done it. What was asked for meanwhile stays. */
+export const takeResearchAsk = (ask: ResearchAsk) => void setResearchAsk((now) => (now === ask ? null : now))

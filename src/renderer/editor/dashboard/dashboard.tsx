@@ -1,5 +1,6 @@
 import { createMemo, createSignal, Match, onCleanup, onMount, Show, Switch } from "solid-js"
 import { bridge } from "../../host/bridge"
+import { openResearch } from "../chat/open-research"
 import { openProject } from "../project/open-project"
 import { Button } from "../ui/buttons/button"
 import { LongList } from "../ui/lists/long-list"
@@ -91,6 +92,9 @@ export function Dashboard() {
           <Show when={own().length > 0}>
             <Select title="Sort" value={sort()} options={SORTS} onChange={setSort} />
           </Show>
+          <Button tip="Find video topics for this workspace" onClick={() => openResearch()}>
+            Research Topics
+          </Button>
           <Button onClick={openFolder}>Open Folder…</Button>
           <Button kind="primary" onClick={askNewProject}>
             New Project

@@ -1,3 +1,5 @@
+import { createSignal } from "solid-js"
+
 // What somebody has typed and not saved yet outlives the window: a reload, a crash, a power cut.
 
 export interface Draft {
@@ -52,3 +54,28 @@ function writeWaiting(): void {
   }
   waiting.clear()
 }
+
+/** What a person types over a text that agents write, too. */
+export function createFileDraft(key: string, stored: () => string) {
+  const [draft, setDraft] = createSignal(keptDraft(key))
+  const isDirty = () => draft() !== undefined && draft()!.text !== stored()
+  return {
+    text: () => draft()?.text ?? stored(),
+    isDirty,
+    /** The text that the typing began with. */
+    base: () => draft()?.base ?? stored(),
+    /** The stored text is another one than when the typing began. */
+    isOutdated: () => isDirty() && draft()!.base !== stored(),
+    type(text: string): void {
+      const typed = { text, base: draft()?.base ?? stored() }
+      setDraft(typed)
+      keepDraft(key, () => typed)
+    },
+    drop(): void {
+      setDraft(undefined)
+      dropDraft(key)
+    },
+  }
+}
+
+export type FileDraft = ReturnType<typeof createFileDraft>

@@ -19,6 +19,7 @@ import { SCOPES } from "../panels/scopes/room"
 import { SCRIPT } from "../panels/script/room"
 import { VERSIONS } from "../panels/versions/room"
 import { REPORTS } from "../reports/room"
+import { RESEARCH } from "../research/room"
 import { SETTINGS } from "../settings/room"
 import { SPEECH } from "../speech/room"
 import { TIMELINE } from "../timeline/room"
@@ -31,6 +32,7 @@ import { WINDOW } from "./room"
  */
 export const ROOMS: readonly Room[] = [
   DASHBOARD,
+  RESEARCH,
   EDITING,
   EXPORT,
   LAYERS,

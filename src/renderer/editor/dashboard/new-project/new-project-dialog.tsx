@@ -9,27 +9,36 @@ import { attempt } from "../../ui/toast"
 import { homePath, listing, refreshProjects } from "../projects"
 import { ASPECTS, rateOptions, readRate, sizeLabel } from "./formats"
 import { nameForFiles } from "./name-for-files"
-import { createProject, type Dropped, newProjectAsked, rememberedDefaults, setNewProjectAsked } from "./new-project"
+import {
+  createProject,
+  newProjectAsked,
+  type ProjectStart,
+  rememberedDefaults,
+  setNewProjectAsked,
+  startTopic,
+} from "./new-project"
 import styles from "./new-project-dialog.module.css"
+import { TOPIC_SHAPES, TopicFormats } from "./topic-formats"
 
 /** Stands once in the window, above every page. */
 export function NewProjectDialog() {
   return (
     <Show when={newProjectAsked()} keyed>
-      {(dropped) => <NewProject {...dropped} />}
+      {(start) => <NewProject {...start} />}
     </Show>
   )
 }
 
 /** Names a new project, and gives it its frame and its place. */
-function NewProject({ files, match }: Dropped) {
+function NewProject({ files, match, topic }: ProjectStart) {
   // Another workspace may have been opened since the Projects page last showed.
   void refreshProjects()
   const before = rememberedDefaults()
-  const [name, setName] = createSignal(files.length > 0 ? nameForFiles(files) : "Untitled")
+  const [name, setName] = createSignal(topic?.topic.title ?? (files.length > 0 ? nameForFiles(files) : "Untitled"))
   const [chosen, setChosen] = createSignal(
     match ? { ...before, aspect: "footage", w: match.w, h: match.h, rate: "footage" as const } : before,
   )
+  if (topic) pickShape(TOPIC_SHAPES[topic.topic.format])
   const [isBusy, setIsBusy] = createSignal(false)
   const close = () => setNewProjectAsked(null)
 
@@ -57,13 +66,14 @@ function NewProject({ files, match }: Dropped) {
   async function create(): Promise<void> {
     if (isBusy()) return
     setIsBusy(true)
-    await attempt(() => createProject(name(), chosen(), files))
+    if (topic) await attempt(() => startTopic(topic, name(), chosen()), "Could not start the project")
+    else await attempt(() => createProject(name(), chosen(), files))
     setIsBusy(false)
   }
 
   return (
     <Dialog
-      title="New Project"
+      title={topic ? "New Project from Topic" : "New Project"}
       width={440}
       onClose={close}
       onSubmit={create}
@@ -85,6 +95,14 @@ function NewProject({ files, match }: Dropped) {
           value={name()}
           onInput={({ currentTarget }) => setName(currentTarget.value)}
         />
+        <Show when={topic}>
+          {(start) => (
+            <>
+              <span>For this topic</span>
+              <TopicFormats topic={start().topic} shape={chosen().aspect} onPick={pickShape} />
+            </>
+          )}
+        </Show>
         <span>Format</span>
         <div class={styles.format}>
           <Select title="Shape" value={chosen().aspect} options={shapes} onChange={pickShape} />

@@ -1,5 +1,6 @@
 import { createSignal } from "solid-js"
 import { srcFileName } from "../../../../shared/media/src-name"
+import type { Topic } from "../../../../shared/research/run"
 import { bridge } from "../../../host/bridge"
 import { importFiles } from "../../actions/library/import-files"
 import { showPanel } from "../../layout/shell"
@@ -20,15 +21,26 @@ interface FootageMatch {
   name: string
 }
 
-/** What a new project starts with, nothing where it starts from scratch. */
-export interface Dropped {
-  files: readonly string[]
-  match?: FootageMatch
+/** A topic of the workspace's research that becomes a film. */
+interface TopicStart {
+  workspace: string
+  run: string
+  topic: Topic
+  /** Hears of the project, which is not opened. */
+  done(project: { projectId: string; name: string }): void
 }
 
-/** The dialog is open, with the files that were dropped for it. */
-export const [newProjectAsked, setNewProjectAsked] = createSignal<Dropped | null>(null)
+/** What a new project starts with, nothing where it starts from scratch. */
+export interface ProjectStart {
+  files: readonly string[]
+  match?: FootageMatch
+  topic?: TopicStart
+}
+
+/** The dialog is open, with what the project is to begin with. */
+export const [newProjectAsked, setNewProjectAsked] = createSignal<ProjectStart | null>(null)
 export const askNewProject = () => setNewProjectAsked({ files: [] })
+export const newProjectFromTopic = (topic: TopicStart) => setNewProjectAsked({ files: [], topic })
 
 /** Starts a project with these files, in the size of the first film among them. */
 export async function newProjectFromFiles(files: readonly string[]): Promise<void> {
@@ -61,6 +73,18 @@ export function remember(defaults: NewProjectDefaults): void {
   } catch {
     // The next one starts with what it always did.
   }
+}
+
+/** Makes a project of a topic, with its brief. What is chosen for it says nothing about the next one. */
+export async function startTopic(
+  { workspace, run, topic, done }: TopicStart,
+  name: string,
+  { w: width, h: height, rate, parent }: NewProjectDefaults,
+): Promise<void> {
+  const setup = { name, width, height, parent, ...(rate !== "footage" && { fps: rate }) }
+  const project = await bridge.invoke("research:start-project", workspace, run, topic.id, setup)
+  setNewProjectAsked(null)
+  done(project)
 }
 
 /** Makes the project, opens it, and brings the dropped files into its library. */

@@ -1,4 +1,5 @@
 import type { JSX } from "solid-js"
+import { openResearch } from "../../chat/open-research"
 import { Icon, type IconName } from "../../ui/icon"
 import { openFolder } from "../list/project-changes"
 import { askNewProject } from "../new-project/new-project"
@@ -9,6 +10,15 @@ import styles from "./first-run.module.css"
 export function FirstRun() {
   return (
     <section class={styles.start}>
+      <button type="button" class={styles.research} onClick={() => openResearch()}>
+        <Icon name="telescope" size={24} />
+        <span>
+          <b>Not sure what to make next?</b>
+          Research finds video topics that fit this workspace, from your channel, similar channels, Reddit, Hacker News,
+          X and the web, while you watch it work in a chat.
+        </span>
+        <u>Research Topics</u>
+      </button>
       <h2>Start an edit</h2>
       <p>
         Make a new project, open a folder you already edit in, or drop footage anywhere on this page to start with it.

@@ -3,37 +3,19 @@ import { bridge } from "../../../host/bridge"
 import { MentionEditor } from "../../mentions/mention-editor"
 import { Button } from "../../ui/buttons/button"
 import { ask } from "../../ui/dialog/ask"
-import { dropDraft, keepDraft, keptDraft } from "../../ui/drafts"
+import type { FileDraft } from "../../ui/drafts"
 import { attempt } from "../../ui/toast"
 import type { WorkspaceDetail } from "./workspace-settings"
 import styles from "./workspace-settings.module.css"
 
-/** What a person types over a text that agents write, too. */
-export function createIdentityDraft(workspace: string, stored: () => string) {
-  const key = `workspace.md/${workspace}`
-  const [draft, setDraft] = createSignal(keptDraft(key))
-  const isDirty = () => draft() !== undefined && draft()!.text !== stored()
-  return {
-    text: () => draft()?.text ?? stored(),
-    isDirty,
-    /** The stored text is another one than when the typing began. */
-    isOutdated: () => isDirty() && draft()!.base !== stored(),
-    type(text: string): void {
-      const typed = { text, base: draft()?.base ?? stored() }
-      setDraft(typed)
-      keepDraft(key, () => typed)
-    },
-    drop(): void {
-      setDraft(undefined)
-      dropDraft(key)
-    },
-  }
-}
-
-type Draft = ReturnType<typeof createIdentityDraft>
-
 /** The text that tells every agent what this workspace is. */
-export function IdentityEditor(props: { workspace: string; draft: Draft; onSaved: (detail: WorkspaceDetail) => void }) {
+export function IdentityEditor(props: {
+  workspace: string
+  draft: FileDraft
+  onSaved: (detail: WorkspaceDetail) => void
+  /** Has an agent write it, together with the person. */
+  onSetUp: () => void
+}) {
   const { text, isDirty, isOutdated, type, drop } = props.draft
   const [isSaving, setIsSaving] = createSignal(false)
 
@@ -73,6 +55,14 @@ export function IdentityEditor(props: { workspace: string; draft: Draft; onSaved
       </p>
       <MentionEditor workspace={props.workspace} label="workspace.md" rows={12} value={text()} onInput={type} />
       <div class={styles.saving}>
+        <Button
+          icon="sparkle"
+          class={styles.setUp}
+          tip="The agent interviews you, looks at your channel and writes workspace.md"
+          onClick={props.onSetUp}
+        >
+          Set Up with Agent
+        </Button>
         <Show when={isDirty()}>
           <span data-warning={isOutdated() ? "" : undefined}>
             {isOutdated() ? "Changed since you started editing" : "Unsaved changes"}

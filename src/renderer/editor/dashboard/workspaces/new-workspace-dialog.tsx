@@ -1,5 +1,6 @@
 import { createSignal, Show } from "solid-js"
 import { WORKSPACE_NAME_MAX } from "../../../../shared/workspace-look"
+import { openResearch } from "../../chat/open-research"
 import { setRoute } from "../../project/open-project"
 import { Button } from "../../ui/buttons/button"
 import { Dialog } from "../../ui/dialog/dialog"
@@ -7,7 +8,7 @@ import { TextBox } from "../../ui/fields/text-box"
 import { IconPicker } from "./icon-picker"
 import { WorkspaceIcon } from "./workspace-icon"
 import styles from "./workspace-settings.module.css"
-import { closeNewWorkspace, createWorkspace, newWorkspaceOpen } from "./workspaces"
+import { closeNewWorkspace, createWorkspace, currentWorkspace, newWorkspaceOpen } from "./workspaces"
 
 /** Stands once in the window, above every page. */
 export function NewWorkspaceDialog() {
@@ -24,15 +25,16 @@ function NewWorkspace() {
   const [isBusy, setIsBusy] = createSignal(false)
   const canCreate = () => !isBusy() && name().trim() !== ""
 
-  async function create(): Promise<void> {
+  async function create(isWithAgent: boolean): Promise<void> {
     if (!canCreate()) return
     setIsBusy(true)
     const isMade = await createWorkspace(name().trim(), icon())
     setIsBusy(false)
     if (!isMade) return
     closeNewWorkspace()
+    if (isWithAgent) openResearch({ workspace: currentWorkspace()?.id, task: "setup" })
     // Its first project starts there.
-    setRoute({ name: "projects" })
+    else setRoute({ name: "projects" })
   }
 
   return (
@@ -40,17 +42,23 @@ function NewWorkspace() {
       title="New Workspace"
       width={540}
       onClose={closeNewWorkspace}
-      onSubmit={create}
+      onSubmit={() => create(true)}
       buttons={
         <>
           <Button onClick={closeNewWorkspace}>Cancel</Button>
-          <Button type="submit" kind="primary" disabled={!canCreate()}>
+          <Button disabled={!canCreate()} onClick={() => create(false)}>
             Create
+          </Button>
+          <Button type="submit" kind="primary" disabled={!canCreate()}>
+            Create and Set Up with Agent
           </Button>
         </>
       }
     >
-      <p>A workspace is one channel or brand: its own projects, skills, memory and the accounts it posts to.</p>
+      <p>
+        A workspace is one channel or brand: its own projects, skills, memory and the accounts it posts to. Set it up
+        with the agent: it asks about your channels, audience, style and brand, then writes workspace.md.
+      </p>
       <div class={styles.rows}>
         <span>Name</span>
         <div class={styles.name}>

@@ -2,19 +2,21 @@ import { createResource, createSignal, onCleanup, Show } from "solid-js"
 import type { Answered } from "../../../../main/ipc/channels"
 import { WORKSPACE_NAME_MAX } from "../../../../shared/workspace-look"
 import { bridge } from "../../../host/bridge"
+import { openResearch } from "../../chat/open-research"
 import { Button } from "../../ui/buttons/button"
 import { caught } from "../../ui/caught"
 import { ask } from "../../ui/dialog/ask"
 import { Dialog } from "../../ui/dialog/dialog"
+import { createFileDraft } from "../../ui/drafts"
 import { NameBox } from "../../ui/fields/name-box"
 import { PathText } from "../../ui/lists/path-text"
 import { attempt, notify } from "../../ui/toast"
 import { Accounts } from "./accounts"
 import { IconPicker } from "./icon-picker"
-import { createIdentityDraft, IdentityEditor } from "./identity-editor"
+import { IdentityEditor } from "./identity-editor"
 import { WorkspaceIcon } from "./workspace-icon"
 import styles from "./workspace-settings.module.css"
-import { closeWorkspaceSettings, refreshWorkspaces, workspaceSettingsFor } from "./workspaces"
+import { closeWorkspaceSettings, refreshWorkspaces, switchWorkspace, workspaceSettingsFor } from "./workspaces"
 
 export type WorkspaceDetail = Answered<"workspace:get">
 
@@ -31,25 +33,26 @@ function Settings(props: { id: string }) {
   const { id } = props
   const { fetcher, error } = caught(() => bridge.invoke("workspace:get", id))
   const [detail, { refetch, mutate }] = createResource(fetcher)
-  const draft = createIdentityDraft(id, () => detail.latest?.identity ?? "")
+  const draft = createFileDraft(`workspace.md/${id}`, () => detail.latest?.identity ?? "")
 
   /** Agents change workspaces, too. What is being typed here stays. */
   const follow = () => bridge.on("workspace:changed", () => void refetch())
   let unfollow = follow()
   onCleanup(() => unfollow())
 
-  async function close(): Promise<void> {
-    const isSure =
-      !draft.isDirty() ||
-      (await ask({
-        title: "Discard the changes to workspace.md?",
-        body: "What you typed since the last save is lost.",
-        confirm: "Discard",
-        danger: true,
-      }))
-    if (!isSure) return
+  /** False when the person goes on with what they have typed. */
+  async function close(why = "What you typed since the last save is lost."): Promise<boolean> {
+    const title = "Discard the changes to workspace.md?"
+    const isSure = !draft.isDirty() || (await ask({ title, body: why, confirm: "Discard", danger: true }))
+    if (!isSure) return false
     draft.drop()
     closeWorkspaceSettings()
+    return true
+  }
+
+  async function setUp(): Promise<void> {
+    const why = "The agent writes workspace.md with you. What you typed since the last save is lost."
+    if ((await close(why)) && (await switchWorkspace(id))) openResearch({ workspace: id, task: "setup" })
   }
 
   async function remove({ name, dir }: WorkspaceDetail): Promise<void> {
@@ -74,12 +77,12 @@ function Settings(props: { id: string }) {
   }
 
   return (
-    <Dialog title="Workspace Settings" width={640} hasCloseButton onClose={close}>
+    <Dialog title="Workspace Settings" width={640} hasCloseButton onClose={() => void close()}>
       <Show when={detail.latest} fallback={<p>{error()?.message ?? "Loading…"}</p>}>
         {(workspace) => (
           <>
             <Naming workspace={workspace()} reread={refetch} />
-            <IdentityEditor workspace={id} draft={draft} onSaved={mutate} />
+            <IdentityEditor workspace={id} draft={draft} onSaved={mutate} onSetUp={setUp} />
             <Accounts workspace={workspace()} onChanged={mutate} />
             <section class={styles.section}>
               <h3>Remove Workspace</h3>

@@ -7,6 +7,8 @@ export interface Tab<Id extends string> {
   label: string
   icon?: IconName
   tip?: string
+  /** How much is there, where that is worth saying. */
+  count?: number
   /** The shortcut that leads there. */
   keys?: string
 }
@@ -50,6 +52,9 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
           >
             <Show when={tab.icon}>{(icon) => <Icon name={icon()} size={14} />}</Show>
             <span>{tab.label}</span>
+            <Show when={tab.count}>
+              <small>{tab.count}</small>
+            </Show>
           </button>
         )}
       </For>

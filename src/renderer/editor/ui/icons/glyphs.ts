@@ -72,6 +72,7 @@ export const FONT_ICONS = {
   list: "list-unordered",
   calendar: "calendar",
   filter: "filter",
+  telescope: "telescope",
   thumbnails: "extensions",
   newFolder: "new-folder",
   arrowUp: "arrow-up",

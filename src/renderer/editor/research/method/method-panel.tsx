@@ -1,0 +1,149 @@
+import { createSignal, onMount, Show } from "solid-js"
+import type { Answered } from "../../../../main/ipc/channels"
+import { bridge } from "../../../host/bridge"
+import { MentionEditor } from "../../mentions/mention-editor"
+import { Button } from "../../ui/buttons/button"
+import { ask } from "../../ui/dialog/ask"
+import { Dialog } from "../../ui/dialog/dialog"
+import { createFileDraft } from "../../ui/drafts"
+import { SaveConflict } from "../../ui/notices/save-conflict"
+import { attempt, errText, notify } from "../../ui/toast"
+import { methodLine } from "../wording"
+import styles from "./method-panel.module.css"
+
+type Loaded = Pick<Answered<"research:method">, "text" | "method">
+
+/** The text by which research is done for a workspace. Agents write in it, too. */
+export function MethodPanel(props: { workspace: string; onClose: () => void }) {
+  const { workspace } = props
+  const [loaded, setLoaded] = createSignal<Loaded>()
+  const [failure, setFailure] = createSignal<string>()
+  const [isSaving, setIsSaving] = createSignal(false)
+  const [hasConflict, setHasConflict] = createSignal(false)
+  const draft = createFileDraft(`research.md/${workspace}`, () => loaded()?.text ?? "")
+
+  async function load(): Promise<void> {
+    try {
+      setLoaded(await bridge.invoke("research:method", workspace))
+    } catch (error) {
+      setFailure(errText(error))
+    }
+  }
+  onMount(load)
+
+  /** Over what somebody else wrote meanwhile only when the person says so. */
+  async function save(overwrites = false): Promise<void> {
+    if (!draft.isDirty() || isSaving()) return
+    setIsSaving(true)
+    await attempt(async () => {
+      const base = overwrites ? undefined : draft.base()
+      const answer = await bridge.invoke("research:save-method", workspace, draft.text(), base)
+      setHasConflict("conflict" in answer)
+      if ("conflict" in answer) return
+      setLoaded(answer)
+      draft.drop()
+      notify("Saved research.md. The next research follows it.")
+    })
+    setIsSaving(false)
+  }
+
+  async function revert(): Promise<void> {
+    setHasConflict(false)
+    draft.drop()
+    await load()
+  }
+
+  async function reset(): Promise<void> {
+    const isSure = await ask({
+      title: "Reset research.md to the default?",
+      body: "Your sources, subreddits, competitors and notes in it are replaced with Pelmor's default method.",
+      confirm: "Reset to Default",
+      danger: true,
+    })
+    if (!isSure) return
+    await attempt(async () => {
+      setLoaded(await bridge.invoke("research:reset-method", workspace))
+      setHasConflict(false)
+      draft.drop()
+    })
+  }
+
+  async function close(): Promise<void> {
+    const isSure =
+      !draft.isDirty() ||
+      (await ask({
+        title: "Discard the changes to research.md?",
+        body: "What you typed since the last save is lost.",
+        confirm: "Discard",
+        danger: true,
+      }))
+    if (!isSure) return
+    draft.drop()
+    props.onClose()
+  }
+
+  function press(event: KeyboardEvent): void {
+    if (event.key.toLowerCase() !== "s" || !(event.metaKey || event.ctrlKey)) return
+    event.preventDefault()
+    event.stopPropagation()
+    void save()
+  }
+
+  return (
+    <Dialog
+      title="Research Method"
+      width={720}
+      hasCloseButton
+      closesOnPressBeside
+      onClose={close}
+      buttons={
+        <>
+          <Button class={styles.reset} onClick={reset}>
+            Reset to Default
+          </Button>
+          <Show when={draft.isDirty()}>
+            <Button onClick={revert}>Revert</Button>
+          </Show>
+          <Button kind="primary" disabled={!draft.isDirty() || isSaving()} onClick={() => save()}>
+            Save
+          </Button>
+        </>
+      }
+    >
+      <p class={styles.lead}>
+        How research works for this workspace: sources, subreddits, competitor channels, what makes a good topic, the
+        time window and how many topics. Switch a source off by changing <code>[x]</code> to <code>[ ]</code>. Type{" "}
+        <code>#</code> to name a skill or <code>@</code> for a brand file or note. Agents can edit this file too.
+      </p>
+      <Show when={hasConflict()}>
+        <SaveConflict
+          file="research.md"
+          onOverwrite={() => save(true)}
+          onRevert={revert}
+          onClose={() => setHasConflict(false)}
+        />
+      </Show>
+      <Show when={loaded()} fallback={<p>{failure() ?? "Loading…"}</p>}>
+        {(file) => (
+          <div class={styles.file} on:keydown={press}>
+            <MentionEditor
+              workspace={workspace}
+              label="research.md"
+              rows={20}
+              value={draft.text()}
+              onInput={draft.type}
+              ref={(field) =>
+                queueMicrotask(() => {
+                  // It begins at the top.
+                  field.setSelectionRange(0, 0)
+                  field.focus()
+                })
+              }
+            />
+            <p>{draft.isDirty() ? "Save to see what the research reads from it." : methodLine(file().method)}</p>
+          </div>
+        )}
+      </Show>
+    </Dialog>
+  )
+}
