@@ -144,12 +144,13 @@ export class Social extends EventEmitter<SocialEvents> {
 
   /** Asks the person in their browser. It ends when they have answered; whatever went wrong stands in the state. */
   async connect(platform: Platform): Promise<SocialState> {
+    const earlier = await this.store.get(platform)
     if (this.#connecting) {
       const { signIn } = this.#connecting
       if (signIn) await this.#uses.open(signIn.page())
       return this.state()
     }
-    this.#refuseWhilePublishing(platform, "connect again")
+    if (earlier) this.#refuseWhilePublishing(platform, "connect again")
     const attempt: Attempt = { platform, isCanceled: false }
     this.#connecting = attempt
     this.#error = undefined

@@ -43,6 +43,8 @@ export async function startTestService() {
     processes: true,
     /** Bytes that it takes in a second, of each piece. */
     speed: Number.POSITIVE_INFINITY,
+    /** Whether the sign-in waits for a click. */
+    asks: true,
     /** A new video is listed after so long. */
     listsAfterMs: 0,
     /** What befalls a request, beside the troubles that wait for the next pieces. */
@@ -83,11 +85,9 @@ export async function startTestService() {
     const given = () => JSON.parse(String(body))
     switch (name) {
       case "GET /o/oauth2/v2/auth": {
-        const back = (answer: Record<string, string>) => {
-          const query = new URLSearchParams({ state: url.searchParams.get("state") ?? "", ...answer })
-          return escapeMarkup(`${url.searchParams.get("redirect_uri")}?${query}`)
-        }
-        const [yes, no] = [back({ code: "once" }), back({ error: "access_denied" })]
+        const [back, of] = [url.searchParams.get("redirect_uri"), url.searchParams.get("state")]
+        const [yes, no] = [`${back}?state=${of}&code=once`, `${back}?state=${of}&error=access_denied`].map(escapeMarkup)
+        if (!state.asks) return response.writeHead(302, { location: `${back}?state=${of}&code=once` }).end()
         response.writeHead(200, { "content-type": "text/html; charset=utf-8" })
         return response.end(`<h1>May Pelmor use your channel?</h1><a href="${yes}">Allow</a> <a href="${no}">Deny</a>`)
       }
@@ -140,6 +140,12 @@ export async function startTestService() {
         return json(200, {})
       }
       case "GET /youtube/v3/playlistItems": {
+        const playlist = url.searchParams.get("playlistId") ?? ""
+        if (!playlist.startsWith("UU")) {
+          if (playlist !== "PL1") return fail(404, "playlistNotFound")
+          const isIn = mine(url.searchParams.get("videoId"))?.playlists.includes(playlist)
+          return json(200, { items: isIn ? [{ id: "item" }] : [] })
+        }
         const isListed = ({ publishedAt }: Video) => Date.now() - Date.parse(publishedAt) >= state.listsAfterMs
         const own = [...videos.values()].filter((video) => video.channel === channel && isListed(video)).reverse()
         const items = own.map(({ id, title, publishedAt }) => ({

@@ -155,7 +155,10 @@ export class YouTubeApi {
     })
   }
 
+  /** Once, though it may be asked again: a playlist takes the same video any number of times. */
   async addToPlaylist(videoId: string, playlistId: string): Promise<void> {
+    const { items = [] } = await this.#get("playlistItems", { part: "id", playlistId, videoId })
+    if (items.length > 0) return
     const snippet = { playlistId, resourceId: { kind: "youtube#video", videoId } }
     await this.#send("POST", "playlistItems", { part: "snippet" }, { snippet })
   }
