@@ -57,7 +57,7 @@ async function endByForce(kills: number): Promise<void> {
   await Promise.all(
     Array.from({ length: LANES }, async (_, lane) => {
       const service = await startTestService()
-      Object.assign(service.state, { channel: CHANNEL, asks: false, listsAfterMs: 1000, weather })
+      Object.assign(service.state, { channel: CHANNEL, asks: false, listsAfterMs: 1000, processesForMs: 2000, weather })
       const home = join(folder, `home-${lane}`)
       await mkdir(join(home, "bin"), { recursive: true })
       // In place of a browser and a person who allows everything.
@@ -70,9 +70,12 @@ async function endByForce(kills: number): Promise<void> {
         // No two are alike, and players pass over what follows the film.
         await appendFile(file, randomBytes(1000))
         for (let deaths = 1 + Math.floor(Math.random() * 3); left > 0 && deaths > 0; deaths--) {
-          const state = await killed(start(service, home, title, file))
-          if (!state) break
           left--
+          const state = await killed(start(service, home, title, file))
+          if (!state) {
+            left++
+            break
+          }
           ended.set(state, (ended.get(state) ?? 0) + 1)
         }
         const last = start(service, home, title, file)

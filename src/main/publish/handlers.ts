@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises"
 import { basename, extname, isAbsolute, join, relative, resolve, sep } from "node:path"
+import { appEnv } from "../../shared/env"
 import { Failure, invalidInput } from "../../shared/failure"
 import { validTime } from "../../shared/plan/publish-date"
 import { checkYouTubeFile, type Problem, YOUTUBE } from "../../shared/publish/checks"
@@ -70,6 +71,8 @@ export function publishHandlers(
       if (url) await shell.system.openAddress(url)
     },
 
+    /** The makers' site has the guide that failures point to. */
+    "publish:site": () => appEnv("SITE_URL") ?? null,
     "publish:youtube-options": (fresh?: boolean) => {
       const { region } = new Intl.Locale(Intl.DateTimeFormat().resolvedOptions().locale)
       return social.youtubeOptions(region ?? "US", fresh === true)

@@ -18,6 +18,7 @@ export interface Video {
   playlists: string[]
   thumbnail?: number
   publishedAt: string
+  wholeAt?: number
 }
 
 export interface Trouble {
@@ -28,6 +29,8 @@ export interface Trouble {
   /** Does what is asked, and hangs up in place of an answer. */
   isMute?: boolean
 }
+
+const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><path fill="#3a7" d="M0 0h8v8H0z"/><circle cx="4" cy="4" r="2" fill="#fff"/></svg>`
 
 export async function startTestService() {
   const videos = new Map<string, Video>()
@@ -41,6 +44,8 @@ export async function startTestService() {
     privacy: undefined as string | undefined,
     dropsTime: false,
     processes: true,
+    /** A video that is whole takes so long until it plays. */
+    processesForMs: 0,
     /** Bytes that it takes in a second, of each piece. */
     speed: Number.POSITIVE_INFINITY,
     /** Whether the sign-in waits for a click. */
@@ -108,7 +113,9 @@ export async function startTestService() {
         revoked.push(new URLSearchParams(String(body)).get("token")!)
         return json(200, {})
       case "GET /youtube/v3/channels":
-        return json(200, { items: [{ id: channel, snippet: { title: `Channel ${channel}`, customUrl: "ada" } }] })
+        return json(200, { items: [{ id: channel, snippet: { ...snippetOf(channel), customUrl: "ada" } }] })
+      case "GET /picture":
+        return response.writeHead(200, { "content-type": "image/svg+xml" }).end(PICTURE)
       case "GET /youtube/v3/playlists":
         return json(200, { items: [{ id: "PL1", snippet: { title: "Films" }, status: { privacyStatus: "public" } }] })
       case "GET /youtube/v3/videoCategories":
@@ -185,6 +192,7 @@ export async function startTestService() {
           received += chunk.length
           const length = video.bytes.length + chunk.copy(space, video.bytes.length)
           video.bytes = space.subarray(0, length)
+          video.wholeAt = Date.now()
           if (trouble?.cutAfter !== undefined && received >= trouble.cutAfter) return request.socket.destroy()
           if (state.speed < Number.POSITIVE_INFINITY) await sleep((1000 * chunk.length) / state.speed)
         }
@@ -197,10 +205,14 @@ export async function startTestService() {
     }
   })
 
+  const snippetOf = (channel: string) => ({
+    title: `Channel ${channel}`,
+    thumbnails: { default: { url: `${base}/picture` } },
+  })
   const isWhole = ({ bytes, size }: Video) => bytes.length === size
   const resourceOf = (video: Video) => {
     const { id, title, status } = video
-    const done = isWhole(video) && state.processes
+    const done = isWhole(video) && state.processes && Date.now() - video.wholeAt! >= state.processesForMs
     return {
       id,
       snippet: { title },

@@ -10,7 +10,7 @@ import { FileForm } from "./form/file-form"
 import { HandoffView } from "./handoff/handoff-view"
 import { Queue } from "./jobs/queue"
 import { ExportPreview } from "./preview/export-preview"
-import { YouTubePanel } from "./publish/youtube-panel"
+import { YouTubePanel } from "./publish/form/youtube-panel"
 
 /** What missing media costs a look at the whole scene, so it waits for the end of a burst of changes. */
 const CHECK_AFTER_MS = 400

@@ -1,8 +1,9 @@
 import type { Label } from "../../../../shared/plan/labels"
 import { type Plan, type PlanPatch, STAGE_LABELS, STAGES } from "../../../../shared/plan/plan"
+import { scheduleLabel, waitingVideo } from "../../../../shared/publish/schedule"
 import { bridge } from "../../../host/bridge"
 import type { MenuEntry } from "../../ui/menu/entries"
-import { attempt } from "../../ui/toast"
+import { attempt, errText, notify } from "../../ui/toast"
 import { toggled } from "./plan-filter"
 
 interface Planned {
@@ -12,8 +13,24 @@ interface Planned {
 }
 
 /** Changes what the patch names; the list is then read anew. Tells whether it was accepted. */
-export function savePlan(project: string, patch: PlanPatch): Promise<boolean> {
-  return attempt(() => bridge.invoke("project:set-plan", project, patch), "Could not change the plan")
+export async function savePlan(project: string, patch: PlanPatch): Promise<boolean> {
+  const isSaved = await attempt(() => bridge.invoke("project:set-plan", project, patch), "Could not change the plan")
+  if (isSaved && "publishAt" in patch) void moveWaitingVideos(project)
+  return isSaved
+}
+
+/** What waits on YouTube for the project's date moves with it, or the list would tell another day than the channel. */
+async function moveWaitingVideos(project: string): Promise<void> {
+  const records = await bridge.invoke("publish:records", project).catch(() => [])
+  for (const video of records.filter((record) => waitingVideo([record], Date.now()))) {
+    const goesPublic = (at = "") => `goes public on YouTube on ${scheduleLabel(Date.parse(at))}`
+    try {
+      const { publishAt } = await bridge.invoke("publish:reschedule", project, video.postId)
+      notify(`"${video.title}" now ${goesPublic(publishAt)}.`)
+    } catch (error) {
+      notify(`"${video.title}" still ${goesPublic(video.publishAt)}. ${errText(error)}`, "error")
+    }
+  }
 }
 
 /** Labels that the workspace doesn't have any more stay with the project. */

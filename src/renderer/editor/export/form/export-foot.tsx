@@ -11,11 +11,13 @@ export function ExportFoot(props: {
   isEmpty: boolean
   /** Another action that begins with an export. */
   action?: { label: string; run: () => unknown }
+  /** Why that didn't begin. */
+  error?: string | null
 }) {
   const { form } = props
   return (
     <footer class={styles.foot}>
-      <Show when={form.error()}>
+      <Show when={form.error() ?? props.error}>
         {(error) => (
           <p class={styles.problem} role="alert">
             {error()}

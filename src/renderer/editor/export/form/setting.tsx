@@ -4,6 +4,8 @@ import styles from "./setting.module.css"
 /** A control under its name. */
 export function Setting(props: {
   label: string
+  /** How much of what it may hold is there. */
+  count?: { now: number; most: number }
   /** One line on what the choice means. */
   note?: string
   warning?: JSX.Element
@@ -13,7 +15,16 @@ export function Setting(props: {
 }) {
   return (
     <div class={styles.setting}>
-      <span>{props.label}</span>
+      <span>
+        {props.label}
+        <Show when={props.count}>
+          {(count) => (
+            <output data-over={count().now > count().most ? "" : undefined}>
+              {count().now}/{count().most}
+            </output>
+          )}
+        </Show>
+      </span>
       <div>{props.children}</div>
       <Show when={props.note}>{(note) => <small>{note()}</small>}</Show>
       <Show when={props.problem}>

@@ -3,10 +3,12 @@ import { PLATFORM_LABELS } from "../../../../shared/publish/draft"
 import type { PublishJobView } from "../../../../shared/publish/job"
 import type { Main } from "../../project/main"
 import { IconButton } from "../../ui/buttons/button"
+import { Icon } from "../../ui/icon"
 import { Progress } from "../../ui/notices/progress"
 import { attempt, notify } from "../../ui/toast"
 import { fileName } from "../file-path"
-import { isPublishing, publishing, publishStatus } from "./accounts"
+import { isPublishing, publishing, publishStatus } from "./account/accounts"
+import { GuideLink } from "./account/guide-link"
 
 /** One video on its way to its channel. */
 export function PublishRow(props: { job: PublishJobView; main: Main }) {
@@ -25,15 +27,16 @@ export function PublishRow(props: { job: PublishJobView; main: Main }) {
   }
 
   return (
-    <li data-state={props.job.state} data-flawed={props.job.notes.length > 0 ? "" : undefined}>
+    <li data-publish="" data-state={props.job.state} data-flawed={props.job.notes.length > 0 ? "" : undefined}>
       <header>
+        <Icon name="globe" size={14} />
         <b data-tip={title()}>{title()}</b>
         <Show when={!isRunning()}>
           <IconButton icon="close" iconSize={13} label="Dismiss" onClick={() => jobs.dismiss(props.job.id)} />
         </Show>
       </header>
       <small data-tip={props.job.file}>
-        <bdi>{[PLATFORM_LABELS[props.job.platform], props.job.account.name, fileName(props.job.file)].join(" · ")}</bdi>
+        {[PLATFORM_LABELS[props.job.platform], props.job.account.name, fileName(props.job.file)].join(" · ")}
       </small>
       <Show when={isRunning() && hasProgress()}>
         <Progress
@@ -64,6 +67,9 @@ export function PublishRow(props: { job: PublishJobView; main: Main }) {
           <button type="button" onClick={copyLink}>
             Copy Link
           </button>
+        </Show>
+        <Show when={props.job.state === "failed" && props.job.help}>
+          <GuideLink section={props.job.help}>How to Fix</GuideLink>
         </Show>
         <Show when={props.job.state === "failed" || props.job.state === "canceled"}>
           <button type="button" onClick={() => jobs.retry(props.job.id)}>

@@ -4,6 +4,7 @@ import { fpsLabel } from "../../../../shared/frame-rate"
 import { bridge } from "../../../host/bridge"
 import { chatList } from "../../chat/session/chat-list"
 import { currentProject } from "../../commands/command"
+import { destination } from "../../export/destination"
 import { exportShown, showAgent, showPanel } from "../../layout/shell"
 import { editingText } from "../../monitor/view/monitor-view"
 import type { EditorProject } from "../../project/editor-project"
@@ -101,13 +102,17 @@ function Hint(props: { project: EditorProject }) {
     document.addEventListener("visibilitychange", release, options)
     onCleanup(() => listening.abort())
   })
+  const place = () => {
+    if (exportShown()) return destination() === "youtube" ? "publish" : "export"
+    return editingText() ? "text" : "editor"
+  }
   const sentence = () =>
     statusHint({
       tool: props.project.tool(),
       spaceHand: props.project.spaceHand(),
       held: held(),
       isSnapping: display("snap"),
-      place: exportShown() ? "export" : editingText() ? "text" : "editor",
+      place: place(),
     })
   return (
     <span class={styles.hint} data-tip={sentence()}>

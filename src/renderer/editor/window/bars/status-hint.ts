@@ -25,7 +25,7 @@ export function modifiersAfter(event: ModifierEvent, isMac = IS_MAC): Modifiers 
 }
 
 /** What the window is doing beside editing. */
-type HintPlace = "editor" | "export" | "text"
+type HintPlace = "editor" | "export" | "publish" | "text"
 
 interface Situation {
   tool: string
@@ -47,6 +47,9 @@ export function statusHint({
   const [alt, mod] = isMac ? ["Opt", "Cmd"] : ["Alt", "Ctrl"]
   if (place === "export") {
     return "Choose the settings on the right, then Export. Exports run in the background while you keep editing."
+  }
+  if (place === "publish") {
+    return "Fill in the details on the right, then Publish. The upload runs in the background while you keep editing."
   }
   if (place === "text") {
     return `Enter starts a new line. ${mod}+Enter, Esc or a click outside the text finishes; the typing is kept.`

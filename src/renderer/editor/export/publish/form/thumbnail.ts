@@ -1,9 +1,9 @@
-import { drawScene } from "../../../../runtime/draw/draw-scene"
-import { newCanvas } from "../../../../runtime/draw/drawing"
-import { frameSize } from "../../../../runtime/scene/frame-size"
-import { YOUTUBE } from "../../../../shared/publish/checks"
-import type { EditorProject } from "../../project/editor-project"
-import { encoded } from "../../project/picture/encoded"
+import { drawScene } from "../../../../../runtime/draw/draw-scene"
+import { newCanvas } from "../../../../../runtime/draw/drawing"
+import { frameSize } from "../../../../../runtime/scene/frame-size"
+import { YOUTUBE } from "../../../../../shared/publish/checks"
+import type { EditorProject } from "../../../project/editor-project"
+import { encoded } from "../../../project/picture/encoded"
 
 const LONG_SIDE = 1280
 const QUALITIES = [0.92, 0.85, 0.7, 0.5]

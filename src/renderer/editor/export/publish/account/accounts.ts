@@ -1,18 +1,20 @@
 import { type Accessor, createSignal } from "solid-js"
-import type { SocialState } from "../../../../main/publish/social"
-import { hasEnded, type PublishJobView } from "../../../../shared/publish/job"
-import type { Main } from "../../project/main"
-import { attempt } from "../../ui/toast"
+import type { SocialState } from "../../../../../main/publish/social"
+import { hasEnded, type PublishJobView } from "../../../../../shared/publish/job"
+import type { Main } from "../../../project/main"
+import { attempt } from "../../../ui/toast"
 
 /** The connected channel, and every publish of this window's app, the one that changed last first. */
 export interface Publishing {
   /** Nothing until it is read. */
   state: Accessor<SocialState | null>
   account(): SocialState["accounts"][number] | undefined
+  jobs: Accessor<readonly PublishJobView[]>
   jobsOf(project: string): PublishJobView[]
   connect(): void
   cancelConnect(): void
   disconnect(): void
+  openProfile(): void
   cancel(job: string): void
   retry(job: string): void
   dismiss(job: string): void
@@ -46,11 +48,13 @@ function createPublishing(main: Main): Publishing {
 
   return {
     state,
+    jobs,
     account: () => state()?.accounts.find(({ platform }) => platform === "youtube"),
     jobsOf: (project) => jobs().filter(({ projectId }) => projectId === project),
     connect: () => void attempt(async () => setState(await main.invoke("social:connect", "youtube"))),
     cancelConnect: () => void main.invoke("social:cancel").catch(() => {}),
     disconnect: () => void attempt(async () => setState(await main.invoke("social:disconnect", "youtube"))),
+    openProfile: () => void main.invoke("social:open-profile").catch(() => {}),
     cancel: (job) => void attempt(() => main.invoke("publish:cancel", job)),
     retry: (job) => void attempt(() => main.invoke("publish:retry", job)),
     dismiss(job) {

@@ -1,10 +1,15 @@
 import { type Accessor, createRoot, createSignal } from "solid-js"
-import type { Answered } from "../../../../main/ipc/channels"
-import type { Plan } from "../../../../shared/plan/plan"
-import { addDays, DEFAULT_PUBLISH_TIME, planDay } from "../../../../shared/plan/publish-date"
-import { checkYouTubeDraft, checkYouTubeFile, type MediaFacts, type Problem } from "../../../../shared/publish/checks"
-import { DEFAULT_YOUTUBE_DRAFT, type YouTubeDraft } from "../../../../shared/publish/draft"
-import type { PublishRecord } from "../../../../shared/publish/job"
+import type { Answered } from "../../../../../main/ipc/channels"
+import type { Plan } from "../../../../../shared/plan/plan"
+import { addDays, DEFAULT_PUBLISH_TIME, planDay } from "../../../../../shared/plan/publish-date"
+import {
+  checkYouTubeDraft,
+  checkYouTubeFile,
+  type MediaFacts,
+  type Problem,
+} from "../../../../../shared/publish/checks"
+import { DEFAULT_YOUTUBE_DRAFT, type YouTubeDraft } from "../../../../../shared/publish/draft"
+import type { PublishRecord } from "../../../../../shared/publish/job"
 import {
   effectiveDraft,
   localAt,
@@ -14,12 +19,13 @@ import {
   type Schedule,
   scheduleLabel,
   waitingVideo,
-} from "../../../../shared/publish/schedule"
-import type { EditorProject } from "../../project/editor-project"
-import type { Main } from "../../project/main"
-import { ask } from "../../ui/dialog/ask"
-import { errText, notify } from "../../ui/toast"
-import { createKeptForms } from "../kept-forms"
+} from "../../../../../shared/publish/schedule"
+import type { EditorProject } from "../../../project/editor-project"
+import type { Main } from "../../../project/main"
+import { ask } from "../../../ui/dialog/ask"
+import { errText, notify } from "../../../ui/toast"
+import { createKeptForms } from "../../kept-forms"
+import { isPublishing, publishing } from "../account/accounts"
 
 const SAVE_AFTER_MS = 400
 
@@ -60,8 +66,8 @@ export interface YouTubeForm {
   moveWaiting(): Promise<void>
   /** Marks what is wrong; true when nothing stands in the way. */
   isReady(facts: MediaFacts | null): boolean
-  /** The waiting video that this one replaces, if any; false when the person stepped back. */
-  confirmReplace(): Promise<string | undefined | false>
+  /** Asks before a video goes out beside another one of its scene; nothing when the person stepped back. */
+  confirm(): Promise<{ replace?: string } | null>
   publish(what: { file: string } | { exportJobId: string }, replace?: string): Promise<void>
 }
 
@@ -86,8 +92,11 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
   const [plan, setPlan] = createSignal<{ plan: Plan; publishTime?: string }>({ plan: {} })
   let saving: ReturnType<typeof setTimeout> | undefined
   let checks = 0
-  /** Its export's file is what a second Publish sends, once the file is whole. */
+  let saved = Promise.resolve()
+  /** Its export's file is what a second Publish sends, once the file is whole and for as long as the film is the same. */
   let exporting: string | undefined
+  let exported: string | undefined
+  let cut: Promise<string | undefined> | undefined
 
   const touch = (...fields: string[]) => setTouched((now) => new Set([...now, ...fields]))
   const schedule = () => resolveSchedule(draft(), plan().plan, plan().publishTime)
@@ -115,7 +124,8 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
     void loadPlan()
     void loadRecords()
     // What an agent just wrote wins over letters that were not saved yet.
-    if (isFromAgent) clearTimeout(saving)
+    if (isFromAgent) drop()
+    else await save()
     try {
       setDraft((await main.invoke("publish:draft", id, scene)) ?? DEFAULT_YOUTUBE_DRAFT)
       setSuggested(isFromAgent)
@@ -126,14 +136,19 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
     }
   }
 
-  async function save(): Promise<void> {
+  function drop(): void {
     clearTimeout(saving)
     saving = undefined
-    try {
-      await main.invoke("publish:draft", id, scene, draft())
-    } catch (failure) {
-      setError(`Could not keep the publish details: ${errText(failure)}`)
-    }
+  }
+
+  function save(): Promise<void> {
+    if (saving === undefined) return saved
+    drop()
+    const now = draft()
+    saved = saved
+      .then(async () => void (await main.invoke("publish:draft", id, scene, now)))
+      .catch((failure) => void setError(`Could not keep the publish details: ${errText(failure)}`))
+    return saved
   }
 
   function change(patch: Partial<YouTubeDraft>): void {
@@ -142,7 +157,7 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
     touch(...Object.keys(patch))
     setError(null)
     if ("thumbnail" in patch) void loadThumbnail()
-    clearTimeout(saving)
+    drop()
     saving = setTimeout(save, SAVE_AFTER_MS)
   }
 
@@ -222,13 +237,31 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
     if (job.projectId === id && job.state === "done") void loadRecords()
     if (job.id !== exporting || job.exportJobId) return
     exporting = undefined
+    if (source().kind === "file") return
+    exported = job.file
     changeSource({ kind: "file", path: job.file })
+  })
+  const cutNow = () =>
+    main.invoke("project:compile", id).then(
+      ({ code }) => code,
+      () => undefined,
+    )
+  // Whoever went on editing publishes the new cut.
+  main.on("project:changed", async (project) => {
+    if (project !== id || !cut || (await cutNow()) === (await cut)) return
+    cut = undefined
+    exporting = undefined
+    const chosen = source()
+    if (chosen.kind === "file" && chosen.path === exported) changeSource({ kind: "export" })
   })
 
   return {
     ...{ draft, source, check, thumbnail, isStarting, isMoving, error, isSuggested, records, publishTime },
     ...{ schedule, waiting, problems, reload, change, save, setWhen, setSchedule },
-    setSource: changeSource,
+    setSource(next) {
+      exported = undefined
+      changeSource(next)
+    },
     shows({ field }) {
       if (field === "file" || field === "thumbnail" || isAttempted() || touched().has(field)) return true
       return field === "publishAt" && schedule().at !== undefined
@@ -252,9 +285,20 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
       setMoving(false)
       await Promise.all([loadRecords(), loadPlan()])
     },
-    async confirmReplace() {
+    async confirm() {
+      const under = publishing(main)
+        .jobsOf(id)
+        .find((job) => job.sceneId === scene && isPublishing(job))
+      if (under) {
+        const isMeant = await ask({
+          title: "Publish it a second time?",
+          body: `"${under.title}" is on its way to YouTube already. Publishing again makes another video of this scene.`,
+          confirm: "Publish Again",
+        })
+        if (!isMeant) return null
+      }
       const video = waiting()
-      if (!video) return undefined
+      if (!video) return {}
       const { mode, at } = schedule()
       const when = mode === "scheduled" && at !== undefined ? `scheduled for ${scheduleLabel(at)}` : "published now"
       const isMeant = await ask({
@@ -263,7 +307,7 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
         confirm: "Publish and Replace",
         danger: true,
       })
-      return isMeant && video.postId
+      return isMeant ? { replace: video.postId } : null
     },
     async publish(what, replace) {
       setError(null)
@@ -273,6 +317,7 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
         const request = { projectId: id, sceneId: scene, platform: "youtube", draft: draft() }
         const job = await main.invoke("publish:start", { ...request, ...what, ...(replace && { replace }) })
         exporting = job.exportJobId && job.id
+        if (exporting) cut = cutNow()
         setAttempted(false)
       } catch (failure) {
         setError(`The publish did not start: ${reason(failure)}.`)

@@ -1,5 +1,5 @@
-import { addDays } from "../../../../shared/plan/publish-date"
-import { localAt } from "../../../../shared/publish/schedule"
+import { addDays } from "../../../../../shared/plan/publish-date"
+import { localAt } from "../../../../../shared/publish/schedule"
 
 const DAYS = 120
 const QUARTERS = 96
