@@ -143,6 +143,41 @@ test("an upload that the app quits under goes on at the next start, as one video
   expect(await channel()).toEqual([["Launch", "UCone", true]])
 })
 
+test("an opening whose answer is lost leaves no empty video beside the one that is published", async () => {
+  let openings = 0
+  service.state.weather = (request) =>
+    request.startsWith("POST /upload/youtube/v3/videos") && ++openings < 3 ? { isMute: true } : undefined
+  expect((await ended(await publish())).state).toBe("done")
+  expect(openings).toBe(3)
+  expect(await channel()).toEqual([["Launch", "UCone", true]])
+})
+
+test("a session that refuses every piece is given up, and goes on with the next try", async () => {
+  // It goes on telling where it stands.
+  service.state.weather = (_request, range) => (range && !range.includes("*") ? { status: 503 } : undefined)
+  const id = await publish()
+  expect(await ended(id)).toMatchObject({ state: "failed", help: "connection" })
+  service.state.weather = () => undefined
+  social.publisher.retry(id)
+  expect((await ended(id)).state).toBe("done")
+  expect(await channel()).toEqual([["Launch", "UCone", true]])
+})
+
+test("what couldn't be removed without a connection is removed before the film is published again", async () => {
+  service.state.processes = false
+  const id = await publish()
+  await expect.poll(async () => (await jobOf(id)).state).toBe("processing")
+  service.state.weather = () => ({ status: 503 })
+  social.publisher.cancel(id)
+  expect((await ended(id)).notes).toEqual([expect.stringContaining("could not remove what was uploaded")])
+  expect(service.videos.size).toBe(1)
+  service.state.weather = () => undefined
+  service.state.processes = true
+  social.publisher.retry(id)
+  expect((await ended(id)).state).toBe("done")
+  expect([...service.videos.keys()]).toEqual(["v2"])
+})
+
 test("a canceled publish leaves nothing on the channel, whenever it is canceled", async () => {
   service.state.processes = false
   const id = await publish()
@@ -194,6 +229,8 @@ test("a scheduled video takes the place of the one that waits, and the project f
 
   plan.publishAt = localIso(at + 24 * HOUR_MS)
   await social.reschedule("film", "v2")
+  const shown = (await social.publisher.list()).map(({ postId, keptPublishAt }) => [postId, keptPublishAt])
+  expect(shown).toEqual([["v2", plan.publishAt]])
   const moved = service.videos.get("v2")!
   expect(moved.status).toMatchObject({ privacyStatus: "private", embeddable: true, selfDeclaredMadeForKids: false })
   expect(Date.parse(String(moved.status.publishAt))).toBe(Date.parse(plan.publishAt))

@@ -170,6 +170,17 @@ export class Publisher {
     return viewOf(job)
   }
 
+  /** What became of a video after its publish shows there, too: it was moved, went public, or gave way to another. */
+  follow({ postId, status, publishAt, privacy }: PublishRecord): void {
+    for (const job of [...this.#jobs.values()].filter((job) => job.postId === postId && job.state === "done")) {
+      if (status === "deleted") this.dismiss([job.id])
+      else {
+        Object.assign(job, { keptPublishAt: publishAt ?? null, privacy })
+        this.#tell(job)
+      }
+    }
+  }
+
   trim(): void {
     const ended = [...this.#jobs.values()].filter(hasEnded).sort((a, b) => b.startedAt - a.startedAt)
     const oldest = this.#now() - KEPT_JOB_MS

@@ -3,7 +3,7 @@ import type { Plan, PlanPatch } from "../../shared/plan/plan"
 import type { PublishRecord } from "../../shared/publish/job"
 import { isScheduled, localIso, publishInstant, scheduleLabel, waitingVideo } from "../../shared/publish/schedule"
 import { log } from "../log/log"
-import { recordsOf, saveRecord } from "./records"
+import { recordsOf } from "./records"
 import type { YouTubeApi } from "./youtube/api"
 import { bare, YouTubeError } from "./youtube/errors"
 
@@ -18,6 +18,8 @@ export interface ScheduleUses {
   setPlan(projectId: string, patch: PlanPatch): Promise<unknown>
   /** The time of day at which a date alone goes out. */
   publishTime(projectId: string): Promise<string>
+  /** Saves what became of a video. */
+  record(projectId: string, record: PublishRecord): Promise<void>
   now?: () => number
 }
 
@@ -30,7 +32,7 @@ const due = (records: readonly PublishRecord[], now: number) =>
 
 /** A project that is marked scheduled, and has no video that waits, is ready again. */
 export async function settleStage(
-  { dir, plan, setPlan, now = Date.now }: Omit<ScheduleUses, "channel" | "publishTime">,
+  { dir, plan, setPlan, now = Date.now }: Omit<ScheduleUses, "channel" | "publishTime" | "record">,
   projectId: string,
 ): Promise<boolean> {
   if ((await plan(projectId))?.stage !== "scheduled") return false
@@ -47,13 +49,12 @@ export async function refreshScheduled(uses: ScheduleUses, projectId: string): P
   try {
     const now = clock()
     if ((await plan(projectId))?.stage !== "scheduled") return false
-    const folder = dir(projectId)
-    const passed = due(await recordsOf(folder), now)
+    const passed = due(await recordsOf(dir(projectId)), now)
     if (passed.length === 0) return false
     const { api, account } = await channel()
     let [isPublic, hasChanged] = [false, false]
     const save = async (record: PublishRecord) => {
-      await saveRecord(folder, record)
+      await uses.record(projectId, record)
       hasChanged = true
     }
     for (const record of passed) {
@@ -89,8 +90,7 @@ export async function refreshScheduled(uses: ScheduleUses, projectId: string): P
 /** Moves the time of a video that waits to the project's date, without uploading it again. */
 export async function reschedule(uses: ScheduleUses, projectId: string, postId: string): Promise<PublishRecord> {
   const { dir, plan, setPlan, publishTime, channel, now = Date.now } = uses
-  const folder = dir(projectId)
-  const record = (await recordsOf(folder)).find((one) => one.platform === "youtube" && one.postId === postId)
+  const record = (await recordsOf(dir(projectId))).find((one) => one.platform === "youtube" && one.postId === postId)
   if (!record || !waitingVideo([record], now())) {
     throw new Failure(
       "conflict",
@@ -106,14 +106,14 @@ export async function reschedule(uses: ScheduleUses, projectId: string, postId: 
   if (record.account.id !== account) throw otherChannel(record.account.name)
   const video = await api.video(postId)
   if (!video) {
-    await saveRecord(folder, { ...record, status: "deleted", note: GONE })
+    await uses.record(projectId, { ...record, status: "deleted", note: GONE })
     throw new Failure(
       "not-found",
       "YouTube no longer has this video: it was deleted in YouTube Studio. Publish the project again.",
     )
   }
   if (video.privacy === "public") {
-    await saveRecord(folder, { ...record, privacy: "public" })
+    await uses.record(projectId, { ...record, privacy: "public" })
     throw new Failure("conflict", "The video is already public on YouTube, so its time can no longer move.")
   }
   const publishAt = localIso(at)
@@ -122,7 +122,7 @@ export async function reschedule(uses: ScheduleUses, projectId: string, postId: 
     throw new Failure("failed", `YouTube did not move the time: ${bare(error)}. Try again.`)
   })
   const moved = { ...record, publishAt }
-  await saveRecord(folder, moved)
+  await uses.record(projectId, moved)
   await setPlan(projectId, { stage: "scheduled", publishAt })
   log("info", `[publish] youtube video ${postId} rescheduled to ${publishAt}`)
   return moved

@@ -4,7 +4,7 @@ import { Failure } from "../../shared/failure"
 import type { Plan, PlanPatch } from "../../shared/plan/plan"
 import type { MediaFacts } from "../../shared/publish/checks"
 import { PLATFORM_LABELS, type Platform } from "../../shared/publish/draft"
-import type { PublishJobView } from "../../shared/publish/job"
+import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
 import { log } from "../log/log"
 import { probe } from "../media/probe"
 import type { Cipher } from "../secrets"
@@ -104,7 +104,7 @@ export class Social extends EventEmitter<SocialEvents> {
         }),
       },
       waitForExport: (id) => uses.waitForExport(id),
-      record: (projectId, record) => saveRecord(uses.projectDir(projectId), record),
+      record: (projectId, record) => this.#record(projectId, record),
       changed: (job) => this.emit("job", job),
       gone: (ids) => this.emit("gone", ids),
     })
@@ -291,7 +291,13 @@ export class Social extends EventEmitter<SocialEvents> {
 
   get #scheduleUses(): ScheduleUses {
     const { projectDir, plan, setPlan, publishTime } = this.#uses
-    return { channel: () => this.#channel(), dir: projectDir, plan, setPlan, publishTime }
+    const record = (projectId: string, record: PublishRecord) => this.#record(projectId, record)
+    return { channel: () => this.#channel(), dir: projectDir, plan, setPlan, publishTime, record }
+  }
+
+  async #record(projectId: string, record: PublishRecord): Promise<void> {
+    await saveRecord(this.#uses.projectDir(projectId), record)
+    this.publisher.follow(record)
   }
 
   #refuseWhilePublishing(platform: Platform, then: string): void {

@@ -53,7 +53,7 @@ export async function startTestService() {
     /** A new video is listed after so long. */
     listsAfterMs: 0,
     /** What befalls a request, beside the troubles that wait for the next pieces. */
-    weather: (_request: string): Trouble | undefined => undefined,
+    weather: (_request: string, _range?: string): Trouble | undefined => undefined,
   }
   let count = 0
 
@@ -62,7 +62,7 @@ export async function startTestService() {
     const name = `${request.method} ${url.pathname}`
     asked.push(name)
     const isPiece = name.startsWith("PUT /session/")
-    const trouble = (isPiece ? troubles.shift() : undefined) ?? state.weather(name)
+    const trouble = (isPiece ? troubles.shift() : undefined) ?? state.weather(name, request.headers["content-range"])
     const json = (status: number, body?: unknown, headers: Record<string, string> = {}) => {
       if (trouble?.isMute) return request.socket.destroy()
       return response

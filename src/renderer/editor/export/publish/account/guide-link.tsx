@@ -2,6 +2,7 @@ import { createResource, type JSX, Show } from "solid-js"
 import { bridge } from "../../../../host/bridge"
 import { Button } from "../../../ui/buttons/button"
 import { attempt } from "../../../ui/toast"
+import { guidePage } from "./guide-page"
 
 /** The makers' site, where the publishing guide is; a copy that was built without one leads nowhere. */
 export const makersSite = () => createResource(() => bridge.invoke("publish:site").catch(() => null))[0]
@@ -21,8 +22,3 @@ export const PageLink = (props: { to: string; tip?: string; children: JSX.Elemen
     {props.children}
   </Button>
 )
-
-/** Whatever doesn't name a section opens the guide at its top. */
-export function guidePage(site: string, section = ""): string {
-  return `${site}/docs/publishing${/^[a-z-]+$/.test(section) ? `#${section}` : ""}`
-}

@@ -90,6 +90,7 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
   const [isAttempted, setAttempted] = createSignal(false)
   const [records, setRecords] = createSignal<readonly PublishRecord[]>([])
   const [plan, setPlan] = createSignal<{ plan: Plan; publishTime?: string }>({ plan: {} })
+  const jobs = publishing(main)
   let saving: ReturnType<typeof setTimeout> | undefined
   let checks = 0
   let saved = Promise.resolve()
@@ -234,7 +235,10 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
   })
   main.on("project:list-changed", loadPlan)
   main.on("publish:update", (job) => {
-    if (job.projectId === id && job.state === "done") void loadRecords()
+    if (job.projectId === id && job.state === "done") {
+      void loadRecords()
+      void checkFile()
+    }
     if (job.id !== exporting || job.exportJobId) return
     exporting = undefined
     if (source().kind === "file") return
@@ -286,9 +290,7 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
       await Promise.all([loadRecords(), loadPlan()])
     },
     async confirm() {
-      const under = publishing(main)
-        .jobsOf(id)
-        .find((job) => job.sceneId === scene && isPublishing(job))
+      const under = jobs.jobsOf(id).find((job) => job.sceneId === scene && isPublishing(job))
       if (under) {
         const isMeant = await ask({
           title: "Publish it a second time?",
