@@ -27,6 +27,8 @@ export interface TestEditor {
   open(project?: string): Promise<Page>
   /** Has all windows open a project, and waits for none of them. */
   show(project: string): void
+  /** Tells all windows of something, as the app does. */
+  tell: App["broadcast"]
   /** Makes a project of one source file, and opens a window on it. `media` are files of its library, as ffmpeg makes them. */
   openFilm(source: string, media?: Record<string, readonly string[]>): Promise<{ page: Page; file: string }>
   close(): Promise<void>
@@ -82,6 +84,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
     projects: app.services.projects,
     chats: app.services.chats,
     open,
+    tell: (event, ...values) => app.broadcast(event, ...values),
     show: (project) => app.broadcast("app:show-project", project),
     async openFilm(source, media = {}) {
       const folder = join(home, "film")
