@@ -64,7 +64,10 @@ async function run(): Promise<void> {
   log("info", `[app] started ${version} on ${process.platform} ${process.arch}, ${shell.description}`)
   if (unfinished) log("warn", unfinishedRunLine(unfinished, tail))
 
-  const restart = () => quit(() => startAgain(app.editor !== undefined))
+  const restart = () => {
+    const isShown = app.editor !== undefined
+    quit(() => startAgain(isShown))
+  }
   const app: App = new App(shell, { version, userData, dist, args, restart })
   const quit = quitOnce(app)
   void app.services.crashReports.startIfAllowed()

@@ -1,4 +1,4 @@
-import { type JSX, onCleanup, onMount, Show } from "solid-js"
+import { createSignal, type JSX, onCleanup, onMount, Show } from "solid-js"
 import { bridge } from "../../host/bridge"
 import { exportJobs } from "../export/jobs/export-jobs"
 import { isRunning } from "../export/jobs/job-status"
@@ -141,6 +141,13 @@ function stoppedExports(): string {
 }
 
 function Buttons(props: { status: Status }) {
+  const [isRestarting, setRestarting] = createSignal(false)
+  /** Somebody may first have to give a password. */
+  async function restart(): Promise<void> {
+    setRestarting(true)
+    await restartToUpdate()
+    setRestarting(false)
+  }
   const later = () => <Button onClick={() => setCardOpen(false)}>Later</Button>
   return (
     <footer>
@@ -156,7 +163,7 @@ function Buttons(props: { status: Status }) {
       </Show>
       <Show when={props.status.kind === "ready"}>
         {later()}
-        <Button kind="primary" onClick={restartToUpdate}>
+        <Button kind="primary" disabled={isRestarting()} onClick={restart}>
           Restart
         </Button>
       </Show>
