@@ -1,15 +1,10 @@
 // What a hundred agents who connect at once cost an export that is running: its frames a second while they come, list
 // the tools and call one, and while nobody does, in turns. `node build.mjs` first.
-import { spawn } from "node:child_process"
-import { once } from "node:events"
-import { mkdtemp, rm, writeFile } from "node:fs/promises"
-import { createServer } from "node:net"
-import { tmpdir } from "node:os"
+import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
-import { Client } from "@modelcontextprotocol/sdk/client/index.js"
-import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js"
-import { authHeader, readMcpToken } from "../src/main/endpoint/token"
+import type { Client } from "@modelcontextprotocol/sdk/client/index.js"
+import { startApp } from "./running-app"
 
 const SESSIONS = 100
 const TURNS = 8
@@ -26,42 +21,16 @@ const film = `export default () => (
 )
 `
 
-const home = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
-const free = createServer().listen(0, "127.0.0.1")
-await once(free, "listening")
-const { port } = free.address() as { port: number }
-free.close()
-const profile = join(home, "profile")
-const env = { ...process.env, HOME: home, PELMOR_USER_DATA: profile, PELMOR_MCP_PORT: `${port}` }
-const app = spawn(process.execPath, ["dist/main.js", "--hidden"], { env, stdio: "ignore" })
-
-async function connect(): Promise<Client> {
-  const client = new Client({ name: "bench", version: "1" })
-  const requestInit = { headers: authHeader(readMcpToken(profile) ?? "") }
-  await client.connect(new StreamableHTTPClientTransport(new URL(`http://127.0.0.1:${port}/mcp`), { requestInit }))
-  return client
-}
-
-async function firstClient(): Promise<Client> {
-  for (;;) {
-    try {
-      return await connect()
-    } catch {
-      await sleep(200)
-    }
-  }
-}
-
-const client = await firstClient()
+const { client, connect, home, stop } = await startApp("--hidden")
 const dir = join(home, "film")
 const opened = await client.callTool({ name: "open", arguments: { dir } })
 const { id: projectId } = opened.structuredContent as { id: string }
 await writeFile(join(dir, "index.tsx"), film)
 
 let frames = 0
-const stop = new AbortController()
+const canceled = new AbortController()
 const exporting = client.callTool({ name: "export", arguments: { projectId, id: "main" } }, undefined, {
-  signal: stop.signal,
+  signal: canceled.signal,
   timeout: 3_600_000,
   onprogress: ({ message }) => {
     frames = Number(/^frame (\d+)/.exec(message ?? "")?.[1] ?? 0)
@@ -90,11 +59,9 @@ for (let turn = 0; turn < TURNS; turn++) {
     for (const client of await agents) await client.close()
   }
 }
-stop.abort()
+canceled.abort()
 await exporting.catch(() => {})
-app.kill()
-await once(app, "exit")
-await rm(home, { recursive: true, force: true })
+await stop()
 
 const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length
 const [alone, beside] = [mean(rates.alone), mean(rates.beside)]

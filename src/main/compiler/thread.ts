@@ -14,7 +14,14 @@ process.env.GOGC ??= "300"
 // The library starts that process by itself and doesn't name it.
 const bundler = workerData as Int32Array
 subscribe("child_process", (started) => {
-  const { process: child } = started as { process: ChildProcess }
+  const { process: child } = started as { process: StartingProcess }
+  // It would ask each second whether we are still there, which wakes the processor 25 times. The end of its pipe tells it
+  // as well, though it takes that for a fault of its own and would print it to the terminal.
+  const { spawn } = child
+  child.spawn = (options) => {
+    const args = options.args.filter((arg) => arg !== "--ping")
+    return spawn.call(child, { ...options, args, stdio: ["pipe", "pipe", "ignore"] })
+  }
   child.once("spawn", () => Atomics.store(bundler, 0, child.pid!))
   child.once("exit", () => Atomics.compareExchange(bundler, 0, child.pid!, 0))
 })
@@ -24,6 +31,9 @@ subscribe("child_process", (started) => {
 setFlagsFromString("--expose-gc")
 const sweep = runInNewContext("gc") as (what: { type: "minor" }) => void
 const sweepLater = () => setImmediate(sweep, { type: "minor" })
+
+/** It has been made, and is told next what it shall run. */
+type StartingProcess = ChildProcess & { spawn(options: { args: string[]; stdio: unknown }): unknown }
 
 const work = {
   bundle: (job: BundleJob) => bundle(job).catch(end),

@@ -1,0 +1,49 @@
+// How often the app wakes the processor while its window shows a film and nobody does anything: all of its threads and
+// those of its browsers, a second. It runs the built app on Linux, on a display: `xvfb-run -a node bench/run.mjs rest`.
+import { readdir, readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import { makeSampleFilm } from "../src/renderer/test-view/sample-film"
+import { startApp } from "./running-app"
+
+/** What opening a film brings about is over by then. */
+const SETTLES_MS = 25_000
+const SECONDS = 5
+const ROUNDS = 3
+
+const { client, home, pid, stop } = await startApp()
+const dir = join(home, "film")
+await makeSampleFilm(dir)
+await client.callTool({ name: "open", arguments: { dir, show: true } })
+await sleep(SETTLES_MS)
+
+const rates: number[] = []
+for (let round = 0; round < ROUNDS; round++) {
+  const before = await wakeUps(pid)
+  await sleep(SECONDS * 1000)
+  const after = await wakeUps(pid)
+  let woken = 0
+  for (const [thread, count] of after) woken += count - (before.get(thread) ?? 0)
+  rates.push(woken / SECONDS)
+}
+await stop()
+console.log(`${Math.min(...rates).toFixed(0)} wake-ups a second at rest`)
+
+/** How often each thread of the process and of all below it has gone to sleep so far. */
+async function wakeUps(process: number): Promise<Map<string, number>> {
+  const counts = new Map<string, number>()
+  for (const thread of await readdir(`/proc/${process}/task`).catch(() => [])) {
+    const at = `/proc/${process}/task/${thread}`
+    // It may have ended since.
+    const [status, children] = await Promise.all([`${at}/status`, `${at}/children`].map(textOf))
+    counts.set(thread, Number(/^voluntary_ctxt_switches:\s*(\d+)/m.exec(status!)?.[1] ?? 0))
+    for (const child of children!.split(" ").filter(Boolean)) {
+      for (const [id, count] of await wakeUps(Number(child))) counts.set(id, count)
+    }
+  }
+  return counts
+}
+
+function textOf(path: string): Promise<string> {
+  return readFile(path, "utf8").catch(() => "")
+}
