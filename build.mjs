@@ -68,6 +68,13 @@ const targets = [
   },
   {
     ...page,
+    format: "esm",
+    conditions: [...page.conditions, "onnxruntime-web-use-extern-wasm"],
+    entryPoints: ["src/renderer/worker/segmentation/model/sam-thread.ts"],
+    outfile: `${out}/renderer/sam-thread.js`,
+  },
+  {
+    ...page,
     format: "iife",
     entryPoints: ["src/renderer/editor/panels/scopes/counting-worker.ts"],
     outfile: `${out}/renderer/scopes-worker.js`,
@@ -100,6 +107,10 @@ await copyFile("src/renderer/index.html", `${out}/renderer/index.html`)
 // Loaded as it is by the first Lottie animation.
 for (const file of ["canvaskit.js", "canvaskit.wasm"]) {
   await copyFile(`node_modules/canvaskit-wasm/bin/full/${file}`, `${out}/renderer/assets/${file}`)
+}
+// The runtime of the models in pages, with the script of its own threads.
+for (const file of ["ort-wasm-simd-threaded.asyncify.mjs", "ort-wasm-simd-threaded.asyncify.wasm"]) {
+  await copyFile(`node_modules/onnxruntime-web/dist/${file}`, `${out}/renderer/assets/${file}`)
 }
 if (watch) {
   for (const target of targets) await (await esbuild.context(target)).watch()

@@ -39,6 +39,7 @@ import { systemDetails } from "./reports/system-details"
 import { Research } from "./research/research"
 import { ResearchSources, researchUserAgent } from "./research/sources/sources"
 import type { Cipher } from "./secrets"
+import { Segmenter } from "./segmentation/segmenter"
 import { SkillLibrary } from "./skills/library/skill-library"
 import { mentionLine, resolveMentions } from "./skills/resolve-mentions"
 import { Skills } from "./skills/skills"
@@ -132,6 +133,7 @@ export function createServices(surroundings: Surroundings) {
   const modelPreparer = new Preparer(models)
   const frameModels = new FrameModels({ dir: models, host: modelHost, preparer: modelPreparer })
   const indexKeeper = new IndexKeeper({ projects, sources, assets, frameModels, models })
+  const segmenter = new Segmenter({ models, preparer: modelPreparer, worker, projects })
   const transcriber = new Transcriber({
     dir: models,
     cacheDir: join(userData, "cache", "transcripts"),
@@ -269,6 +271,7 @@ export function createServices(surroundings: Surroundings) {
     transcriber,
     frameModels,
     indexKeeper,
+    segmenter,
     localSpeaker,
     voices,
     voicePreviews: join(userData, "voice-previews"),

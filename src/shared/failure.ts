@@ -15,6 +15,7 @@ export type FailureCode =
   | "network"
   | "blocked"
   | "in-use"
+  | "wrong-kind"
 
 /** What programs go by where a code says too little: they never read sentences. */
 export interface FailureData {

@@ -9,7 +9,7 @@ export type TimeInput = number | string | undefined
 /** Seconds, which may be negative; nothing for an absent value. `field` is how the answer names a value that is no time. */
 export const readTime = (field: string, value: TimeInput) => reading(field, () => parseTime(value))
 
-const readPositiveTime = (field: string, value: TimeInput) => reading(field, () => nonNegativeTime(value))
+export const readPositiveTime = (field: string, value: TimeInput) => reading(field, () => nonNegativeTime(value))
 
 function reading(field: string, read: () => number | undefined): number | undefined {
   try {

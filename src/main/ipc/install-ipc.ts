@@ -19,6 +19,7 @@ import { sourceHandlers } from "../projects/handlers/source"
 import { publishHandlers } from "../publish/handlers"
 import { reportHandlers } from "../reports/handlers"
 import { researchHandlers } from "../research/handlers"
+import { segmentationHandlers } from "../segmentation/handlers"
 import type { Services } from "../services"
 import { mentionHandlers, skillHandlers, skillLibraryHandlers } from "../skills/handlers"
 import { speechHandlers } from "../speech/handlers"
@@ -87,6 +88,7 @@ export function appCalls(app: IpcHost, popOut: TerminalPopOut) {
     ...reportHandlers(services),
     ...updateHandlers(services),
     ...speechHandlers(services, (job, report) => app.broadcast("media:transcribing", job, report)),
+    ...segmentationHandlers(services),
     ...voiceHandlers(services),
     ...terminalHandlers(services.terminals, popOut, shell.dialogs),
     ...chatHandlers(services, shell.dialogs),

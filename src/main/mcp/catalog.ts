@@ -11,6 +11,7 @@ import { modelTools } from "../models/tool"
 import { projectTools } from "../projects/tools/tools"
 import { publishTools } from "../publish/tools"
 import { researchTools } from "../research/tools"
+import { segmentationTools } from "../segmentation/tools"
 import type { Services } from "../services"
 import { skillsNote } from "../skills/project-skills"
 import { skillTools } from "../skills/tools"
@@ -30,6 +31,7 @@ export function catalog(services: Services, windows: AppWindows): readonly Tool[
     ...soundTools(services),
     ...speechTools(services),
     ...footageTools(services),
+    ...segmentationTools(services),
     ...voiceTools(services),
     ...stockTools(services),
     ...versionTools(services),

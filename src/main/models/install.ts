@@ -1,5 +1,6 @@
 import { mkdir, rename, rm, rmdir, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { Failure } from "../../shared/failure"
 import { eachEntry } from "../archives/each-entry"
 import { serial } from "../files/serial"
 import { downloadFile } from "./download"
@@ -32,6 +33,9 @@ async function install(
   const { id, license } = manifest
   if (!PERMITTED_LICENSES.includes(license)) {
     throw new Error(`Model ${id} comes under ${license}, which is not a licence Pelmor may download.`)
+  }
+  if (manifest.files.some(({ url }) => !url)) {
+    throw new Failure("unavailable", `${manifest.label} is not published yet, so it can't be downloaded.`)
   }
   const partial = join(dir, ".partial")
   await mkdir(partial, { recursive: true })

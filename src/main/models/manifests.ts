@@ -8,7 +8,7 @@ import published from "./published.json"
 export interface ModelFile {
   /** The path in the model's folder. The server may call it otherwise. */
   name: string
-  /** For a file out of an archive, the archive's. */
+  /** For a file out of an archive, the archive's. Empty for a model that can't be downloaded yet. */
   url: string
   bytes: number
   /** Without one, the size alone decides. */
@@ -18,7 +18,7 @@ export interface ModelFile {
 export type ModelArchive = Required<Omit<ModelFile, "name">>
 
 export interface ModelManifest {
-  /** Also the name of its folder. */
+  /** Also where its folder is among the models. */
   id: string
   label: string
   /** The SPDX identifier of the weights' licence. */
@@ -37,11 +37,12 @@ export type Published = Record<
 /** The only licences under which models are downloaded: all allow commercial work. */
 export const PERMITTED_LICENSES: readonly string[] = ["MIT", "Apache-2.0", "CC-BY-4.0", "OpenRAIL-M"]
 
-const manifests: ModelManifest[] = []
+/** All models. */
+export const MANIFESTS: ModelManifest[] = []
 
 function model(id: string, label: string, license: string): ModelManifest {
   const manifest = { id, label, license, files: [] }
-  manifests.push(manifest)
+  MANIFESTS.push(manifest)
   return manifest
 }
 
@@ -71,6 +72,11 @@ export const CAMPPLUS = model(
 )
 export const FOOTAGE = model("jina-clip-v1-int8", "Footage search (about 225 MB)", "Apache-2.0")
 
+export const SAM2_TINY = model("sam2/sam2.1-tiny-fp16", "SAM 2.1 Tiny", "Apache-2.0")
+export const SAM2_SMALL = model("sam2/sam2.1-small-fp16", "SAM 2.1 Small", "Apache-2.0")
+export const SAM2_BASE = model("sam2/sam2.1-base-plus-fp16", "SAM 2.1 Base", "Apache-2.0")
+export const SAM2_LARGE = model("sam2/sam2.1-large-fp16", "SAM 2.1 Large", "Apache-2.0")
+
 export const WHISPER = { base: WHISPER_BASE, small: WHISPER_SMALL }
 export type WhisperModel = keyof typeof WHISPER
 
@@ -82,10 +88,10 @@ export const LANGUAGE_PACK = [WHISPER_BASE, SILERO_VAD, ...DIARIZATION]
 
 /** Has models come from where these say. Tests bring small ones, which do the same. */
 export function publish(models: Published): void {
-  for (const manifest of manifests.filter(({ id }) => Object.hasOwn(models, id))) {
+  for (const manifest of MANIFESTS.filter(({ id }) => Object.hasOwn(models, id))) {
     const { archive, files } = models[manifest.id]!
     manifest.archive = archive
-    manifest.files = files.map((file) => ({ ...file, url: file.url ?? archive!.url }))
+    manifest.files = files.map((file) => ({ ...file, url: file.url ?? archive?.url ?? "" }))
   }
 }
 

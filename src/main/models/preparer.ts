@@ -62,7 +62,7 @@ export class Preparer {
   async #install(manifest: ModelManifest, preparation: Preparation): Promise<void> {
     const folder = join(this.dir, manifest.id)
     if (!(await modelStatus(folder, manifest)).installed) {
-      log("info", `[transcribe] downloading ${manifest.label}`)
+      log("info", `[models] downloading ${manifest.label}`)
       const report = (received: number, total: number) => {
         preparation.progress = { received, total }
       }

@@ -1,9 +1,9 @@
 import { createHash } from "node:crypto"
-import { readdirSync, readFileSync } from "node:fs"
+import { existsSync, readdirSync, readFileSync } from "node:fs"
 import { cp } from "node:fs/promises"
 import { createRequire } from "node:module"
-import { join } from "node:path"
-import { type Published, publish, SILERO_VAD } from "./manifests"
+import { join, relative } from "node:path"
+import { MANIFESTS, type Published, publish, SILERO_VAD } from "./manifests"
 
 // Small models that stand in for the published ones in tests and benchmarks.
 
@@ -22,8 +22,12 @@ export function smallModels(address: string): { published: Published; files: Rec
     published[id] ??= { files: [] }
     published[id].files.push({ name, url: `${address}/${path}`, bytes: content.length, sha256: sha256(content) })
   }
-  for (const { name: id } of readdirSync(FOLDER, { withFileTypes: true }).filter((entry) => entry.isDirectory())) {
-    for (const name of readdirSync(join(FOLDER, id))) add(id, name, readFileSync(join(FOLDER, id, name)))
+  for (const { id } of MANIFESTS.filter(({ id }) => existsSync(join(FOLDER, id)))) {
+    const entries = readdirSync(join(FOLDER, id), { recursive: true, withFileTypes: true })
+    for (const { name, parentPath } of entries.filter((entry) => entry.isFile())) {
+      const path = join(parentPath, name)
+      add(id, relative(join(FOLDER, id), path).replaceAll("\\", "/"), readFileSync(path))
+    }
   }
   add(SILERO_VAD.id, DETECTION, readFileSync(detectionFile()))
   return { published, files }

@@ -9,6 +9,10 @@ import {
   type ModelManifest,
   PARAKEET,
   PYANNOTE_SEGMENTATION,
+  SAM2_BASE,
+  SAM2_LARGE,
+  SAM2_SMALL,
+  SAM2_TINY,
   SILERO_VAD,
   SUPERTONIC,
   TAGGING,
@@ -23,7 +27,7 @@ const BY_TYPE: Record<"speech" | "voice" | "sound" | "image", ModelManifest[]> =
   speech: [PARAKEET, WAV2VEC2, SILERO_VAD, WHISPER_BASE, WHISPER_SMALL, PYANNOTE_SEGMENTATION, CAMPPLUS],
   voice: [KOKORO, SUPERTONIC],
   sound: [TAGGING, DPDFNET],
-  image: [FOOTAGE, YUNET],
+  image: [FOOTAGE, YUNET, SAM2_TINY, SAM2_SMALL, SAM2_BASE, SAM2_LARGE],
 }
 
 /** `dir` has a folder for each model. */

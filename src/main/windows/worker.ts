@@ -4,8 +4,13 @@ import type { RendererCalls } from "./renderer-calls"
 type Methods = typeof METHODS
 type Order<Name extends keyof Methods> = Parameters<Methods[Name]>[0]
 
+interface Rule<Name extends keyof Methods> {
+  timeoutMs?: number | ((order: Order<Name>) => number)
+  pooled?: boolean
+}
+
 /** How the worker is asked. Where nothing stands, the call begins at once and may take as long as it needs. */
-const RULES: Partial<Record<keyof Methods, { timeoutMs?: number; pooled?: boolean }>> = {
+const RULES: { [Name in keyof Methods]?: Rule<Name> } = {
   // These open the project for themselves, so only a few run at once. Exports hold their places for as long as they run:
   // what a person waits for meanwhile (export:check, handoff) is not among them.
   context: { timeoutMs: 120_000, pooled: true },
@@ -19,6 +24,10 @@ const RULES: Partial<Record<keyof Methods, { timeoutMs?: number; pooled?: boolea
   sheets: { timeoutMs: 120_000 },
   filmstrip: { timeoutMs: 120_000 },
   waveform: { timeoutMs: 120_000 },
+  // On the processor, a large model takes long for a frame.
+  segment: { timeoutMs: ({ preview, count }) => (preview ? 600_000 : 300_000 + 20_000 * count) },
+  "segment:preview-image": { timeoutMs: 60_000 },
+  "segment:sheet": { timeoutMs: 60_000 },
   "font-faces": { timeoutMs: 30_000 },
 }
 
@@ -32,5 +41,9 @@ export interface Worker {
 }
 
 export const workerBehind = (calls: Pick<RendererCalls, "call">): Worker => ({
-  ask: (method, order, signal) => calls.call(method, order, { ...RULES[method], signal }),
+  ask(method, order, signal) {
+    const { timeoutMs, pooled }: Rule<typeof method> = RULES[method] ?? {}
+    const limit = typeof timeoutMs === "function" ? timeoutMs(order) : timeoutMs
+    return calls.call(method, order, { timeoutMs: limit, pooled, signal })
+  },
 })

@@ -5,6 +5,9 @@ import { motion } from "./capture/motion"
 import { check } from "./check/check"
 import { cancelExport, exportScene } from "./export/export-scene"
 import { exportCheck, handoffPlan, scenePlan, sceneSound } from "./export/scene-plans"
+import { segmentPreview, segmentSheet } from "./segmentation/pictures"
+import { samInfo } from "./segmentation/sam-model"
+import { segment } from "./segmentation/segment"
 import { sheetsFromImages } from "./sheets/contact-sheet"
 import { filmstrip } from "./sheets/filmstrip"
 import { waveform } from "./sheets/waveform"
@@ -21,6 +24,10 @@ export const METHODS = {
   handoff: handoffPlan,
   "audio-plan": scenePlan,
   "scene-sound": sceneSound,
+  segment,
+  "segment:info": samInfo,
+  "segment:preview-image": segmentPreview,
+  "segment:sheet": segmentSheet,
   sheets: sheetsFromImages,
   filmstrip,
   waveform,

@@ -31,6 +31,9 @@ const AWAKE = [
 /** Each sandboxed frame runs in a process of its own: project code that never ends holds up nothing but itself. */
 const FRAME_PROCESSES = "IsolateSandboxedIframes:grouping/per-document"
 
+/** With it, a model that runs on the processor uses several threads, and takes a fraction of the time. */
+const SHARED_MEMORY = "SharedArrayBuffer"
+
 /** Only all of them, and the feature Vulkan, give a GPU canvas that can be drawn into a 2D canvas and read back. */
 const SOFTWARE_GRAPHICS = [
   "--enable-unsafe-webgpu",
@@ -57,7 +60,7 @@ export interface BrowserKind {
 
 export function browserSwitches({ profile, isHidden, isUnpaced, addresses }: BrowserKind): string[] {
   const hasCard = hasGraphicsCard()
-  const features = hasCard ? [FRAME_PROCESSES] : [FRAME_PROCESSES, "Vulkan"]
+  const features = [FRAME_PROCESSES, SHARED_MEMORY, ...(hasCard ? [] : ["Vulkan"])]
   return [
     "--remote-debugging-pipe",
     `--user-data-dir=${profile}`,

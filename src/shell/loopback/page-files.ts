@@ -6,6 +6,7 @@ import type { SchemeAnswer, SchemeRequest } from "../shell"
 
 const TYPES: Record<string, string> = {
   ".js": "text/javascript; charset=utf-8",
+  ".mjs": "text/javascript; charset=utf-8",
   ".css": "text/css; charset=utf-8",
   ".map": "application/json",
   ".json": "application/json",

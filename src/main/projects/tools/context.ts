@@ -4,7 +4,7 @@ import { workspaceBrief } from "../../workspaces/workspace-brief"
 import { requireProject } from "../known-project"
 import type { ProjectToolUses } from "./tools"
 
-export const context = ({ projects, worker, skillsOf }: Pick<ProjectToolUses, "projects" | "worker" | "skillsOf">) =>
+export const context = ({ projects, worker, segmenter, skillsOf }: Omit<ProjectToolUses, "workspaces">) =>
   tool({
     name: "context",
     title: "Read a project's state",
@@ -23,6 +23,7 @@ export const context = ({ projects, worker, skillsOf }: Pick<ProjectToolUses, "p
         ...(plan && { plan }),
         ...(skills && { skills }),
         currentTime: null,
+        masks: segmenter.list(id),
       }
       // Broken source can't be mounted, and the agent needs an answer most then.
       if (!ok) return { ...project, compileError: error, fontFamilies: ["Inter"], generations: [], scenes: [] }

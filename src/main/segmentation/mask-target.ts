@@ -1,0 +1,60 @@
+import { extname, isAbsolute, join, parse } from "node:path"
+import { Failure, invalidInput } from "../../shared/failure"
+import { outputFile } from "../calls/output"
+import { ownFile } from "../files/own-files"
+import { fromHome, isTaken } from "../files/paths"
+
+/** Where a mask goes: a file, which has a library path where it lies in a project's library. */
+export interface MaskTarget {
+  file: string
+  src?: string
+}
+
+interface Place {
+  /** The project's folder. */
+  dir?: string
+  video: string
+  /** Files that are about to be written. The one of a new name joins them. */
+  reserved: Set<string>
+}
+
+/** The file that was asked for, or the next free name for a mask of that video. */
+export async function maskTarget(output: string | undefined, place: Place): Promise<MaskTarget> {
+  const { dir } = place
+  if (!output) return dir === undefined ? { file: await outputFile(undefined, "mask", "mask") } : freeName(dir, place)
+  if (/^[a-z][a-z0-9+.-]*:\/\//i.test(output)) throw invalidInput(`The mask cannot be written to a URL (${output}).`)
+  const path = fromHome(output)
+  if (isAbsolute(path)) return { file: extname(path) ? path : `${path}.mask` }
+  if (dir === undefined) {
+    throw new Failure(
+      "no-project",
+      `"${output}" is a library path, which needs a projectId — pass one, or pass an absolute path to write the mask elsewhere.`,
+    )
+  }
+  return inLibrary(dir, withExtension(path, output), output)
+}
+
+function withExtension(path: string, output: string): string {
+  const name = path.replace(/^\.\//, "").replace(/\/+$/, "")
+  const extension = extname(name).toLowerCase()
+  if (extension === "") return `${name}.mask`
+  if (extension === ".mask") return name
+  throw invalidInput(`A mask file ends in .mask (got "${output}").`)
+}
+
+async function inLibrary(dir: string, path: string, output: string): Promise<MaskTarget> {
+  const src = join(path).replaceAll("\\", "/")
+  if (src.startsWith("../")) throw invalidInput(`output must stay inside the project's library: ${output}`)
+  return { src, file: await ownFile(dir, join("assets", src)) }
+}
+
+async function freeName(dir: string, { video, reserved }: Place): Promise<MaskTarget> {
+  for (let number = 1; ; number++) {
+    const name = `masks/${parse(video).name}/Tracking ${number}.mask`
+    const target = await inLibrary(dir, name, name)
+    if (reserved.has(target.file)) continue
+    reserved.add(target.file)
+    if (!(await isTaken(target.file))) return target
+    reserved.delete(target.file)
+  }
+}
