@@ -1,4 +1,4 @@
-import { createEffect, createSignal, For, onMount, Show } from "solid-js"
+import { createEffect, createSignal, For, onCleanup, onMount, Show } from "solid-js"
 import { Dynamic } from "solid-js/web"
 import { settingsOf } from "../commands/room"
 import { SETTING_GROUPS, type SettingGroup } from "../commands/settings/groups"
@@ -19,12 +19,11 @@ export function SettingsPage() {
   const isSearching = () => query().trim() !== ""
   let search!: HTMLInputElement
   let list!: HTMLDivElement
-  /** Where the list came to rest for a section that was picked, which may be too near the end to reach the top. */
-  let pickedAt = -1
+  /** Stays in view while the settings around it arrive, until somebody does something in the list. */
+  let picked: SettingGroup | undefined
 
   function follow(): void {
-    if (isSearching() || list.scrollTop === pickedAt) return
-    pickedAt = -1
+    if (isSearching() || picked) return
     const isAtEnd = list.scrollTop > 0 && list.scrollTop + list.clientHeight >= list.scrollHeight - 2
     const headings = groups.map((id) => ({ id, top: document.getElementById(idOf(id))!.getBoundingClientRect().top }))
     setCurrent(isAtEnd ? groups.at(-1) : currentSection(headings, list.getBoundingClientRect().top))
@@ -32,17 +31,27 @@ export function SettingsPage() {
 
   function show(group: SettingGroup): void {
     setQuery("")
+    picked = group
+    setCurrent(group)
     // By then the whole list is back.
     queueMicrotask(() => {
-      const heading = document.getElementById(idOf(group))!
-      heading.scrollIntoView()
-      heading.focus({ preventScroll: true })
-      pickedAt = list.scrollTop
-      setCurrent(group)
+      scrollToPicked()
+      document.getElementById(idOf(group))!.focus({ preventScroll: true })
     })
   }
 
-  onMount(() => search.focus())
+  const scrollToPicked = () => picked && document.getElementById(idOf(picked))!.scrollIntoView()
+  const letGo = () => {
+    picked = undefined
+  }
+
+  onMount(() => {
+    search.focus()
+    for (const act of ["wheel", "pointerdown", "keydown"]) list.addEventListener(act, letGo, { passive: true })
+    const sizes = new ResizeObserver(scrollToPicked)
+    for (const section of list.children) sizes.observe(section)
+    onCleanup(() => sizes.disconnect())
+  })
   createEffect(() => {
     const now = route()
     const asked = groups.find((group) => "section" in now && group === now.section)
@@ -72,7 +81,10 @@ export function SettingsPage() {
           label="Search settings"
           placeholder="Search settings"
           value={query()}
-          onInput={({ currentTarget }) => setQuery(currentTarget.value)}
+          onInput={({ currentTarget }) => {
+            letGo()
+            setQuery(currentTarget.value)
+          }}
           onKeyDown={({ key }) => key === "Escape" && setQuery("")}
         />
       </header>

@@ -41,7 +41,8 @@ test("settings are found by their words, and sections by their names", async () 
   // The last ones can't come to the top, and are marked all the same.
   await click("nav ::-p-text(Privacy)")
   expect(await currentSection()).toBe("Privacy")
-  await page.$eval("h2", (heading) => heading.scrollIntoView())
+  await page.mouse.move(900, 500)
+  await page.mouse.wheel({ deltaY: -9000 })
   await vi.waitFor(async () => expect(await currentSection()).toBe("Playback"))
 })
 
