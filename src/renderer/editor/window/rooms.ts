@@ -17,6 +17,7 @@ import { MARKERS } from "../panels/markers/room"
 import { METADATA } from "../panels/metadata/room"
 import { SCOPES } from "../panels/scopes/room"
 import { SCRIPT } from "../panels/script/room"
+import { SKILLS } from "../panels/skills/room"
 import { VERSIONS } from "../panels/versions/room"
 import { REPORTS } from "../reports/room"
 import { RESEARCH } from "../research/room"
@@ -40,6 +41,7 @@ export const ROOMS: readonly Room[] = [
   EFFECTS,
   CODE,
   SCRIPT,
+  SKILLS,
   MARKERS,
   HISTORY,
   VERSIONS,

@@ -26,7 +26,7 @@ const unsaved = new Map<string, CodeFile>()
 
 // A window that closes takes them along.
 askBeforeClosing(() => {
-  const lost = [...unsaved.values()].filter(({ isDirty }) => isDirty()).map(({ path }) => path)
+  const lost = [...unsaved.values()].filter(({ isDirty }) => isDirty()).map(({ label }) => label)
   if (lost.length === 0) return undefined
   const body = "What was typed since it was last saved is lost."
   return { title: "Close without saving?", body, list: lost, confirm: "Close Anyway", danger: true }
@@ -73,7 +73,7 @@ function createOpenFile(project: EditorProject): OpenFile {
       const mayClose =
         !closed.isDirty() ||
         (await ask({
-          title: `Discard the changes to ${closed.path}?`,
+          title: `Discard the changes to ${closed.label}?`,
           body: "What you typed since the last save is lost.",
           confirm: "Discard",
           danger: true,

@@ -5,7 +5,9 @@ export function Checkbox(props: {
   checked: boolean
   onChange: (checked: boolean) => void
   disabled?: boolean
-  children: JSX.Element
+  /** Its name, where no words stand beside it. */
+  label?: string
+  children?: JSX.Element
 }) {
   return (
     <label class={styles.checkbox}>
@@ -13,6 +15,7 @@ export function Checkbox(props: {
         type="checkbox"
         checked={props.checked}
         disabled={props.disabled}
+        aria-label={props.label}
         onChange={({ currentTarget }) => {
           props.onChange(currentTarget.checked)
           currentTarget.checked = props.checked

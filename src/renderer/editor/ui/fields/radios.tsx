@@ -6,7 +6,7 @@ import own from "./radios.module.css"
 export function Radios<Value extends string>(props: {
   label: string
   value: Value
-  options: readonly { value: Value; label: string }[]
+  options: readonly { value: Value; label: string; tip?: string }[]
   /** What was pressed is marked at once; where the answer turns out to be another, that one is marked again. */
   onChange: (value: Value) => unknown
 }) {
@@ -21,8 +21,8 @@ export function Radios<Value extends string>(props: {
   return (
     <fieldset ref={group} class={own.group} aria-label={props.label}>
       <For each={props.options}>
-        {({ value, label }) => (
-          <label class={styles.checkbox}>
+        {({ value, label, tip }) => (
+          <label class={styles.checkbox} data-tip={tip}>
             <input
               type="radio"
               name={name}

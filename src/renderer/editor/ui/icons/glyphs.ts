@@ -98,4 +98,6 @@ export const FONT_ICONS = {
   circleSlash: "circle-slash",
   goToFile: "go-to-file",
   chevronUp: "chevron-up",
+  skill: "mortar-board",
+  library: "library",
 } as const

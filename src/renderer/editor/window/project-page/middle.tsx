@@ -35,7 +35,7 @@ function TabRow({ project }: { project: EditorProject }) {
   const tabs = (): Tab<"program" | "file">[] => {
     const file = open.file()
     const program = { id: "program", label: sceneName() } as const
-    return file ? [program, { id: "file", label: `${file.path}${file.isDirty() ? " •" : ""}` }] : [program]
+    return file ? [program, { id: "file", label: `${file.label}${file.isDirty() ? " •" : ""}` }] : [program]
   }
 
   return (

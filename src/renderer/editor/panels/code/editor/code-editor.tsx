@@ -26,13 +26,16 @@ export function CodeEditor(props: { file: CodeFile; error: string | null }) {
   }
 
   return (
-    <section class={styles.editor} aria-label={file.path} on:keydown={press} on:mousedown={keepCursor}>
+    <section class={styles.editor} aria-label={file.label} on:keydown={press} on:mousedown={keepCursor}>
       <header>
         <span>
-          {file.path}
+          {file.label}
           {file.isDirty() && " •"}
         </span>
-        <Show when={text()}>
+        <Show when={file.isReadOnly()}>
+          <small data-tip="Copy the skill in the Skills panel to change your copy">Read-only</small>
+        </Show>
+        <Show when={text() && !file.isReadOnly()}>
           <Button disabled={!file.isDirty()} onClick={() => file.save()}>
             Save ({formatKeys(["s", "mod"])})
           </Button>

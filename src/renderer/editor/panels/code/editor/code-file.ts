@@ -1,4 +1,5 @@
 import { type Accessor, createSignal } from "solid-js"
+import { isRecord } from "../../../../../shared/is-record"
 import { mediaUrl } from "../../../../host/media-url"
 import type { EditorProject } from "../../../project/editor-project"
 import { dropDraft, keepDraft, keptDraft } from "../../../ui/drafts"
@@ -20,11 +21,15 @@ export type Opened =
  */
 export interface CodeFile {
   path: string
+  /** How people read the path. */
+  label: string
   /** Nothing until it has been read. */
   opened: Accessor<Opened | undefined>
   isDirty: Accessor<boolean>
   /** A save was refused, since the file has changed on disk. */
   isStale: Accessor<boolean>
+  /** It belongs to the app or to the library of skills. */
+  isReadOnly: Accessor<boolean>
   /** Writes the text, `isForced` over whatever the file holds. */
   save(isForced?: boolean): Promise<void>
   /** Takes the file's text in place of what was typed. */
@@ -45,6 +50,7 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
   const [opened, setOpened] = createSignal<Opened>()
   const [isDirty, setDirty] = createSignal(false)
   const [isStale, setStale] = createSignal(false)
+  const [isReadOnly, setReadOnly] = createSignal(false)
   /** Only the newest read counts, and none that a save has overtaken. */
   let reads = 0
   /** Each one waits for the one before: it would meet that as somebody else's. */
@@ -77,10 +83,12 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
       setOpened(source)
       return
     }
+    setReadOnly(source.isReadOnly === true)
     const { TextView } = await import("./text-view")
     const kept = keptDraft(draft)
     const lang = view.kind === "text" ? view.lang : "plain"
     const text = new TextView(kept?.base ?? source.text, lang, followText)
+    text.setReadOnly(isReadOnly())
     setOpened({ kind: "text", view: text })
     if (!kept) return
     text.type(kept.text)
@@ -97,7 +105,10 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
     if (!source || read !== reads) return
     if (shown.kind !== "text") {
       if (source.kind === shown.kind && source.url !== shown.url) setOpened(source)
-    } else if (source.kind === "text" && source.text !== shown.view.saved) {
+    } else if (source.kind === "text") {
+      setReadOnly(source.isReadOnly === true)
+      shown.view.setReadOnly(isReadOnly())
+      if (source.text === shown.view.saved) return
       if (isDirty()) isBehind = !shown.view.takeIds(source.text)
       else shown.view.load(source.text)
     }
@@ -105,10 +116,9 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
 
   async function write(view: TextView, isForced: boolean): Promise<void> {
     const text = view.text()
-    const expected = isForced ? null : view.saved
     try {
-      const answer = await main.invoke("project:write-file", id, path, text, expected)
-      if ("conflict" in answer) {
+      const answer = await writeSource(project, path, text, isForced ? undefined : view.saved)
+      if (isRecord(answer) && "conflict" in answer) {
         setStale(true)
         return
       }
@@ -123,12 +133,14 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
   const opening = open()
   return {
     path,
+    label: inSkill(path)?.join(" › ") ?? path,
     opened,
     isDirty,
     isStale,
+    isReadOnly,
     async save(isForced = false) {
       const view = textView()
-      if (!view) return
+      if (!view || isReadOnly()) return
       saving++
       reads++
       saves = saves.then(() => write(view, isForced))
@@ -151,7 +163,9 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
     dismiss: () => void setStale(false),
     show() {
       const isOurs = (project: string) => project === id && void follow()
-      const stops = [main.on("project:changed", isOurs), main.on("project:files-changed", isOurs)]
+      const stops = inSkill(path)
+        ? [main.on("project:skills-changed", isOurs), main.on("skills:changed", () => void follow())]
+        : [main.on("project:changed", isOurs), main.on("project:files-changed", isOurs)]
       void follow()
       return () => {
         for (const stop of stops) stop()
@@ -162,7 +176,15 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
   }
 }
 
-type FileSource = { kind: "text"; text: string } | Exclude<Opened, { kind: "text" }>
+const BINARY = { kind: "note", text: "This file is binary and cannot be shown in the editor." } as const
+
+/** The skill and the file in it, for the address of one. */
+function inSkill(path: string): [skill: string, file: string] | undefined {
+  const [, skill, file] = /^skill:([^/]+)\/(.+)$/.exec(path) ?? []
+  return skill && file ? [skill, file] : undefined
+}
+
+type FileSource = { kind: "text"; text: string; isReadOnly?: boolean } | Exclude<Opened, { kind: "text" }>
 
 /** What is in the file, or why it doesn't show. */
 async function readSource(
@@ -170,15 +192,36 @@ async function readSource(
   path: string,
   view: FileView,
 ): Promise<FileSource> {
+  const skill = inSkill(path)
+  if (skill && view.kind !== "binary") {
+    const { text, readOnly } = await main.invoke("skills:file", id, ...skill)
+    return { kind: "text", text, isReadOnly: readOnly }
+  }
+  if (skill) return BINARY
   const { path: file, size, mtime, binary } = await main.invoke("project:file-info", id, path)
   if (view.kind !== "text" && view.kind !== "binary") {
     return { kind: view.kind, url: mediaUrl(file, String(mtime)), size }
   }
   if (view.kind === "binary" || binary) {
-    return { kind: "note", text: "This file is binary and cannot be shown in the editor." }
+    return BINARY
   }
   if (size > MAX_TEXT_BYTES) {
     return { kind: "note", text: `This file is too large to open in the editor (${formatBytes(size)}).` }
   }
   return { kind: "text", text: await main.invoke("project:read-file", id, path) }
+}
+
+/** Without an expected text it writes over whatever the file holds. */
+async function writeSource(
+  { id, main }: Pick<EditorProject, "id" | "main">,
+  path: string,
+  text: string,
+  expected?: string,
+): Promise<unknown> {
+  const skill = inSkill(path)
+  if (!skill) return main.invoke("project:write-file", id, path, text, expected ?? null)
+  const order = [id, ...skill, text] as const
+  return expected === undefined
+    ? main.invoke("skills:write", ...order)
+    : main.invoke("skills:write", ...order, expected)
 }

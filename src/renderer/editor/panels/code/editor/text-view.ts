@@ -8,7 +8,7 @@ import { json } from "@codemirror/lang-json"
 import { markdown } from "@codemirror/lang-markdown"
 import { yaml } from "@codemirror/lang-yaml"
 import { syntaxHighlighting } from "@codemirror/language"
-import { EditorState, type Extension, type Text, Transaction } from "@codemirror/state"
+import { Compartment, EditorState, type Extension, type Text, Transaction } from "@codemirror/state"
 import { EditorView, keymap } from "@codemirror/view"
 import { basicSetup } from "codemirror"
 import { difference } from "../../../ui/fields/text-difference"
@@ -31,6 +31,12 @@ const MODES: Record<TextLang, () => Extension> = {
   plain: () => [],
 }
 
+const READ_ONLY = [
+  EditorState.readOnly.of(true),
+  EditorView.editable.of(false),
+  EditorView.contentAttributes.of({ tabindex: "0" }),
+]
+
 /** A text that a person edits, and what of it is saved. */
 export class TextView {
   readonly #view: EditorView
@@ -41,6 +47,8 @@ export class TextView {
   /** Between lines; the text goes back to disk as it came. */
   #lineBreak = "\n"
   #mistakes: readonly Mistake[] = []
+  readonly #writing = new Compartment()
+  #isReadOnly = false
   #scroll: ReturnType<EditorView["scrollSnapshot"]> | undefined
 
   constructor(text: string, lang: TextLang, onChange: () => void) {
@@ -64,6 +72,13 @@ export class TextView {
 
   get saved(): string {
     return this.#saved
+  }
+
+  /** Nobody can type in it, but read and copy. */
+  setReadOnly(isReadOnly: boolean): void {
+    if (isReadOnly === this.#isReadOnly) return
+    this.#isReadOnly = isReadOnly
+    this.#view.dispatch({ effects: this.#writing.reconfigure(isReadOnly ? READ_ONLY : []) })
   }
 
   /** Exactly as it would be written. */
@@ -133,7 +148,8 @@ export class TextView {
     this.#lineBreak = lineBreakOf(text)
     // Where both kinds of line breaks stand, only the plain one counts: the other keeps its mark as a character.
     const separator = isMixed(text) ? EditorState.lineSeparator.of("\n") : []
-    this.#view.setState(EditorState.create({ doc: text, extensions: [this.#extensions, separator] }))
+    const extensions = [this.#extensions, separator, this.#writing.of(this.#isReadOnly ? READ_ONLY : [])]
+    this.#view.setState(EditorState.create({ doc: text, extensions }))
     this.noteSaved(text)
     this.mark(this.#mistakes)
   }
