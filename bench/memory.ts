@@ -11,14 +11,14 @@ const { client, home, pid, stop } = await startApp("--hidden")
 const dir = join(home, "film")
 await mkdir(dir)
 await client.callTool({ name: "open", arguments: { dir } })
-const source = ["-f", "lavfi", "-i", "testsrc2=s=1920x1080:r=30:d=0.4", "-f", "lavfi", "-i", "sine=d=0.4"]
-await ffmpeg([...source, "-pix_fmt", "yuv420p", join(dir, "a.mp4")])
+const source = ["-f", "lavfi", "-i", "testsrc2=s=1920x1080:r=30:d=20", "-f", "lavfi", "-i", "sine=d=20"]
+await ffmpeg([...source, "-pix_fmt", "yuv420p", "-preset", "ultrafast", join(dir, "a.mp4")])
 await writeFile(
   join(dir, "index.tsx"),
   `export default () => (
     <stage>
       <scene id="main" width={1920} height={1080} fill="#123">
-        <video src="a.mp4" width={1920} height={1080} />
+        <video src="a.mp4" width={1920} height={1080} end={0.4} />
         <text x={100} y={100} fontSize={80} color="#fff" end={0.4}>Once more</text>
       </scene>
     </stage>

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import type { AudioClip, SampledTrack } from "../../../shared/export/plan"
 import { ffmpeg } from "../../media/ffmpeg"
 import { testFolder } from "../../media/test-media"
@@ -77,6 +77,14 @@ test("500 clips are one mix, and those at the same time add up", async () => {
   const clips = Array.from({ length: 500 }, (_, i) => clipOf(path, { at: i / 50, duration: 0.1, sourceStart: i % 2 }))
   const at = await mixed(clips, 11)
   expect([0.015, 0.055, 5.015, 10.07].map((time) => at(time)[0]!.toFixed(2))).toEqual(["0.10", "0.30", "0.50", "0.10"])
+})
+
+test("a recording of which little is heard leaves nothing open", async () => {
+  const path = await tone("long.wav", 60, -20)
+  const openPipes = () => process.getActiveResourcesInfo().filter((kind) => kind === "PipeWrap").length
+  const before = openPipes()
+  await samplesOf([clipOf(path, { duration: 1 })], 1)
+  await vi.waitFor(() => expect(openPipes()).toBe(before))
 })
 
 test("a file is opened again only where that is sooner than to walk on", () => {

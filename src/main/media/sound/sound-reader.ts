@@ -86,6 +86,8 @@ export class SoundReader {
   }
 
   close(): void {
+    // What nobody reads holds its pipe open for good, and with it all that is kept here.
+    this.#child.stdout?.destroy()
     this.#child.kill("SIGKILL")
   }
 
