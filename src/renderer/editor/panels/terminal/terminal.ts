@@ -92,9 +92,9 @@ export function createTerminal(projectId: string, isOwnWindow = false) {
 
   /** Goes on with a shell that ran in another window. */
   async function takeOver(id: number): Promise<void> {
-    const opened = await openScreen()
     shell = id
     isTakingOver = true
+    const opened = await openScreen()
     opened.reset()
     const replay = await bridge.invoke("terminal:attach", id).catch(() => undefined)
     isTakingOver = false
