@@ -2,7 +2,7 @@
 // A new one joins in three lines, by what it takes and not by this record:
 //
 //   here                  const speech = new Speech({ models, hosts, resolveSrc: sources.resolveSrc })
-//   ipc/install-ipc.ts    ...speechHandlers(services)     its calls for the windows: { "speech:words": (project) => … }
+//   ipc/install-ipc.ts    speechHandlers(services)        its calls for the windows: { "speech:words": (project) => … }
 //   mcp/catalog.ts        ...speechTools(services)        its tools for agents
 //
 // What it tells of goes to the windows in `ipc/broadcasts.ts`.

@@ -7,6 +7,28 @@ export type Handlers = Record<string, (...values: never[]) => unknown>
 /** The same for channels that depend on which page calls. */
 type PageHandlers = Record<string, (caller: Caller, ...values: never[]) => unknown>
 
+/** The calls that a room shares with one before it. */
+type Twice<Rooms extends readonly object[], Known = never> = Rooms extends readonly [
+  infer Room extends object,
+  ...infer Others extends readonly object[],
+]
+  ? (keyof Room & Known) | Twice<Others, Known | keyof Room>
+  : never
+
+type Joined<Rooms extends readonly object[]> = Rooms extends readonly [
+  infer Room,
+  ...infer Others extends readonly object[],
+]
+  ? Room & Joined<Others>
+  : unknown
+
+/** The calls of several rooms as one record. Where two of them answer the same call, it doesn't compile. */
+export function joinCalls<const Rooms extends readonly object[]>(
+  rooms: Rooms & ([Twice<Rooms>] extends [never] ? unknown : { answeredTwice: Twice<Rooms> }),
+): { [Name in keyof Joined<Rooms>]: Joined<Rooms>[Name] } {
+  return Object.assign({}, ...rooms)
+}
+
 export function handleAll(calls: Pick<Calls, "handle">, handlers: Handlers): void {
   for (const [channel, answer] of Object.entries(handlers)) {
     calls.handle(channel, (_caller, ...values: never[]) => answer(...values))

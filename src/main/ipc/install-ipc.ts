@@ -1,5 +1,5 @@
 import type { AppWindow, Caller, Shell } from "../../shell/shell"
-import { handleAll, handlePages, trustedCalls } from "../calls/handlers"
+import { handleAll, handlePages, joinCalls, trustedCalls } from "../calls/handlers"
 import type { Tool } from "../calls/tool"
 import { chatHandlers } from "../chats/handlers"
 import { listHandlers } from "../dashboard/handlers"
@@ -67,48 +67,50 @@ export function installIpc(app: IpcHost): void {
 export function appCalls(app: IpcHost, popOut: TerminalPopOut) {
   const { services, shell } = app
   const { projects, sources, exporter } = services
-  return {
-    ...appHandlers(app),
-    ...integrationHandlers(app),
-    ...listHandlers(services, shell.dialogs),
-    ...sourceHandlers(services),
-    ...fileHandlers(services),
-    ...packageHandlers(services),
-    ...saveHandlers(services, shell.dialogs),
-    ...assetHandlers(services, shell.dialogs),
-    ...sharedLibraryHandlers(services, shell.system),
-    ...versionHandlers(services),
-    ...exportHandlers(services),
-    ...publishHandlers(services, shell),
-    ...skillHandlers(services),
-    ...skillLibraryHandlers(services),
-    ...workspaceHandlers(services),
-    ...handoffHandlers(services),
-    ...mediaHandlers(sources, (project) => projects.emit("assets", project)),
-    ...reportHandlers(services),
-    ...updateHandlers(services),
-    ...speechHandlers(services, (job, report) => app.broadcast("media:transcribing", job, report)),
-    ...segmentationHandlers(services),
-    ...voiceHandlers(services),
-    ...terminalHandlers(services.terminals, popOut, shell.dialogs),
-    ...chatHandlers(services, shell.dialogs),
-    ...researchHandlers(services),
-    ...mentionHandlers(services),
-    ...frameStreamHandlers(exporter, (frame) => shell.calls.release(frame)),
-  }
+  return joinCalls([
+    appHandlers(app),
+    integrationHandlers(app),
+    listHandlers(services, shell.dialogs),
+    sourceHandlers(services),
+    fileHandlers(services),
+    packageHandlers(services),
+    saveHandlers(services, shell.dialogs),
+    assetHandlers(services, shell.dialogs),
+    sharedLibraryHandlers(services, shell.system),
+    versionHandlers(services),
+    exportHandlers(services),
+    publishHandlers(services, shell),
+    skillHandlers(services),
+    skillLibraryHandlers(services),
+    workspaceHandlers(services),
+    handoffHandlers(services),
+    mediaHandlers(sources, (project) => projects.emit("assets", project)),
+    reportHandlers(services),
+    updateHandlers(services),
+    speechHandlers(services, (job, report) => app.broadcast("media:transcribing", job, report)),
+    segmentationHandlers(services),
+    voiceHandlers(services),
+    terminalHandlers(services.terminals, popOut, shell.dialogs),
+    chatHandlers(services, shell.dialogs),
+    researchHandlers(services),
+    mentionHandlers(services),
+    frameStreamHandlers(exporter, (frame) => shell.calls.release(frame)),
+  ])
 }
 
 export function pageCalls(app: IpcHost, popOut: TerminalPopOut) {
-  return {
-    ...frameHandlers,
-    ...terminalPageHandlers(app.services.terminals, popOut),
-    "app:toggle-full-screen": ({ page }: Caller) => {
-      for (const window of [app.editor, app.terminalWindow]) if (window?.page === page) window.toggleFullScreen()
+  return joinCalls([
+    frameHandlers,
+    terminalPageHandlers(app.services.terminals, popOut),
+    {
+      "app:toggle-full-screen": ({ page }: Caller) => {
+        for (const window of [app.editor, app.terminalWindow]) if (window?.page === page) window.toggleFullScreen()
+      },
+      "app:close-window": ({ page }: Caller) => {
+        if (page === app.editor?.page) app.editor.close()
+      },
     },
-    "app:close-window": ({ page }: Caller) => {
-      if (page === app.editor?.page) app.editor.close()
-    },
-  }
+  ])
 }
 
 function terminalPopOut(app: IpcHost): TerminalPopOut {
