@@ -135,16 +135,28 @@ function Head(props: { research: Research }) {
 function Content(props: { research: Research }) {
   const { research } = props
   const { tab, setTab, saved, history, facts } = research
-  const tabs = (): readonly Tab<ResearchTab>[] => [
+  const tabs: readonly Tab<ResearchTab>[] = [
     { id: "topics", label: "Topics" },
-    { id: "saved", label: "Saved", count: saved().length },
-    { id: "history", label: "History", count: history().length },
+    {
+      id: "saved",
+      label: "Saved",
+      get count() {
+        return saved().length
+      },
+    },
+    {
+      id: "history",
+      label: "History",
+      get count() {
+        return history().length
+      },
+    },
   ]
   const hasAny = () => facts() && (facts()!.runs.length > 0 || saved().length > 0 || history().length > 0)
   return (
     <>
       <Show when={hasAny()}>
-        <Tabs label="Topics" tabs={tabs()} chosen={tab()} onChoose={setTab} />
+        <Tabs label="Topics" tabs={tabs} chosen={tab()} onChoose={setTab} />
       </Show>
       <Show when={tab() === "topics"}>
         <TopicsTab research={research} />

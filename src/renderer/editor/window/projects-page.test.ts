@@ -160,7 +160,8 @@ const openLabelled = (name: string, label: string) => editor.projects.setPlan(re
 test("a project moves to a new workspace, which has its own page", async () => {
   await click('[aria-label="Switch workspace"]')
   await choose("New Workspace…")
-  await (await find("dialog input")).type("Client\n")
+  await (await find("dialog input")).type("Client")
+  await click("dialog button:not([type=submit])::-p-text(Create)")
   await find("::-p-text(Start an edit)")
   await click('[aria-label="Switch workspace"]')
   await choose("My workspace")

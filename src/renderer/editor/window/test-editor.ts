@@ -9,6 +9,7 @@ import type { AppEvents } from "../../../main/ipc/channels"
 import { installIpc } from "../../../main/ipc/install-ipc"
 import { ffmpeg } from "../../../main/media/ffmpeg"
 import type { Projects } from "../../../main/projects/projects"
+import type { Research } from "../../../main/research/research"
 import { installSandboxProtocol } from "../../../main/windows/sandbox"
 import type { Workspaces } from "../../../main/workspaces/workspaces"
 import { createShell } from "../../../shell/index"
@@ -23,6 +24,7 @@ export interface TestEditor {
   workspaces: Workspaces
   projects: Projects
   chats: Chats
+  research: Research
   /** Opens a window of the editor, as it was built last, on a project if one is given. */
   open(project?: string): Promise<Page>
   /** Has all windows open a project, and waits for none of them. */
@@ -83,6 +85,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
     workspaces: app.services.workspaces,
     projects: app.services.projects,
     chats: app.services.chats,
+    research: app.services.research,
     open,
     tell: (event, ...values) => app.broadcast(event, ...values),
     show: (project) => app.broadcast("app:show-project", project),

@@ -38,7 +38,6 @@ function NewProject({ files, match, topic }: ProjectStart) {
   const [chosen, setChosen] = createSignal(
     match ? { ...before, aspect: "footage", w: match.w, h: match.h, rate: "footage" as const } : before,
   )
-  if (topic) pickShape(TOPIC_SHAPES[topic.topic.format])
   const [isBusy, setIsBusy] = createSignal(false)
   const close = () => setNewProjectAsked(null)
 
@@ -50,6 +49,7 @@ function NewProject({ files, match, topic }: ProjectStart) {
     ...(match ? [{ value: "footage", label: "Match footage" }] : []),
     ...ASPECTS.map(({ id, label }) => ({ value: id, label })),
   ]
+  if (topic) pickShape(TOPIC_SHAPES[topic.topic.format])
   const folder = () => chosen().parent ?? listing()?.newProjectDir ?? ""
 
   function pickShape(aspect: string): void {
@@ -98,7 +98,7 @@ function NewProject({ files, match, topic }: ProjectStart) {
         <Show when={topic}>
           {(start) => (
             <>
-              <span>For this topic</span>
+              <span class={styles.beside}>For this topic</span>
               <TopicFormats topic={start().topic} shape={chosen().aspect} onPick={pickShape} />
             </>
           )}
