@@ -1,7 +1,14 @@
 import type { ChatMeta, PublicChat } from "../../shared/chat/chat"
 import { isPersisted } from "../../shared/chat/fold"
 import { readTranscript, type StoredTranscript } from "../../shared/chat/read-transcript"
-import { type ChatEvent, type ChatRequest, type Item, notice, type ReviewItem } from "../../shared/chat/transcript"
+import {
+  type ChatEvent,
+  type ChatRequest,
+  type Item,
+  notice,
+  type ReviewItem,
+  type UserItem,
+} from "../../shared/chat/transcript"
 import { FolderGate } from "../harness/folder-rule/gate"
 import { log } from "../log/log"
 import type { Attachments } from "./attachments"
@@ -164,10 +171,20 @@ export class ChatStore {
     const ids = await this.files.ids()
     await Promise.all(
       ids.map(async (id) => {
-        const meta = await this.#recovered(id).catch(() => undefined)
+        const meta = await this.#recovered(id)
+          .then((meta) => this.#withoutUnsent(meta))
+          .catch(() => undefined)
         if (meta) this.#chats.set(id, { meta, seq: 0, gate: new FolderGate() })
       }),
     )
+  }
+
+  /** The app ended before an agent could take these. */
+  async #withoutUnsent({ unsent, ...meta }: ChatMeta): Promise<ChatMeta> {
+    if (!unsent) return meta
+    await this.files.append(meta.id, ...givenBack(unsent))
+    await this.files.saveMeta(meta)
+    return meta
   }
 
   /** A record says "idle" once the last turn's end is on disk, so only the others need their events read. */
@@ -192,6 +209,13 @@ export class ChatStore {
     await this.files.saveMeta(meta)
     return meta
   }
+}
+
+/** Messages that no agent got, as the transcript shows them. */
+export function givenBack(unsent: readonly UserItem[]): ChatEvent[] {
+  const which =
+    unsent.length > 1 ? "these messages. Edit them and send them again." : "this message. Edit it and send it again."
+  return [...unsent.map((item) => ({ type: "item.completed" as const, item })), notice(`The agent didn't get ${which}`)]
 }
 
 /** The record as windows see it. */

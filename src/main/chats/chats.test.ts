@@ -121,6 +121,32 @@ test("an agent that takes nothing during a turn gets the message as its next one
   expect(on.chats.store.get(chat).meta.turns).toBe(2)
 })
 
+test.each(["Stop", "the app's end", "its fall"])(
+  "what waits for an agent that takes nothing is there after %s",
+  async (how) => {
+    vi.stubEnv("PELMOR_AGENT_DRIVER", "oneshot")
+    const chat = await on.chat()
+    await on.chats.turns.send(chat, { text: on.order({ until: "never.txt" }) })
+    await vi.waitFor(async () => expect(await on.heard()).toHaveLength(1))
+    await on.chats.turns.send(chat, { text: "Then this", attachments: [on.path("index.tsx")], steer: true })
+    await vi.waitFor(async () => expect((await notices(chat)).at(-1)).toContain("it will be sent next"))
+    const before = on.chats
+    if (how === "Stop") await before.interrupt(chat)
+    else {
+      if (how === "the app's end") await before.stopAll()
+      on.start()
+      await on.projects.load()
+    }
+    await vi.waitFor(async () => expect((await notices(chat)).at(-1)).toMatch(/^The agent didn't get this message/))
+    const items = (await on.items(chat)).filter(({ kind }) => kind === "user")
+    expect(items).toHaveLength(2)
+    expect(items[1]).toMatchObject({ text: "Then this", attachments: [on.path("index.tsx")] })
+    expect(on.chats.store.get(chat).meta.unsent).toBeUndefined()
+    expect(await on.heard()).toHaveLength(1)
+    await before.stopAll()
+  },
+)
+
 test("a session that is gone begins anew with the conversation, and a failure is told once", async () => {
   const chat = await on.chat()
   await on.turn(chat, "Make it blue")

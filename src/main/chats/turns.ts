@@ -8,7 +8,7 @@ import { ResumeError, type TurnInput, type TurnOutcome } from "../harness/sessio
 import { log } from "../log/log"
 import type { Projects } from "../projects/projects"
 import type { Attachments } from "./attachments"
-import type { Chat, ChatStore } from "./chat-store"
+import { type Chat, type ChatStore, givenBack } from "./chat-store"
 import type { Checkpoints } from "./checkpoints/checkpoints"
 import type { Briefing, Composed } from "./context/briefing"
 import { paragraphs, withPreamble } from "./context/message"
@@ -19,7 +19,7 @@ import { Turn } from "./turn"
 const INTERRUPT_GRACE_MS = 6000
 const WIND_DOWN_MS = 3000
 
-/** A message that begins a turn, and how the transcript shows it. */
+/** A message, and how the transcript shows it. */
 interface Asked {
   message: SendMessage
   user: UserItem
@@ -46,7 +46,7 @@ const busy = (sentence: string) => new Failure("busy", sentence)
 export class Turns {
   readonly #place: TurnsPlace
   /** Messages for running turns that could take none, by chat: each becomes a turn of its own. */
-  readonly #waiting = new WeakMap<Chat, SendMessage[]>()
+  readonly #waiting = new WeakMap<Chat, Asked[]>()
   #isEnding = false
 
   constructor(place: TurnsPlace) {
@@ -65,8 +65,11 @@ export class Turns {
     if (!turn) return { turnId: this.#begin(chat, message).id }
     if (!message.steer) throw busy("A turn is already running")
     if (turn.pending) throw busy("Answer the agent's question first")
-    this.#steer(chat, message).catch((error) => {
+    const asked: Asked = { message, user: userItem(message, []) }
+    this.#setUnsent(chat, [...(chat.meta.unsent ?? []), asked.user])
+    this.#steer(chat, asked).catch((error) => {
       this.#place.store.emit(chat, notice(`Couldn't add that to the running turn: ${error.message}`, "error"))
+      this.#sendNext(chat, asked)
     })
     return { turnId: turn.id, steered: true }
   }
@@ -106,7 +109,7 @@ export class Turns {
     const { store, sessions } = this.#place
     if (chat.turn || chat.pass || !store.holds(chat)) return
     const next = this.#isEnding ? undefined : this.#waiting.get(chat)?.shift()
-    if (next) this.#begin(chat, next)
+    if (next) this.#begin(chat, next.message, next.user.id)
     else sessions.closeWhenIdle(chat)
   }
 
@@ -115,13 +118,14 @@ export class Turns {
     this.#isEnding = true
   }
 
-  #begin(chat: Chat, message: SendMessage): Turn {
+  #begin(chat: Chat, message: SendMessage, id?: string): Turn {
     const { text, labels, told } = this.#compose(chat, message)
-    const user = userItem(message, labels)
+    const user = userItem(message, labels, id)
     const turn = new Turn(message.origin)
     this.#place.sessions.keepAwake(chat)
     this.#place.began(chat)
     this.#start(chat, turn, { message, user }, () => this.#drive(chat, turn, { message, user, text, told }))
+    this.#setSent(chat, user)
     return turn
   }
 
@@ -131,6 +135,8 @@ export class Turns {
       .catch((error) => log("error", `[agent] turn ${chat.meta.id}: ${error.stack ?? error}`, "agent"))
       .then(() => {
         if (chat.turn === turn) chat.turn = undefined
+        // Whoever stops an agent doesn't want it to begin with something else.
+        if (turn.isInterrupted || this.#isEnding) this.#giveBack(chat)
         this.resume(chat)
       })
   }
@@ -194,25 +200,48 @@ export class Turns {
     return { ...input, text: withPreamble(input.text, { briefing: told, items }) }
   }
 
-  async #steer(chat: Chat, message: SendMessage): Promise<void> {
+  async #steer(chat: Chat, asked: Asked): Promise<void> {
     const { store, sessions } = this.#place
+    const { message, user } = asked
     const session = await sessions.coming(chat)
-    if (!chat.turn) return this.#sendNext(chat, message)
+    if (!chat.turn) return this.#sendNext(chat, asked)
     if (!session) throw new Failure("conflict", "No turn is running")
-    if (!session.canSteer) {
-      this.#sendNext(chat, message)
-      throw busy("This agent can't take messages mid-turn; it will be sent next.")
-    }
+    if (!session.canSteer) throw busy("This agent can't take messages mid-turn; it will be sent next.")
     const { text, labels, told } = this.#compose(chat, message, true)
     await session.steer(await this.#input(chat, message, text))
-    const item: UserItem = { ...userItem(message, labels), steer: true }
+    const item: UserItem = { ...userItem(message, labels, user.id), steer: true }
     store.emit(chat, { type: "item.completed", item })
+    this.#setSent(chat, user)
     void store.saveQuietly(chat, told)
   }
 
-  #sendNext(chat: Chat, { steer: _, ...message }: SendMessage): void {
-    this.#waiting.set(chat, [...(this.#waiting.get(chat) ?? []), message])
+  #sendNext(chat: Chat, asked: Asked): void {
+    // The person may have it back by now.
+    if (!chat.meta.unsent?.includes(asked.user)) return
+    this.#waiting.set(chat, [...(this.#waiting.get(chat) ?? []), asked])
     this.resume(chat)
+  }
+
+  #setUnsent(chat: Chat, unsent: UserItem[]): void {
+    void this.#place.store.saveQuietly(chat, { unsent: unsent.length > 0 ? unsent : undefined })
+  }
+
+  #setSent(chat: Chat, { id }: UserItem): void {
+    const { unsent } = chat.meta
+    if (unsent)
+      this.#setUnsent(
+        chat,
+        unsent.filter((item) => item.id !== id),
+      )
+  }
+
+  /** Shows what never reached the agent, so that it can be sent again. */
+  #giveBack(chat: Chat): void {
+    const { unsent } = chat.meta
+    if (!unsent) return
+    this.#waiting.delete(chat)
+    for (const event of givenBack(unsent)) this.#place.store.emit(chat, event)
+    this.#setUnsent(chat, [])
   }
 
   /** The first message about a project reports nothing from before it. */
@@ -278,9 +307,13 @@ export class Turns {
   }
 }
 
-function userItem({ text, attachments, origin }: SendMessage, labels: readonly string[]): UserItem {
+function userItem(
+  { text, attachments, origin }: SendMessage,
+  labels: readonly string[],
+  id = newItemId("u"),
+): UserItem {
   return {
-    id: newItemId("u"),
+    id,
     kind: "user",
     text,
     ...(attachments?.length && { attachments }),

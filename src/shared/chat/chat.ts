@@ -1,6 +1,6 @@
 // A chat's record, as its file and the windows have it, and the messages that windows send into it.
 
-import type { ChatRequest, HarnessId, TurnStatus } from "./transcript"
+import type { ChatRequest, HarnessId, TurnStatus, UserItem } from "./transcript"
 
 /** The Research page's tasks: to find topics, and the interview that sets research up. */
 export type ResearchTask = "research" | "setup"
@@ -28,6 +28,8 @@ export interface ChatMeta {
   status?: "idle" | "running" | "waiting"
   /** What the running turn works on, for the next start to note its changes if the app ends before it. */
   unfinished?: { projectId: string; asked: string; base: string }
+  /** Messages that were taken during a turn and haven't reached the agent yet. */
+  unsent?: UserItem[]
   lastTurnId?: string
   lastTurnStatus?: TurnStatus
   /** How many have ended. */
