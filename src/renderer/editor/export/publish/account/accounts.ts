@@ -2,6 +2,7 @@ import { type Accessor, createSignal } from "solid-js"
 import type { SocialState } from "../../../../../main/publish/social"
 import { hasEnded, type PublishJobView } from "../../../../../shared/publish/job"
 import type { Main } from "../../../project/main"
+import { askBeforeClosing } from "../../../ui/dialog/closing"
 import { attempt } from "../../../ui/toast"
 
 /** The connected channel, and every publish of this window's app, the one that changed last first. */
@@ -45,6 +46,15 @@ function createPublishing(main: Main): Publishing {
     (first) => setJobs((now) => [...now, ...first.filter(({ id }) => !now.some((job) => job.id === id)).reverse()]),
     () => {},
   )
+
+  askBeforeClosing(() => {
+    const list = jobs()
+      .filter(({ state }) => state === "queued" || state === "uploading")
+      .map(({ title }) => title)
+    if (list.length === 0) return undefined
+    const body = "What isn't on YouTube yet waits until Pelmor starts again, and then goes on from where it stopped."
+    return { title: "Close during the upload?", body, list, confirm: "Close" }
+  })
 
   return {
     state,
