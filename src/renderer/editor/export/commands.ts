@@ -1,7 +1,7 @@
 import { projectCommands } from "../commands/command"
 import { exportShown, setCover } from "../layout/shell"
 import type { EditorProject } from "../project/editor-project"
-import { startShown } from "./destination"
+import { destination, startShown } from "./destination"
 import { exportJobs } from "./jobs/export-jobs"
 import { isRunning } from "./jobs/job-status"
 import { saveFrame } from "./preview/save-frame"
@@ -23,7 +23,8 @@ export const EXPORT_COMMANDS = projectCommands([
     icon: "download",
     menu: "File",
     group: 2,
-    isEnabled: ({ scene }) => exportShown() && scene() !== undefined,
+    // A video goes out by its own button only.
+    isEnabled: ({ scene }) => exportShown() && scene() !== undefined && destination() !== "youtube",
     run: startShown,
   },
   {

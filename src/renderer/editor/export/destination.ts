@@ -21,7 +21,6 @@ export const [destination, setDestination] = createStored<Destination>(
 /** Exports the open scene as the page shows it. */
 export function startShown(project: EditorProject): void {
   const scene = project.scene()
-  // A video goes out by its own button only.
-  if (scene?.id === undefined || destination() === "youtube") return
+  if (scene?.id === undefined) return
   void (destination() === "handoff" ? handoffFormOf(project, scene) : exportFormOf(project, scene.id)).start()
 }

@@ -83,13 +83,13 @@ export function PresetPicker(props: {
           </>
         }
       >
-        <NameBox name={props.firstName ?? ""} nameMax={props.nameMax} onSave={save} onCancel={close} />
+        <NewName name={props.firstName ?? ""} nameMax={props.nameMax} onSave={save} onCancel={close} />
       </Show>
     </Setting>
   )
 }
 
-function NameBox(props: { name: string; nameMax: number; onSave: (name: string) => void; onCancel: () => void }) {
+function NewName(props: { name: string; nameMax: number; onSave: (name: string) => void; onCancel: () => void }) {
   let input!: HTMLInputElement
   return (
     <form

@@ -39,6 +39,8 @@ type FileCheck = Answered<"publish:check-file">
  * project's own publish date, unless the person publishes now.
  */
 export interface YouTubeForm {
+  /** Before that, letters would be typed over what the project keeps. */
+  isRead: Accessor<boolean>
   draft: Accessor<YouTubeDraft>
   source: Accessor<Source>
   check: Accessor<FileCheck | null>
@@ -77,6 +79,7 @@ export const youtubeFormOf = (project: EditorProject, scene: string): YouTubeFor
   kept(project, scene, () => createRoot(() => createYouTubeForm(project, scene)))
 
 export function createYouTubeForm({ id, main }: { id: string; main: Main }, scene: string): YouTubeForm {
+  const [isRead, setRead] = createSignal(false)
   const [draft, setDraft] = createSignal<YouTubeDraft>(DEFAULT_YOUTUBE_DRAFT)
   const [source, setSource] = createSignal<Source>({ kind: "export" })
   const [check, setCheck] = createSignal<FileCheck | null>(null)
@@ -129,6 +132,7 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
     else await save()
     try {
       setDraft((await main.invoke("publish:draft", id, scene)) ?? DEFAULT_YOUTUBE_DRAFT)
+      setRead(true)
       setSuggested(isFromAgent)
       if (isFromAgent) touch("title", "description", "tags", "publishAt")
       await loadThumbnail()
@@ -260,7 +264,7 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
   })
 
   return {
-    ...{ draft, source, check, thumbnail, isStarting, isMoving, error, isSuggested, records, publishTime },
+    ...{ isRead, draft, source, check, thumbnail, isStarting, isMoving, error, isSuggested, records, publishTime },
     ...{ schedule, waiting, problems, reload, change, save, setWhen, setSchedule },
     setSource(next) {
       exported = undefined

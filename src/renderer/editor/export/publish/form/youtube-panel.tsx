@@ -69,7 +69,7 @@ export function YouTubePanel(props: { project: EditorProject; scene: string; exp
 
   return (
     <>
-      <div ref={fields} class={fileForm.fields}>
+      <div ref={fields} class={fileForm.fields} inert={!form.isRead()}>
         <Show when={social.state()}>
           <Channel social={social} />
         </Show>
@@ -93,7 +93,7 @@ export function YouTubePanel(props: { project: EditorProject; scene: string; exp
       </div>
       <ExportFoot
         form={exporting}
-        isEmpty={!social.account() || form.isStarting()}
+        isEmpty={!social.account() || !form.isRead() || form.isStarting()}
         error={form.error()}
         action={{ label: form.isStarting() ? "Starting…" : "Publish", run: publish }}
       />
