@@ -1,4 +1,4 @@
-import { appendFile, readdir, readFile, writeFile } from "node:fs/promises"
+import { appendFile, mkdir, readdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
 import { testChats } from "./test-chats"
@@ -183,4 +183,13 @@ test("agents find what was said in other chats", async () => {
   expect(found).toMatchObject({ hits: [{ chatId: one, index: 1, role: "assistant" }] })
   expect(await on.chats.search({ exclude: other })).toMatchObject({ mode: "recent", chats: [{ chatId: one }] })
   expect(await on.chats.search({ chatId: one })).toMatchObject({ omitted: 0, messages: [{ role: "user" }, {}] })
+})
+
+test("an agent learns where to find what a message mentions, and hashtags stay what they are", async () => {
+  await mkdir(on.path("skills/reels"), { recursive: true })
+  await writeFile(on.path("skills/reels/SKILL.md"), "---\nname: reels\ndescription: Use here.\n---\n\nCut fast.\n")
+  await on.turn(await on.chat(), "Follow #reels, and end with #sunday.")
+  expect(await on.heard()).toEqual([
+    `Follow #reels, and end with #sunday.\n\nMentioned above:\n#reels: ${on.path("skills/reels/SKILL.md")} (project skill)`,
+  ])
 })

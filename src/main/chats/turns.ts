@@ -255,9 +255,11 @@ export class Turns {
     return briefing.compose(chat.meta, message, inTurn)
   }
 
-  async #input({ gate }: Chat, { attachments = [] }: SendMessage, text: string): Promise<TurnInput> {
+  async #input({ gate, meta }: Chat, message: SendMessage, composed: string): Promise<TurnInput> {
+    const { attachments = [] } = message
     await gate.grant(attachments, "read")
     const images = await this.#place.attachments.forAgent(attachments)
+    const text = paragraphs([composed, await this.#place.briefing.mentioned(meta, message.text)])
     return { text, ...(images.length > 0 && { images }) }
   }
 

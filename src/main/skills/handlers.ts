@@ -14,7 +14,7 @@ import type { Skills } from "./skills"
 import { skillTools } from "./tools"
 
 interface MentionServices {
-  projects: Pick<Projects, "rootDir">
+  projects: Pick<Projects, "rootDir" | "records">
   workspaces: Pick<Workspaces, "get">
   skills: Pick<Skills, "catalog">
 }
@@ -23,7 +23,10 @@ interface MentionServices {
 export function mentionHandlers({ projects, workspaces, skills }: MentionServices) {
   const places = { root: () => projects.rootDir, workspace: (id: string) => workspaces.get(id), skills }
   return {
-    "workspace:mention-candidates": (workspace: string) => mentionCandidates(places, workspace),
+    "workspace:mention-candidates": (workspace: string, project?: string) => {
+      const projectDir = projects.records.find(({ id }) => id === project)?.dir
+      return mentionCandidates({ ...places, projectDir }, workspace)
+    },
     "workspace:resolve-mentions": (workspace: string, text: string) => resolveMentions(places, workspace, `${text}`),
   }
 }

@@ -33,6 +33,8 @@ export interface MentionPlaces {
   root(): string
   workspace(id: string): WorkspaceRecord
   skills: Pick<Skills, "catalog">
+  /** Of the project whose own skills count, too. */
+  projectDir?: string
 }
 
 const MD_DEPTH = 2
@@ -46,8 +48,9 @@ export async function resolveMentions(
   ...texts: readonly string[]
 ): Promise<ResolvedMention[]> {
   const { dir } = places.workspace(workspace)
+  const whose = { workspaceDir: dir, projectDir: places.projectDir }
   const mentions = uniqueMentions(...texts)
-  const skills = mentions.some(({ kind }) => kind === "skill") ? await places.skills.catalog({ workspaceDir: dir }) : []
+  const skills = mentions.some(({ kind }) => kind === "skill") ? await places.skills.catalog(whose) : []
   const roots = { workspace: workspacePaths(dir).assets, shared: sharedPaths(places.root()).assets }
   return Promise.all(
     mentions.map(async (mention): Promise<ResolvedMention> => {
@@ -104,7 +107,7 @@ const isFile = (path: string) =>
 export async function mentionCandidates(places: MentionPlaces, workspace: string): Promise<MentionCandidate[]> {
   const { dir, name } = places.workspace(workspace)
   const [skills, own, shared, texts] = await Promise.all([
-    places.skills.catalog({ workspaceDir: dir }).catch(() => []),
+    places.skills.catalog({ workspaceDir: dir, projectDir: places.projectDir }).catch(() => []),
     listLibrary(workspacePaths(dir).assets, "workspace").catch(() => []),
     listLibrary(sharedPaths(places.root()).assets, "shared").catch(() => []),
     markdownIn(dir),

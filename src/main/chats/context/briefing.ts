@@ -76,6 +76,17 @@ export class Briefing {
     return { text: composedText(text, attachments, context), labels, told: { editSeq, lastContext } }
   }
 
+  /** What a message names, for the agent to find it. A "#" may as well begin a hashtag, so what is nothing is left out. */
+  async mentioned(meta: ChatMeta, text: string): Promise<string> {
+    const projectDir = this.#project(meta.projectId)?.dir
+    const workspace = this.#workspace(meta, projectDir)
+    const found = workspace
+      ? await resolveMentions({ ...this.#places(), projectDir }, workspace.id, text).catch(() => [])
+      : []
+    const lines = found.filter(({ broken }) => !broken).map(mentionLine)
+    return lines.length > 0 ? ["Mentioned above:", ...lines].join("\n") : ""
+  }
+
   #userEdits(meta: ChatMeta, id: string, editSeq: Record<string, number>, inTurn: boolean): string[] {
     const project = this.#project(id)
     if (!project) return []
@@ -97,11 +108,14 @@ export class Briefing {
   }
 
   async #workspaceBrief({ id, name, dir }: { id: string; name: string; dir: string }): Promise<WorkspaceBrief> {
-    const { projects, workspaces, skills } = this.place
     const [{ text: identity, truncated }, meta] = await Promise.all([readIdentity(dir), readMeta(dir)])
-    const places = { root: () => projects.rootDir, workspace: (id: string) => workspaces.get(id), skills }
-    const mentions = await resolveMentions(places, id, identity).catch(() => [])
+    const mentions = await resolveMentions(this.#places(), id, identity).catch(() => [])
     return { name, dir, identity, truncated, accounts: meta?.accounts ?? [], mentions: mentions.map(mentionLine) }
+  }
+
+  #places() {
+    const { projects, workspaces, skills } = this.place
+    return { root: () => projects.rootDir, workspace: (id: string) => workspaces.get(id), skills }
   }
 
   async #skills(projectDir?: string, workspaceDir?: string): Promise<{ skills: SkillEntry[]; used: string[] }> {

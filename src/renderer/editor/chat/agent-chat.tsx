@@ -289,6 +289,7 @@ export function AgentChat(props: AgentChatProps) {
             onToggleChip={toggleChip}
             history={() => userHistory(session.items())}
             workspace={workspace.latest}
+            project={props.projectId}
             onSent={() => setSent(sent() + 1)}
             isDragging={isDragging()}
             idle={props.research && researchIdle}

@@ -9,6 +9,8 @@ const LEAVE_MS = 120
 interface SuggestionParts {
   /** Whose skills and files are meant; none offers nothing. */
   workspace: Accessor<string | undefined>
+  /** The project whose own skills are meant, too. */
+  project?: Accessor<string | undefined>
   field: () => HTMLTextAreaElement
   /** Hears the text with what was picked in it. */
   setText: (text: string) => void
@@ -30,7 +32,10 @@ export interface Suggestions {
   leave(): void
 }
 
-export function createSuggestions({ workspace, field, setText }: SuggestionParts, main: Main = bridge): Suggestions {
+export function createSuggestions(
+  { workspace, project, field, setText }: SuggestionParts,
+  main: Main = bridge,
+): Suggestions {
   const [all, setAll] = createSignal<readonly MentionCandidate[]>([])
   const [typed, setTyped] = createSignal<TypedMention>()
   const [chosen, setChosen] = createSignal(0)
@@ -42,7 +47,7 @@ export function createSuggestions({ workspace, field, setText }: SuggestionParts
   const close = () => void setTyped(undefined)
 
   async function read(id = workspace()): Promise<void> {
-    const found = id ? await main.invoke("workspace:mention-candidates", id).catch(() => []) : []
+    const found = id ? await main.invoke("workspace:mention-candidates", id, project?.()).catch(() => []) : []
     if (id === workspace()) setAll(found)
   }
   createEffect(on(workspace, read))

@@ -34,6 +34,8 @@ interface ComposerProps {
   history: () => readonly string[]
   /** Whose skills and files can be mentioned. */
   workspace: string | undefined
+  /** The chat's own, whose skills can be mentioned as well. */
+  project: string | undefined
   onSent: () => void
   /** Files are dragged over the panel. */
   isDragging: boolean
@@ -54,6 +56,7 @@ export function Composer(props: ComposerProps) {
   onCleanup(() => clearTimeout(disarming))
   const suggestions = createSuggestions({
     workspace: () => props.workspace,
+    project: () => props.project,
     field: () => field,
     setText: draft.setText,
   })
