@@ -134,9 +134,12 @@ export class Reddit {
     throw new Failure("failed", "Reddit sent a page instead of results. Use another source for this.")
   }
 
-  #get(path: string, fields: Fields, signal?: AbortSignal): Promise<Answer> {
+  async #get(path: string, fields: Fields, signal?: AbortSignal): Promise<Answer> {
     const query = new URLSearchParams(Object.entries(fields).map(([name, value]) => [name, String(value)]))
-    return this.http.get(`${REDDIT}${path}?${query}`, SITE, signal)
+    const answer = await this.http.get(`${REDDIT}${path}?${query}`, SITE, signal)
+    // For a subreddit that isn't there it leads to a search for one, which is no refusal.
+    if (answer.headers.get("location")?.includes("/subreddits/search")) throw httpFailure(SITE, 404)
+    return answer
   }
 }
 

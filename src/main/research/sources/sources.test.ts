@@ -63,8 +63,10 @@ test("a network that Reddit refuses gets its feeds, and the refused pages are as
   ])
 })
 
-test("a subreddit that is closed says nothing of the others", async () => {
-  await expect(sources.reddit.listing({ subreddit: "private", sort: "top" })).rejects.toMatchObject({ code: "blocked" })
+test("a subreddit that is closed or isn't there says nothing of the others", async () => {
+  const top = (subreddit: string) => sources.reddit.listing({ subreddit, sort: "top" })
+  await expect(top("private")).rejects.toMatchObject({ code: "blocked" })
+  await expect(top("nobody")).rejects.toMatchObject({ code: "not-found" })
   expect((await sources.reddit.search({ query: "agents" })).results[0]?.upvotes).toBe(1520)
 })
 

@@ -114,6 +114,7 @@ export async function startTestSites() {
     if (url.pathname.startsWith("/r/private")) {
       return [403, isFeed ? PAGE : { message: "Forbidden", error: 403, reason: "private" }]
     }
+    if (url.pathname.startsWith("/r/nobody")) return [302, "", { location: "/subreddits/search.json?q=nobody" }]
     if (url.pathname.includes("/comments/")) {
       const said = [comment("dev", "Use a sandbox. Always."), comment("ops", "Backups!")]
       if (!isFeed) return [200, [listing(child(POSTS[0]!)), listing(...said, { kind: "more", data: { count: 9 } })]]
