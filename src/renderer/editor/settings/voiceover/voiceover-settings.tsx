@@ -104,6 +104,9 @@ function VoiceSetting(props: { voiceover: Voiceover; engine: Engine }) {
   const chosen = () => voices().find(({ id }) => id === props.engine.voice)
   const isNamed = () => props.engine.id === "custom" && props.engine.ready && !voiceError() && voices().length === 0
   const choose = (voice: string) => change({ voices: { [props.engine.id]: voice } })
+  const isPlaying = () => sample.state() === "playing"
+  const canPlay = () =>
+    sample.state() === "idle" && props.engine.voice !== "" && props.engine.ready && voiceError() === undefined
   const costs = () =>
     props.engine.kind === "cloud" && props.engine.id !== "custom" && voices().length > 0 && !chosen()?.previewUrl
   return (
@@ -134,15 +137,11 @@ function VoiceSetting(props: { voiceover: Voiceover; engine: Engine }) {
           />
         </Show>
         <Button
-          icon={sample.state() === "playing" ? "stop" : "play"}
+          icon={isPlaying() ? "stop" : "play"}
           tip="Play a sample of this voice"
-          disabled={
-            sample.state() === "making" || !props.engine.voice || !props.engine.ready || voiceError() !== undefined
-          }
+          disabled={!isPlaying() && !canPlay()}
           onClick={() =>
-            sample.state() === "playing"
-              ? sample.stop()
-              : sample.play(props.engine, props.engine.voice, chosen()?.previewUrl)
+            isPlaying() ? sample.stop() : sample.play(props.engine, props.engine.voice, chosen()?.previewUrl)
           }
         >
           {{ idle: "Play Sample", making: "Preparing...", playing: "Stop" }[sample.state()]}
