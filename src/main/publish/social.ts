@@ -147,7 +147,7 @@ export class Social extends EventEmitter<SocialEvents> {
     const earlier = await this.store.get(platform)
     if (this.#connecting) {
       const { signIn } = this.#connecting
-      if (signIn) await this.#uses.open(signIn.page())
+      if (signIn) await this.#openPage(signIn)
       return this.state()
     }
     if (earlier) this.#refuseWhilePublishing(platform, "connect again")
@@ -157,7 +157,7 @@ export class Social extends EventEmitter<SocialEvents> {
     try {
       attempt.signIn = await startSignIn({ fetch: this.#fetch, urls: this.#urls })
       await this.#tell()
-      await this.#uses.open(attempt.signIn.page())
+      await this.#openPage(attempt.signIn)
       await this.#keep(platform, await attempt.signIn.tokens)
     } catch (error) {
       const { message, help = "youtube" } = error as Error & { help?: string }
@@ -242,6 +242,14 @@ export class Social extends EventEmitter<SocialEvents> {
       }
     }
     await this.#tell()
+  }
+
+  /** Who knows the address could answer, so no message and no log names it. */
+  async #openPage(signIn: SignIn): Promise<void> {
+    const page = signIn.page()
+    await this.#uses.open(page).catch((error) => {
+      throw new Error(error.message.replace(page, "the sign-in page"))
+    })
   }
 
   /** Keeps what the person allowed, if it is enough. */

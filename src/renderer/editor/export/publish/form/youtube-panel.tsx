@@ -1,8 +1,10 @@
-import { createMemo, createSignal, For, onCleanup, Show } from "solid-js"
+import { createEffect, createMemo, createRoot, createSignal, For, onCleanup, Show } from "solid-js"
 import { audioOnly, normalizeExport } from "../../../../../shared/export/settings"
 import { isShort, type MediaFacts } from "../../../../../shared/publish/checks"
 import { openSettings } from "../../../commands/settings/groups"
+import { setCover } from "../../../layout/shell"
 import type { EditorProject } from "../../../project/editor-project"
+import { route } from "../../../project/open-project"
 import { Button } from "../../../ui/buttons/button"
 import { Select } from "../../../ui/menu/select"
 import { fileName } from "../../file-path"
@@ -71,7 +73,7 @@ export function YouTubePanel(props: { project: EditorProject; scene: string; exp
     <>
       <div ref={fields} class={fileForm.fields} inert={!form.isRead()}>
         <Show when={social.state()}>
-          <Channel social={social} />
+          <Channel social={social} project={project.id} />
         </Show>
         <VideoSource project={project} scene={scene} form={form} />
         <Problems of="file" form={form} all={problems()} />
@@ -102,7 +104,7 @@ export function YouTubePanel(props: { project: EditorProject; scene: string; exp
 }
 
 /** Where the video goes, or how to get there. */
-function Channel(props: { social: ReturnType<typeof publishing> }) {
+function Channel(props: { social: ReturnType<typeof publishing>; project: string }) {
   const { social } = props
   return (
     <section class={styles.channel} aria-label="Channel">
@@ -115,7 +117,7 @@ function Channel(props: { social: ReturnType<typeof publishing> }) {
               YouTube.
             </p>
             <ConnectGuide />
-            <Button kind="primary" onClick={() => openSettings("Connected Accounts")}>
+            <Button kind="primary" onClick={() => connectIn(props.project)}>
               {social.state()?.connecting ? "Connecting… Open Settings" : "Connect in Settings"}
             </Button>
           </>
@@ -132,6 +134,19 @@ function Channel(props: { social: ReturnType<typeof publishing> }) {
         )}
       </Show>
     </section>
+  )
+}
+
+/** Who comes back from the settings goes on publishing. */
+function connectIn(project: string): void {
+  openSettings("Connected Accounts")
+  createRoot((dispose) =>
+    createEffect(() => {
+      const now = route()
+      if (now.name === "settings") return
+      if (now.name === "project" && now.id === project) setCover("export")
+      dispose()
+    }),
   )
 }
 
