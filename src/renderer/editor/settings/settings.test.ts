@@ -43,7 +43,7 @@ test("settings are found by their words, and sections by their names", async () 
   expect(await currentSection()).toBe("Privacy")
   await page.mouse.move(900, 500)
   await page.mouse.wheel({ deltaY: -9000 })
-  await vi.waitFor(async () => expect(await currentSection()).toBe("Playback"))
+  await vi.waitFor(async () => expect(await currentSection()).toBe("Connected Accounts"))
 })
 
 test("keys alone change settings, which hold at once and after a restart", async () => {
