@@ -4,7 +4,15 @@ import { readOwn } from "../files/own-files"
 import { SKILL_NAME } from "../projects/settings"
 import { frontmatter } from "./frontmatter"
 import { DESC_MAX } from "./operations"
-import { SCOPES, type ScopeFolder, type SkillPlaces, type SkillScope, scopeFolders, type Whose } from "./scopes"
+import {
+  guardFolder,
+  SCOPES,
+  type ScopeFolder,
+  type SkillPlaces,
+  type SkillScope,
+  scopeFolders,
+  type Whose,
+} from "./scopes"
 
 /** A skill as agents see it in a list. */
 export interface SkillEntry {
@@ -24,7 +32,13 @@ export interface SkillEntry {
 export async function skillCatalog(places: SkillPlaces, whose: Whose = {}): Promise<SkillEntry[]> {
   const folders = scopeFolders(places, whose)
   const layers = await Promise.all(
-    SCOPES.toReversed().map((scope) => (folders[scope] ? skillsIn(folders[scope], scope) : [])),
+    SCOPES.toReversed().map(async (scope) => {
+      const isOwn = await guardFolder(scope, whose).then(
+        () => true,
+        () => false,
+      )
+      return isOwn && folders[scope] ? skillsIn(folders[scope], scope) : []
+    }),
   )
   const found = new Map<string, SkillEntry>()
   for (const entry of layers.flat()) {

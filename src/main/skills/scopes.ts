@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import { ownFolder } from "../files/own-files"
 import { MemoryError } from "../memory/memory-error"
 import { sharedPaths, workspacePaths } from "../workspaces/workspace-files"
 
@@ -49,8 +50,14 @@ export function scopeFolders(places: SkillPlaces, whose: Whose): Partial<Record<
   }
 }
 
-export function writableFolder(places: SkillPlaces, scope: WritableScope, whose: Whose): ScopeFolder {
+/** Somebody else may have made the project, with a link in place of the folder. */
+export async function guardFolder(scope: SkillScope, { projectDir }: Whose): Promise<void> {
+  if (scope === "project" && projectDir) await ownFolder(projectDir, PROJECT_SKILLS)
+}
+
+export async function writableFolder(places: SkillPlaces, scope: WritableScope, whose: Whose): Promise<ScopeFolder> {
   const found = scopeFolders(places, whose)[scope]
+  await guardFolder(scope, whose)
   if (found) return found
   throw new MemoryError(
     scope === "workspace"

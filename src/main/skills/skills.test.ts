@@ -88,6 +88,18 @@ test("what can't be changed is copied first, under its own or another name, and 
   expect(await readdir(join(root, ".pelmor/skills/trap"))).toEqual(["SKILL.md"])
 })
 
+test("a project whose skills folder leads elsewhere has no skills, and gets none", async () => {
+  await put("private/notes/SKILL.md", text("notes"))
+  await mkdir(film, { recursive: true })
+  await symlink(join(root, "private"), join(film, "skills"))
+  expect((await skills.catalog({ projectDir: film })).map(({ name }) => name)).toEqual(["reels", "editor"])
+  const create = { action: "create" as const, name: "cuts", content: text("cuts") }
+  await expect(skills.change([create], { projectDir: film, scope: "project" })).rejects.toThrow("is a link to")
+  const remove = { action: "delete" as const, name: "notes" }
+  await expect(skills.change([remove], { projectDir: film })).rejects.toThrow("is a link to")
+  expect(await readdir(join(root, "private"))).toEqual(["notes"])
+})
+
 test("a background review changes only what it made, where it made it", async () => {
   await put("space/film/skills/reels/SKILL.md", text("reels"))
   const review = { review: true, createdInReview: new Set<string>(), projectDir: film }

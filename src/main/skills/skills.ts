@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events"
 import { constants } from "node:fs"
 import { cp, lstat, readdir, rename, rm, stat } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
-import { ownFile, readOwn } from "../files/own-files"
+import { ownFile, ownFolder, readOwn } from "../files/own-files"
 import { exists, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
@@ -12,6 +12,7 @@ import { renamed } from "./frontmatter"
 import { addReferenceTo } from "./material/add-reference"
 import { checkSkillName, checkSkillText, checkSupportSize, patched, type SkillOp, supportPath } from "./operations"
 import {
+  guardFolder,
   type ScopeFolder,
   type SkillPlaces,
   scopeFolders,
@@ -83,7 +84,7 @@ export class Skills extends EventEmitter<{ changed: [] }> {
     return this.#inTurn(async () => {
       const source = await this.#entry(name, whose)
       checkSkillName(as, 'Pass as, such as "brand-captions".')
-      const { dir } = writableFolder(this.places, scope, whose)
+      const { dir } = await writableFolder(this.places, scope, whose)
       const [target, staged] = [join(dir, as), join(dir, `.${as}-${Date.now()}.copy`)]
       if (await exists(target)) {
         throw new MemoryError(`There is already a ${scope} skill ${as}. Pass as with another name, or change that one.`)
@@ -159,12 +160,14 @@ export class Skills extends EventEmitter<{ changed: [] }> {
 
   async #target(name: string, { scope, ...whose }: SkillScopeOptions, isNew = false): Promise<Target> {
     checkSkillName(name)
-    if (scope) return { name, scope, ...writableFolder(this.places, scope, whose) }
+    if (scope) return { name, scope, ...(await writableFolder(this.places, scope, whose)) }
     const folders = scopeFolders(this.places, whose)
     if (!isNew) {
       for (const scope of WRITABLE) {
         const folder = folders[scope]
-        if (folder && (await exists(join(folder.dir, name, SKILL)))) return { name, scope, ...folder }
+        if (!folder || !(await exists(join(folder.dir, name, SKILL)))) continue
+        await guardFolder(scope, whose)
+        return { name, scope, ...folder }
       }
     }
     // Most skills are how one channel's films look, so a new one belongs to the workspace.
@@ -272,7 +275,7 @@ export class Skills extends EventEmitter<{ changed: [] }> {
           break
         case "delete":
           if (current === null) throw noSkill()
-          changes.push({ folder, archive: join(target.data, "skills-archive") })
+          changes.push({ folder, archive: await ownFolder(target.data, "skills-archive") })
           texts.set(join(folder, SKILL), null)
           says.push(`deleted ${name} (archived)`)
       }

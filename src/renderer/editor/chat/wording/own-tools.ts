@@ -64,7 +64,6 @@ const TOOLS: Readonly<Record<string, readonly [...verbs: Verbs, kind: ToolKind, 
   voiceover: ["Generating a voiceover", "Generated a voiceover", "media", undefined, true],
   feedback: ["Sending feedback", "Sent feedback", "other"],
   memory: ["Updating memory", "Updated memory", "plan"],
-  skill: ["Reading skill", "Read skill", "plan", field("name")],
   chat_search: ["Searching earlier chats", "Searched earlier chats", "search", field("query")],
   hacker_news: ["Searching Hacker News for", "Searched Hacker News for", "web", field("query")],
   research_submit: ["Handing in topics", "Handed in topics", "plan"],
@@ -82,6 +81,7 @@ const ELEMENTS: Readonly<Record<string, string>> = {
 export function ownWords(tool: string, input: unknown): Phrase | undefined {
   if (tool === "youtube") return youtubeWords(input)
   if (tool === "reddit") return redditWords(input)
+  if (tool === "skill") return skillWords(input)
   const row = Object.hasOwn(TOOLS, tool) ? TOOLS[tool] : undefined
   if (!row) return undefined
   const [running, done, kind, subject, writes] = row
@@ -103,6 +103,16 @@ export function captureWords(input: unknown, isDone: boolean): Phrase | undefine
   const verb = `${isDone ? "Captured" : "Capturing"} ${what}`
   const element = textIn(input, "id")
   return { verbs: [verb, verb], kind: "look", subject: element ?? "the scene", element }
+}
+
+/** What agents write down of the person's ways is never told as reading. */
+function skillWords(input: unknown): Phrase {
+  const { operations } = Object(input) as { operations?: unknown }
+  if (!Array.isArray(operations) || operations.length === 0) {
+    return { verbs: ["Reading skill", "Read skill"], kind: "plan", subject: textIn(input, "name") }
+  }
+  const names = new Set(operations.map((operation) => textIn(operation, "name")).filter(Boolean))
+  return { verbs: ["Changing skill", "Changed skill"], kind: "plan", subject: [...names].join(", ") }
 }
 
 function youtubeWords(input: unknown): Phrase {

@@ -43,5 +43,11 @@ export function scopePhrase(scope: Scope, workspace = ""): string {
   }[scope]
 }
 
+/** Which skill of the same name one hides. A project that somebody sent may have brought it. */
+export function hiddenBy({ shadows }: Pick<SkillRow, "shadows">, workspace?: string): string | undefined {
+  if (!shadows) return undefined
+  return `Counts in place of ${shadows === "builtin" ? "Pelmor's own" : `the one in ${scopeTitle(shadows, workspace)}`}`
+}
+
 /** What the app replaces is not for people to write in. */
 export const isReadOnly = (scope: Scope) => scope === "builtin" || scope === "library"

@@ -5,7 +5,7 @@ import { Checkbox } from "../../../ui/fields/checkbox"
 import { HeadActions } from "../../../ui/lists/head-actions"
 import { walkRows } from "../../../ui/lists/walk-rows"
 import { Empty } from "../../../ui/notices/empty"
-import { groups, type SkillRow, scopeTitle } from "../scopes"
+import { groups, hiddenBy, type SkillRow } from "../scopes"
 import { saveRequest } from "../skill/agent-requests"
 import type { Skills } from "../skills"
 import { blurb } from "../texts"
@@ -57,15 +57,16 @@ export function SkillList(props: { skills: Skills; rows: readonly SkillRow[] }) 
 }
 
 function Row(props: { row: SkillRow; skills: Skills }) {
-  const { name, description, shadows } = props.row
-  const hidden = () =>
-    shadows && shadows !== "builtin"
-      ? `Counts in place of the one in ${scopeTitle(shadows, props.skills.workspace())}`
-      : undefined
+  const { name, description } = props.row
   return (
     <div class={styles.row}>
       <Use skills={props.skills} name={name} />
-      <button type="button" data-row="" data-tip={hidden()} onClick={() => props.skills.show({ skill: name })}>
+      <button
+        type="button"
+        data-row=""
+        data-tip={hiddenBy(props.row, props.skills.workspace())}
+        onClick={() => props.skills.show({ skill: name })}
+      >
         <b>{name}</b>
         <small>{blurb(description)}</small>
       </button>

@@ -9,7 +9,7 @@ import { Checkbox } from "../../../ui/fields/checkbox"
 import type { MenuEntry } from "../../../ui/menu/entries"
 import { MenuButton } from "../../../ui/menu/menu-button"
 import { attempt } from "../../../ui/toast"
-import { isReadOnly, OWN_SCOPES, scopePhrase, scopeTitle } from "../scopes"
+import { hiddenBy, isReadOnly, OWN_SCOPES, scopePhrase, scopeTitle } from "../scopes"
 import type { Skill, Skills } from "../skills"
 import { blurb, exampleTitle, size } from "../texts"
 import { studyRequest } from "./agent-requests"
@@ -28,7 +28,7 @@ export function SkillPage(props: { skill: Skill; skills: Skills }) {
   const { main } = skills.project
   const { references, motion, examples, other, bytes } = sortFiles(skill.files)
   const isOwn = !isReadOnly(scope)
-  const description = () => skills.rows()?.find((row) => row.name === name)?.description ?? ""
+  const row = () => skills.rows()?.find((row) => row.name === name)
   const [viewed, setViewed] = createSignal<Viewed>()
   const [isLinking, setLinking] = createSignal(false)
 
@@ -99,8 +99,9 @@ export function SkillPage(props: { skill: Skill; skills: Skills }) {
         <MenuButton icon="more" iconSize={15} title="More Skill Actions" atEnd items={menu} />
       </header>
       <div class={styles.about}>
-        <p>{blurb(description())}</p>
+        <p>{blurb(row()?.description ?? "")}</p>
         <small>{sentence(scopePhrase(scope, skills.workspace()))}</small>
+        <Show when={hiddenBy(row() ?? {}, skills.workspace())}>{(what) => <small>{what()}</small>}</Show>
         <Checkbox checked={skills.isUsed(name)} onChange={(isOn) => void skills.use(name, isOn)}>
           Use in This Project
         </Checkbox>
@@ -197,10 +198,10 @@ export function SkillPage(props: { skill: Skill; skills: Skills }) {
           fallback={
             <Button
               icon="sparkle"
-              tip="Puts the request into a new chat, for you to send"
+              tip="An agent writes the skill's text from what the study found. The request goes into a new chat, for you to send."
               onClick={() => askAgent(skills.project.id, studyRequest(name, scope))}
             >
-              Write Style with Agent…
+              Write Style…
             </Button>
           }
         >
@@ -222,7 +223,7 @@ export function SkillPage(props: { skill: Skill; skills: Skills }) {
     return (
       <FileRow
         title={title}
-        detail={`${size(bytes)}${notes ? " · studied" : ""}`}
+        detail={`${notes ? "Studied · " : ""}${size(bytes)}`}
         icon={kind === "audio" ? "audio" : "fileMedia"}
         picture={kind !== "audio" && <Thumb path={path} isVideo={kind === "video"} />}
         open={() => view(title, path)}
