@@ -70,6 +70,16 @@ test("a shot is found by what it shows", async () => {
   expect(new Set(blue.hits.slice(0, 2).map(({ src }) => src))).toEqual(new Set(["reel.mp4", "sky.png"]))
 })
 
+test("a moment ends where its shot does", async () => {
+  const shots = [["gray", 2.7], ["red", 3.5], ["black", 1.8]].map(([color, seconds], i) => `color=${color}:s=320x180:r=10:d=${seconds}[${i}]`) // biome-ignore format: a list
+  const cut = await media.make("cut.mp4", "-filter_complex", `${shots.join(";")};[0][1][2]concat=n=3`)
+  await index({ "cut.mp4": cut })
+  const [apple] = (await search("a red apple", { "cut.mp4": cut })).hits
+  expect([apple!.start, apple!.end]).toEqual([expect.closeTo(2.7), 6])
+  const [last] = (await search("black", { "cut.mp4": cut })).hits
+  expect([last!.start, last!.end]).toEqual([expect.closeTo(6.2), 8])
+})
+
 test("only what is new to the index is looked at", async () => {
   const clip = join(dir, "clip.mp4")
   await copyFile(reel, clip)

@@ -1,18 +1,20 @@
 import { stat } from "node:fs/promises"
 import pLimit from "p-limit"
-import { Failure } from "../../../shared/failure"
+import { canceled, Failure } from "../../../shared/failure"
 import { type Embedder, modelFailure } from "../embedder"
 import type { FootageFile } from "../index-footage"
 import { Sidecar } from "../sidecar"
 import type { VectorFile } from "../vector-file"
 import { lookAgain } from "./look-again"
 import { dropRepeats, overFetch, scoreFrames } from "./moments"
+import { withinShot } from "./within-shot"
 
 /** Chance alone brings pictures and words together as far as this. */
 export const WEAK_SCORE = 0.17
 
 const MAX_LISTED = 20
 const FILES_AT_ONCE = 16
+const SHOTS_AT_ONCE = 4
 
 export interface SearchOptions {
   /** The project's `footageDir`. */
@@ -75,12 +77,13 @@ export async function searchFootage(options: SearchOptions): Promise<FootageFoun
   const vector = await embedder.text(query, signal).catch(modelFailure("Call footage_search again."))
   const found = overFetch(files, await scoreFrames(files, vector), limit)
   const looked = rerank ? await lookAgain(found, { files, query: vector, embedder, signal }) : found
-  const hits = dropRepeats(looked)
-    .slice(0, limit)
-    .map(({ file, time, start, end, score }) => {
-      const { src, abs, fps } = files[file]!
-      return { src, abs, time, start, end, score, fps }
-    })
+  const hits = await pLimit(SHOTS_AT_ONCE).map(dropRepeats(looked).slice(0, limit), async (moment) => {
+    const { src, abs, fps, step } = files[moment.file]!
+    const { time, start, end, score } = moment
+    const hit = { src, abs, time, start, end, score, fps }
+    return rerank && step > 0 ? withinShot(hit, step / 2, signal).catch(() => hit) : hit
+  })
+  if (signal?.aborted) throw canceled()
   return { hits, ...report }
 }
 

@@ -3,10 +3,11 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { expect, test } from "vitest"
 import { ffmpeg } from "../../media/ffmpeg"
+import { colorChange } from "../../media/frames/color-change"
 import { probe } from "../../media/probe"
 import { copyExample, exampleFiles } from "./copy-example"
 import { motionMarkup, motionName } from "./motion-markup"
-import { colorChange, type Sample, stripTimes, study } from "./study"
+import { type Sample, stripTimes, study } from "./study"
 import { studyNotes } from "./study-notes"
 
 test("an element's markup loses its ids and its media, and says when it moves", () => {

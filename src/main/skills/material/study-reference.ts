@@ -2,11 +2,12 @@ import { basename } from "node:path"
 import { invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { LOUDNESS_FILTER, measuringSignal, meterLog, parseLoudness } from "../../export/mix/levels"
+import { colorChange } from "../../media/frames/color-change"
 import { grabFrames } from "../../media/frames/grab-frame"
 import { colorPrints } from "../../media/frames/prints"
 import { probe } from "../../media/probe"
 import type { Worker } from "../../windows/worker"
-import { colorChange, type Moment, STUDY_MAX_S, STUDY_RATE, stripTimes, study } from "./study"
+import { type Moment, STUDY_MAX_S, STUDY_RATE, stripTimes, study } from "./study"
 import { studyNotes } from "./study-notes"
 
 const GRID = 16

@@ -1,4 +1,5 @@
 import { round } from "../../../shared/numbers"
+import { CUT } from "../../media/frames/color-change"
 
 // What can be measured of a reference video, which agents can't watch: its cuts, how much moves between them, and the
 // moments that are worth a look frame by frame.
@@ -10,7 +11,6 @@ export const STUDY_MAX_S = 180
 const STRIP_FPS = 12
 const STRIP_S = 1
 
-const CUT = 0.3
 /** Of two cuts so near, the second is a flash or a fast move. */
 const CUT_GAP_S = 0.25
 /** What changes so near a cut belongs to it. */
@@ -20,10 +20,6 @@ const CUT_MOMENTS = 3
 const MOTION_MOMENTS = 5
 /** Each shows another movement. */
 const MOTION_GAP_S = 1.5
-
-/** A channel's change from here on counts, and from there on counts in full. */
-const NOISE = 0.02
-const FULL = 0.1
 
 export interface Sample {
   time: number
@@ -49,22 +45,6 @@ export interface Study {
   motion: number
   /** In the order of time. */
   moments: Moment[]
-}
-
-/**
- * How much two prints of a picture differ, from 0 to 1. Colours count by themselves: graphics are often cut to others of
- * the same brightness.
- */
-export function colorChange(before: Float32Array, after: Float32Array): number {
-  let sum = 0
-  for (let i = 0; i < before.length; i += 3) {
-    let most = 0
-    for (let channel = i; channel < i + 3; channel++) {
-      most = Math.max(most, Math.abs(before[channel]! - after[channel]!))
-    }
-    if (most > NOISE) sum += Math.min(1, (most - NOISE) / (FULL - NOISE))
-  }
-  return sum / (before.length / 3)
 }
 
 export function study(samples: readonly Sample[], duration: number): Study {
