@@ -1,7 +1,9 @@
 import { expect, test } from "vitest"
 import { DEFAULT_YOUTUBE_DRAFT } from "../../../../../shared/publish/draft"
 import type { PublishJobView } from "../../../../../shared/publish/job"
-import { momentLabel, publishStatus } from "./accounts"
+import type { Main } from "../../../project/main"
+import { settled } from "../../../project/test-project"
+import { momentLabel, publishing, publishStatus } from "./accounts"
 import { guidePage } from "./guide-page"
 
 const now = Date.UTC(2026, 10, 1)
@@ -20,6 +22,25 @@ test.each<[Partial<PublishJobView>, string]>([
   [{ state: "failed", error: "No." }, "No."],
 ])("a publish says where it is (%#)", (more, line) => {
   expect(publishStatus({ ...job, ...more }, now)).toContain(line)
+})
+
+test("a publish stays the same record while it goes on, and a step that was left out is gone", async () => {
+  const heard: Record<string, (value: never) => void> = {}
+  const main = {
+    invoke: async (channel: string) => (channel === "publish:list" ? [{ ...job }] : { accounts: [], connecting: null }),
+    on: (event: string, listener: (value: never) => void) => {
+      heard[event] = listener
+    },
+  } as unknown as Main
+  const list = publishing(main)
+  await settled()
+  const [row] = list.jobsOf("film")
+  heard["publish:update"]!({ ...job, status: "Cancelling…" } as never)
+  expect([list.jobs()[0] === row, row!.status]).toEqual([true, "Cancelling…"])
+  heard["publish:update"]!({ ...job } as never)
+  expect(row!.status).toBeUndefined()
+  list.dismiss("a")
+  expect(list.jobs()).toEqual([])
 })
 
 test("the guide opens at a section that is named, and else at its top", () => {

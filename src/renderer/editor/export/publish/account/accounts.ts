@@ -1,11 +1,12 @@
 import { type Accessor, createSignal } from "solid-js"
+import { createStore, reconcile } from "solid-js/store"
 import type { SocialState } from "../../../../../main/publish/social"
 import { hasEnded, type PublishJobView } from "../../../../../shared/publish/job"
 import type { Main } from "../../../project/main"
 import { askBeforeClosing } from "../../../ui/dialog/closing"
 import { attempt } from "../../../ui/toast"
 
-/** The connected channel, and every publish of this window's app, the one that changed last first. */
+/** The connected channel, and every publish of this window's app, the newest first. */
 export interface Publishing {
   /** Nothing until it is read. */
   state: Accessor<SocialState | null>
@@ -31,9 +32,14 @@ export function publishing(main: Main): Publishing {
 
 function createPublishing(main: Main): Publishing {
   const [state, setState] = createSignal<SocialState | null>(null)
-  const [jobs, setJobs] = createSignal<readonly PublishJobView[]>([])
+  // A job stays the same record while it goes on: a row that came anew with each step would lose the press on its button.
+  const [jobs, setJobs] = createStore<PublishJobView[]>([])
   const drop = (ids: readonly string[]) => setJobs((now) => now.filter(({ id }) => !ids.includes(id)))
-  const keep = (job: PublishJobView) => setJobs((now) => [job, ...now.filter(({ id }) => id !== job.id)])
+  const keep = (job: PublishJobView) => {
+    const at = jobs.findIndex(({ id }) => id === job.id)
+    if (at < 0) setJobs((now) => [job, ...now])
+    else setJobs(at, reconcile(job))
+  }
 
   main.on("social:changed", setState)
   main.on("publish:update", keep)
@@ -48,9 +54,7 @@ function createPublishing(main: Main): Publishing {
   )
 
   askBeforeClosing(() => {
-    const list = jobs()
-      .filter(({ state }) => state === "queued" || state === "uploading")
-      .map(({ title }) => title)
+    const list = jobs.filter(({ state }) => state === "queued" || state === "uploading").map(({ title }) => title)
     if (list.length === 0) return undefined
     const body = "What isn't on YouTube yet waits until Pelmor starts again, and then goes on from where it stopped."
     return { title: "Close during the upload?", body, list, confirm: "Close" }
@@ -58,9 +62,9 @@ function createPublishing(main: Main): Publishing {
 
   return {
     state,
-    jobs,
+    jobs: () => jobs,
     account: () => state()?.accounts.find(({ platform }) => platform === "youtube"),
-    jobsOf: (project) => jobs().filter(({ projectId }) => projectId === project),
+    jobsOf: (project) => jobs.filter(({ projectId }) => projectId === project),
     connect: () => void attempt(async () => setState(await main.invoke("social:connect", "youtube"))),
     cancelConnect: () => void main.invoke("social:cancel").catch(() => {}),
     disconnect: () => void attempt(async () => setState(await main.invoke("social:disconnect", "youtube"))),
