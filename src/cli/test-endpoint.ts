@@ -29,6 +29,7 @@ export async function startEndpoint(mcpToken: string, tools: Tool[]): Promise<Mc
     userData: "/profile",
     docsDir: "",
     mcpToken,
+    skillInstructions: async () => "",
     agentActivity() {},
     onExternalAgent() {},
     externalRuns: { async endSession() {} },

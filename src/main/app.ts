@@ -12,6 +12,7 @@ import { McpHttp } from "./mcp/http"
 import { installMediaProtocol } from "./media/serve/media-scheme"
 import { appCipher } from "./secrets"
 import { createServices, type Services } from "./services"
+import { skillInstructions } from "./skills/instructions"
 import { type AppPages, isAppPage } from "./windows/app-pages"
 import { forwardConsole } from "./windows/console"
 import { noticesWindow } from "./windows/notices"
@@ -88,7 +89,7 @@ export class App {
       drawing: () => shell.windows.drawing(),
       restart,
     })
-    const { docsDir, projects, externalRuns, overwrites, chats } = this.services
+    const { docsDir, projects, externalRuns, overwrites, chats, skills } = this.services
     this.mcp = new McpHttp({
       version,
       userData,
@@ -99,6 +100,7 @@ export class App {
       overwrites,
       tools: () => this.tools(),
       chatTools: async (chat) => (await import("./mcp/catalog")).chatCatalog(this.services, chat),
+      skillInstructions: () => skillInstructions(skills),
       agentActivity: (delta) => this.agentActivity(delta),
       reviewLook: (run, look) => chats.looks.report(run, look),
       onExternalAgent: () => this.onExternalAgent(),

@@ -20,6 +20,8 @@ export interface McpHost {
   tools(): Promise<readonly Tool[]>
   /** What an in-app chat gets besides, by what it is for. */
   chatTools(chat: string): Promise<readonly Tool[]>
+  /** What agents from outside are told of skills. Those of in-app chats know them. */
+  skillInstructions(): Promise<string>
   /** Hears how many more calls of outside agents are under way. */
   agentActivity(delta: number): void
   /** Hears of each look that the reviewer of a run takes. */

@@ -44,6 +44,7 @@ const app = {
 const host = {
   ...app,
   tools: async () => tools,
+  skillInstructions: async () => "Skills are here.",
   chatTools: async (chat: string) => (chat === "research" ? [submit] : []),
 } as unknown as McpHost
 
@@ -161,7 +162,7 @@ test("an agent connects, sees the tools and calls one", async () => {
   writeFileSync(join(docsDir, "INSTRUCTIONS.md"), "How to edit.")
   const { client } = await connect()
   expect(client.getServerVersion()).toMatchObject({ name: "pelmor", version: "1.2.3" })
-  expect(client.getInstructions()).toMatch(/^How to edit\.\n\n.* is at .*pelmor-docs-/)
+  expect(client.getInstructions()).toMatch(/^How to edit\.\n\n.* is at .*pelmor-docs-.*Skills are here\.$/)
   const listed = await client.listTools()
   expect(listed.tools.map(({ name, annotations }) => [name, annotations?.readOnlyHint])).toEqual([
     ["projects", true],

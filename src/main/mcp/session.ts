@@ -8,7 +8,7 @@ import { AjvJsonSchemaValidator } from "@modelcontextprotocol/sdk/validation/ajv
 import { callTool, type Session } from "./call"
 import type { McpHost } from "./host"
 import { offersOf, withMore } from "./offer"
-import type { SessionProfile } from "./profile"
+import { isOutsideAgent, type SessionProfile } from "./profile"
 
 const FALLBACK_INSTRUCTIONS =
   "This connection drives Pelmor, a video editor on this machine. Everything it can do is exposed as tools, so go by their descriptions."
@@ -27,7 +27,7 @@ export async function buildServer(host: McpHost, profile: SessionProfile): Promi
   const server = new Server(
     { name: "pelmor", title: "Pelmor", version: host.version },
     {
-      instructions: profile.reviewPass ? REVIEW_PASS_INSTRUCTIONS : await buildInstructions(host.docsDir),
+      instructions: profile.reviewPass ? REVIEW_PASS_INSTRUCTIONS : await buildInstructions(host, profile),
       capabilities: { tools: {} },
       jsonSchemaValidator,
     },
@@ -46,7 +46,8 @@ export async function buildServer(host: McpHost, profile: SessionProfile): Promi
   return server
 }
 
-async function buildInstructions(docsDir: string): Promise<string> {
+async function buildInstructions({ docsDir, skillInstructions }: McpHost, profile: SessionProfile): Promise<string> {
   const text = await readFile(join(docsDir, "INSTRUCTIONS.md"), "utf8").catch(() => FALLBACK_INSTRUCTIONS)
-  return `${text}\n\nThe app's reference (the JSX composition language, every tool, guides, runnable examples) is at ${docsDir} (start with reference/jsx/README.md); it is app-managed, so read it rather than editing it.`
+  const skills = isOutsideAgent(profile) ? ` ${await skillInstructions()}` : ""
+  return `${text}\n\nThe app's reference (the JSX composition language, every tool, guides, runnable examples) is at ${docsDir} (start with reference/jsx/README.md); it is app-managed, so read it rather than editing it.${skills}`
 }

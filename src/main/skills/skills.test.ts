@@ -4,6 +4,7 @@ import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
 import type { Projects } from "../projects/projects"
 import { skillHandlers } from "./handlers"
+import { skillInstructions } from "./instructions"
 import { mentionCandidates, mentionLine, resolveMentions } from "./resolve-mentions"
 import { Skills } from "./skills"
 
@@ -40,6 +41,18 @@ test("the narrowest skill of a name counts, and names that are paths or half-mad
     ["editor", "builtin", undefined],
   ])
   expect((await names())[0]).toEqual(["reels", "global", "library"])
+})
+
+test("an agent that connects learns which skills there are, each on a line of its own", async () => {
+  await put(".pelmor/skills/cuts/SKILL.md", text("cuts").replace("asked.", 'asked "now".'))
+  const [rules, , lead, ...rows] = (await skillInstructions(skills)).split("\n")
+  expect(rules).toContain(`(${join(root, ".pelmor/library")})`)
+  expect([lead!.slice(0, 30), ...rows]).toEqual([
+    "When a task matches a skill de",
+    `- "cuts": "Use when asked \\"now\\"." - "${join(root, ".pelmor/skills/cuts/SKILL.md")}"`,
+    `- "reels": "Use when asked." - "${join(root, ".pelmor/library/reels/SKILL.md")}"`,
+    `- "editor": "Use when asked." - "${join(root, "app/editor/SKILL.md")}"`,
+  ])
 })
 
 test("a batch lands whole or not at all", async () => {

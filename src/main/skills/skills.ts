@@ -114,6 +114,11 @@ export class Skills extends EventEmitter<{ changed: [] }> {
     return { skill: name, scope, ...(await addReferenceTo(dir, name, source, as)) }
   }
 
+  /** Where the skills lie that are installed from the library. */
+  get libraryDir(): string {
+    return scopeFolders(this.places, {}).library!.dir
+  }
+
   /** Where the skills lie that may be changed. */
   folders(whose: Whose = {}) {
     const folders = scopeFolders(this.places, whose)

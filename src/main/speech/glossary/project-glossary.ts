@@ -16,14 +16,17 @@ import { glossarySetting, withGlossary } from "../../projects/settings"
 export async function readProjectGlossary(dir: string): Promise<Glossary> {
   const script = await readOwn(dir, SCRIPT_FILE).catch(() => null)
   const { pronounce } = parseScript(script ?? "").meta
-  return mergeGlossaries(pronounceGlossary(pronounce), glossarySetting(await readPackageJson(dir)))
+  return mergeGlossaries(
+    pronounceGlossary(pronounce),
+    glossarySetting(await readPackageJson(dir).catch(() => undefined)),
+  )
 }
 
 /** Keeps terms for all later recordings of a project, and forgets others. */
 export async function updateProjectGlossary(dir: string, terms: Glossary, removed: readonly string[]): Promise<void> {
   await updatePackageJson(dir, (pkg) => {
     const before = glossarySetting(pkg)
-    const after = cleanGlossary(withoutTerms(mergeGlossaries(before, terms), removed))
+    const after = cleanGlossary(mergeGlossaries(withoutTerms(before, removed), terms))
     // The order counts: of two alike, the first term wins.
     if (isDeepStrictEqual(Object.entries(before), Object.entries(after))) return false
     Object.assign(pkg, withGlossary(pkg, after))
