@@ -225,6 +225,9 @@ test("a project opens again as it was left", async () => {
   await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
   await page.waitForSelector("canvas")
   await shows("#308030")
+  await page.evaluate(() => __pelmorEditor.project()!.setTime(1.2))
+  await page.reload()
+  await page.waitForFunction(() => __pelmorEditor.project()?.time() === 1.2)
 })
 
 test("a project that the window ended with is not opened without a question", async () => {

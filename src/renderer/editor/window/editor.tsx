@@ -25,7 +25,14 @@ import { TitleBar } from "./bars/title-bar"
 import styles from "./editor.module.css"
 import { ProjectPage } from "./project-page/project-page"
 import { ROOMS } from "./rooms"
-import { endedOpening, forgetOpening, rememberedRoute, rememberRoute } from "./route-memory"
+import {
+  endedOpening,
+  forgetOpening,
+  rememberedPlayhead,
+  rememberedRoute,
+  rememberPlayhead,
+  rememberRoute,
+} from "./route-memory"
 
 /** The page that people work in. */
 export function startEditor(root: HTMLElement): void {
@@ -40,7 +47,11 @@ export function startEditor(root: HTMLElement): void {
   installClosing(() => bridge.invoke("app:close-window"))
   // What was typed counts when the window closes, as it does after a click elsewhere.
   addEventListener("beforeunload", () => document.activeElement instanceof HTMLElement && document.activeElement.blur())
-  addEventListener("pagehide", forgetOpening)
+  addEventListener("pagehide", () => {
+    forgetOpening()
+    const open = project()
+    if (open) rememberPlayhead(open.id, open.time())
+  })
 }
 
 function Editor() {
@@ -104,5 +115,8 @@ async function restoreRoute(): Promise<void> {
     })
     if (!isOpened) return
   }
-  if (isWanted()) await openProject(left.id)
+  if (!isWanted()) return
+  await openProject(left.id)
+  const open = project()
+  if (open?.id === left.id && open.time() === 0) open.setTime(rememberedPlayhead(left.id))
 }

@@ -6,6 +6,8 @@ const KEY = "pelmor:route"
 /** Says which project is being opened: one that ends the window would end the next one, too. */
 const OPENING = "pelmor:opening"
 
+const PLAYHEAD = "pelmor:playhead"
+
 /** By then a project is on screen, and its first version is saved. */
 const OPEN_MS = 15_000
 
@@ -34,6 +36,14 @@ export function rememberedRoute(): Route | undefined {
   if (!isRecord(kept) || typeof kept.name !== "string") return undefined
   if (kept.name !== "project") return { name: kept.name as PageName }
   return typeof kept.id === "string" ? { name: "project", id: kept.id } : undefined
+}
+
+/** Notes where the open project's playhead stands when the window closes. */
+export const rememberPlayhead = (project: string, time: number) => write(PLAYHEAD, { project, time })
+
+export function rememberedPlayhead(project: string): number {
+  const kept = read(PLAYHEAD)
+  return isRecord(kept) && kept.project === project && typeof kept.time === "number" ? kept.time : 0
 }
 
 /** Without a memory the window starts on its first page. */
