@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from "node:child_process"
 import { once } from "node:events"
-import { mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, symlinkSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join, resolve } from "node:path"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
@@ -73,6 +73,27 @@ test("the app quits though nobody reads any more what it prints", async () => {
   await vi.waitFor(() => expect(readFileSync(join(profile, "logs", "pelmor.log"), "utf8")).toContain("- MCP"))
   main.kill()
   expect(await ended.finally(() => main.kill("SIGKILL"))).toEqual([0, null])
+})
+
+test("a hidden app whose files are replaced starts again from the new ones", async () => {
+  const place = join(userData, "source")
+  const profile = join(userData, "replaced")
+  mkdirSync(place)
+  for (const name of ["resources", "node_modules", "package.json"]) symlinkSync(resolve(name), join(place, name))
+  for (const name of ["dist", "next"]) cpSync(dist, join(place, name), { recursive: true })
+  const env = { ...process.env, HOME: userData, PELMOR_USER_DATA: profile }
+  const main = spawn(process.execPath, [join(place, "dist", "main.js"), "--hidden"], { env, stdio: "ignore" })
+  const ended = once(main, "exit", { signal: AbortSignal.timeout(60_000) })
+  const starts = () => readFileSync(join(profile, "logs", "pelmor.log"), "utf8").match(/- MCP/g)?.length
+  await vi.waitFor(() => expect(starts()).toBe(1))
+  renameSync(join(place, "dist"), join(place, "old"))
+  renameSync(join(place, "next"), join(place, "dist"))
+  expect(await ended.finally(() => main.kill("SIGKILL"))).toEqual([0, null])
+  await vi.waitFor(() => expect(starts()).toBe(2))
+  const { pid } = JSON.parse(readFileSync(join(profile, "logs", "running.json"), "utf8"))
+  expect(readFileSync(`/proc/${pid}/cmdline`, "utf8")).toContain(join(place, "dist", "main.js"))
+  process.kill(pid)
+  await vi.waitFor(() => expect(existsSync(`/proc/${pid}`)).toBe(false))
 })
 
 /** The browser on a profile folder. */
