@@ -235,6 +235,16 @@ test("a scheduled video takes the place of the one that waits, and the project f
   expect(moved.status).toMatchObject({ privacyStatus: "private", embeddable: true, selfDeclaredMadeForKids: false })
   expect(Date.parse(String(moved.status.publishAt))).toBe(Date.parse(plan.publishAt))
 
+  // The date is chosen anew while the video is being moved to the one before.
+  const dates = [26, 28].map((hours) => localIso(at + hours * HOUR_MS))
+  service.state.weather = (request) => {
+    if (request.startsWith("PUT /youtube/v3/videos")) plan.publishAt = dates[1]
+    return undefined
+  }
+  plan.publishAt = dates[0]
+  await Promise.all([social.reschedule("film", "v2"), social.reschedule("film", "v2")])
+  expect([plan.publishAt, Date.parse(String(moved.status.publishAt))]).toEqual([dates[1], Date.parse(dates[1]!)])
+
   expect(await social.refreshScheduled("film")).toBe(false)
   moved.status = { privacyStatus: "public" }
   vi.useFakeTimers({ now: at + 96 * HOUR_MS, toFake: ["Date"] })

@@ -97,7 +97,8 @@ export async function reschedule(uses: ScheduleUses, projectId: string, postId: 
       "That video is no longer waiting for its time on YouTube, so there is nothing to move. Publish the project instead.",
     )
   }
-  const at = publishInstant((await plan(projectId))?.publishAt, await publishTime(projectId))
+  const planned = (await plan(projectId))?.publishAt
+  const at = publishInstant(planned, await publishTime(projectId))
   if (at === undefined) throw new Failure("invalid-input", "The project has no publish date. Pick one first.")
   if (at <= now() + 60_000) {
     throw new Failure("invalid-input", `${scheduleLabel(at)} has passed. Pick a later time.`)
@@ -123,7 +124,9 @@ export async function reschedule(uses: ScheduleUses, projectId: string, postId: 
   })
   const moved = { ...record, publishAt }
   await uses.record(projectId, moved)
-  await setPlan(projectId, { stage: "scheduled", publishAt })
+  // Whoever chose another date meanwhile has that one moved to next.
+  const isSame = (await plan(projectId))?.publishAt === planned
+  await setPlan(projectId, { stage: "scheduled", ...(isSame && { publishAt }) })
   log("info", `[publish] youtube video ${postId} rescheduled to ${publishAt}`)
   return moved
 }

@@ -5,6 +5,7 @@ import type { Plan, PlanPatch } from "../../shared/plan/plan"
 import type { MediaFacts } from "../../shared/publish/checks"
 import { PLATFORM_LABELS, type Platform } from "../../shared/publish/draft"
 import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
+import { serial } from "../files/serial"
 import { log } from "../log/log"
 import { probe } from "../media/probe"
 import type { Cipher } from "../secrets"
@@ -220,7 +221,7 @@ export class Social extends EventEmitter<SocialEvents> {
   }
 
   reschedule(projectId: string, postId: string) {
-    return reschedule(this.#scheduleUses, projectId, postId)
+    return serial(`reschedule#${projectId}`, () => reschedule(this.#scheduleUses, projectId, postId))
   }
 
   /** Reads name and picture anew once a day; those that nobody could read for a month go. */

@@ -6,6 +6,7 @@ import { EasingEditor } from "./easing/easing-editor"
 import { Checkbox } from "./fields/checkbox"
 import { ColorField } from "./fields/color-field"
 import { NumberField } from "./fields/number-field"
+import { Radios } from "./fields/radios"
 import { SelectField } from "./fields/select-field"
 import { Slider } from "./fields/slider"
 import { SrcField } from "./fields/src-field"
@@ -99,6 +100,23 @@ export function controls() {
               <Checkbox checked={false} onChange={NOTHING} disabled={state.disabled}>
                 Loop
               </Checkbox>
+            )}
+          </Forced>
+        )}
+      </States>
+      <States name="Radios">
+        {(state) => (
+          <Forced {...state}>
+            {() => (
+              <Radios
+                label="When"
+                value="now"
+                options={[
+                  { value: "now", label: "Now" },
+                  { value: "later", label: "Later" },
+                ]}
+                onChange={NOTHING}
+              />
             )}
           </Forced>
         )}

@@ -118,6 +118,16 @@ test("a date is saved once it is whole, and moves when the project is dragged to
   await find("[data-today] ::-p-text(Today)")
   await page.keyboard.press("Escape")
 
+  const waiting = { platform: "youtube", visibility: "scheduled", status: "processed", publishAt: "2999-01-01T00:00Z" }
+  const video = {
+    ...waiting,
+    id: "youtube:v1",
+    postId: "v1",
+    url: "",
+    title: "Dawn",
+    account: { id: "UC", name: "Ada" },
+  }
+  await writeFile(join(record("Dawn v1.2").dir, "publish.json"), JSON.stringify({ records: [video] }))
   await click('[aria-label="Calendar"]')
   const days = await page.$$eval("[role=gridcell]", (cells) => cells.map((cell) => cell.ariaLabel))
   await drag('[role=gridcell] [draggable="true"]', `[aria-label="${days[9]}"]`)
@@ -125,6 +135,7 @@ test("a date is saved once it is whole, and moves when the project is dragged to
   await choose("Rename")
   await find(`[aria-label="${days[9]}"] [aria-label="Project name"]:focus`)
   await page.keyboard.press("Escape")
+  await find('::-p-text("Dawn" still goes public on YouTube)')
   await drag('[role=gridcell] [draggable="true"]', '[aria-label="No date"]')
   await isPlanned("Dawn v1.2", undefined)
   await click('[aria-label="List"]')
