@@ -94,7 +94,7 @@ export class Browser {
 
   async #start(args: string[]): Promise<RunningBrowser> {
     await freeProfile(this.kind.profile)
-    const running = new RunningBrowser(this.path, args)
+    const running = new RunningBrowser(this.path, args, this.kind.isHidden)
     running.session.tell("Browser.grantPermissions", { permissions: this.#permissions })
     running.ended.then(() => {
       if (this.#running === running) this.#running = undefined

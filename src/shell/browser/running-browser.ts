@@ -19,6 +19,11 @@ export interface Ending {
   exitCode: number
 }
 
+/** The first colour that a window has on Linux, before the browser paints anything. */
+const LOOK = { GTK_THEME: "Adwaita:dark" }
+/** A browser ends itself when a message bus that it has found goes away. One without windows needs none. */
+export const NO_BUS = { DBUS_SESSION_BUS_ADDRESS: "disabled:", DBUS_SYSTEM_BUS_ADDRESS: "disabled:" }
+
 /** One browser process. It ends by itself when its pipe closes, so it never outlives the main process. */
 export class RunningBrowser {
   readonly ended: Promise<Ending>
@@ -30,13 +35,12 @@ export class RunningBrowser {
   readonly #expected = new Map<string, (tab: Tab) => void>()
   readonly #open = new Map<string, () => void>()
 
-  constructor(path: string, args: string[]) {
+  constructor(path: string, args: string[], isHidden: boolean) {
     // In a process group of its own, so that Ctrl+C in a terminal reaches only us and we can end it in order.
     this.#process = spawn(path, args, {
       detached: process.platform !== "win32",
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
-      // The first colour that a window has on Linux, before the browser paints anything.
-      env: { ...process.env, GTK_THEME: "Adwaita:dark" },
+      env: { ...process.env, ...(isHidden ? NO_BUS : LOOK) },
     })
     this.ended = this.#awaitEnd()
     const [, , , toBrowser, fromBrowser] = this.#process.stdio

@@ -6,6 +6,7 @@ import { connect, createServer as createSocketServer, type Socket } from "node:n
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import puppeteer, { type Browser, type BrowserContext } from "puppeteer-core"
+import { NO_BUS } from "../browser/running-browser"
 import { browserSwitches } from "../browser/switches"
 
 /** Names the place where test files ask for the browser. */
@@ -40,6 +41,7 @@ export function launchBrowser(switches: string[]): Promise<Browser> {
     pipe: switches.includes("--remote-debugging-pipe"),
     ignoreDefaultArgs: true,
     args: [...switches, "about:blank"],
+    env: { ...process.env, ...NO_BUS },
   })
 }
 
