@@ -27,10 +27,8 @@ await writeFile(
 
 const held: number[] = []
 for (let done = 1; done <= LOOK_AFTER.at(-1)!; done++) {
-  const answer = await client.callTool({
-    name: "export",
-    arguments: { projectId: "film", id: "main", overwrite: true, loudness: null },
-  })
+  const order = { projectId: "film", id: "main", overwrite: true, loudness: null }
+  const answer = await client.callTool({ name: "export", arguments: order }, undefined, { timeout: 600_000 })
   if (answer.isError) throw new Error(JSON.stringify(answer.content))
   if (!LOOK_AFTER.includes(done)) continue
   held.push(await megabytesOf(pid))
