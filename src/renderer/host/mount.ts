@@ -80,6 +80,10 @@ export class Mount<Media extends MountMedia = MountMedia> {
   #isPruning = false
   /** The last answer said that there is nothing to wait for. */
   #isIdle = false
+  /** The last answer came with what the project draws by itself. */
+  #hasSurfaces = false
+  /** What came while the tree has to stay as it is. */
+  #waiting: Partial<FromRealm>[] | undefined
   #spans: { timing: number; media: number; spans: Spans } | undefined
   #overridden: { shape: number; nodes: [SceneNode, Props][] } | undefined
 
@@ -143,8 +147,28 @@ export class Mount<Media extends MountMedia = MountMedia> {
   async sync(): Promise<void> {
     if (!this.#realm) return
     this.#isIdle = false
-    const { pending } = await this.#call({ type: "state", ...this.#takeChanges() }, SYNC_MS)
+    const { pending, patch } = await this.#call({ type: "state", ...this.#takeChanges() }, SYNC_MS)
     this.#isIdle = pending === false
+    this.#hasSurfaces = patch.surfaces !== undefined
+  }
+
+  /**
+   * Whether the composition may go on before its tree is drawn. It may not while something is still on its way, or where
+   * the draw decides how large the project's own canvases are.
+   */
+  get mayGoOn(): boolean {
+    return this.#isIdle && !this.#hasSurfaces
+  }
+
+  /** From now on the tree stays as it is; whatever the composition renders waits for `followAgain`. */
+  keepTree(): void {
+    this.#waiting ??= []
+  }
+
+  followAgain(): void {
+    const waiting = this.#waiting ?? []
+    this.#waiting = undefined
+    for (const message of waiting) this.#receive(message)
   }
 
   /** Waits for what the composition holds a frame for; tells whether some of it is still pending. */
@@ -235,6 +259,12 @@ export class Mount<Media extends MountMedia = MountMedia> {
   /** What comes from the realm is project code's word: everything is checked. */
   #receive(message: Partial<FromRealm> | null): void {
     if (this.#ended || message?.type !== "patch") return
+    if (this.#waiting) {
+      this.#waiting.push(message)
+      // It has answered in time.
+      clearTimeout(this.#calls.get(message.id as number)?.late)
+      return
+    }
     this.#apply(message.patch)
     const call = this.#answer(message.id)
     if (typeof message.error === "string")

@@ -69,7 +69,7 @@ const nameOf = ({ source, tag }: SceneNode) => source ?? `<${tag}>`
 const ahead = new WeakMap<ExactMount, { time: number; synced: Promise<void> }>()
 
 /** Brings the composition on its way to that second, where the next frame is drawn. */
-export function syncAhead(mount: ExactMount, time: number): void {
+function syncAhead(mount: ExactMount, time: number): void {
   mount.host.setTime(time)
   const synced = mount.sync()
   // Whoever draws the frame hears of a failure.
@@ -78,7 +78,7 @@ export function syncAhead(mount: ExactMount, time: number): void {
 }
 
 /** Brings the composition and all that it shows to that second of the scene. */
-async function settleFrame(mount: ExactMount, scene: SceneNode, time: number): Promise<void> {
+async function settleFrame(mount: ExactMount, scene: SceneNode, time: number, following?: number): Promise<void> {
   const { media } = mount
   const next = ahead.get(mount)
   ahead.delete(mount)
@@ -88,6 +88,10 @@ async function settleFrame(mount: ExactMount, scene: SceneNode, time: number): P
     await mount.sync()
   }
   await mount.settleHolds()
+  if (following !== undefined && mount.mayGoOn) {
+    mount.keepTree()
+    syncAhead(mount, following)
+  }
   // What the composition shows from now on is new to the media: a clip may have to be measured before it has a place.
   await media.settle(mount.world.root)
   mount.spans()
@@ -104,17 +108,21 @@ export interface Placing {
   backdrop?: string
 }
 
-/** Draws the scene at that second, whatever the picture held before. */
+/**
+ * Draws the scene at that second, whatever the picture held before. The project computes the one of the `following` frame
+ * meanwhile.
+ */
 export async function drawExactly(
   picture: CanvasRenderingContext2D,
   mount: ExactMount,
   scene: SceneNode,
   time: number,
   placing: Placing,
+  following?: number,
 ): Promise<void> {
   mount.host.setResolution(placing.scale)
   mount.media.exportScale = placing.scale
-  await settleFrame(mount, scene, time)
+  await settleFrame(mount, scene, time, following)
   draw(picture, mount, scene, time, placing)
   if (mount.hasSizedSurfaces) {
     // Only the draw could tell how large they are, and the project has yet to draw into them at that size.
@@ -122,6 +130,8 @@ export async function drawExactly(
     draw(picture, mount, scene, time, placing)
   }
   await mount.media.shadersFinished()
+  mount.followAgain()
+  if (following !== undefined && !ahead.has(mount)) syncAhead(mount, following)
 }
 
 function draw(

@@ -10,7 +10,7 @@ import { Failure } from "../../../shared/failure"
 import { exactRate } from "../../../shared/frame-rate"
 import { frameTime } from "../../../shared/time"
 import { bridge } from "../../host/bridge"
-import { drawExactly, type ExactMount, rateOf, settleCaptions, syncAhead, withMount } from "../exact-frame"
+import { drawExactly, type ExactMount, rateOf, settleCaptions, withMount } from "../exact-frame"
 import { newPicture } from "../picture"
 import { audioPlan } from "../plan/audio-plan"
 import { offlineMedia } from "../plan/offline-media"
@@ -102,9 +102,8 @@ async function sendFrames(
       signal.throwIfAborted()
       const time = frameTime(start, i, fps)
       const picture = pictures[i % most]!
-      await drawExactly(picture, mount, scene, time, { ...place, backdrop: alpha ? undefined : "#000" })
-      // The project computes the next frame meanwhile.
-      if (i + 1 < frames) syncAhead(mount, frameTime(start, i + 1, fps))
+      const following = i + 1 < frames ? frameTime(start, i + 1, fps) : undefined
+      await drawExactly(picture, mount, scene, time, { ...place, backdrop: alpha ? undefined : "#000" }, following)
       await inFlight.push(send(reader.read(picture), i))
     }
     await inFlight.drain()
