@@ -67,7 +67,8 @@ const faint = () =>
       const text = words.map(({ textContent }) => textContent!.trim()).join("")
       if (!text || !element.checkVisibility(isSeen)) return []
       const ground = groundOf(element)
-      if (!ground || element.closest(":disabled, [aria-disabled=true], [aria-hidden=true]")) return []
+      const isGrey = element.closest(":disabled, label:has(:disabled), [aria-disabled=true], [aria-hidden=true]")
+      if (!ground || isGrey) return []
       const lights = [light(over(colorOf(getComputedStyle(element).color), ground)), light(ground)]
       return Math.max(...lights) / Math.min(...lights) < 4.5 ? [`"${text}" is too faint`] : []
     })
