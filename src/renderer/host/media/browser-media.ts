@@ -140,8 +140,11 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     const file = this.#sources.file(src)
     if (!file) return null
     const { smoothing, frameRate } = mask.props
-    if (isMaskFile(file)) return this.#masks.outline(mask.uid, file, time, smoothing)
-    return this.#pictures.show(mask.uid, file, time, frameRate)
+    const clip = this.live && mask.parent?.parent
+    // A mask belongs to the frame that is on show, also where that is late.
+    const shown = clip ? time - this.#elements.late(clip) : time
+    if (isMaskFile(file)) return this.#masks.outline(mask.uid, file, shown, smoothing)
+    return this.#pictures.show(mask.uid, file, shown, frameRate)
   }
 
   shader(paint: SceneNode, frame: ShaderFrame): CanvasImageSource | null {

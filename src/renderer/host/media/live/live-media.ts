@@ -82,6 +82,11 @@ export class LiveMedia {
     return video.picture()
   }
 
+  /** How many seconds the clip's picture is behind: on a busy machine films don't always keep up with the playhead. */
+  late(node: SceneNode): number {
+    return this.#videos.get(node.uid)?.late ?? 0
+  }
+
   hasFailed(node: SceneNode): boolean {
     return this.#videos.get(node.uid)?.hasFailed ?? false
   }

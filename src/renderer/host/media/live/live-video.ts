@@ -96,6 +96,12 @@ export class LiveVideo {
     return hasFrame ? this.element : null
   }
 
+  /** How many seconds of the film the picture is behind the one that was asked for. */
+  get late(): number {
+    if (this.#read?.picture) return this.#read.late
+    return this.isPlaying ? Math.max(0, this.#time - this.element.currentTime) : 0
+  }
+
   /** Plays on from a second of the film, at that speed. */
   play(time: number, pace: number): void {
     this.#time = time

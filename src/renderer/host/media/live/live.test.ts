@@ -1,8 +1,9 @@
-import { copyFile } from "node:fs/promises"
+import { copyFile, writeFile } from "node:fs/promises"
 import { availableParallelism, loadavg } from "node:os"
-import { extname } from "node:path"
+import { extname, join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { frameNumber, testFolder } from "../../../../main/media/test-media"
+import { encodeMask } from "../../../../shared/mask/mask-file"
 import type { SoundBlock } from "../../../../shared/media/sound-block"
 import { type MediaPage, openMediaPage } from "../open-media-page"
 import type { PlayedFrame, Written } from "../test-page"
@@ -55,6 +56,35 @@ test("a paused film shows the frame at the playhead, also where its times are ro
   ])
   await page.run("settle")
   for (const frame of [1, 5, 8, 11]) await expect.poll(() => shown((frame * 1001) / 24000)).toBe(frame)
+})
+
+test("a mask stays on its frame, also while a film is behind the playhead", async () => {
+  const src = await folder.make("masked.mov", "-i", film, "-an", "-c:v", "prores_ks")
+  // It covers the left half of even frames, and the right one of odd ones.
+  const half = (frame: number) => ({ field: Int8Array.of(127, -127).map((cell) => (frame % 2 ? -cell : cell)), score: 1, iou: 1 }) // biome-ignore format: a record
+  const header = { gridWidth: 2, gridHeight: 1, width: 64, height: 36, frameRate: 25 }
+  const masks = encodeMask(
+    header,
+    Array.from({ length: 200 }, (_, frame) => half(frame)),
+  )
+  await writeFile(join(folder.path, "halves.mask"), masks)
+  await open([
+    "video",
+    { src, width: 64, height: 36 },
+    ["effect", { type: "brightness", value: 0 }, ["mask", { src: "halves.mask" }]],
+  ])
+  await page.run("settle")
+  const both = async (time: number) => {
+    const halves = await page.run("draw", time, [[0.2, 0.5], [0.8, 0.5]]) // biome-ignore format: two places
+    const [left, right] = halves.map(([grey]) => frameNumber(grey)) as [number, number]
+    return { frame: Math.max(left, right), masked: left < right ? "even" : "odd" }
+  }
+  const seen: { frame: number; masked: string }[] = []
+  for (const frame of [25, 30, 27, 44]) {
+    await expect.poll(async () => seen[seen.push(await both(frame / 25)) - 1]!.frame).toBe(frame)
+  }
+  const drawn = seen.filter(({ frame }) => frame > 0)
+  expect(drawn).toEqual(drawn.map(({ frame }) => ({ frame, masked: frame % 2 ? "odd" : "even" })))
 })
 
 test("a clip that outlasts its film holds the last frame", IN_REAL_TIME, async () => {

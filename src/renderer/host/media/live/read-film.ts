@@ -55,6 +55,11 @@ export class ReadFilm {
     this.#halvings = this.#leastHalvings
   }
 
+  /** How many seconds the picture is behind the one that was asked for. */
+  get late(): number {
+    return (this.#now - this.#shown) / this.#fps || 0
+  }
+
   show(time: number, isPlaying: boolean): void {
     const now = Math.floor((time + LATE_FRAME_S) * this.#fps)
     if (now < this.#now || now > this.#now + AHEAD) this.#forget()
