@@ -49,8 +49,10 @@ export class McpHttp {
 
   /** Begins to listen and gives the endpoint's address, or null when the port can't be had. */
   start(): Promise<string | null> {
-    // No time limits: one request lasts as long as its tool, and an export may take an hour.
-    const server = createServer({ requestTimeout: 0, headersTimeout: 0 }, (request, response) => {
+    // No time limits: one request lasts as long as its tool, and an export may take an hour. Nor does the server hang up
+    // between two calls: an agent on a busy machine hears of that too late, and its next call would be lost.
+    const limits = { requestTimeout: 0, headersTimeout: 0, keepAliveTimeout: 0 }
+    const server = createServer(limits, (request, response) => {
       this.#route(request, response).catch((error) => fail(request, response, error))
     })
     this.#server = server

@@ -41,8 +41,9 @@ export function createResearch(workspace: string) {
   const latest = () => entryOf(opening().shown?.id)
   const entry = createMemo((): HistoryEntry | undefined => {
     const now = picked()
-    if (!now) return latest()
-    return "run" in now ? entryOf(now.run) : history().find(({ chatId }) => chatId === now.chat)
+    const found = now && ("run" in now ? entryOf(now.run) : history().find(({ chatId }) => chatId === now.chat))
+    // A chat can be deleted while its topics show.
+    return found ?? latest()
   })
   const [loaded, { mutate }] = createResource(
     () => entry()?.runs.join(" "),
