@@ -8,6 +8,7 @@ import { createShell } from "../shell"
 import type { AppWindow } from "../shell/shell"
 import { App } from "./app"
 import { installIpc } from "./ipc/install-ipc"
+import { systemDetails } from "./reports/system-details"
 
 const dist = resolve("dist")
 const userData = mkdtempSync(join(tmpdir(), "pelmor-app-"))
@@ -56,6 +57,15 @@ test.skipIf(!process.env.DISPLAY)("an editor window that falls comes back, with 
   expect([app.editor!.isClosed, left]).toEqual([false, [1]])
   app.editor!.close()
   await vi.waitFor(() => expect(app.editor).toBeUndefined())
+})
+
+test("a report tells what draws the windows", async () => {
+  await app.workerContents()
+  const drawing = await shell.windows.drawing()
+  expect(drawing.browser).toMatch(/^\D+ \d+\./)
+  const details = await systemDetails({ version: "1.2.3", harnesses: [], drawing: async () => drawing })
+  expect(Object.fromEntries(details)).toMatchObject({ GPU: expect.stringMatching(/\w{3}/), Agents: "none found" })
+  expect(JSON.stringify(details)).not.toContain("unknown")
 })
 
 test("a headless run has no window to capture", async () => {

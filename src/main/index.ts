@@ -70,8 +70,12 @@ async function run(): Promise<void> {
   }
   const app: App = new App(shell, { version, userData, dist, args, restart })
   const quit = quitOnce(app)
-  void app.services.crashReports.startIfAllowed()
-  shell.windows.onPage(guardFrames)
+  const { crashReports } = app.services
+  void crashReports.startIfAllowed()
+  shell.windows.onPage((page) => {
+    guardFrames(page)
+    page.on("crashed", ({ reason }) => crashReports.captureRendererError({ message: reason, source: "editor" }))
+  })
   let isReplaced = false
   shell.instance.onSecondLaunch((asked) => {
     if (asked.includes("--hidden")) return

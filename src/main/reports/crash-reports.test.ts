@@ -61,6 +61,14 @@ test("nothing is loaded or sent until somebody says yes, and nothing after a no"
   expect(recentLog!.text).toContain("[test] <user> opened <project>/….mp4")
   for (const { text } of service.received[0]!) expect(text).not.toMatch(/ada|Wedding|Anna|server_name|ip_address/i)
 
+  // The last to listen for what nobody handled.
+  process.listeners("uncaughtException").at(-1)!(new Error("The app broke"), "uncaughtException")
+  await vi.waitFor(() => expect(service.received).toHaveLength(2))
+  expect(JSON.parse(service.received[1]![0]!.text)).toMatchObject({
+    tags: { process: "main" },
+    exception: { values: [{ type: "Error", value: "The app broke" }] },
+  })
+
   expect(await crashes.setCrashReports(false)).toMatchObject({ crashReports: false, running: "off" })
   crashes.captureRendererError(failure)
   expect(await readFile(join(userData, "diagnostics.json"), "utf8")).toBe('{\n "crashReports": false\n}')

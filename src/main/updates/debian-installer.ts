@@ -3,7 +3,7 @@ import { createReadStream } from "node:fs"
 import { open, rename, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { makeFolder } from "../files/paths"
-import { hostEnv } from "../programs/host-env"
+import { hostEnv, which } from "../programs/host-env"
 import { runToEnd } from "../programs/run-program"
 import { addressOf, newerRelease, type ReadAddress, type ReleaseFile } from "./feed"
 import type { Installer } from "./updates"
@@ -48,9 +48,15 @@ export function debianInstaller({ feed, current, arch, folder, read, restart }: 
 
     async install() {
       const install = ["apt-get", "install", "--yes", "--quiet", file]
-      const { code, output } = await runToEnd("pkexec", install, await hostEnv(), INSTALLED_WITHIN_MS)
+      const host = await hostEnv()
+      const pkexec = await which("pkexec", host)
+      const { code, output } = pkexec
+        ? await runToEnd(pkexec, install, host, INSTALLED_WITHIN_MS)
+        : { code: NOBODY_ASKS, output: "" }
       if (code === REFUSED) throw new Error("No password was given.")
-      if (code === NOBODY_ASKS) throw new Error("This desktop has nothing that asks for a password.")
+      if (code === NOBODY_ASKS) {
+        throw new Error(`Nothing here asks for a password. In a terminal, "sudo ${install.join(" ")}" installs it.`)
+      }
       if (code !== 0) throw new Error(output.trim().split("\n").at(-1) || "The package manager gave no reason.")
       await rm(folder, { recursive: true, force: true })
       restart()

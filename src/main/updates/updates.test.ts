@@ -210,7 +210,9 @@ test("a package is downloaded from the feed, and installed only if it is what th
   restart.mockClear()
   await asks(127)
   expect(await updates.install()).toBe(false)
-  expect(updates.state().status).toMatchObject({ message: expect.stringContaining("nothing that asks for a password") })
+  expect(updates.state().status).toMatchObject({
+    message: expect.stringContaining(`"sudo apt-get install`),
+  })
   expect(restart).not.toHaveBeenCalled()
 
   await asks(0)

@@ -92,7 +92,7 @@ function ReportForm(props: { onClose: () => void }) {
       onSubmit={() => (canSend() ? send() : address() && email())}
       buttons={
         <>
-          <Button kind="quiet" class={styles.first} onClick={togglePreview}>
+          <Button kind="link" class={styles.first} onClick={togglePreview}>
             {preview() === null ? "Show What's Included" : "Hide What's Included"}
           </Button>
           <Button onClick={props.onClose}>Cancel</Button>
@@ -147,7 +147,14 @@ function ReportForm(props: { onClose: () => void }) {
         <p>Folders in your home and project names are replaced, and so are keys, tokens and email addresses.</p>
       </div>
       <Show when={preview() !== null}>
-        <textarea class={styles.preview} aria-label="What the report contains" readonly rows={10} value={preview()!} />
+        <textarea
+          ref={(shown) => queueMicrotask(() => shown.scrollIntoView({ block: "nearest" }))}
+          class={styles.preview}
+          aria-label="What the report contains"
+          readonly
+          rows={10}
+          value={preview()!}
+        />
       </Show>
     </Dialog>
   )
