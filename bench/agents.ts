@@ -1,13 +1,13 @@
 // The real agent programs in Pelmor's hands, against a scripted model: no account, no key, no internet. Each edits a film,
 // asks, is steered, stopped and resumed, tries to get out of its folder, and ends with what it started.
 //   node build.mjs && node bench/run.mjs agents [claude codex opencode gemini]
-// The programs come from the npm registry, over a gigabyte, into PELMOR_AGENT_PROGRAMS. Where root runs this, the agents
-// run as another user: no sandbox holds root.
+// The programs come from the npm registry, over a gigabyte, into PELMOR_AGENT_PROGRAMS, which is no scratch folder: those
+// are open to every agent. Where root runs this, the agents run as another user: no sandbox holds root.
 import { execFileSync, spawn } from "node:child_process"
 import { once } from "node:events"
 import { existsSync } from "node:fs"
 import { chmod, mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
-import { tmpdir } from "node:os"
+import { homedir } from "node:os"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 import type { HarnessId } from "../src/shared/chat/transcript"
@@ -20,7 +20,8 @@ const NOBODY = process.getuid?.() === 0 ? { uid: 65534, gid: 65534 } : {}
 const trial: Trial | undefined = process.env.PELMOR_TRIAL && JSON.parse(process.env.PELMOR_TRIAL)
 if (trial) process.exit(await (process.argv[2] === "busy" ? keepBusy(trial) : tellStory(trial)))
 
-const store = process.env.PELMOR_AGENT_PROGRAMS ?? join(tmpdir(), "pelmor-agent-programs")
+// Nobody else may enter root's home.
+const store = process.env.PELMOR_AGENT_PROGRAMS ?? join(NOBODY.uid ? "/opt" : homedir(), ".pelmor-agent-programs")
 const all = Object.keys(programs) as HarnessId[]
 const asked = all.filter((name) => process.argv.includes(name))
 let failed = 0

@@ -4,6 +4,7 @@ import { readTranscript, type StoredTranscript } from "../../shared/chat/read-tr
 import {
   type ChatEvent,
   type ChatRequest,
+  type HarnessId,
   type Item,
   notice,
   type ReviewItem,
@@ -143,8 +144,8 @@ export class ChatStore {
   /** Numbers an event, keeps what is final, and tells every window. */
   emit(chat: Chat, given: ChatEvent): void {
     if (!this.holds(chat)) return
-    const event = this.#place.attachments.withoutBigPictures(given)
     const { meta, turn } = chat
+    const event = withSource(this.#place.attachments.withoutBigPictures(given), meta.harness)
     if (turn) {
       turn.hear(event)
       const status = turn.pending ? "waiting" : "running"
@@ -216,6 +217,12 @@ export function givenBack(unsent: readonly UserItem[]): ChatEvent[] {
   const which =
     unsent.length > 1 ? "these messages. Edit them and send them again." : "this message. Edit it and send it again."
   return [...unsent.map((item) => ({ type: "item.completed" as const, item })), notice(`The agent didn't get ${which}`)]
+}
+
+/** An error keeps the name of its agent, as the chat may go on with another. */
+function withSource(event: ChatEvent, harness: HarnessId): ChatEvent {
+  if (event.type !== "item.completed" || event.item.kind !== "notice" || event.item.level !== "error") return event
+  return { ...event, item: { ...event.item, harness } }
 }
 
 /** The record as windows see it. */

@@ -154,6 +154,7 @@ test("a session that is gone begins anew with the conversation, and a failure is
   on.chats.store.save(on.chats.store.get(chat), { sessionId: "lost" })
   await on.turn(chat, on.order({ fail: "Prompt is too long" }))
   expect(await notices(chat)).toEqual([expect.stringContaining("Previous session not found"), "Prompt is too long"])
+  expect((await on.items(chat)).at(-1)).toMatchObject({ level: "error", harness: "claude" })
   expect((await on.heard()).at(-1)).toMatch(/<conversation>\nUSER: Make it blue\nASSISTANT: Done.\n<\/conversation>/)
   expect(on.chats.store.get(chat).meta.sessionId).toBeUndefined()
 })

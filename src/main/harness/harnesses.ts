@@ -1,3 +1,4 @@
+import { HARNESS_LABELS } from "../../shared/chat/harness-info"
 import type { HarnessId } from "../../shared/chat/transcript"
 import { appEnv } from "../../shared/env"
 import { acpConfigs } from "./drivers/acp/config"
@@ -31,7 +32,7 @@ export interface Harness {
 export const harnesses: readonly Harness[] = [
   {
     id: "claude",
-    label: "Claude Code",
+    label: HARNESS_LABELS.claude,
     bins: ["claude"],
     drivers: [claudeDriver, oneshotDriver("claude")],
     unverified: false,
@@ -40,7 +41,7 @@ export const harnesses: readonly Harness[] = [
   },
   {
     id: "opencode",
-    label: "OpenCode",
+    label: HARNESS_LABELS.opencode,
     bins: ["opencode"],
     drivers: [acpDriver(acpConfigs.opencode), oneshotDriver("opencode")],
     unverified: false,
@@ -49,7 +50,7 @@ export const harnesses: readonly Harness[] = [
   },
   {
     id: "codex",
-    label: "Codex",
+    label: HARNESS_LABELS.codex,
     bins: ["codex"],
     drivers: [codexDriver, oneshotDriver("codex")],
     unverified: false,
@@ -58,7 +59,7 @@ export const harnesses: readonly Harness[] = [
   },
   {
     id: "cursor",
-    label: "Cursor",
+    label: HARNESS_LABELS.cursor,
     bins: ["cursor-agent"],
     drivers: [acpDriver(acpConfigs.cursor)],
     unverified: true,
@@ -67,7 +68,7 @@ export const harnesses: readonly Harness[] = [
   },
   {
     id: "gemini",
-    label: "Gemini CLI",
+    label: HARNESS_LABELS.gemini,
     bins: ["gemini"],
     drivers: [acpDriver(acpConfigs.gemini)],
     unverified: true,

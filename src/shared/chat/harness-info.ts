@@ -1,5 +1,14 @@
 import type { HarnessId } from "./transcript"
 
+/** How people know the agent programs, in the order in which every list shows them. */
+export const HARNESS_LABELS: Readonly<Record<HarnessId, string>> = {
+  claude: "Claude Code",
+  opencode: "OpenCode",
+  codex: "Codex",
+  cursor: "Cursor",
+  gemini: "Gemini CLI",
+}
+
 export type ProbeStatus = "ready" | "signed-out" | "not-installed" | "error" | "checking"
 
 /** What is known of an agent program on this machine. */

@@ -83,6 +83,8 @@ export interface NoticeItem {
   kind: "notice"
   level: "info" | "error"
   text: string
+  /** Whose error it is: the chat may have gone on with another agent. */
+  harness?: HarnessId
 }
 
 /** What the person wrote, without what the app adds to it for the agent. */

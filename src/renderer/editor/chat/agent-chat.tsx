@@ -57,6 +57,8 @@ interface AgentChatProps {
   openFile?: (path: string) => void
   /** It may fill the window. */
   wide?: boolean
+  /** False while something else stands in its place. Whoever comes back to it means to write. */
+  isInFront?: boolean
   /** Only this workspace's research chats show. */
   research?: ResearchChats
   /** What an empty chat shows in place of its welcome. */
@@ -127,7 +129,6 @@ export function AgentChat(props: AgentChatProps) {
 
   // The page may still be at work on what hid or moved the field.
   const focusField = () => queueMicrotask(() => field.focus())
-  const harnessLabel = () => session.current()?.label ?? "The agent"
   const chatView: ChatView = {
     ...rows,
     session,
@@ -145,7 +146,6 @@ export function AgentChat(props: AgentChatProps) {
       setFollowing(false)
       if (row) requestAnimationFrame(() => row.scrollIntoView({ block: "nearest" }))
     },
-    harnessLabel,
     editAgain(message) {
       draft.putBack(message)
       focusField()
@@ -176,6 +176,13 @@ export function AgentChat(props: AgentChatProps) {
   }
 
   createEffect(on(session.chatId, closeRows))
+  createEffect(
+    on(
+      () => props.isInFront,
+      (isInFront) => isInFront && focusField(),
+      { defer: true },
+    ),
+  )
   createEffect(() => isWide() && setHistoryOpen(false))
   createEffect(on(() => props.research?.workspace, session.reset, { defer: true }))
   createEffect(() => {
@@ -298,7 +305,7 @@ export function AgentChat(props: AgentChatProps) {
             }}
           />
         </div>
-        <Announcer session={session} agent={harnessLabel()} />
+        <Announcer session={session}  />
       </section>
     </ChatViewContext.Provider>
   )

@@ -6,29 +6,29 @@ import type { ChatSession } from "./session/chat-session"
 const REPLY_MAX = 280
 
 /** Tells who can't see the chat what goes on in it. */
-export function Announcer(props: { session: ChatSession; agent: string }) {
-  const { running, pending, items, chatId } = props.session
+export function Announcer(props: { session: ChatSession }) {
+  const { label, running, pending, items, chatId } = props.session
   const [news, setNews] = createSignal("")
 
   const question = () => {
     const request = pending()
     if (!request) return ""
     const asks = request.type === "permission" ? "asks for permission" : "asks"
-    return `${props.agent} ${asks}: ${request.questions[0]?.question.split("\n", 1)[0]}`
+    return `${label()} ${asks}: ${request.questions[0]?.question.split("\n", 1)[0]}`
   }
 
   function outcome(): string {
     const last = items().findLast(({ kind }) => kind === "assistant" || kind === "user")
     return last?.kind === "assistant"
-      ? `${props.agent} replied: ${last.text.slice(0, REPLY_MAX)}`
-      : `${props.agent} finished`
+      ? `${label()} replied: ${last.text.slice(0, REPLY_MAX)}`
+      : `${label()} finished`
   }
 
   createEffect(
     on([running, chatId], ([isRunning, chat], before) => {
       const [wasRunning, chatBefore] = before ?? []
       if (chat !== chatBefore) setNews("")
-      else if (isRunning) setNews(`${props.agent} is working`)
+      else if (isRunning) setNews(`${label()} is working`)
       else if (wasRunning) setNews(outcome())
     }),
   )

@@ -21,7 +21,9 @@ export async function codexFolderProfile({ gate, bin, autoApprove }: SessionOpti
  */
 export function codexProfile({ write, read }: Roots, system: readonly string[], network: boolean): string[] {
   const modes = new Map<string, "read" | "write">([[":minimal", "read"]])
-  for (const folder of [...system, ...read]) modes.set(folder, "read")
+  // Within a folder that is open to writing, Codex's sandbox fails over one that doesn't exist.
+  const readable = [...system, ...read].filter((folder) => !write.some((open) => isWithin(open, folder)))
+  for (const folder of readable) modes.set(folder, "read")
   for (const folder of [":tmpdir", ":slash_tmp", ":project_roots", ...write]) modes.set(folder, "write")
   const entries = [...modes].map(([path, mode]) => `${JSON.stringify(path)}="${mode}"`)
   return [

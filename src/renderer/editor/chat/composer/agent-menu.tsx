@@ -20,11 +20,11 @@ function hintOf({ status, version }: HarnessInfo): string | undefined {
 
 /** Who answers. */
 export function AgentMenu(props: { session: ChatSession }) {
-  const { harnesses, harness, current, probing, pickHarness, recheck } = props.session
+  const { harnesses, harness, label, current, probing, pickHarness, recheck } = props.session
   const [isOpen, setOpen] = createSignal(false)
   const tip = () => {
-    const { label, account } = current() ?? {}
-    return account ? `${label}, signed in as ${account}` : "Which agent answers"
+    const account = current()?.account
+    return account ? `${label()}, signed in as ${account}` : "Which agent answers"
   }
   let button!: HTMLButtonElement
 
@@ -68,7 +68,7 @@ export function AgentMenu(props: { session: ChatSession }) {
         data-tip={tip()}
         onClick={() => setOpen(!isOpen())}
       >
-        <span>{current()?.label ?? harness()}</span>
+        <span>{label()}</span>
         <Icon name="chevronDown" size={13} />
       </button>
       <Show when={isOpen()}>{list()}</Show>

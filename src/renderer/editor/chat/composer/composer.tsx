@@ -47,7 +47,7 @@ interface ComposerProps {
 /** Where the person writes to the agent. */
 export function Composer(props: ComposerProps) {
   const { session, draft } = props
-  const { running, reviewing, pending, current, queue, canSteer } = session
+  const { label, running, reviewing, pending, current, queue, canSteer } = session
   const [isArmed, setArmed] = createSignal(false)
   const recall = createRecall(draft, () => props.history())
   const listId = `mentions-${createUniqueId()}`
@@ -61,7 +61,6 @@ export function Composer(props: ComposerProps) {
     setText: draft.setText,
   })
 
-  const label = () => current()?.label ?? "the agent"
   const isEmpty = () => !draft.text().trim() && draft.attachments().length === 0
   const placeholder = () => {
     if (running()) {
@@ -150,6 +149,13 @@ export function Composer(props: ComposerProps) {
     field.focus()
   }
 
+  /** Beside the field and its buttons, too, a press means to write. */
+  function pressBeside(event: MouseEvent): void {
+    if ((event.target as Element).closest("button, textarea")) return
+    event.preventDefault()
+    field.focus()
+  }
+
   return (
     <div class={styles.composer}>
       <Show when={isArmed() && running()}>
@@ -160,7 +166,7 @@ export function Composer(props: ComposerProps) {
       <Show when={queue().length > 0}>
         <QueueTray session={session} edit={edit} />
       </Show>
-      <div class={styles.box} data-dragging={props.isDragging ? "" : undefined}>
+      <div class={styles.box} data-dragging={props.isDragging ? "" : undefined} on:mousedown={pressBeside}>
         <Show when={props.chips.length > 0 || draft.attachments().length > 0}>
           <fieldset class={styles.chips} aria-label="Sent with your message">
             <Index each={props.chips}>

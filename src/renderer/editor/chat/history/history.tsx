@@ -1,5 +1,6 @@
 import { createMemo, createSignal, For, onMount, Show } from "solid-js"
 import type { PublicChat } from "../../../../shared/chat/chat"
+import { HARNESS_LABELS } from "../../../../shared/chat/harness-info"
 import { groupBy } from "../../../../shared/group-by"
 import { IconButton } from "../../ui/buttons/button"
 import { TextBox } from "../../ui/fields/text-box"
@@ -19,7 +20,7 @@ export function History(props: HistoryProps) {
   const { session } = props
   const [search, setSearch] = createSignal("")
   const [renamed, setRenamed] = createSignal<string>()
-  const agentOf = ({ harness }: PublicChat) => session.harnesses().find(({ id }) => id === harness)?.label ?? harness
+  const agentOf = ({ harness }: PublicChat) => HARNESS_LABELS[harness]
   const found = () =>
     session.chats().filter((chat) => {
       const { title, purpose } = chat

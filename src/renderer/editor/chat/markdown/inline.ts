@@ -32,7 +32,8 @@ const MARKS = [
 /** What may stand beside an underscore that is a mark, and not a part of a name. */
 const BESIDE = /[\s\p{P}\p{S}]/u
 
-export function inline(text: string): Inline[] {
+/** A link's label holds no other link: one press must not open two addresses. */
+export function inline(text: string, isLabel = false): Inline[] {
   const pieces: Inline[] = []
   /** What was looked for in vain is not further on either. */
   const missing = new Set<string>()
@@ -53,7 +54,7 @@ export function inline(text: string): Inline[] {
       at += 2
     } else if (char === "\n") put({ tag: "br" }, at + 1)
     else if (char === "`") readCode()
-    else if (!readLink(char) && !readMark(char)) {
+    else if ((isLabel || !readLink(char)) && !readMark(char)) {
       words += char
       at++
     }
@@ -84,7 +85,7 @@ export function inline(text: string): Inline[] {
     }
     if (char === "[") {
       const [whole, label, href] = read(LINK) ?? []
-      if (whole) put({ tag: "link", href: href!, c: inline(label!) }, at + whole.length)
+      if (whole) put({ tag: "link", href: href!, c: inline(label!, true) }, at + whole.length)
       return whole !== undefined
     }
     if (char === "<") {
@@ -110,7 +111,7 @@ export function inline(text: string): Inline[] {
         missing.add(mark)
         continue
       }
-      put({ tag, c: inline(text.slice(from, end)) }, end + mark.length)
+      put({ tag, c: inline(text.slice(from, end), isLabel) }, end + mark.length)
       return true
     }
     return false

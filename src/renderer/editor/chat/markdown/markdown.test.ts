@@ -63,6 +63,7 @@ test.each([
   ["~~gone~~ \\*here\\*", "del(gone)| *here*"],
   ["``a ` b``", "code(a ` b)"],
   ["[site](https://a.b/c) <https://d.e>", "link(site https://a.b/c)| |link(https://d.e https://d.e)"],
+  ["[**see https://d.e**](https://a.b/c)", "link(strong(see https://d.e) https://a.b/c)"],
   ["See HTTPS://a.b/c.", "See |link(HTTPS://a.b/c HTTPS://a.b/c)|."],
   ["[no link] here", "[no link] here"],
 ])("%s", (text, pieces) => expect(lineOf(inline(text))).toBe(pieces))

@@ -1,14 +1,13 @@
 import { type Accessor, createMemo, createSignal, onCleanup } from "solid-js"
 import type { ChatPatch, PublicChat } from "../../../../shared/chat/chat"
-import type { HarnessInfo } from "../../../../shared/chat/harness-info"
+import { HARNESS_LABELS, type HarnessInfo } from "../../../../shared/chat/harness-info"
 import type { HarnessId } from "../../../../shared/chat/transcript"
 import type { Main } from "../../project/main"
 import { createStored } from "../../ui/stored"
 import { attempt, notify } from "../../ui/toast"
 import type { ChatList } from "./chat-list"
 
-const HARNESSES = ["claude", "opencode", "codex", "cursor", "gemini"] satisfies HarnessId[]
-const isHarness = (value: unknown): value is HarnessId => HARNESSES.some((id) => id === value)
+const isHarness = (value: unknown): value is HarnessId => Object.keys(HARNESS_LABELS).some((id) => id === value)
 const isFlag = (value: unknown): value is boolean => typeof value === "boolean"
 
 /** What a new chat begins with: what was picked last. */
@@ -19,6 +18,8 @@ const [lastAuto, setLastAuto] = createStored("pelmor:auto", false, isFlag)
 export interface AgentChoice {
   harnesses: Accessor<readonly HarnessInfo[]>
   harness: Accessor<HarnessId>
+  /** How people know that agent. */
+  label: Accessor<string>
   /** Empty for the agent's own choice. */
   model: Accessor<string>
   autoApprove: Accessor<boolean>
@@ -55,6 +56,7 @@ export function createAgentChoice(
   return {
     harnesses,
     harness,
+    label: () => HARNESS_LABELS[harness()],
     model: () => {
       const open = chat()
       return open ? (open.model ?? "") : newModel()
@@ -81,8 +83,7 @@ export function createAgentChoice(
       if (!(await change({ harness: id, model: "" }))) return
       setLastHarness(id)
       setNewModel("")
-      const label = harnesses().find((agent) => agent.id === id)?.label ?? id
-      if (hasSpoken) notify(`Switched to ${label}. The conversation so far goes along with the next message.`)
+      if (hasSpoken) notify(`Switched to ${HARNESS_LABELS[id]}. The conversation so far goes along with the next message.`)
     },
 
     async pickModel(id) {

@@ -89,7 +89,7 @@ export function Transcript(props: TranscriptProps) {
             {(request) => (
               <AskCard
                 request={request}
-                agent={view.harnessLabel()}
+                agent={view.session.label()}
                 answer={(response) => session.respond(request.id, response)}
                 stop={session.stop}
                 leave={view.focusField}

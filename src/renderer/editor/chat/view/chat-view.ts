@@ -18,7 +18,6 @@ export interface ChatView {
   setOpen(id: string, isOpen: boolean): void
   /** A row grows: the newest line is followed no more, and the row comes into view. */
   onExpand(row?: HTMLElement): void
-  harnessLabel(): string
   /** Puts a sent message back where it was written. */
   editAgain(message: UserItem): void
   /** The keys go on in the text field. */

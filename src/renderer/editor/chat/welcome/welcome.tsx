@@ -13,13 +13,13 @@ export const EXAMPLES: readonly string[] = [
 /** What an empty chat says: what can be asked for here, and who answers. */
 export function Welcome(props: { tryOut: (prompt: string) => void; terminal?: TerminalHelp }) {
   const { session, dir } = useChatView()
-  const { harnesses, current } = session
+  const { harnesses, label } = session
   const hasNone = () => harnesses().length > 0 && harnesses().every(({ status }) => status === "not-installed")
   return (
     <div class={styles.welcome}>
       <header>
         <Icon name="sparkle" size={22} />
-        <h3>Edit with {current()?.label ?? "an agent"}</h3>
+        <h3>Edit with {label()}</h3>
         <p>
           Say what you want done to this project. The agent runs on this machine through its own CLI, with Pelmor's
           tools connected, and edits the project's source while you watch the result here.

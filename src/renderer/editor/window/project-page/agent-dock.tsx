@@ -52,6 +52,7 @@ function ProjectChat({ project }: { project: EditorProject }) {
       projectId={project.id}
       openFile={openFileOf(project).open}
       wide={dockMax()}
+      isInFront={dockMode() === "chat"}
       terminal={{
         start: (agent) => startAgent(terminal, agent),
         install: (agent) => installAgent(terminal, agent),

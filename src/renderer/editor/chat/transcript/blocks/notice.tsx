@@ -1,4 +1,5 @@
 import { createSignal, For, Show } from "solid-js"
+import { HARNESS_LABELS } from "../../../../../shared/chat/harness-info"
 import type { NoticeItem } from "../../../../../shared/chat/transcript"
 import { Button } from "../../../ui/buttons/button"
 import { Icon } from "../../../ui/icon"
@@ -31,14 +32,13 @@ export function Notice(props: NoticeProps) {
 }
 
 function Failed(props: NoticeProps) {
-  const { session, harnessLabel } = useChatView()
+  const { session } = useChatView()
   const [hasDetails, setDetails] = createSignal(false)
-  const explained = () =>
-    explainError(props.item.text, {
-      id: session.harness(),
-      label: harnessLabel(),
-      hasModels: (session.current()?.models.length ?? 0) > 0,
-    })
+  const explained = () => {
+    const id = props.item.harness ?? session.harness()
+    const { models = [] } = session.harnesses().find((agent) => agent.id === id) ?? {}
+    return explainError(props.item.text, { id, label: HARNESS_LABELS[id], hasModels: models.length > 0 })
+  }
   return (
     <fieldset class={styles.error} aria-label={explained().title}>
       <h3>

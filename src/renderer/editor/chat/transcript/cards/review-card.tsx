@@ -176,7 +176,7 @@ function Foot(props: ReviewCardProps) {
     const { status, sent, reviewer, at, endedAt } = props.item
     const outcome = {
       running: "",
-      issues: sent ? `Sent to ${view.harnessLabel()} to fix` : "Not sent to the agent",
+      issues: sent ? `Sent to ${view.session.label()} to fix` : "Not sent to the agent",
       passed: "Nothing to fix",
       canceled: "Nothing was sent to the agent",
       failed: "",
@@ -231,7 +231,7 @@ export function ReviewHandoff(props: { item: UserItem }) {
     <div class={styles.handoff}>
       <button type="button" aria-expanded={isOpen()} onClick={() => view.setOpen(props.item.id, !isOpen())}>
         <Icon name={isOpen() ? "chevronDown" : "chevronRight"} size={12} />
-        Asked {view.harnessLabel()} to fix the review's findings
+        Asked {view.session.label()} to fix the review's findings
       </button>
       <Show when={isOpen()}>
         <TextBlock text={props.item.text} />
