@@ -16,7 +16,7 @@ import { DEFAULT_YOUTUBE_DRAFT } from "../src/shared/publish/draft"
 import { startHiddenApp } from "./hidden-app"
 
 const LANES = 3
-const FILM_MB = 12
+const FILM_MB = 25
 const CHANNEL = "UCbench"
 
 const args = process.argv.slice(process.argv[1]!.endsWith("run.mjs") ? 3 : 2)
@@ -50,7 +50,7 @@ async function endByForce(kills: number): Promise<void> {
   const folder = await mkdtemp(join(tmpdir(), "pelmor-publish-"))
   const film = join(folder, "film.mp4")
   const noise = `testsrc2=s=1280x720:d=4,noise=alls=60:allf=t`
-  await ffmpeg(["-f", "lavfi", "-i", noise, "-preset", "ultrafast", "-b:v", `${FILM_MB * 2}M`, film])
+  await ffmpeg(["-f", "lavfi", "-i", noise, "-preset", "ultrafast", "-b:v", `${FILM_MB}M`, film])
   const ended = new Map<string, number>()
   let [left, films, wrong] = [kills, 0, 0]
 
@@ -101,7 +101,7 @@ async function endByForce(kills: number): Promise<void> {
 }
 
 function start(service: TestService, home: string, title: string, file: string): ChildProcess {
-  service.state.speed = (2 + Math.random() * 10) * 1e6
+  service.state.speed = 2e6 * 20 ** Math.random()
   const env = {
     ...{ ...process.env, PELMOR_YOUTUBE_SERVICE: service.base, PATH: `${home}/bin:${process.env.PATH}` },
     ...{ PELMOR_YOUTUBE_CLIENT_ID: "bench", PELMOR_YOUTUBE_CLIENT_SECRET: "bench" },

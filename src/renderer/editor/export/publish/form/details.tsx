@@ -1,5 +1,5 @@
-import { createResource, createSignal, Show } from "solid-js"
-import { type Problem, YOUTUBE, YOUTUBE_CATEGORIES, youtubeTagsLength } from "../../../../../shared/publish/checks"
+import { createSignal, Show } from "solid-js"
+import { type Problem, YOUTUBE, youtubeTagsLength } from "../../../../../shared/publish/checks"
 import { parseTags } from "../../../../../shared/publish/draft"
 import { askAgent } from "../../../chat/session/agent-request"
 import type { EditorProject } from "../../../project/editor-project"
@@ -7,11 +7,11 @@ import { Button } from "../../../ui/buttons/button"
 import { TextArea } from "../../../ui/fields/text-area"
 import { TextBox } from "../../../ui/fields/text-box"
 import { Select } from "../../../ui/menu/select"
-import { errText } from "../../../ui/toast"
 import { Choice } from "../../form/choice"
 import { PresetPicker } from "../../form/preset-picker"
 import { Pair, Setting, SettingGroup } from "../../form/setting"
 import { publishing } from "../account/accounts"
+import { createChannelOptions } from "./channel-options"
 import { createPublishPresets, matchingPreset, presetPatch } from "./presets"
 import { Problems } from "./problems"
 import type { YouTubeForm } from "./youtube-form"
@@ -30,11 +30,7 @@ export function Details(props: { project: EditorProject; scene: string; form: Yo
   const presets = createPublishPresets(project)
   const preset = () => matchingPreset(draft(), presets.all())
   const [tagLine, setTagLine] = createSignal<string | null>(null)
-  const [options, { refetch }] = createResource(
-    () => social.account()?.profile.id,
-    (_: string, { refetching }: { refetching: unknown }) => main.invoke("publish:youtube-options", refetching === true),
-  )
-  const channel = () => (options.error ? undefined : options.latest)
+  const channel = createChannelOptions(main)
   const descriptionBytes = () => new TextEncoder().encode(draft().description).length
 
   function suggest(): void {
@@ -121,7 +117,7 @@ export function Details(props: { project: EditorProject; scene: string; form: Yo
         <Choice
           label="Category"
           value={draft().categoryId}
-          options={(channel()?.categories.length ? channel()!.categories : YOUTUBE_CATEGORIES).map(titled)}
+          options={channel.categories().map(titled)}
           onChange={(categoryId) => form.change({ categoryId })}
         />
         <Setting label="Playlist">
@@ -129,21 +125,19 @@ export function Details(props: { project: EditorProject; scene: string; form: Yo
             title="Playlist"
             disabled={!social.account()}
             value={draft().playlistId ?? ""}
-            options={playlistOptions(channel()?.playlists ?? [], draft().playlistId)}
+            options={playlistOptions(channel.playlists(), draft().playlistId)}
             onChange={(playlistId) => form.change({ playlistId: playlistId || undefined })}
           />
         </Setting>
       </Pair>
       <Problems of="categoryId" form={form} all={props.problems} />
-      <Show when={options.error}>
-        {(error) => (
-          <p class={styles.note} data-level="error">
-            Pelmor could not read your playlists: {errText(error()).replace(/\.$/, "")}.{" "}
-            <Button kind="link" onClick={() => refetch(true)}>
-              Try again
-            </Button>
-          </p>
-        )}
+      <Show when={channel.error()}>
+        <p class={styles.note} data-level="error">
+          {channel.error()}{" "}
+          <Button kind="link" onClick={channel.readAgain}>
+            Try again
+          </Button>
+        </p>
       </Show>
     </SettingGroup>
   )

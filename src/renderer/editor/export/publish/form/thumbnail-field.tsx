@@ -2,7 +2,6 @@ import { createSignal, Show } from "solid-js"
 import type { Problem } from "../../../../../shared/publish/checks"
 import type { EditorProject } from "../../../project/editor-project"
 import { Button } from "../../../ui/buttons/button"
-import { attempt } from "../../../ui/toast"
 import { fileName } from "../../file-path"
 import { SettingGroup } from "../../form/setting"
 import { Problems } from "./problems"
@@ -16,18 +15,9 @@ export function ThumbnailField(props: { project: EditorProject; form: YouTubeFor
   const [isSaving, setSaving] = createSignal(false)
   const name = () => form.draft().thumbnail
 
-  async function choose(): Promise<void> {
-    const image = await project.main.invoke("publish:pick-thumbnail", project.id).catch(() => null)
-    if (image) form.change({ thumbnail: image })
-  }
-
   async function takeFrame(): Promise<void> {
     setSaving(true)
-    await attempt(async () => {
-      const frame = thumbnailOfFrame(project)
-      if (!frame) return
-      form.change({ thumbnail: await project.main.invoke("publish:save-frame", project.id, frame.name, frame.image) })
-    }, "Could not save the frame")
+    await form.keepFrame(() => thumbnailOfFrame(project))
     setSaving(false)
   }
 
@@ -38,7 +28,7 @@ export function ThumbnailField(props: { project: EditorProject; form: YouTubeFor
           {(image) => <img src={image()} alt="Thumbnail" />}
         </Show>
         <div>
-          <Button onClick={choose}>Choose Image…</Button>
+          <Button onClick={form.chooseThumbnail}>Choose Image…</Button>
           <Button tip="Use the frame under the playhead" disabled={isSaving()} onClick={takeFrame}>
             Use Current Frame
           </Button>

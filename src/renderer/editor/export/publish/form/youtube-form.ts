@@ -63,6 +63,11 @@ export interface YouTubeForm {
   change(patch: Partial<YouTubeDraft>): void
   save(): Promise<void>
   setSource(source: Source): void
+  /** Asks for a file that is published as it is. */
+  chooseFile(): Promise<void>
+  chooseThumbnail(): Promise<void>
+  /** Keeps a frame of the film beside it, as the thumbnail. */
+  keepFrame(take: () => { name: string; image: Uint8Array } | null): Promise<void>
   setWhen(when: Schedule["mode"]): Promise<void>
   setSchedule(day: string, time: string, how?: { remember?: boolean; reopen?: boolean }): Promise<void>
   moveWaiting(): Promise<void>
@@ -225,6 +230,11 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
     void checkFile()
   }
 
+  function chooseSource(next: Source): void {
+    exported = undefined
+    changeSource(next)
+  }
+
   function problems(facts: MediaFacts | null): Problem[] {
     const ofExport = facts ? checkYouTubeFile(facts) : []
     return [
@@ -266,9 +276,22 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
   return {
     ...{ isRead, draft, source, check, thumbnail, isStarting, isMoving, error, isSuggested, records, publishTime },
     ...{ schedule, waiting, problems, reload, change, save, setWhen, setSchedule },
-    setSource(next) {
-      exported = undefined
-      changeSource(next)
+    setSource: chooseSource,
+    async chooseFile() {
+      const path = await main.invoke("publish:pick-video", id).catch(() => null)
+      if (path) chooseSource({ kind: "file", path })
+    },
+    async chooseThumbnail() {
+      const image = await main.invoke("publish:pick-thumbnail", id).catch(() => null)
+      if (image) change({ thumbnail: image })
+    },
+    async keepFrame(take) {
+      try {
+        const frame = take()
+        if (frame) change({ thumbnail: await main.invoke("publish:save-frame", id, frame.name, frame.image) })
+      } catch (failure) {
+        setError(`Could not save the frame: ${errText(failure)}`)
+      }
     },
     shows({ field }) {
       if (field === "file" || field === "thumbnail" || isAttempted() || touched().has(field)) return true

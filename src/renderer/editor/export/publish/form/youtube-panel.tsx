@@ -164,11 +164,9 @@ function VideoSource(props: { project: EditorProject; scene: string; form: YouTu
     return [...paths].map((path) => ({ value: path, label: fileName(path) }))
   }
 
-  async function choose(value: string): Promise<void> {
-    if (value === "export") return form.setSource({ kind: "export" })
-    const path =
-      value === "choose" ? await project.main.invoke("publish:pick-video", project.id).catch(() => null) : value
-    if (path) form.setSource({ kind: "file", path })
+  function choose(value: string): void {
+    if (value === "choose") void form.chooseFile()
+    else form.setSource(value === "export" ? { kind: "export" } : { kind: "file", path: value })
   }
 
   return (
