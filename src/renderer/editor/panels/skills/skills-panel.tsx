@@ -28,9 +28,7 @@ export function SkillsPanel(props: { project: EditorProject }) {
           />
         </Match>
         <Match when={typeof skills.shown() === "object"}>
-          <Show when={skills.skill()} keyed>
-            {(skill) => <SkillPage skill={skill} skills={skills} />}
-          </Show>
+          <Show when={skills.skill()}>{(skill) => <SkillPage skill={skill()} skills={skills} />}</Show>
         </Match>
       </Switch>
     </div>

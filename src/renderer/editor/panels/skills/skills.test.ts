@@ -36,7 +36,14 @@ test("files are sorted into what people look for", () => {
   expect(motion).toEqual([
     { path: "motion/title-pop.jsx", name: "title-pop", frames: ["motion/title-pop.png", "motion/title-pop-2.png"] },
   ])
-  expect(examples).toEqual([{ slug: "a", files: 2, bytes: 20, poster: "examples/a/preview.jpg" }])
+  expect(examples).toEqual([
+    {
+      slug: "a",
+      files: ["examples/a/index.tsx", "examples/a/preview.jpg"],
+      bytes: 20,
+      poster: "examples/a/preview.jpg",
+    },
+  ])
   expect(other.map(({ path }) => path)).toEqual(["references/notes.txt", "motion/title-popper.png"])
   expect(bytes).toBe(120)
 })
@@ -125,7 +132,7 @@ test("a person writes a skill, has the project follow it, and shares it", async 
   await button("More Skill Actions").click()
   await page.locator("::-p-text(Applies To)").click()
   await page.locator("::-p-text(Shared)").click()
-  await shows("For every workspace")
+  await shows("Every workspace")
   expect(await readdir(join(projects(), ".pelmor/skills"))).toEqual(["client-reels"])
   await button("Back to Skills").click()
   await shows("Cutting reels for this client.")
@@ -153,6 +160,6 @@ test("a skill of the library is installed, and copied to be changed", async () =
   await button("Show in Skills").click()
   await shows("Installed from the library")
   await button("Copy to My Skills").click()
-  await shows("For every workspace")
+  await shows("Every workspace")
   expect(await readFile(join(projects(), ".pelmor/skills/vlog/SKILL.md"), "utf8")).toContain("Wide shots first.")
 })

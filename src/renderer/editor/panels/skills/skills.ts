@@ -17,6 +17,9 @@ export interface Skill {
   files: SkillFile[]
 }
 
+/** What says the same as before leaves the panel as it is under the person's hands. */
+const isSame = (next: unknown, last: unknown) => JSON.stringify(next) === JSON.stringify(last)
+
 /** What the panel shows: all skills, one of them by its name, a form for a new one, or the library. */
 export type Shown = "list" | "new" | "library" | { skill: string }
 
@@ -27,12 +30,12 @@ export const skillsOf = perProject(createSkills)
 
 function createSkills(project: EditorProject) {
   const { id, main } = project
-  const [rows, setRows] = createSignal<readonly SkillRow[]>()
+  const [rows, setRows] = createSignal<readonly SkillRow[] | undefined>(undefined, { equals: isSame })
   /** Names of those that the project follows, in its order. */
   const [used, setUsed] = createSignal<readonly string[]>([])
   const [workspace, setWorkspace] = createSignal<string>()
   const [shown, setShown] = createSignal<Shown>("list")
-  const [skill, setSkill] = createSignal<Skill>()
+  const [skill, setSkill] = createSignal<Skill | undefined>(undefined, { equals: isSame })
   /** What is being done, in words; nothing else can be done meanwhile. */
   const [busy, setBusy] = createSignal<string>()
   /** Only the newest read counts. */

@@ -1,9 +1,6 @@
-import type { Answered } from "../../../../../main/ipc/channels"
+import type { LibraryEntry } from "./library"
 
-// The library as people look through it.
-
-export type LibraryView = Answered<"library:view">
-export type LibraryEntry = LibraryView["skills"][number]
+// What the library says of its skills, and which of them a search finds.
 
 interface CardAction {
   label: string

@@ -30,7 +30,7 @@ export interface Example {
   slug: string
   video?: string
   poster?: string
-  files: number
+  files: string[]
   bytes: number
 }
 
@@ -84,9 +84,9 @@ function examplesIn(files: readonly SkillFile[]): Example[] {
   for (const { path, bytes } of files) {
     const slug = exampleOf(path)
     if (!slug) continue
-    const example = found.get(slug) ?? { slug, files: 0, bytes: 0 }
+    const example = found.get(slug) ?? { slug, files: [], bytes: 0 }
     found.set(slug, example)
-    example.files++
+    example.files.push(path)
     example.bytes += bytes
     if (path === `examples/${slug}/preview.mp4`) example.video = path
     if (path === `examples/${slug}/preview.jpg`) example.poster = path
