@@ -2,7 +2,7 @@ import { Failure, invalidInput } from "../../../shared/failure"
 
 // What the downloader's error text means, and what an agent should do about it.
 
-export type Trouble = "signin" | "unavailable" | "network" | "extraction"
+export type Trouble = "signin" | "unavailable" | "limited" | "network" | "extraction"
 
 const PHRASES: [Trouble, RegExp][] = [
   [
@@ -13,6 +13,8 @@ const PHRASES: [Trouble, RegExp][] = [
     "unavailable",
     /(video|content) (is )?(unavailable|not available)|private video|is private|been removed|no longer available|not available in your country|geo.?restrict|unsupported url|http error 404|does not exist|does not have an? \w+ tab|terminated|premieres in|live event will begin/i,
   ],
+  // It would only get worse with another try at once.
+  ["limited", /http error 429|too many requests/i],
   [
     "network",
     /timed out|timeout|getaddrinfo|name resolution|nodename nor servname|network is unreachable|connection (refused|reset|aborted)|remote end closed|ssl|http error 5\d\d|unable to download webpage/i,
@@ -51,6 +53,11 @@ export function troubleFailure(trouble: Trouble, reason: string, version: string
         "not-found",
         `This media is unavailable (${reason}). Choose a different source; do not retry this URL.`,
         { hasNoTab: /does not have an? \w+ tab/i.test(reason) },
+      )
+    case "limited":
+      return new Failure(
+        "rate-limited",
+        `The site is limiting requests (${reason}). Use another source meanwhile, and come back to it in some minutes.`,
       )
     case "network":
       return new Failure(

@@ -87,6 +87,7 @@ test.each([
   ["WARNING: use --cookies\nERROR: [x] y: HTTP Error 404: Not Found", "HTTP Error 404: Not Found", "unavailable"],
   ["ERROR: [youtube] abc: Sign in to confirm you're not a bot", "Sign in to confirm you're not a bot", "signin"],
   ["ERROR: [a] b: Unable to download webpage: <urlopen error timed out>", undefined, "network"],
+  ["ERROR: [a] b: Unable to download webpage: HTTP Error 429: Too Many Requests", undefined, "limited"],
   ["ERROR: nsig extraction failed", "nsig extraction failed", "extraction"],
 ])("%s", (stderr, reason, trouble) => {
   if (reason) expect(lastError(stderr)).toBe(reason)
