@@ -87,7 +87,7 @@ function WorkspaceResearch(props: { research: Research }) {
         <AgentChat research={research.chats} api={research.setChat} empty={<ChatWelcome research={research} />} />
       </aside>
       <Show when={research.isMethodOpen()}>
-        <MethodPanel workspace={workspace} onClose={research.closeMethod} />
+        <MethodPanel workspace={workspace} isAgentAtWork={research.isBusy()} onClose={research.closeMethod} />
       </Show>
       <Show when={research.detail()}>{(shown) => <TopicDetail research={research} {...shown()} />}</Show>
     </main>

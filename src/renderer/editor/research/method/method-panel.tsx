@@ -1,4 +1,4 @@
-import { createSignal, onMount, Show } from "solid-js"
+import { createEffect, createSignal, on, Show } from "solid-js"
 import type { Answered } from "../../../../main/ipc/channels"
 import { bridge } from "../../../host/bridge"
 import { MentionEditor } from "../../mentions/mention-editor"
@@ -14,7 +14,7 @@ import styles from "./method-panel.module.css"
 type Loaded = Pick<Answered<"research:method">, "text" | "method">
 
 /** The text by which research is done for a workspace. Agents write in it, too. */
-export function MethodPanel(props: { workspace: string; onClose: () => void }) {
+export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; onClose: () => void }) {
   const { workspace } = props
   const [loaded, setLoaded] = createSignal<Loaded>()
   const [failure, setFailure] = createSignal<string>()
@@ -29,7 +29,8 @@ export function MethodPanel(props: { workspace: string; onClose: () => void }) {
       setFailure(errText(error))
     }
   }
-  onMount(load)
+  // The chat beside the panel may have been asked to change the file.
+  createEffect(on(() => props.isAgentAtWork, load))
 
   /** Over what somebody else wrote meanwhile only when the person says so. */
   async function save(overwrites = false): Promise<void> {
@@ -80,6 +81,11 @@ export function MethodPanel(props: { workspace: string; onClose: () => void }) {
     if (!isSure) return
     draft.drop()
     props.onClose()
+  }
+
+  function note(method: Loaded["method"]): string {
+    if (draft.isOutdated()) return "The file changed since you started editing. Save asks which text to keep."
+    return draft.isDirty() ? "Save to see what the research reads from it." : methodLine(method)
   }
 
   function press(event: KeyboardEvent): void {
@@ -140,7 +146,7 @@ export function MethodPanel(props: { workspace: string; onClose: () => void }) {
                 })
               }
             />
-            <p>{draft.isDirty() ? "Save to see what the research reads from it." : methodLine(file().method)}</p>
+            <p>{note(file().method)}</p>
           </div>
         )}
       </Show>
