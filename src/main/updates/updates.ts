@@ -104,11 +104,11 @@ export class Updates extends EventEmitter<{ changed: [state: UpdateState] }> {
     this.#set({ kind: "checking" })
     try {
       const found = await this.#look()
-      if (!this.#isReplaced) this.#set(found ?? { kind: "idle", checkedAt: Date.now(), upToDate: isAsked })
+      this.#set(found ?? { kind: "idle", checkedAt: Date.now(), upToDate: isAsked })
     } catch (error) {
       log("warn", `[updates] check failed: ${(error as Error).message}`)
       const message = "Could not check for updates. Check your connection and try again."
-      if (!this.#isReplaced) this.#set(isAsked ? { kind: "error", message } : { kind: "idle" })
+      this.#set(isAsked ? { kind: "error", message } : { kind: "idle" })
     }
     return this.state()
   }
@@ -152,7 +152,7 @@ export class Updates extends EventEmitter<{ changed: [state: UpdateState] }> {
   /** Another program has put this version in the place of the one that runs: only a restart is left to do. */
   replaced(version: string): void {
     this.#isReplaced = true
-    this.#set({ kind: "ready", version })
+    this.#tell({ kind: "ready", version })
   }
 
   async #look(): Promise<UpdateStatus | undefined> {
@@ -172,20 +172,25 @@ export class Updates extends EventEmitter<{ changed: [state: UpdateState] }> {
       const { status } = this.state()
       // A percent is worth telling once.
       if (status.kind === "downloading" && status.percent === whole) return
-      if (!this.#isReplaced) this.#set({ kind: "downloading", version, percent: whole })
+      this.#set({ kind: "downloading", version, percent: whole })
     }
     told(0)
     try {
       await installer.download(told)
-      if (!this.#isReplaced) this.#set({ kind: "ready", version })
+      this.#set({ kind: "ready", version })
     } catch (error) {
       log("warn", `[updates] download failed: ${(error as Error).message}`)
       const message = "The update could not be downloaded. Try again later."
-      if (!this.#isReplaced) this.#set({ kind: "error", message })
+      this.#set({ kind: "error", message })
     }
   }
 
+  /** Once another version is in place, what else was under way no longer matters. */
   #set(status: UpdateStatus): void {
+    if (!this.#isReplaced) this.#tell(status)
+  }
+
+  #tell(status: UpdateStatus): void {
     this.#status = status
     this.emit("changed", this.state())
   }

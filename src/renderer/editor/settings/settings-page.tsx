@@ -1,4 +1,4 @@
-import { createEffect, createSignal, For, onCleanup, onMount, Show } from "solid-js"
+import { createEffect, createSignal, For, on, onCleanup, onMount, Show } from "solid-js"
 import { Dynamic } from "solid-js/web"
 import { settingsOf } from "../commands/room"
 import { SETTING_GROUPS, type SettingGroup } from "../commands/settings/groups"
@@ -52,6 +52,8 @@ export function SettingsPage() {
     for (const section of list.children) sizes.observe(section)
     onCleanup(() => sizes.disconnect())
   })
+  // The whole list comes back at its top.
+  createEffect(on(isSearching, follow, { defer: true }))
   createEffect(() => {
     const now = route()
     const asked = groups.find((group) => "section" in now && group === now.section)

@@ -46,6 +46,14 @@ test("settings are found by their words, and sections by their names", async () 
   await vi.waitFor(async () => expect(await currentSection()).toBe("Connected Accounts"))
 })
 
+test("a search that is cleared leads back to the first section", async () => {
+  await click("nav ::-p-text(Voiceover)")
+  const search = await find('[aria-label="Search settings"]')
+  await search.type("log")
+  await pressKeys(page, "Escape")
+  expect(await currentSection()).toBe("Connected Accounts")
+})
+
 test("keys alone change settings, which hold at once and after a restart", async () => {
   await (await find("nav ::-p-text(Playback)")).focus()
   await pressKeys(page, "Enter", "Tab", "Space")
