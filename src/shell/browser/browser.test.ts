@@ -1,8 +1,9 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { pathToFileURL } from "node:url"
 import { build } from "esbuild"
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
 import { Browser } from "./browser"
@@ -40,6 +41,24 @@ test("a lock that another machine or a killed browser left keeps no window from 
   expect(await first.closed).toMatchObject({ reason: expect.stringContaining("the browser ended with") })
   const second = await browser.open(look)
   expect(second.browser).not.toBe(first.browser)
+  await browser.stop()
+})
+
+test("what a page notes as the app quits is there when it opens again", async () => {
+  const file = join(profile, "page.html")
+  writeFileSync(file, "<script>onpagehide = () => (localStorage.place = 'here')</script>")
+  const browser = browserOn(profile)
+  const open = async () => {
+    const { page } = await browser.open(look)
+    page.tell("Page.enable")
+    const loaded = new Promise((resolve) => page.on("Page.loadEventFired", resolve))
+    page.tell("Page.navigate", { url: pathToFileURL(file).href })
+    await loaded
+    return (await page.ask("Runtime.evaluate", { expression: "localStorage.place" })).result.value
+  }
+  expect(await open()).toBeUndefined()
+  await browser.stop()
+  expect(await open()).toBe("here")
   await browser.stop()
 })
 

@@ -3,7 +3,8 @@ import type { Readable, Writable } from "node:stream"
 import { type Session, Wire } from "./wire"
 
 const OPENS_WITHIN_MS = 30_000
-const ENDS_WITHIN_MS = 1500
+/** What its pages have stored lately reaches the disk only as it ends. */
+const ENDS_WITHIN_MS = 3000
 
 export interface Tab {
   /** Names the page, and its main frame. */
@@ -33,7 +34,7 @@ export class RunningBrowser {
   #hasShown = false
   readonly #process: ChildProcess
   readonly #expected = new Map<string, (tab: Tab) => void>()
-  readonly #open = new Map<string, () => void>()
+  readonly #open = new Map<string, { targetId: string; part: () => void }>()
 
   constructor(path: string, args: string[], isHidden: boolean) {
     // In a process group of its own, so that Ctrl+C in a terminal reaches only us and we can end it in order.
@@ -76,7 +77,9 @@ export class RunningBrowser {
 
   async stop(): Promise<void> {
     this.isEnding = true
-    this.session.tell("Browser.close")
+    // A browser that closes tells its pages nothing, and they note where the person was when they close.
+    for (const { targetId } of this.#open.values()) this.session.tell("Target.closeTarget", { targetId })
+    if (this.#open.size === 0) this.session.tell("Browser.close")
     const late = setTimeout(() => this.#kill(), ENDS_WITHIN_MS)
     await this.ended
     clearTimeout(late)
@@ -90,7 +93,9 @@ export class RunningBrowser {
       this.#turnAway(page, targetId, url)
       return
     }
-    const detached = new Promise<undefined>((resolve) => this.#open.set(sessionId, () => resolve(undefined)))
+    const detached = new Promise<undefined>((resolve) => {
+      this.#open.set(sessionId, { targetId, part: () => resolve(undefined) })
+    })
     this.#hasShown = true
     welcome({ id: targetId, page, browser: this.session, closed: Promise.race([detached, this.ended]) })
   }
@@ -104,7 +109,7 @@ export class RunningBrowser {
   }
 
   #part(sessionId: string): void {
-    this.#open.get(sessionId)?.()
+    this.#open.get(sessionId)?.part()
     if (this.#open.delete(sessionId)) this.#endUnlessUsed()
   }
 
