@@ -305,7 +305,7 @@ export function AgentChat(props: AgentChatProps) {
             }}
           />
         </div>
-        <Announcer session={session}  />
+        <Announcer session={session} />
       </section>
     </ChatViewContext.Provider>
   )

@@ -19,9 +19,7 @@ export function Announcer(props: { session: ChatSession }) {
 
   function outcome(): string {
     const last = items().findLast(({ kind }) => kind === "assistant" || kind === "user")
-    return last?.kind === "assistant"
-      ? `${label()} replied: ${last.text.slice(0, REPLY_MAX)}`
-      : `${label()} finished`
+    return last?.kind === "assistant" ? `${label()} replied: ${last.text.slice(0, REPLY_MAX)}` : `${label()} finished`
   }
 
   createEffect(

@@ -142,7 +142,8 @@ function readTable(lines: readonly string[], at: number): Read {
     const cells = cellsOf(line)
     return head.map((_, column) => inline(cells[column] ?? ""))
   })
-  return [{ tag: "table", head: head.map(inline), align: head.map((_, column) => alignOf(rules[column])), rows }, end]
+  const align = head.map((_, column) => alignOf(rules[column]))
+  return [{ tag: "table", head: head.map((cell) => inline(cell)), align, rows }, end]
 }
 
 function alignOf(rule = ""): Align {

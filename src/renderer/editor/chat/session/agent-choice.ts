@@ -83,7 +83,8 @@ export function createAgentChoice(
       if (!(await change({ harness: id, model: "" }))) return
       setLastHarness(id)
       setNewModel("")
-      if (hasSpoken) notify(`Switched to ${HARNESS_LABELS[id]}. The conversation so far goes along with the next message.`)
+      if (hasSpoken)
+        notify(`Switched to ${HARNESS_LABELS[id]}. The conversation so far goes along with the next message.`)
     },
 
     async pickModel(id) {
