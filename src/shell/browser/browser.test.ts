@@ -50,10 +50,8 @@ test("what a page notes as the app quits is there when it opens again", async ()
   const browser = browserOn(profile)
   const open = async () => {
     const { page } = await browser.open(look)
-    page.tell("Page.enable")
-    const loaded = new Promise((resolve) => page.on("Page.loadEventFired", resolve))
-    page.tell("Page.navigate", { url: pathToFileURL(file).href })
-    await loaded
+    await page.ask("Runtime.runIfWaitingForDebugger")
+    await page.ask("Page.navigate", { url: pathToFileURL(file).href })
     return (await page.ask("Runtime.evaluate", { expression: "localStorage.place" })).result.value
   }
   expect(await open()).toBeUndefined()
