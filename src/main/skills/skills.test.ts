@@ -69,6 +69,20 @@ test("a batch lands whole or not at all", async () => {
   expect((await skills.read("cuts")).files).toEqual([])
 })
 
+test("a video is removed like any file, and comes back as it was when its batch fails", async () => {
+  await skills.change([{ action: "create", name: "cuts", content: text("cuts") }])
+  const { dir } = await skills.read("cuts")
+  const video = Uint8Array.of(0, 0xff, 0xfe, 0x80)
+  await mkdir(join(dir, "references/folder"), { recursive: true })
+  await writeFile(join(dir, "references/look.mp4"), video)
+  const removal = { action: "remove_file" as const, name: "cuts", filePath: "references/look.mp4" }
+  await expect(skills.change([removal, { ...removal, filePath: "references/folder" }])).rejects.toThrow()
+  expect(Uint8Array.from(await readFile(join(dir, "references/look.mp4")))).toEqual(video)
+  await rm(join(dir, "references/folder"), { recursive: true })
+  await skills.change([removal])
+  expect(await readdir(dir)).toEqual(["SKILL.md"])
+})
+
 test("what changed meanwhile isn't overwritten, and a patch writes its text as it is", async () => {
   await skills.change([{ action: "create", name: "cuts", content: text("cuts") }])
   const rewrite = { action: "rewrite" as const, name: "cuts", content: text("cuts", "Mine.") }

@@ -1,37 +1,62 @@
-import { rename, rm } from "node:fs/promises"
-import { basename, join } from "node:path"
-import { ownFile, readOwn } from "../files/own-files"
+import { readFile, rename, rm, rmdir } from "node:fs/promises"
+import { basename, dirname, join } from "node:path"
+import { ownFile } from "../files/own-files"
 import { makeFolder } from "../files/paths"
 import { writeFileAtomic } from "../files/write-file"
 
 /** A file's next text, null to remove it; or a whole skill that goes into the archive. */
 export type SkillChange = { home: string; path: string; text: string | null } | { folder: string; archive: string }
 
-/** Makes the changes in order. When one fails, those before it are taken back. */
-export async function writeChanges(changes: readonly SkillChange[]): Promise<void> {
-  const undo: (() => Promise<unknown>)[] = []
-  try {
-    for (const change of changes) undo.push(await write(change))
-  } catch (error) {
-    for (const step of undo.reverse()) await step().catch(() => {})
-    throw error
-  }
+interface Written {
+  undo(): Promise<unknown>
+  /** Once all changes have landed. */
+  finish?(): Promise<unknown>
 }
 
-/** Gives what takes it back. */
-async function write(change: SkillChange): Promise<() => Promise<unknown>> {
+/** Makes the changes in order. When one fails, those before it are taken back. */
+export async function writeChanges(changes: readonly SkillChange[]): Promise<void> {
+  const written: Written[] = []
+  try {
+    for (const change of changes) written.push(await write(change))
+  } catch (error) {
+    for (const { undo } of written.reverse()) await undo().catch(() => {})
+    throw error
+  }
+  // What can't be deleted now shows among the skill's files, and a folder stays as long as it holds something.
+  for (const { finish } of written) await finish?.().catch(() => {})
+}
+
+async function write(change: SkillChange): Promise<Written> {
   if ("folder" in change) {
     const { folder, archive } = change
     await makeFolder(archive)
     const target = join(archive, `${basename(folder)}-${Date.now()}`)
     await rename(folder, target)
-    return () => rename(target, folder)
+    return { undo: () => rename(target, folder) }
   }
   const { home, path, text } = change
   await makeFolder(home)
   const file = await ownFile(home, path)
-  const before = await readOwn(home, path)
-  if (text === null) await rm(file, { force: true })
-  else await writeFileAtomic(file, text)
-  return () => (before === null ? rm(file, { force: true }) : writeFileAtomic(file, before))
+  if (text === null) return remove(file, home)
+  const before = await readFile(file).catch(ifMissing)
+  await writeFileAtomic(file, text)
+  return { undo: () => (before ? writeFileAtomic(file, before) : rm(file)) }
+}
+
+/** A reference can be a video of gigabytes, so it is moved aside and not read. */
+async function remove(file: string, home: string): Promise<Written> {
+  const aside = join(dirname(file), `.${basename(file)}-${Date.now()}`)
+  await rename(file, aside).catch(ifMissing)
+  return {
+    undo: () => rename(aside, file),
+    async finish() {
+      await rm(aside, { force: true })
+      // An example that went file by file makes room for another of its name.
+      for (let folder = dirname(file); folder !== home; folder = dirname(folder)) await rmdir(folder)
+    },
+  }
+}
+
+function ifMissing(error: NodeJS.ErrnoException): undefined {
+  if (error.code !== "ENOENT") throw error
 }

@@ -147,6 +147,16 @@ test("two installs at once, and one that waits for the index, end with one whole
   expect(told).toContain(100)
 })
 
+test("a skill that waits for another's arrival shows that it was asked for", async () => {
+  await publish("reels", "1.0.0")
+  await publish("intros", "1.0.0")
+  await library.check()
+  const views: (number | undefined)[][] = []
+  library.on("changed", ({ skills }) => void views.push(skills.map(({ installing }) => installing)))
+  await Promise.all([library.install("reels"), library.install("intros")])
+  expect(views.filter((percents) => !percents.includes(undefined))).not.toEqual([])
+})
+
 test("whoever moves the projects folder meanwhile finds nothing of the old one's in the new one", async () => {
   await publish("reels", "1.0.0", {}, { default: true })
   const [first, second] = [root, await mkdtemp(join(tmpdir(), "pelmor-library-"))]

@@ -53,6 +53,8 @@ export interface LibraryView {
   orphans: { name: string; version: string }[]
 }
 
+type OnPercent = (percent: number) => void
+
 interface Uses {
   /** The projects folder, which can change while the app runs. */
   root(): string
@@ -145,15 +147,18 @@ export class SkillLibrary extends EventEmitter<{ changed: [view: LibraryView] }>
       )
     }
     const place = this.#place()
-    await inTurn(place, async () => {
-      const { removed } = await readState(place)
-      if (removed.includes(name)) {
-        await changeState(place, (state) => {
-          state.removed = removed.filter((other) => other !== name)
-        })
-      }
-      await this.#install(place, skill)
-    })
+    // It shows from the start: the turn may come only after others have arrived.
+    await this.#whileShown(name, (onPercent) =>
+      inTurn(place, async () => {
+        const { removed } = await readState(place)
+        if (removed.includes(name)) {
+          await changeState(place, (state) => {
+            state.removed = removed.filter((other) => other !== name)
+          })
+        }
+        await installSkill(place, skill, onPercent)
+      }),
+    )
     return this.view()
   }
 
@@ -213,15 +218,16 @@ export class SkillLibrary extends EventEmitter<{ changed: [view: LibraryView] }>
         // Much may have happened while others were downloaded.
         if (!(await isWanted(place, skill))) return
         const isThere = await exists(join(place.folder, name))
-        await this.#install(place, skill).catch(({ message }: Error) => {
+        const install = (onPercent: OnPercent) => installSkill(place, skill, onPercent)
+        await this.#whileShown(name, install).catch(({ message }: Error) => {
           log("warn", `[library] could not ${isThere ? "update" : "install"} ${name}: ${message}`)
         })
       })
     }
   }
 
-  async #install(place: LibraryPlace, skill: LibrarySkill): Promise<void> {
-    const { name } = skill
+  /** Tells how much of a skill has arrived, until the work on it is over. */
+  async #whileShown(name: string, work: (onPercent: OnPercent) => Promise<void>): Promise<void> {
     const onPercent = (percent: number) => {
       if (this.#percents.get(name) === percent) return
       this.#percents.set(name, percent)
@@ -229,7 +235,7 @@ export class SkillLibrary extends EventEmitter<{ changed: [view: LibraryView] }>
     }
     onPercent(0)
     try {
-      await installSkill(place, skill, onPercent)
+      await work(onPercent)
     } finally {
       this.#percents.delete(name)
       this.#tell()

@@ -6,7 +6,7 @@ import { html } from "@codemirror/lang-html"
 import { javascript } from "@codemirror/lang-javascript"
 import { json } from "@codemirror/lang-json"
 import { markdown } from "@codemirror/lang-markdown"
-import { yaml } from "@codemirror/lang-yaml"
+import { yaml, yamlFrontmatter } from "@codemirror/lang-yaml"
 import { syntaxHighlighting } from "@codemirror/language"
 import { Compartment, EditorState, type Extension, type Text, Transaction } from "@codemirror/state"
 import { EditorView, keymap } from "@codemirror/view"
@@ -24,7 +24,8 @@ const MODES: Record<TextLang, () => Extension> = {
   javascript: () => javascript({ jsx: true }),
   jsx: () => javascript({ jsx: true }),
   json,
-  markdown,
+  // Skills begin with some, which would read as a heading.
+  markdown: () => yamlFrontmatter({ content: markdown() }),
   yaml,
   css,
   html,
