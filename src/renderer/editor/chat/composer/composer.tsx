@@ -193,7 +193,7 @@ export function Composer(props: ComposerProps) {
               {(path) => {
                 const file = draft.attachments().find((attachment) => attachment.path === path)!
                 return (
-                  <div data-tip={path}>
+                  <div data-tip={path} ref={(chip) => queueMicrotask(() => chip.scrollIntoView({ block: "nearest" }))}>
                     <Thumb file={file} />
                     <span>{file.name}</span>
                     <IconButton

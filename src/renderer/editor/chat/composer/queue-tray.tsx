@@ -11,8 +11,8 @@ export function QueueTray(props: { session: ChatSession; edit: (message: Queued)
   const { queue, running, reviewing, paused, canSteer, sendQueued, moveQueued, unqueue } = props.session
   const [isOpen, setOpen] = createSignal(true)
   const hint = () => {
-    if (reviewing()) return "sent after the review"
-    return running() || !paused() ? "sent when this turn ends" : "held: send or remove them"
+    if (paused()) return "held: send or remove them"
+    return reviewing() ? "sent after the review" : "sent when this turn ends"
   }
   const textOf = ({ text, attachments }: Queued) => text || attachments.map(fileNameOf).join(", ")
   return (

@@ -26,7 +26,7 @@ export function programWords({ name, input, detail }: ToolItem, dir?: string): P
     case "Bash":
     case "commandExecution": {
       const command = typeof input === "string" ? input : textIn(input, "command", "cmd")
-      const subject = textIn(input, "description") ?? (command && oneLine(command))
+      const subject = textIn(input, "description") ?? (command && oneLine(withoutShell(command)))
       return { verbs: ["Running", "Ran"], kind: "run", subject }
     }
     case "Glob":
@@ -60,6 +60,9 @@ export function programWords({ name, input, detail }: ToolItem, dir?: string): P
       return undefined
   }
 }
+
+/** Codex runs every command in a shell, whose name would fill a narrow line. */
+const withoutShell = (command: string) => /^\S*sh -l?c (['"])((?:(?!\1)[\s\S])+)\1$/.exec(command)?.[2] ?? command
 
 /** One call that changes several files names them in a list. */
 function changeWords(input: unknown, dir?: string): Phrase {

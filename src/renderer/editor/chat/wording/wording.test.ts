@@ -25,6 +25,7 @@ test.each<[string, ToolItem, object?]>([
   ],
   ["Ran List files", call("Bash", { command: "ls -la\nmore", description: "List files" })],
   ["Ran ls -la more", call("commandExecution", "ls   -la\nmore")],
+  ["Ran cat 'notes 2.md'", call("commandExecution", `/usr/bin/bash -lc "cat 'notes 2.md'"`)],
   ["Edited 2 files", call("fileChange", [{ path: "/w/demo/a" }, { path: "/w/demo/b" }]), { file: undefined }],
   ["Captured 3 frames of intro", call("mcp__pelmor__capture", { id: "intro", times: [0, 1, 2] }), { element: "intro" }],
   ["Capturing a frame of the scene", call("mcp__pelmor__capture", { times: [0] }, failed)],

@@ -41,6 +41,9 @@ export function Disclosure(props: DisclosureProps) {
         >
           {props.icon}
           <span>{props.label}</span>
+          <Show when={props.status === "failed"}>
+            <em>failed</em>
+          </Show>
           <Show when={props.canOpen}>
             <Icon name={isOpen() ? "chevronDown" : "chevronRight"} size={12} />
           </Show>

@@ -32,9 +32,6 @@ export function ToolRow(props: { item: ToolItem }) {
       label={
         <>
           {words().verb} <Show when={words().subject}>{(subject) => <b>{subject()}</b>}</Show>
-          <Show when={props.item.status === "failed"}>
-            <em> failed</em>
-          </Show>
         </>
       }
       tools={
