@@ -1,6 +1,8 @@
 import { join, parse } from "node:path"
-import { srcFileName } from "../../shared/media/src-name"
+import { isRecord } from "../../shared/is-record"
+import { isWebAddress, srcFileName } from "../../shared/media/src-name"
 import { folderName } from "../files/folder-name"
+import { readJson } from "../files/json"
 import { ownFile, readOwn } from "../files/own-files"
 import { writeFileAtomic } from "../files/write-file"
 import type { Tell } from "../hosts/work"
@@ -19,13 +21,15 @@ export interface CaptionUses {
   transcriber: Pick<Transcriber, "transcribe">
 }
 
-/** Writes what is said in a project's recording into its library, and gives the path there; null where nobody speaks. */
+/** Gives a file with what is said in a project's recording, which is written into its library; null where nobody speaks. */
 export async function writeCaptionFile(
   { projects, sources, transcriber }: CaptionUses,
   project: string,
   src: string,
   { language, ...call }: { language: string; signal: AbortSignal; tell: Tell },
 ): Promise<string | null> {
+  const written = await wordsOfVoiceover(sources, project, src)
+  if (written) return written
   const { dir } = projects.get(project)
   const glossary = await readProjectGlossary(dir)
   const options = { ...speechOptions({ language }), glossary, ...call }
@@ -34,6 +38,19 @@ export async function writeCaptionFile(
   const path = await keep(dir, parse(srcFileName(src)).name, transcript)
   projects.emit("assets", project)
   return path
+}
+
+/** What was read aloud from a text has its words beside it. They change with its sound, which a transcript wouldn't. */
+async function wordsOfVoiceover(
+  sources: CaptionUses["sources"],
+  project: string,
+  src: string,
+): Promise<string | undefined> {
+  if (isWebAddress(src) || !/\.wav$/i.test(src)) return undefined
+  const beside = src.replace(/\.wav$/i, ".json")
+  const path = await sources.resolveSrc(project, beside).catch(() => undefined)
+  const words = path && (await readJson<unknown>(path, undefined))
+  return isRecord(words) && Array.isArray(words.segments) && typeof words.duration === "number" ? beside : undefined
 }
 
 /** People correct these files: one that says something else keeps its name. */

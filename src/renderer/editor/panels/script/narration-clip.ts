@@ -31,7 +31,9 @@ export function createNarrationClip(project: EditorProject, script: () => Script
     playing: createMemo((): BeatView | undefined => {
       const found = clip()
       const isOnShow = found && found.scene === project.scene()
-      return isOnShow ? beatAt(script()?.beats ?? [], found.at, project.time()) : undefined
+      // What begins within a frame is on show with it.
+      const time = project.time() + 0.99 / project.fps()
+      return isOnShow ? beatAt(script()?.beats ?? [], found.at, time) : undefined
     }),
 
     /** Moves the playhead to where a beat begins. */

@@ -20,10 +20,15 @@ import type { ScriptText } from "./text/script-text"
 export function ScriptPanel(props: { project: EditorProject }) {
   const script = scriptOf(props.project)
   onMount(() => onCleanup(script.follow()))
+  let isStarted = false
+  const start = () => {
+    isStarted = true
+    void script.start()
+  }
   return (
     <Show when={script.state()}>
       {(state) => (
-        <Show when={script.exists()} fallback={<NoScript start={script.start} />}>
+        <Show when={script.exists()} fallback={<NoScript start={start} />}>
           <HeadActions>
             <MenuButton
               icon="more"
@@ -45,7 +50,7 @@ export function ScriptPanel(props: { project: EditorProject }) {
           </HeadActions>
           <div class={styles.script}>
             <Bar script={script} state={state()} />
-            <Words project={props.project} script={script} />
+            <Words project={props.project} script={script} isStarted={isStarted} />
             <Show when={script.isStale()}>
               <SaveConflict
                 file={SCRIPT_FILE}
@@ -153,7 +158,7 @@ function Warning(props: { text: string }) {
   )
 }
 
-function Words(props: { project: EditorProject; script: Script }) {
+function Words(props: { project: EditorProject; script: Script; isStarted: boolean }) {
   const { script } = props
   const clip = createNarrationClip(props.project, script.state)
   const [text, setText] = createSignal<ScriptText>()
@@ -183,6 +188,8 @@ function Words(props: { project: EditorProject; script: Script }) {
         },
       }),
     )
+    // Whoever starts a script writes at once, and keys would edit the film.
+    if (props.isStarted) text()?.focus()
   })
   createEffect(() => text()?.load(script.body()))
   // While words are ahead of the file, marks stay with the words that they were made for.

@@ -86,9 +86,9 @@ const voiced = async (label: string) => {
 
 test("six beats are written, read and placed, and one that changes is read alone", async () => {
   await button("Start a Script").click()
-  await page.waitForSelector(".cm-content")
+  await page.waitForSelector(".cm-focused")
   const beats = ["Hello world.", "Two.", "> a note\nThree (here).", "Four.", "Five.", "Six."]
-  await typeAtEnd(beats.join("\n\n"))
+  await page.keyboard.type(beats.join("\n\n"))
   await onDisk(beats.join("\n\n"))
   await vi.waitFor(async () => expect(await marks()).toEqual(Array(6).fill("new")))
   await voiced("Voice Script")

@@ -1,5 +1,7 @@
 // How the bars of a meter move: up at once, down slowly. All levels are in dB, all speeds in dB a second.
 
+import { clamp } from "../../../../shared/numbers"
+
 /** Where a bar rests. */
 export const FLOOR_DB = -90
 
@@ -32,7 +34,8 @@ export class Ballistics {
 
   /** Moves on by so many seconds. Tells whether anything still stands above the floor. */
   step(seconds: number, isLive: boolean): boolean {
-    const passed = Math.min(seconds, LONGEST_STEP_S)
+    // A late frame carries a time from before the last drawing.
+    const passed = clamp(seconds, 0, LONGEST_STEP_S)
     const fall = (db: number, speed: number) => Math.max(FLOOR_DB, db - (isLive ? speed : STOPPED_FALL) * passed)
     let isMoving = false
     for (const [i, fresh] of this.#fresh.entries()) {

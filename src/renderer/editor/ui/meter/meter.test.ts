@@ -18,6 +18,11 @@ test("bars rise at once and fall slowly, their peaks more slowly still", () => {
   expect(bars.level[0]).toBe(-15)
 })
 
+test("a frame that comes late lifts no bar", () => {
+  const bars = new Ballistics()
+  expect([bars.step(-1, false), bars.level]).toEqual([false, [FLOOR_DB, FLOOR_DB]])
+})
+
 test("what stops playing is gone within a moment, and what comes in late is not shown", () => {
   const bars = new Ballistics()
   bars.take([0, 0])

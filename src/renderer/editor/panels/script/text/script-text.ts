@@ -72,6 +72,10 @@ export class ScriptText {
     return this.#view.dom
   }
 
+  focus(): void {
+    this.#view.focus()
+  }
+
   text(): string {
     return this.#view.state.doc.toString()
   }
