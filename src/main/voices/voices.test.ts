@@ -36,6 +36,7 @@ beforeEach(async () => {
     fetch: services.fetch,
   })
   services.asked.length = 0
+  services.answer = () => undefined
   return () => rm(folder, { recursive: true })
 })
 
@@ -96,6 +97,10 @@ test("a service reads piece by piece, with a pause between paragraphs", async ()
     expect.objectContaining({ channels: 1, sampleRate: 44_100 }),
   ])
   expect(services.asked).toHaveLength(2)
+
+  services.answer = () => ({ status: 200, body: "<html>Log in to this network</html>" })
+  const answer = voices.speak({ ...read, chunks, output, speed: 1, quality: "final" })
+  await expect(answer).rejects.toThrow("Cartesia answered with something other than sound. Try again.")
 })
 
 test("a list of voices is asked for once, until the key changes", async () => {

@@ -219,7 +219,11 @@ export class Voices {
       const asked = { text, voice, model, language, speed, ...around, key, url, signal }
       const sound = await SPEAK[id]!(this.#fetch, asked)
       if (pause) pieces.push(new Float32Array(Math.round(PARAGRAPH_PAUSE_S * RATE)))
-      pieces.push(await decode(sound, signal))
+      const heard = await decode(sound, signal).catch(() => {
+        if (signal?.aborted) throw canceled()
+        throw new CloudError(`${label} answered with something other than sound. Try again.`)
+      })
+      pieces.push(heard)
     }
     const samples = joined(pieces)
     if (samples.length === 0) throw new CloudError(`${label} returned no audio.`)

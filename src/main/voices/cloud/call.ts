@@ -81,7 +81,7 @@ export async function call<T>(
     throw new CloudError(`${service} refused the request: ${why}`, codeOf(response.status), response.status)
   }
   return read(response).catch((error) => {
-    throw failed(error, (reason) => `The answer of ${service} broke off or can't be read (${reason}). Try again.`)
+    throw failed(error, (reason) => `${service} broke off its answer, or it can't be read (${reason}). Try again.`)
   })
 }
 

@@ -47,7 +47,7 @@ test.each(SERVICES)("%s gives sound, and says in one sentence why it doesn't", a
 
   services.answer = () => "cut"
   const cut = await speak(services.fetch, request()).catch((error) => error)
-  expect([cut.code, cut.message]).toEqual(["network", expect.stringContaining(`The answer of ${name} broke off`)])
+  expect([cut.code, cut.message]).toEqual(["network", expect.stringContaining(`${name} broke off its answer`)])
 
   const gone: Fetch = (_url, init) => fetch("http://127.0.0.1:1", init)
   await expect(speak(gone, request())).rejects.toThrow(`${name} could not be reached (`)
