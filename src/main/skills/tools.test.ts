@@ -102,6 +102,7 @@ test("whoever opens a project hears of the skills that it uses, has and lacks", 
     { name: "reels", scope: "workspace", use: true },
     { name: "own", scope: "project" },
   ])
+  expect(skills.note).toContain("perhaps from somebody else")
   expect(skills.missing).toEqual(["gone"])
   expect((await call("context", { projectId: film.id })).skills).toEqual(skills)
 })

@@ -41,8 +41,10 @@ test("a view of the editor is told in words, and as a chip", () => {
   expect(viewerIdentity({ ...viewer, time: 15 })).not.toBe(viewerIdentity(viewer))
 })
 
-test("the skills that a project uses come first", () => {
+test("the skills that a project uses come first, and its own are told from the person's", () => {
   const text = skillCatalogText([skill("own", { scope: "project" }), skill("a")], ["a", "gone"])
+  expect(text).toContain("perhaps from somebody else")
+  expect(skillCatalogText([skill("a")])).not.toContain("perhaps from somebody else")
   expect(text.split("\n").slice(-2)).toEqual([
     '- "a" (use): "d" - "/s/a/SKILL.md"',
     '- "own" (project): "d" - "/s/own/SKILL.md"',

@@ -1,4 +1,5 @@
 import type { SkillEntry } from "../../skills/catalog"
+import { FOREIGN_NOTE } from "../../skills/project-skills"
 
 // Every skill that an agent may use, as it reads them when its session begins.
 
@@ -20,6 +21,7 @@ export function skillCatalogText(skills: readonly SkillEntry[], used: readonly s
   return [
     ...(first.length > 0 ? [USED] : []),
     HOW,
+    ...(skills.some(({ scope }) => scope === "project") ? [FOREIGN_NOTE] : []),
     ...first.map((skill) => line(skill, " (use)")),
     ...others.map((skill) => line(skill, ["project", "workspace"].includes(skill.scope) ? ` (${skill.scope})` : "")),
   ].join("\n")

@@ -1,5 +1,6 @@
 import { createSignal, For, Index, Match, Show, Switch } from "solid-js"
-import { EVIDENCE_SOURCES, type ResearchRun } from "../../../shared/research/run"
+import { SOURCE_SWITCHES } from "../../../shared/research/method"
+import type { ResearchRun } from "../../../shared/research/run"
 import { Button } from "../ui/buttons/button"
 import { Icon } from "../ui/icon"
 import { Callout } from "./callout"
@@ -137,7 +138,7 @@ function FirstTopics(props: { research: Research }) {
         topics with a hook, an angle, why they fit your channel and the evidence behind them, here.
       </p>
       <ul>
-        <For each={EVIDENCE_SOURCES}>
+        <For each={SOURCE_SWITCHES}>
           {(source) => (
             <li>
               <Icon name={SOURCE_ICONS[source]} />
