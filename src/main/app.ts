@@ -99,6 +99,7 @@ export class App {
       externalRuns,
       overwrites,
       tools: () => this.tools(),
+      chatWorkspace: (chat) => chats.workspaceOf(chat),
       chatTools: async (chat) => (await import("./mcp/catalog")).chatCatalog(this.services, chat),
       skillInstructions: () => skillInstructions(skills),
       agentActivity: (delta) => this.agentActivity(delta),

@@ -35,6 +35,8 @@ export interface ToolContext {
   mcpUrl: string
   /** The in-app chat that the session belongs to. */
   chatId?: string
+  /** That chat's own workspace: the person may have opened another meanwhile. */
+  workspace?: { id: string; name: string; dir: string }
   /** The session is a chat's background review of memory and skills. */
   review?: boolean
   /** The session is an independent reviewer: it looks, and must not write into a project. */

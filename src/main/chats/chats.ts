@@ -18,12 +18,14 @@ import { harnessLabel, harnessOf } from "../harness/harnesses"
 import { HarnessRegistry } from "../harness/registry"
 import { log } from "../log/log"
 import type { Projects } from "../projects/projects"
+import type { WorkspaceRecord } from "../registry/registry"
 import type { Transcriber } from "../speech/transcriber"
 import type { Versions } from "../versions/versions"
 import { Attachments } from "./attachments"
 import { ChatStore, publicChat } from "./chat-store"
 import { Checkpoints } from "./checkpoints/checkpoints"
 import { Briefing, type BriefingPlace } from "./context/briefing"
+import { workspaceOfChat } from "./context/chat-workspace"
 import { PluginFolders } from "./context/plugin-folder"
 import { EditReviews } from "./reviews/edit-reviews"
 import { ReviewLooks } from "./reviews/looks"
@@ -192,6 +194,12 @@ export class Chats extends EventEmitter<ChatEvents> {
     if (!chat) return null
     const { purpose, workspace, harness } = chat.meta
     return { purpose, workspace, harness, label: harnessLabel(harness), turnStartedAt: chat.turn?.startedAt }
+  }
+
+  /** Where a chat belongs, whichever workspace is open now. */
+  workspaceOf(id: string): WorkspaceRecord | undefined {
+    const chat = this.store.find(id)
+    return chat && workspaceOfChat(chat.meta, this.#place.workspaces)
   }
 
   /** The chat's agent had its work reviewed by itself. */

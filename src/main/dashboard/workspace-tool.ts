@@ -89,7 +89,10 @@ export const workspaceTools = ({ workspaces, projects, libraries, skills }: Uses
         "A workspace is a channel or a client: its identity file says what its films are like, and its projects, labels, skills and media belong together. get describes one; read its identity before you plan a film. set_plan moves a project's stage and publish date. assets lists the media that several films share, import_assets adds to it.",
       input: {
         action: z.enum(ACTIONS).optional().describe("Defaults to list."),
-        workspace: z.string().optional().describe("Its id. Defaults to that of the project, else the open one."),
+        workspace: z
+          .string()
+          .optional()
+          .describe("Its id. Defaults to that of the project or this chat, else the open one."),
         scope: z.enum(SCOPES).optional().describe("Which library: this workspace's, or the one that all share."),
         files: z.array(z.string()).optional().describe("For import_assets: absolute paths."),
         projectId: optionalProjectId,
@@ -110,7 +113,7 @@ export const workspaceTools = ({ workspaces, projects, libraries, skills }: Uses
           .optional()
           .describe("For set_labels: the whole list."),
       },
-      async run({ action = "list", workspace: given, projectId, ...asked }) {
+      async run({ action = "list", workspace: given, projectId, ...asked }, context) {
         const project = projectId ? requireProject(projects, projectId).id : undefined
         const need = <T>(value: T | undefined, sentence: string): T => {
           if (value === undefined || value === "") throw invalidInput(sentence)
@@ -127,7 +130,8 @@ export const workspaceTools = ({ workspaces, projects, libraries, skills }: Uses
           const name = need(asked.name, "Pass name, the new workspace's name.")
           return { created: await describe((await workspaces.create(name, { icon: asked.icon })).id) }
         }
-        const target = given ? workspaces.get(given) : workspaces.of(project)
+        const own = project ? workspaces.of(project) : context.workspace
+        const target = given ? workspaces.get(given) : (own ?? workspaces.of())
         if (!target) throw new Failure("not-found", "There is no workspace yet. Make one with action create.")
         const { id } = target
 

@@ -47,8 +47,10 @@ export async function callTool(
     const tool = toolNamed(session, name)
     const args = readArguments(tool, given)
     if (reviewPass && run) host.reviewLook(run, { tool: name, phase: "start" })
+    const workspace = chatId ? host.chatWorkspace(chatId) : undefined
+    const context = { ...call, mcpUrl: mcpUrl(), chatId, workspace, review, reviewPass, createdInReview }
     const result = await workOnProject(host, profile, tool.name, args, (runKey) =>
-      tool.run(args, { ...call, mcpUrl: mcpUrl(), chatId, review, reviewPass, createdInReview, runKey }),
+      tool.run(args, { ...context, runKey }),
     )
     log("info", `[mcp] ${client} ${name} ok (${Math.round(performance.now() - startedMs)} ms)`)
     if (reviewPass && run) host.reviewLook(run, { tool: name, phase: "done", images: withImages(result).images })

@@ -1,6 +1,7 @@
 import type { Tool } from "../calls/tool"
 import type { ReviewLook } from "../chats/reviews/looks"
 import type { Projects } from "../projects/projects"
+import type { WorkspaceRecord } from "../registry/registry"
 import type { ExternalRuns } from "../versions/external-runs"
 import type { Overwrites } from "../versions/overwrites"
 
@@ -18,6 +19,8 @@ export interface McpHost {
   overwrites: Pick<Overwrites, "take">
   /** All tools, always the same list. */
   tools(): Promise<readonly Tool[]>
+  /** Where an in-app chat belongs. */
+  chatWorkspace(chat: string): WorkspaceRecord | undefined
   /** What an in-app chat gets besides, by what it is for. */
   chatTools(chat: string): Promise<readonly Tool[]>
   /** What agents from outside are told of skills. Those of in-app chats know them. */

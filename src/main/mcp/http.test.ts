@@ -45,6 +45,7 @@ const host = {
   ...app,
   tools: async () => tools,
   skillInstructions: async () => "Skills are here.",
+  chatWorkspace: (chat: string) => ({ id: `the workspace of ${chat}` }),
   chatTools: async (chat: string) => (chat === "research" ? [submit] : []),
 } as unknown as McpHost
 
@@ -57,7 +58,7 @@ const submit = tool({
   description: "Looks through what it gets by itself",
   input: { title: z.string().max(9), format: z.enum(["short", "long"]).optional() },
   checksItself: true,
-  run: async (given) => ({ given }),
+  run: async (given, { workspace }) => ({ given, workspace }),
 })
 
 const tools = [
@@ -281,7 +282,9 @@ test("one kind of chat has tools of its own, which may look at odd arguments the
     },
   })
   const odd = { titel: "Typo" }
-  expect(await client.callTool({ name: "submit", arguments: odd })).toMatchObject({ structuredContent: { given: odd } })
+  expect(await client.callTool({ name: "submit", arguments: odd })).toMatchObject({
+    structuredContent: { given: odd, workspace: { id: "the workspace of research" } },
+  })
 })
 
 const notFound = '{"jsonrpc":"2.0","error":{"code":-32001,"message":"Session not found"},"id":null}'

@@ -10,17 +10,18 @@ let memory: Memory
 
 beforeEach(async () => {
   root = await mkdtemp(join(tmpdir(), "pelmor-memory-"))
-  memory = new Memory({ root: () => root, workspaceDir: (project) => join(root, project ?? "open") })
+  memory = new Memory({ root: () => root, workspaceDir: () => join(root, "open") })
 })
 afterEach(() => rm(root, { recursive: true, force: true }))
 
 test("facts that come at once all land, each workspace has its own, and the person's are shared", async () => {
-  await Promise.all(["a", "b"].map((content) => memory.change("memory", [{ action: "add", content }], "film")))
-  expect(await memory.read("memory", "film")).toEqual(["a", "b"])
+  const other = join(root, "other")
+  await Promise.all(["a", "b"].map((content) => memory.change("memory", [{ action: "add", content }], other)))
+  expect(await memory.read("memory", other)).toEqual(["a", "b"])
   expect(await memory.read("memory")).toEqual([])
-  await memory.change("user", [{ action: "add", content: "Cooks on Sundays" }], "film")
+  await memory.change("user", [{ action: "add", content: "Cooks on Sundays" }], other)
   expect(await memory.snapshot()).toBe("USER.md (who the user is):\n- Cooks on Sundays")
-  expect(await memory.snapshot("film")).toBe(
+  expect(await memory.snapshot(other)).toBe(
     "USER.md (who the user is):\n- Cooks on Sundays\n\nMEMORY.md (facts about their setup):\n- a\n- b",
   )
 })

@@ -16,8 +16,8 @@ import {
 export interface MemoryPlaces {
   /** The projects folder, which can change while the app runs. */
   root(): string
-  /** The folder of a project's workspace, or of the open one. */
-  workspaceDir(projectDir?: string): string | undefined
+  /** The folder of the open workspace, whose facts count where no other is given. */
+  workspaceDir(): string | undefined
 }
 
 export interface MemoryAnswer {
@@ -37,21 +37,21 @@ export class Memory {
   constructor(private readonly places: MemoryPlaces) {}
 
   /** The file for a target; facts about the setup belong to a workspace. */
-  file(target: MemoryTarget, projectDir?: string): string {
-    return join(...this.#place(target, projectDir))
+  file(target: MemoryTarget, workspaceDir?: string): string {
+    return join(...this.#place(target, workspaceDir))
   }
 
-  async read(target: MemoryTarget, projectDir?: string): Promise<string[]> {
-    const text = await readOwn(...this.#place(target, projectDir)).catch(() => null)
+  async read(target: MemoryTarget, workspaceDir?: string): Promise<string[]> {
+    const text = await readOwn(...this.#place(target, workspaceDir)).catch(() => null)
     return readEntries(text ?? "")
   }
 
   /** Both files as an agent reads them when its session begins; empty when they are. */
-  async snapshot(projectDir?: string): Promise<string> {
+  async snapshot(workspaceDir?: string): Promise<string> {
     const targets = ["user", "memory"] as const
     const sections = await Promise.all(
       targets.map(async (target) => {
-        const entries = await this.read(target, projectDir)
+        const entries = await this.read(target, workspaceDir)
         return entries.length > 0 ? [TARGETS[target].label, ...entries.map((entry) => `- ${entry}`)].join("\n") : ""
       }),
     )
@@ -59,8 +59,8 @@ export class Memory {
   }
 
   /** Makes all of the changes or none. */
-  change(target: MemoryTarget, operations: readonly MemoryOp[], projectDir?: string): Promise<MemoryAnswer> {
-    const [home, name] = this.#place(target, projectDir)
+  change(target: MemoryTarget, operations: readonly MemoryOp[], workspaceDir?: string): Promise<MemoryAnswer> {
+    const [home, name] = this.#place(target, workspaceDir)
     return serial(`memory#${join(home, name)}`, async () => {
       const before = readEntries((await readOwn(home, name)) ?? "")
       const { entries, replaced, wasThere } = changeEntries(target, before, operations)
@@ -78,9 +78,9 @@ export class Memory {
   }
 
   /** The folder that the app trusts, and the file's path in it. */
-  #place(target: MemoryTarget, projectDir?: string): [home: string, name: string] {
-    const workspace = target === "memory" ? this.places.workspaceDir(projectDir) : undefined
-    const { memory } = workspace ? workspacePaths(workspace) : sharedPaths(this.places.root())
+  #place(target: MemoryTarget, workspaceDir = this.places.workspaceDir()): [home: string, name: string] {
+    const isOwn = target === "memory" && workspaceDir !== undefined
+    const { memory } = isOwn ? workspacePaths(workspaceDir) : sharedPaths(this.places.root())
     return [memory, TARGETS[target].file]
   }
 }

@@ -29,13 +29,13 @@ export const memoryTools = (uses: { memory: Memory; projects: Projects; workspac
         .optional()
         .describe("Several changes at once: all of them land, or none."),
     },
-    async run({ target, projectId, action, content, oldText, operations }) {
+    async run({ target, projectId, action, content, oldText, operations }, context) {
       const { memory, projects, workspaces } = uses
-      const dir = projectId ? requireProject(projects, projectId).dir : undefined
+      const own = projectId ? workspaces.of(requireProject(projects, projectId).dir) : context.workspace
+      const workspace = own ?? workspaces.of()
       if (action === "read" || (!action && !operations)) {
-        const [user, facts] = await Promise.all([memory.read("user", dir), memory.read("memory", dir)])
-        const workspace = workspaces.of(dir)?.name
-        return { user, memory: facts, ...(workspace && { workspace }) }
+        const [user, facts] = await Promise.all([memory.read("user"), memory.read("memory", workspace?.dir)])
+        return { user, memory: facts, ...(workspace && { workspace: workspace.name }) }
       }
       if (!target) {
         throw invalidInput('Pass target: "user" for who the user is, or "memory" for facts about their setup.')
@@ -45,7 +45,7 @@ export const memoryTools = (uses: { memory: Memory; projects: Projects; workspac
         throw invalidInput("Say what to change: pass action with its fields, or a list in operations.")
       }
       try {
-        return await memory.change(target, asked.map(checked), dir)
+        return await memory.change(target, asked.map(checked), workspace?.dir)
       } catch (error) {
         // The agent reads what there is and tries again.
         if (!(error instanceof MemoryError)) throw error

@@ -1,7 +1,7 @@
 import { readdir, readFile, writeFile } from "node:fs/promises"
 import { basename, join, resolve } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import type { Tool } from "../calls/tool"
+import type { Tool, ToolContext } from "../calls/tool"
 import { startTestApp, type TestApp } from "../ipc/test-app"
 import { testFolder } from "../media/test-media"
 import type { ProjectRecord } from "../registry/registry"
@@ -35,10 +35,10 @@ beforeAll(async () => {
 afterAll(() => on.close())
 
 // biome-ignore lint/suspicious/noExplicitAny: each tool answers in its own form
-const call = (name: string, args: Record<string, unknown>): Promise<any> =>
+const call = (name: string, args: Record<string, unknown>, context: Partial<ToolContext> = {}): Promise<any> =>
   tools
     .find((tool) => tool.name === name)!
-    .run(args, { signal: new AbortController().signal, progress() {}, mcpUrl: "" })
+    .run(args, { signal: new AbortController().signal, progress() {}, mcpUrl: "", ...context })
 
 const open = (slug: string) => openSkillExample(on.app.services, "reels", slug)
 const change = (...operations: object[]) => call("skill", { projectId: film.id, operations })
@@ -105,6 +105,21 @@ test("whoever opens a project hears of the skills that it uses, has and lacks", 
   expect(skills.note).toContain("perhaps from somebody else")
   expect(skills.missing).toEqual(["gone"])
   expect((await call("context", { projectId: film.id })).skills).toEqual(skills)
+})
+
+test("what a chat's agent learns stays in the chat's workspace, whichever is open by then", async () => {
+  const { chats, workspaces } = on.app.services
+  const home = workspaces.of(film.id)!
+  const { id } = await chats.create({ harness: "claude", projectId: film.id })
+  await workspaces.open((await workspaces.create("Other")).id)
+  const context = { workspace: chats.workspaceOf(id) }
+  await call("memory", { target: "memory", action: "add", content: "Exports go to ~/Films" }, context)
+  expect(await call("memory", {}, context)).toMatchObject({ memory: ["Exports go to ~/Films"], workspace: home.name })
+  expect(await call("memory", {})).toMatchObject({ memory: [], workspace: "Other" })
+  const content = "---\nname: calm\ndescription: Use for calm films.\n---\n\nCut slowly.\n"
+  await call("skill", { operations: [{ action: "create", name: "calm", content }] }, context)
+  expect((await call("skill", { action: "read", name: "calm" }, context)).dir).toContain(home.dir)
+  expect((await call("workspace", { action: "set_identity", content: "Calm films" }, context)).id).toBe(home.id)
 })
 
 test("a fault is reported once", async () => {

@@ -57,6 +57,7 @@ export const skillTools = ({ skills, projects, ...uses }: MaterialUses): Tool[] 
       const { review, createdInReview, expect } = context
       const project = projectId ? requireProject(projects, projectId) : undefined
       const projectDir = project?.dir
+      const whose = { projectDir, ...(!project && { workspaceDir: context.workspace?.dir }) }
       if (scope === "project" && !projectDir) {
         throw invalidInput(
           `scope "project" writes to a project's skills/ folder, so it needs projectId. Pass the project's id from projects or open.`,
@@ -64,9 +65,9 @@ export const skillTools = ({ skills, projects, ...uses }: MaterialUses): Tool[] 
       }
       if (action === "read") {
         if (!name) throw invalidInput("Pass name, the skill to read. action list shows them.")
-        return skills.read(name, { projectDir })
+        return skills.read(name, whose)
       }
-      if (action === "list" || !operations) return { ...skills.folders({ projectDir }), skills: await listed() }
+      if (action === "list" || !operations) return { ...skills.folders(whose), skills: await listed() }
       if (operations.length === 0) {
         throw invalidInput("Pass operations with at least one change, or use action list or read.")
       }
@@ -86,7 +87,7 @@ export const skillTools = ({ skills, projects, ...uses }: MaterialUses): Tool[] 
       }
       const textOps = operations.filter((operation) => !isFileOp(operation)).map(textOp)
       try {
-        const changed = await skills.change(textOps, { projectDir, scope, review, createdInReview, expect })
+        const changed = await skills.change(textOps, { ...whose, scope, review, createdInReview, expect })
         const added: object[] = []
         for (const operation of fileOps) {
           const place = { ...context, project, scope }
@@ -105,7 +106,7 @@ export const skillTools = ({ skills, projects, ...uses }: MaterialUses): Tool[] 
       }
 
       async function listed() {
-        return (await skills.catalog({ projectDir })).map(({ dir: _, ...entry }) => entry)
+        return (await skills.catalog(whose)).map(({ dir: _, ...entry }) => entry)
       }
     },
   }),

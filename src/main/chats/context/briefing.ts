@@ -9,6 +9,7 @@ import { mentionLine, resolveMentions } from "../../skills/resolve-mentions"
 import type { Skills } from "../../skills/skills"
 import { readIdentity, readMeta } from "../../workspaces/workspace-files"
 import type { Workspaces } from "../../workspaces/workspaces"
+import { workspaceOfChat } from "./chat-workspace"
 import { sessionInstructions, type WorkspaceBrief } from "./instructions"
 import { composedText, userEditsBlock } from "./message"
 import { skillCatalogText } from "./skill-list"
@@ -43,9 +44,9 @@ export class Briefing {
   async session(meta: ChatMeta): Promise<{ instructions: string; catalog: string; skills: SkillEntry[] }> {
     const { projects, workspaces, memory, docsDir } = this.place
     const project = this.#project(meta.projectId)
-    const workspace = this.#workspace(meta, project?.dir)
+    const workspace = workspaceOfChat(meta, workspaces)
     const [remembered, brief, { skills, used }, confined] = await Promise.all([
-      memory.snapshot(project?.dir).catch(() => ""),
+      memory.snapshot(workspace?.dir).catch(() => ""),
       workspace && this.#workspaceBrief(workspace),
       this.#skills(project?.dir, workspace?.dir),
       this.#confined(meta),
@@ -79,7 +80,7 @@ export class Briefing {
   /** What a message names, for the agent to find it. A "#" may as well begin a hashtag, so what is nothing is left out. */
   async mentioned(meta: ChatMeta, text: string): Promise<string> {
     const projectDir = this.#project(meta.projectId)?.dir
-    const workspace = this.#workspace(meta, projectDir)
+    const workspace = workspaceOfChat(meta, this.place.workspaces)
     const found = workspace
       ? await resolveMentions({ ...this.#places(), projectDir }, workspace.id, text).catch(() => [])
       : []
@@ -99,12 +100,6 @@ export class Briefing {
 
   #project(id: string | undefined) {
     return this.place.projects.records.find((project) => project.id === id)
-  }
-
-  #workspace({ projectId, workspace }: ChatMeta, projectDir?: string) {
-    const { workspaces } = this.place
-    const named = projectId ? undefined : workspaces.list().find(({ id }) => id === workspace)
-    return named ?? workspaces.of(projectDir)
   }
 
   async #workspaceBrief({ id, name, dir }: { id: string; name: string; dir: string }): Promise<WorkspaceBrief> {

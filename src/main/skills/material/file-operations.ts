@@ -34,7 +34,7 @@ interface Order {
 }
 
 /** What a call gives to each of its operations. */
-export interface OperationPlace extends Pick<ToolContext, "signal" | "progress"> {
+export interface OperationPlace extends Pick<ToolContext, "signal" | "progress" | "workspace"> {
   project?: ProjectRecord
   scope?: WritableScope
 }
@@ -50,7 +50,10 @@ type FileOperation = (order: Order, place: OperationPlace, uses: MaterialUses) =
 const STUDIED_WITHIN_MS = 10 * 60_000
 const VIDEO = /^references\/[^/]+\.(mp4|mov|m4v|webm|mkv|avi)$/i
 
-const writeOptions = ({ project, scope }: OperationPlace) => ({ projectDir: project?.dir, scope })
+const writeOptions = ({ project, scope, workspace }: OperationPlace) => ({
+  ...(project ? { projectDir: project.dir } : { workspaceDir: workspace?.dir }),
+  scope,
+})
 
 export const FILE_OPERATIONS = {
   async add_reference({ name, source, as }, place, { skills, ytDlp }) {
