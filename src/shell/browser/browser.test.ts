@@ -60,6 +60,14 @@ test("what a page notes as the app quits is there when it opens again", async ()
   await browser.stop()
 })
 
+test("a browser never offers to keep the key of an account", async () => {
+  const browser = browserOn(profile)
+  await browser.open(look)
+  await browser.stop()
+  const preferences = JSON.parse(readFileSync(join(profile, "Default/Preferences"), "utf8"))
+  expect(preferences).toMatchObject({ credentials_enable_service: false, profile: expect.anything() })
+})
+
 test("a browser that can't start says why", async () => {
   const missing = new Browser(join(profile, "none"), { profile, isHidden, addresses: { switches: [] } })
   await expect(missing.open(look)).rejects.toThrow("ENOENT")

@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process"
 import type { Protocol } from "devtools-protocol"
 import type { Drawing } from "../shell"
-import { freeProfile } from "./profile"
+import { freeProfile, keepNoPasswords } from "./profile"
 import { RunningBrowser, type Tab } from "./running-browser"
 import { startPage } from "./start-page"
 import { type BrowserKind, browserSwitches } from "./switches"
@@ -94,6 +94,7 @@ export class Browser {
 
   async #start(args: string[]): Promise<RunningBrowser> {
     await freeProfile(this.kind.profile)
+    await keepNoPasswords(this.kind.profile)
     const running = new RunningBrowser(this.path, args, this.kind.isHidden)
     running.session.tell("Browser.grantPermissions", { permissions: this.#permissions })
     running.ended.then(() => {

@@ -1,4 +1,4 @@
-import { readFile, readlink, rm } from "node:fs/promises"
+import { mkdir, readFile, readlink, rm, writeFile } from "node:fs/promises"
 import { hostname } from "node:os"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
@@ -18,6 +18,24 @@ export async function freeProfile(profile: string): Promise<void> {
   await Promise.all(
     ["SingletonLock", "SingletonCookie", "SingletonSocket"].map((name) => rm(join(profile, name), { force: true })),
   )
+}
+
+/**
+ * Has a browser that isn't running yet never offer to keep a password: the key of an account would then lie in its
+ * profile, where every program can read it.
+ */
+export async function keepNoPasswords(profile: string): Promise<void> {
+  const folder = join(profile, "Default")
+  const file = join(folder, "Preferences")
+  const text = await readFile(file, "utf8").catch(() => "{}")
+  try {
+    const preferences = JSON.parse(text)
+    if (preferences.credentials_enable_service === false) return
+    await mkdir(folder, { recursive: true })
+    await writeFile(file, JSON.stringify({ ...preferences, credentials_enable_service: false }))
+  } catch {
+    // The browser starts with new ones where it can't read them, and this comes back at the next start.
+  }
 }
 
 async function isBrowserOn(profile: string, pid: number): Promise<boolean> {
