@@ -224,7 +224,7 @@ export class Exporter {
     job.state = "done"
     job.progress = 1
     closeReaders(job.id)
-    log("info", `[export] ${job.id} done in ${seconds(job)} s: ${basename(job.path)}`)
+    log("info", `[export] ${job.id} done in ${seconds(job)} s: ${job.path}`)
     this.queue.emit(job)
     // Their lines would name the new file.
     if (!job.scratch) this.queue.forgetOlder(job)

@@ -80,7 +80,7 @@ export class ProjectState {
       announce: (result) => {
         if (!this.hasEnded) surroundings.emit("compiled", record.id, result)
       },
-      failed: (error) => log("warn", `[compile] ${record.name}: ${error.message}`),
+      failed: (error) => log("warn", `[compile] ${record.dir}: ${error.message}`),
     })
   }
 
@@ -269,7 +269,7 @@ export class ProjectState {
       },
     })
     this.#followShared(result.digests)
-    if (!result.ok) log("error", `[compile] ${this.record.name}: ${result.error}`)
+    if (!result.ok) log("error", `[compile] ${this.dir}: ${result.error}`)
     await Promise.all(
       result.files.map(async (file) => {
         const path = join(this.dir, file)
@@ -294,7 +294,7 @@ export class ProjectState {
     if (!this.isWatched || performance.now() - this.#toldAt > EVENT_MS) {
       const event = this.isWatched ? "event" : "event (the folder was not watched)"
       const missed = `${changed.join(", ")} changed on disk with no file ${event}`
-      log("warn", `[watch] ${this.record.name}: ${missed}; building it now`)
+      log("warn", `[watch] ${this.dir}: ${missed}; building it now`)
     }
     return true
   }

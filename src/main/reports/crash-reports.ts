@@ -3,7 +3,8 @@ import { Failure } from "../../shared/failure"
 import { readJson } from "../files/json"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
-import { log, readLogTail } from "../log/log"
+import { log } from "../log/log"
+import { appLogTail } from "./app-log"
 import type { CrashClient, Event } from "./crash-client"
 import { type RedactContext, redact } from "./redact"
 import { scrubEvent } from "./scrub"
@@ -135,7 +136,7 @@ export class CrashReports {
     const isReport = event.type === "feedback"
     if (this.#mode === "off" || (this.#mode === "feedback" && !isReport)) return undefined
     const context = { ...this.options.context(), strictPaths: true }
-    const recentLog = () => ({ filename: "recent.log", data: redact(readLogTail(LOG_LINES), context) })
+    const recentLog = () => ({ filename: "recent.log", data: redact(appLogTail(LOG_LINES), context) })
     return { event: scrubEvent(event, context), attachments: isReport ? [] : [recentLog()] }
   }
 }

@@ -7,7 +7,7 @@ export interface RedactContext {
   username?: string
   /** Folders whose names may be personal, shown as "<project>". */
   folders?: readonly string[]
-  /** Also hides the names below those folders, but for a file's extension: for what nobody reads before it is sent. */
+  /** Also hides the names below those folders, but for a file's extension, and all in quotes: for what nobody reads before it is sent. */
   strictPaths?: boolean
 }
 
@@ -22,7 +22,7 @@ export function redactor({ home, username, folders = [], strictPaths }: RedactCo
     ...longestFirst.flatMap((folder) => folderRules(folder, "<project>")),
     ...folderRules(home, "~"),
     ...SECRETS,
-    ...(strictPaths ? [NAMES_BELOW] : []),
+    ...(strictPaths ? [NAMES_BELOW, QUOTED] : []),
     ...userRules(username),
   ]
   return (text) => rules.reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), text)
@@ -52,6 +52,9 @@ const NAMES_BELOW: Rule = [
   /(~|<project>)(?:[\\/]|%2F|%5C)(?:[^\n"'`<>|*?]*?(\.(?=\d*[a-z])[a-z\d]{1,5})(?![a-z\d\\/%]|\.[a-z\d])|[^\s"'`<>]+)/gi,
   "$1/…$2",
 ]
+
+/** Sentences quote what people call their scenes, clips and versions. */
+const QUOTED: Rule = [/"[^"\n]+"/g, '"…"']
 
 /** A folder as it is written, and as it stands in an address and in an address's query. */
 function folderRules(folder = "", placeholder: string): Rule[] {

@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { REPORT_AREAS } from "../../shared/reports/areas"
 import { writeFileAtomic } from "../files/write-file"
-import { readLogTail } from "../log/log"
+import { appLogTail } from "./app-log"
 import { type RedactContext, redact } from "./redact"
 
 // A problem report: what a person says, with what a developer needs to know of their machine. Nothing here sends it.
@@ -124,7 +124,7 @@ async function machineLines(rows: readonly [string, string][], workspace: string
   return [
     ...["", "## System", "", ...rows.map(([name, value]) => `- ${name}: ${value}`)],
     ...(reports.length > 0 ? ["", "## Reports agents filed", "", ...reports] : []),
-    ...["", `## Recent log (last ${LOG_LINES} lines)`, "", "````text", readLogTail(LOG_LINES), "````"],
+    ...["", `## Recent log (last ${LOG_LINES} lines)`, "", "````text", appLogTail(LOG_LINES), "````"],
   ]
 }
 

@@ -31,6 +31,7 @@ test.each<[text: string, shown: string, context?: RedactContext]>([
   ["app:///dist/main.js:3", "app:///dist/main.js:3", STRICT],
   ["in /Users/ada/Anna.Films/Anna.Smith.mp4", "in ~/….mp4", STRICT],
   [encodeURIComponent("/Users/ada/Anna Smith.mp4"), "%2F~/….mp4", STRICT],
+  ['There is no scene "Marry me, Anna" in Main.tsx.', 'There is no scene "…" in Main.tsx.', STRICT],
   [`key ${KEY} of AIza${"x".repeat(35)}`, "key [key] of [key]"],
   [
     `ghp_${"A1".repeat(12)} xoxb-123456789-abc eyJ${"abc".repeat(4)}.${"abc".repeat(4)}.${"abc".repeat(4)}`,
@@ -85,6 +86,8 @@ beforeAll(async () => {
   await utimes(join(folder, "old.json"), 1, 1)
   await writeFile(join(folder, "bad.json"), "{")
   log("info", `[test] a line of the log in ${homedir()}/x`)
+  log("info", "[project] Anna said yes", "editor")
+  log("error", "[compile] Unexpected token\n  7 | <text>Marry me, Anna</text>\n    at parse (main.js:1)")
 })
 afterAll(() => rm(root, { recursive: true }))
 
@@ -99,7 +102,8 @@ test("a report holds the machine, the agents' reports and the log, and names no 
     "- **export froze** (bug, filed by an agent, today, Pelmor 0.4.0)\n  one\n  two\n- **older** (bug, filed by the user",
   )
   expect(text).toMatch(/````text\n[^`]*a line of the log in ~\/x[^`]*````\n$/)
-  for (const secret of ["Wedding", root, homedir()]) expect(text).not.toContain(secret)
+  expect(text).toContain("[compile] Unexpected token\n    at parse (main.js:1)\n")
+  for (const secret of ["Wedding", "Anna", root, homedir()]) expect(text).not.toContain(secret)
   expect(subjectOf(mailUrl)).toBe("Pelmor problem: Export hangs on <project>/Main.tsx")
   expect(bodyOf(mailUrl)).toMatch(
     /^What happened:\n\nExport.*System:\n\nPelmor: 0.4.0\n\nThe full report is attached.$/s,

@@ -21,7 +21,7 @@ export function forwardConsole(page: Page, source: LogSource): void {
   )
 }
 
-/** The message, with the script's name and line where they are known. */
+/** The message, with the script's name and line: only a project's code has neither. */
 function consoleText({ message, script, line }: ConsoleLine): string {
-  return script ? `${message} (${script.split("/").at(-1)}:${line ?? 0})` : message
+  return script ? `${message} (${script.split("/").at(-1)}:${line ?? 0})` : `[project] ${message}`
 }

@@ -1,6 +1,5 @@
 import { existsSync } from "node:fs"
 import { rm } from "node:fs/promises"
-import { basename } from "node:path"
 import { isEnded } from "../../../shared/export/job"
 import { readAppState, writeAppState } from "../../files/app-state"
 import { serial } from "../../files/serial"
@@ -132,7 +131,7 @@ export class ExportQueue {
       const { id, path, progress } = job
       if (cutOff.has(job)) {
         const done = Math.round(progress * 100)
-        log("warn", `[export] ${id} (${basename(path)}) was cut off when Pelmor stopped, ${done}% done`)
+        log("warn", `[export] ${id} (${path}) was cut off when Pelmor stopped, ${done}% done`)
       }
       if (!this.exportWriting(path)) await rm(partialPath(path), { force: true }).catch(() => {})
     }

@@ -1,5 +1,4 @@
 import { readFile } from "node:fs/promises"
-import { basename } from "node:path"
 import { writeFileAtomic } from "../../files/write-file"
 import { log } from "../../log/log"
 import { ffmpegFailure } from "../ffmpeg"
@@ -67,7 +66,7 @@ export async function clipThumbnail(
 async function newThumbnail(path: string, time: number, maxHeight: number): Promise<Buffer | undefined> {
   const png = await grabWithNearby(path, time, maxHeight)
   if (Buffer.isBuffer(png)) return png
-  log("warn", `[thumb] ${basename(path)} @${time}: ${png.message}`)
+  log("warn", `[thumb] ${path} @${time}: ${png.message}`)
 }
 
 /** Moments of a file that are read together once it is their turn. */

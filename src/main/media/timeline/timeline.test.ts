@@ -41,7 +41,7 @@ test("thumbnails share a grid of half seconds, and a cut-short one is made again
   expect(await at(1)).toBe(first)
 
   expect(await clipThumbnail(files.path, "/gone.mp4", 3)).toBeNull()
-  expect(readLogs({ tail: 1 })[0]?.message).toMatch(/^\[thumb\] gone\.mp4 @3: ffmpeg failed: /)
+  expect(readLogs({ tail: 1 })[0]?.message).toMatch(/^\[thumb\] .*gone\.mp4 @3: ffmpeg failed: /)
 })
 
 test("thumbnails that are asked for together come each for its own time", async () => {
