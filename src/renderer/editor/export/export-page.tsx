@@ -50,26 +50,28 @@ export function ExportPage(props: { project: EditorProject }) {
 
   return (
     <section class={styles.page} aria-label="Export">
-      <Queue project={project} />
-      <ExportPreview project={project} video={video()} />
-      <section class={styles.settings} aria-label="Settings">
-        <Tabs label="Destination" tabs={DESTINATIONS} chosen={destination()} onChoose={setDestination} />
-        <Show when={form()} keyed fallback={<Empty>Open a scene to export it.</Empty>}>
-          {(form) => (
-            <Switch>
-              <Match when={destination() === "file"}>
-                <FileForm project={project} form={form} />
-              </Match>
-              <Match when={destination() === "handoff"}>
-                <HandoffView project={project} scene={project.scene()!} />
-              </Match>
-              <Match when={destination() === "youtube"}>
-                <YouTubePanel project={project} scene={project.scene()!.id!} exporting={form} />
-              </Match>
-            </Switch>
-          )}
-        </Show>
-      </section>
+      <div>
+        <Queue project={project} />
+        <ExportPreview project={project} video={video()} />
+        <section class={styles.settings} aria-label="Settings">
+          <Tabs label="Destination" tabs={DESTINATIONS} chosen={destination()} onChoose={setDestination} />
+          <Show when={form()} keyed fallback={<Empty>Open a scene to export it.</Empty>}>
+            {(form) => (
+              <Switch>
+                <Match when={destination() === "file"}>
+                  <FileForm project={project} form={form} />
+                </Match>
+                <Match when={destination() === "handoff"}>
+                  <HandoffView project={project} scene={project.scene()!} />
+                </Match>
+                <Match when={destination() === "youtube"}>
+                  <YouTubePanel project={project} scene={project.scene()!.id!} exporting={form} />
+                </Match>
+              </Switch>
+            )}
+          </Show>
+        </section>
+      </div>
     </section>
   )
 }
