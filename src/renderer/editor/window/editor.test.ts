@@ -226,6 +226,8 @@ test("a project opens again as it was left", async () => {
   await page.waitForSelector("canvas")
   await shows("#308030")
   await page.evaluate(() => __pelmorEditor.project()!.setTime(1.2))
+  await pressKeys(page, "Control+,")
+  await page.waitForSelector('[aria-label="Search settings"]')
   await page.reload()
   await page.waitForFunction(() => __pelmorEditor.project()?.time() === 1.2)
 })

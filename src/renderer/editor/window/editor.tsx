@@ -61,7 +61,8 @@ function Editor() {
     onCleanup(installMouseFocus())
     onCleanup(installDropOnEntry())
   })
-  createEffect(on(route, (now) => rememberRoute(now), { defer: true }))
+  // Settings are a visit: whoever restarts the app there goes on with their film.
+  createEffect(on(route, (now) => now.name !== "settings" && rememberRoute(now), { defer: true }))
   createEffect(
     on(route, (now, before) => {
       if (before?.name === "project" && now.name !== "project") project()?.report()
