@@ -50,15 +50,23 @@ export async function searchCommonsVideo(
   }).toString()
   const headers = { "User-Agent": userAgent, Accept: "application/json" }
   const reply = await fetch(address, { headers, signal: AbortSignal.timeout(timeoutMs) })
+  const retryAfterS = Number(reply.headers.get("retry-after")) || 0
   if (!reply.ok) {
     await reply.body?.cancel()
-    throw new CommonsRefusal(reply.status, Number(reply.headers.get("retry-after")) || 0)
+    throw new CommonsRefusal(reply.status, retryAfterS)
   }
-  const answer = (await reply.json()) as { query?: { pages?: Record<string, Fields> } }
+  const answer = (await reply.json()) as { query?: { pages?: Record<string, Fields> }; error?: Fields }
+  if (answer.error) throw refusalIn(answer.error, retryAfterS)
   const now = Date.now()
   return Object.values(answer.query?.pages ?? {})
     .sort((a, b) => (Number(a.index) || 0) - (Number(b.index) || 0))
     .flatMap((page) => normalizeCommons(page, now) ?? [])
+}
+
+/** The service also refuses in answers that are a success by their status. */
+function refusalIn({ code }: Fields, retryAfterS: number): Error {
+  const isLimit = code === "ratelimited" || code === "maxlag"
+  return isLimit ? new CommonsRefusal(429, retryAfterS) : new Error(`It refused: ${code}`)
 }
 
 export function normalizeCommons(page: Fields, now: number): StockItem | undefined {

@@ -1,9 +1,9 @@
-import { randomUUID } from "node:crypto"
 import { open, rename, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { Failure, invalidInput } from "../../shared/failure"
 import { exists, makeFolder } from "../files/paths"
+import { removeStaleTemps, tempPath } from "../files/write-file"
 import { log } from "../log/log"
 import { probe } from "../media/probe"
 import { CommonsRefusal, searchCommonsVideo } from "./commons"
@@ -20,6 +20,7 @@ import {
 import { destinationOf } from "./library-folder"
 import { normalize } from "./openverse-row"
 import { readStockIndex, type StockIndex, saveStockIndex } from "./stock-index"
+import { requireWhole, requireWholePicture } from "./whole-file"
 
 const OPENVERSE = "https://api.openverse.org/v1/"
 const PATHS = { audio: "audio/", image: "images/" }
@@ -114,11 +115,11 @@ export class Openverse {
     await makeFolder(destination.folder)
     if (await exists(path)) return { ...answer, reused: true }
 
-    // A name of its own: two downloads of one item never write one file.
-    const part = `${path}.${randomUUID()}.part`
+    await removeStaleTemps(destination.folder)
+    const part = tempPath(path)
     try {
       await this.#fetchInto(part, item, signal)
-      const durationS = await checked(part, item.kind, signal)
+      const durationS = await checked(part, item, signal)
       signal?.throwIfAborted()
       await rename(part, path)
       return { ...answer, durationS, reused: false }
@@ -166,9 +167,10 @@ export class Openverse {
       }
       throw new Error(`HTTP ${reply.status}`)
     }
-    const { results } = (await reply.json()) as { results?: unknown[] }
+    const { results } = (await reply.json()) as { results?: unknown }
+    if (!Array.isArray(results)) throw new Error("It gave no list of results.")
     const now = Date.now()
-    return (Array.isArray(results) ? results : []).flatMap((row) => normalize(kind, row, now) ?? [])
+    return results.flatMap((row) => normalize(kind, row, now) ?? [])
   }
 
   async #askCommons(index: StockIndex, query: string): Promise<StockItem[]> {
@@ -244,11 +246,18 @@ function noteOn(kind: StockKind, searching: boolean, refusal: string | undefined
 }
 
 /** Libraries answer with a page of text where a file has gone. Gives the seconds of what plays. */
-async function checked(path: string, kind: StockKind, signal?: AbortSignal): Promise<number | null> {
-  const { tracks, duration = 0, width = 0 } = await probe(path, signal)
+async function checked(path: string, item: StockItem, signal?: AbortSignal): Promise<number | null> {
+  const { kind } = item
+  const probed = await probe(path, signal)
+  const { tracks, duration = 0, width = 0 } = probed
   const isUsable = kind === "image" ? width > 0 : duration > 0 && tracks.some(({ type }) => type === kind)
   if (!isUsable) {
     throw new Failure("unsupported", `The downloaded file has no usable ${kind}. Pick another result.`)
   }
-  return kind === "image" ? null : duration
+  if (kind === "image") {
+    await requireWholePicture(path, signal)
+    return null
+  }
+  requireWhole(probed, item.durationS)
+  return duration
 }

@@ -77,7 +77,7 @@ test("a service on a bad day is left alone, and the agent is told what to do ins
 })
 
 test("a download lands whole in the library, or not at all", async () => {
-  const wav = await readFile(await media.make("rain.wav", "-f", "lavfi", "-i", "sine=d=1"))
+  const wav = await readFile(await media.make("rain.wav", "-f", "lavfi", "-i", "sine=d=3"))
   let body: () => Response = () => new Response(wav)
   const { stock, search } = await stockWith({
     answer: ({ hostname }) =>
@@ -92,17 +92,38 @@ test("a download lands whole in the library, or not at all", async () => {
   await expect(stock.download({ id, libraryRoot })).rejects.toMatchObject({ code: "unsupported" })
   body = () => new Response(new ReadableStream({ start: (stream) => stream.error(new Error("cut off")) }))
   await expect(stock.download({ id, libraryRoot })).rejects.toMatchObject({ code: "unavailable" })
+  // A server that ends early often looks like one that is done.
+  body = () => new Response(wav.subarray(0, wav.length / 2))
+  await expect(stock.download({ id, libraryRoot })).rejects.toThrow("Only a part")
   expect(await names()).toEqual([])
 
   body = () => new Response(wav)
   const both = await Promise.all([1, 2].map(() => stock.download({ id, libraryRoot })))
-  expect(both[0]).toMatchObject({ libraryPath: "stock/rain-on-glass-abcdef12.wav", durationS: 1 })
+  expect(both[0]).toMatchObject({ libraryPath: "stock/rain-on-glass-abcdef12.wav", durationS: 3 })
   expect(await readFile(both[1]!.path)).toEqual(wav)
   expect(await stock.download({ id, libraryRoot })).toMatchObject({ reused: true })
   await stock.download({ id: "../../x", libraryRoot })
   expect((await names()).sort()).toEqual(["rain-on-glass-abcdef12.wav", "rain-out-______x.wav"])
   await expect(stock.download({ id, libraryRoot, folder: "../out" })).rejects.toThrow("must stay inside")
   await expect(stock.download({ id: "constructor", libraryRoot })).rejects.toThrow("media_stock_search")
+})
+
+test("half a picture is none", async () => {
+  const jpg = await readFile(
+    await media.make("noise.jpg", "-f", "lavfi", "-i", "nullsrc=s=64x64,geq=random(1)*255", "-frames:v", "1"),
+  )
+  let sent = jpg.subarray(0, jpg.length / 2)
+  const { stock, search } = await stockWith({
+    answer: ({ hostname }) =>
+      hostname === "files.example"
+        ? new Response(sent)
+        : rows(row("a", "Rain", { url: "https://files.example/a.jpg" })),
+  })
+  await search("rain", { kind: "image" })
+  const ask = { id: "a", libraryRoot: join(media.path, "pictures") }
+  await expect(stock.download(ask)).rejects.toThrow("Only a part")
+  sent = jpg
+  expect(await stock.download(ask)).toMatchObject({ libraryPath: "stock/rain-a.jpg", durationS: null })
 })
 
 const derivative = (height: number, type: string) => ({ src: `https://c.example/${height}`, type, width: 10, height })
@@ -156,6 +177,10 @@ test("a search for video asks Wikimedia Commons in its own words", async () => {
   })
   expect((await search("cessna", { kind: "video" })).total).toBe(1)
   expect(asked[0]!.searchParams.get("gsrsearch")).toBe("filetype:video cessna")
+
+  const limited = await stockWith({ answer: () => Response.json({ error: { code: "ratelimited" } }) })
+  expect((await limited.search("cessna", { kind: "video" })).note).toContain("did not answer")
+  expect((await limited.search("harbour", { kind: "video" })).note).toContain("asked Pelmor to slow down")
 })
 
 test("an index that can't be read is made anew", async () => {

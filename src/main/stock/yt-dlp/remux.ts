@@ -1,17 +1,24 @@
 import { Failure } from "../../../shared/failure"
 import { ffmpeg } from "../../media/ffmpeg"
 import { probe } from "../../media/probe"
+import { requireWhole } from "../whole-file"
 
 const CODECS = {
   video: ["h264", "hevc", "av1", "vp9", "mpeg4"],
   audio: ["aac", "mp3", "opus", "flac", "alac", "ac3", "eac3"],
 }
 
-/** Joins what was downloaded in one MP4, as it is: nothing is encoded anew. */
+interface Wanted {
+  kind: "audio" | "video"
+  /** How long it is by the site's own words, in seconds. */
+  toldS: unknown
+}
+
+/** Joins what was downloaded in one MP4, as it is: nothing is encoded anew. A part would look whole in there. */
 export async function remux(
   files: readonly string[],
   out: string,
-  kind: "audio" | "video",
+  { kind, toldS }: Wanted,
   signal?: AbortSignal,
 ): Promise<void> {
   const probed = await Promise.all(files.map((file) => probe(file, signal)))
@@ -27,6 +34,7 @@ export async function remux(
     )
   }
   if (!taken.some(({ type }) => type === kind)) throw new Failure("unsupported", `The source has no ${kind} track`)
+  for (const file of probed) requireWhole(file, toldS)
   await ffmpeg(
     [
       "-y",

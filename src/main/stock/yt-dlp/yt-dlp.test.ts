@@ -25,7 +25,17 @@ async function standIn(name: string, script: string): Promise<{ ytDlp: YtDlp; ca
 }
 
 test("a video comes as its site has it, is used again, and leaves nothing behind when it is broken", async () => {
-  const video = await media.make("v.mp4", "-f", "lavfi", "-i", "testsrc=s=64x36:d=2", "-c:v", "libx264")
+  const video = await media.make(
+    "v.mp4",
+    "-f",
+    "lavfi",
+    "-i",
+    "testsrc=s=64x36:d=2",
+    "-c:v",
+    "libx264",
+    "-movflags",
+    "faststart",
+  )
   const sound = await media.make("a.m4a", "-f", "lavfi", "-i", "sine=d=2", "-c:a", "aac")
   const info = `{"id":"a/b","title":"Launch","webpage_url":"https://tube.example/a"}`
   const { ytDlp, calls } = await standIn(
@@ -47,6 +57,15 @@ esac`,
 
   const empty = await standIn("empty", `case "$*" in *--dump-single-json*) echo '{"id":"half"}' ;; esac`)
   await expect(empty.ytDlp.download(ask)).rejects.toThrow("wrote no file")
+
+  const half = await standIn(
+    "half",
+    `case "$*" in
+  *--dump-single-json*) echo '{"id":"half"}' ;;
+  *) while [ "$1" != -P ]; do shift; done; mkdir -p "$2"; head -c 4000 '${video}' > "$2/half.mp4" ;;
+esac`,
+  )
+  await expect(half.ytDlp.download(ask)).rejects.toThrow("Only a part")
   expect(await readdir(join(libraryRoot, "footage"))).toEqual(["a_b.mp4"])
 })
 
@@ -88,6 +107,11 @@ test.each([
   ["ERROR: [youtube] abc: Sign in to confirm you're not a bot", "Sign in to confirm you're not a bot", "signin"],
   ["ERROR: [a] b: Unable to download webpage: <urlopen error timed out>", undefined, "network"],
   ["ERROR: [a] b: Unable to download webpage: HTTP Error 429: Too Many Requests", undefined, "limited"],
+  [
+    "ERROR: [download] Got error: Downloaded 12 bytes, expected 24 bytes. Giving up after 10 retries",
+    undefined,
+    "network",
+  ],
   ["ERROR: nsig extraction failed", "nsig extraction failed", "extraction"],
 ])("%s", (stderr, reason, trouble) => {
   if (reason) expect(lastError(stderr)).toBe(reason)

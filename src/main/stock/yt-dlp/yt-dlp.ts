@@ -1,12 +1,11 @@
-import { randomUUID } from "node:crypto"
 import { constants } from "node:fs"
 import { copyFile, mkdir, mkdtemp, readdir, rename, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { basename, join } from "node:path"
+import { dirname, join } from "node:path"
 import { text as textOf } from "node:stream/consumers"
 import { canceled, Failure } from "../../../shared/failure"
 import { exists, makeFolder } from "../../files/paths"
-import { TEMP_PREFIX } from "../../files/write-file"
+import { removeStaleTemps, tempPath } from "../../files/write-file"
 import { lastLines, lastText } from "../../media/ffmpeg"
 import { probe } from "../../media/probe"
 import { killTree, spawnCli } from "../../programs/programs"
@@ -78,11 +77,13 @@ export class YtDlp {
       }
       if (await exists(path)) {
         const there = await probe(path, signal).catch(() => undefined)
-        if (there?.format && there.duration) return { ...answer, duration: there.duration, reused: true }
+        if (there?.format && there.duration && !there.damage)
+          return { ...answer, duration: there.duration, reused: true }
       }
 
       const file = join(work, name)
-      await remux(await this.#streams(work, about, kind, signal), file, kind, signal)
+      const streams = await this.#streams(work, about, kind, signal)
+      await remux(streams, file, { kind, toldS: info.duration }, signal)
       const { format, duration = 0, tracks } = await probe(file, signal)
       if (!format || duration <= 0 || !tracks.some(({ type }) => type === kind)) {
         throw new Failure("unsupported", `The downloaded file has no playable ${kind}: ${name}`)
@@ -181,7 +182,8 @@ async function moveWhole(from: string, to: string): Promise<void> {
     await rename(from, to)
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error
-    const partial = join(to, "..", `${TEMP_PREFIX}${basename(to)}.${process.pid}-${randomUUID()}`)
+    await removeStaleTemps(dirname(to))
+    const partial = tempPath(to)
     try {
       await copyFile(from, partial, constants.COPYFILE_EXCL)
       await rename(partial, to)
