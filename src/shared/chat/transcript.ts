@@ -55,12 +55,17 @@ export interface TextItem {
   text: string
 }
 
+/** What a tool does, in the words of the Agent Client Protocol. */
+export type ToolWork = "read" | "edit" | "search" | "execute" | "fetch"
+
 export interface ToolItem {
   id: string
   kind: "tool"
   /** As the agent program calls it. */
   name: string
   title: string
+  /** Where the program tells that rather than a name. */
+  work?: ToolWork
   /** One line about the input. */
   detail?: string
   input?: unknown

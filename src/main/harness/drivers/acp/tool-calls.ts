@@ -1,6 +1,6 @@
 import { dirname } from "node:path"
 import { collectResult, summarizeInput, truncateDetail } from "../../../../shared/chat/tool-text"
-import type { ToolItem, ToolStatus } from "../../../../shared/chat/transcript"
+import type { ToolItem, ToolStatus, ToolWork } from "../../../../shared/chat/transcript"
 import type { Reach } from "../../folder-rule/gate"
 import { shellReaches } from "../../folder-rule/shell-reaches"
 import { type Fields, fieldsOf, listOf, recordsOf, textOf } from "../../lenient"
@@ -15,21 +15,40 @@ const PATH_LISTS = ["paths", "absolute_paths", "filePaths"]
 /** A call's item after an update, which may tell only what is new. */
 export function acpToolItem(update: Fields, old?: ToolItem): ToolItem {
   const result = collectResult(recordsOf(update.content).map(contentPart))
-  const name = textOf(update.title) ?? old?.name ?? textOf(update.kind) ?? "tool"
+  const title = textOf(update.title) ?? old?.title ?? textOf(update.kind) ?? "tool"
+  const [, own] = OWN_TOOL.exec(title) ?? OWN_TOOL.exec(String(update.toolCallId)) ?? []
+  const work = WORKS.find((work) => work === update.kind) ?? old?.work
+  const input = update.rawInput ?? old?.input ?? toldInput(update)
   const output = result.output ?? rawOutput(update.rawOutput) ?? old?.output
   const images = result.images ?? old?.images
-  const hasInput = update.rawInput !== undefined
   return {
     id: old?.id ?? String(update.toolCallId),
     kind: "tool",
-    name,
-    title: name,
-    input: hasInput ? update.rawInput : old?.input,
-    detail: hasInput ? summarizeInput(update.rawInput) : old?.detail,
+    name: own ? `mcp__pelmor__${own}` : title,
+    title,
+    ...(work && { work }),
+    input,
+    detail: summarizeInput(input),
     ...(output && { output }),
     ...(images && { images }),
     status: STATUSES[String(update.status)] ?? old?.status ?? "running",
   }
+}
+
+const WORKS: readonly ToolWork[] = ["read", "edit", "search", "execute", "fetch"]
+
+/** OpenCode names one of the app's tools in its title, Gemini CLI in its id. */
+const OWN_TOOL = /^(?:mcp_)?pelmor_(.+?)(?:__|$)/
+
+/** Gemini CLI keeps the input to itself, but says what it is about. */
+function toldInput(call: Fields): object | undefined {
+  const [{ path } = {}] = recordsOf(call.locations)
+  const command = acpCommand(call)?.line
+  if (command || path) return command ? { command } : { path }
+  // "capture(projectId: demo, id: main)"
+  const [, list] = /^\w+\((.+)\)$/s.exec(textOf(call.title) ?? "") ?? []
+  const fields = list?.matchAll(/(\w+): (.+?)(?=, \w+: |$)/gs)
+  return fields && Object.fromEntries(Array.from(fields, ([, name, value]) => [name, value]))
 }
 
 const STATUSES: Record<string, ToolStatus> = { completed: "done", failed: "failed" }

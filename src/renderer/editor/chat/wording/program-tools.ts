@@ -86,7 +86,13 @@ const ELEMENT_ID = /\bid=["'{]+([A-Za-z_][\w-]*)/
 export function editedElement(input: unknown): string | undefined {
   if (!isRecord(input)) return undefined
   const edits = Array.isArray(input.edits) ? input.edits.filter(isRecord) : []
-  const texts = [input.new_string, input.content, ...edits.map((edit) => edit.new_string), input.old_string]
+  const texts = [
+    input.new_string,
+    input.newString,
+    input.content,
+    ...edits.map((edit) => edit.new_string),
+    input.old_string,
+  ]
   for (const text of texts) {
     const [, id] = (typeof text === "string" && ELEMENT_ID.exec(text)) || []
     if (id) return id

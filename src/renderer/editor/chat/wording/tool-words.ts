@@ -1,4 +1,4 @@
-import type { ToolItem } from "../../../../shared/chat/transcript"
+import type { ToolItem, ToolWork } from "../../../../shared/chat/transcript"
 import { captureWords, ownWords } from "./own-tools"
 import { programWords } from "./program-tools"
 import { oneLine, type Phrase, projectPath, type ToolKind, type ToolWords } from "./words"
@@ -21,7 +21,7 @@ export function describeTool(item: ToolItem, dir?: string): ToolWords {
 function phraseOf(item: ToolItem, dir?: string): Phrase {
   const { name, input, detail, status } = item
   const [, server, tool] = /^mcp__(.+?)__([\s\S]+)$/.exec(name) ?? []
-  if (!server || !tool) return programWords(item, dir) ?? titleWords(item, dir)
+  if (!server || !tool) return workWords(item, dir) ?? programWords(item, dir) ?? titleWords(item, dir)
   const own =
     server === "pelmor"
       ? (tool === "capture" && captureWords(input, status === "done")) || ownWords(tool, input)
@@ -29,6 +29,21 @@ function phraseOf(item: ToolItem, dir?: string): Phrase {
   if (own) return own
   const called = tool.replaceAll("_", " ")
   return { verbs: [`Calling ${called}`, `Called ${called}`], kind: "other", subject: detail && oneLine(detail) }
+}
+
+/** The tools that do the same for another program. */
+const SAME_WORK: Readonly<Record<ToolWork, string>> = {
+  read: "Read",
+  edit: "Edit",
+  search: "Grep",
+  execute: "Bash",
+  fetch: "WebFetch",
+}
+
+/** A title alone may be a bare path or a command. */
+function workWords(item: ToolItem, dir?: string): Phrase | undefined {
+  const words = item.work && programWords({ ...item, name: SAME_WORK[item.work] }, dir)
+  return words && { ...words, subject: words.subject ?? (item.input ? undefined : oneLine(item.title)) }
 }
 
 const WRITES = /^(edit|write|patch|create|delete|move|rename)\b/i

@@ -52,6 +52,12 @@ test.each<[string, ToolItem, object?]>([
   ],
   ["Edit notes.md", call("edit notes.md"), { kind: "edit", writes: true }],
   ["sh -c 'ls'", call("sh -c 'ls'"), { kind: "other" }],
+  [
+    "Edited index",
+    call("w/demo/index", { filePath: "/w/demo/index", newString: '<text id="a" />' }, { work: "edit" }),
+    { file: "index", element: "a", writes: true },
+  ],
+  ["Searched for 'tide' within ./", call("'tide' within ./", undefined, { work: "search" }), { kind: "search" }],
   ["Read notes.md", call("read", undefined, { detail: "/w/demo/notes.md" }), { kind: "read" }],
 ])("%s", (line, item, more = {}) => {
   const words = describeTool(item, DIR)

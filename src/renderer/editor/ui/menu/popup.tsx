@@ -77,7 +77,12 @@ function PopupList(props: PopupProps) {
     const focus = props.focus ?? "row"
     const checked = enabled().find(([i]) => (items[i] as MenuRow).checked)
     if (focus === "list") list.focus()
-    else if (focus !== "none") ((focus === "row" && checked) || enabled()[0])?.[1].focus({ preventScroll: false })
+    else if (focus !== "none") {
+      const [, row] = (focus === "row" && checked) || enabled()[0] || []
+      row?.focus()
+      // A long list gets its height, and so something to scroll, only after this.
+      queueMicrotask(() => row?.scrollIntoView({ block: "nearest" }))
+    }
 
     const listening = new AbortController()
     const options = { signal: listening.signal, capture: true }

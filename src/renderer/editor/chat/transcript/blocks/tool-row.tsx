@@ -98,23 +98,27 @@ export function CallsRow(props: { id: string; calls: readonly ToolItem[] }) {
 
 /** What a tool was given: an edit as its lines, a command as one types it. */
 function InputView(props: { item: ToolItem }) {
-  const { name, input } = props.item
-  if ((name === "Edit" || name === "MultiEdit") && isRecord(input)) {
-    const edits = name === "MultiEdit" && Array.isArray(input.edits) ? input.edits : [input]
-    return <For each={edits}>{(edit) => <Patch text={editLines(edit)} />}</For>
-  }
+  const { name, work, input } = props.item
+  const edits = isRecord(input) && Array.isArray(input.edits) ? input.edits : [input]
+  const patches = edits.map(editLines).filter(Boolean)
+  if (patches.length > 0) return <For each={patches}>{(patch) => <Patch text={patch} />}</For>
   const command = typeof input === "string" ? input : textIn(input, "command")
   if (command) return <TextBlock text={command} isCommand />
-  if (name === "Write" && isRecord(input) && typeof input.content === "string")
+  if ((name === "Write" || work === "edit") && isRecord(input) && typeof input.content === "string")
     return <TextBlock text={input.content} />
   return <TextBlock text={written(input)} />
 }
 
 function editLines(edit: unknown): string {
-  const { old_string, new_string } = Object(edit) as Record<string, unknown>
+  const {
+    old_string,
+    new_string,
+    oldString = old_string,
+    newString = new_string,
+  } = Object(edit) as Record<string, unknown>
   const lines = (text: unknown, mark: string) =>
     typeof text === "string" && text ? text.split("\n").map((line) => `${mark} ${line}`) : []
-  return [...lines(old_string, "-"), ...lines(new_string, "+")].join("\n")
+  return [...lines(oldString, "-"), ...lines(newString, "+")].join("\n")
 }
 
 function written(input: unknown): string {
