@@ -17,7 +17,7 @@ const PHRASES: [Trouble, RegExp][] = [
   ["limited", /http error 429|too many requests/i],
   [
     "network",
-    /timed out|timeout|getaddrinfo|name resolution|nodename nor servname|network is unreachable|connection (refused|reset|aborted)|remote end closed|ssl|http error 5\d\d|unable to download webpage|\d more expected|expected \d+ bytes/i,
+    /timed out|timeout|getaddrinfo|name resolution|nodename nor servname|name or service not known|no address associated|no route to host|network is unreachable|connection (refused|reset|aborted)|remote end closed|ssl|http error 5\d\d|unable to download webpage|\d more expected|expected \d+ bytes/i,
   ],
 ]
 

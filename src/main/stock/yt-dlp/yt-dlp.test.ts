@@ -112,6 +112,7 @@ test.each([
     undefined,
     "network",
   ],
+  ["ERROR: Unable to download API page: <urlopen error [Errno -2] Name or service not known>", undefined, "network"],
   ["ERROR: nsig extraction failed", "nsig extraction failed", "extraction"],
 ])("%s", (stderr, reason, trouble) => {
   if (reason) expect(lastError(stderr)).toBe(reason)
