@@ -114,7 +114,8 @@ test("an agent that takes nothing during a turn gets the message as its next one
   await on.chats.turns.send(chat, { text: on.order({ until: "go.txt" }) })
   await vi.waitFor(async () => expect(await on.heard()).toHaveLength(1))
   await on.chats.turns.send(chat, { text: "Then this", steer: true })
-  await vi.waitFor(async () => expect((await notices(chat)).at(-1)).toContain("it will be sent next"))
+  const isQueued = { level: "info", text: expect.stringContaining("it will be sent next") }
+  await vi.waitFor(async () => expect(await on.last(chat, "notice")).toMatchObject(isQueued))
   await writeFile(on.path("go.txt"), "")
   await vi.waitFor(async () => expect((await on.heard()).at(-1)).toContain("Then this"))
   await on.chats.store.get(chat).turn?.done

@@ -68,7 +68,8 @@ export class Turns {
     const asked: Asked = { message, user: userItem(message, []) }
     this.#setUnsent(chat, [...(chat.meta.unsent ?? []), asked.user])
     this.#steer(chat, asked).catch((error) => {
-      this.#place.store.emit(chat, notice(`Couldn't add that to the running turn: ${error.message}`, "error"))
+      // No error: nothing is lost, and the chat has nothing to try again.
+      this.#place.store.emit(chat, notice(`Couldn't add that to the running turn: ${error.message}`))
       this.#sendNext(chat, asked)
     })
     return { turnId: turn.id, steered: true }
