@@ -116,6 +116,8 @@ export class YtDlp {
     await this.#run(
       [
         ...["--load-info-json", info, "--no-playlist", "--no-warnings", "--no-progress", "--fixup", "never"],
+        // Without this it leaves out what it doesn't get, and says that all is well.
+        "--abort-on-unavailable-fragments",
         ...["--ffmpeg-location", noFfmpeg, "-f", FORMATS[kind], "-P", files, "-o", "%(id)s.f%(format_id)s.%(ext)s"],
       ],
       signal,
