@@ -1,5 +1,5 @@
 import { compactedNotice } from "../../../../shared/chat/agent-failures"
-import { summarizeInput, truncateDetail } from "../../../../shared/chat/tool-text"
+import { collectResult, summarizeInput, truncateDetail } from "../../../../shared/chat/tool-text"
 import { type Item, newItemId, type ToolItem } from "../../../../shared/chat/transcript"
 import { type Fields, fieldsOf, listOf, recordsOf, textOf } from "../../lenient"
 
@@ -23,7 +23,7 @@ const READERS: Record<string, (raw: Fields) => Partial<ToolItem> | Item> = {
   }),
   mcpToolCall: ({ server = "mcp", tool = "tool", arguments: input, result, error, status }) => ({
     ...{ name: `mcp__${server}__${tool}`, title: String(tool), input, detail: summarizeInput(input) },
-    output: outputText(fieldsOf(error).message ?? error ?? result),
+    ...(error ? { output: outputText(fieldsOf(error).message ?? error) } : toolResult(result)),
     status: error || status === "failed" ? "failed" : "done",
   }),
   webSearch: ({ query }) => ({ title: "Search", detail: query ? String(query) : undefined, status: "done" }),
@@ -49,6 +49,12 @@ export function commandLine(command: unknown): string {
 const isRefused = ({ status }: Fields) => status === "failed" || status === "declined"
 
 const joined = (parts: unknown) => textOf(parts) ?? listOf(parts).filter(textOf).join("\n")
+
+/** The app's tools answer with pictures, too. */
+function toolResult(result: unknown): Pick<ToolItem, "output" | "images"> {
+  const { content } = fieldsOf(result)
+  return Array.isArray(content) ? collectResult(content) : { output: outputText(result) }
+}
 
 function outputText(value: unknown): string | undefined {
   if (value === undefined || value === null || value === "") return undefined

@@ -18,6 +18,11 @@ const withModel = { model: "m1" }
 
 test("a turn shows what Codex does, and asks for what leaves its sandbox", async () => {
   const command = { id: "c1", type: "commandExecution", command: "npm test", status: "inProgress" }
+  const content = [
+    { type: "text", text: "A frame." },
+    { type: "image", data: "AA==", mimeType: "image/png" },
+  ]
+  const capture = { id: "m1", type: "mcpToolCall", server: "pelmor", tool: "capture", result: { content } }
   const change = { id: "f1", type: "fileChange", changes: [{ path: "/srv/films/a.txt" }] }
   const steps = [
     ...started,
@@ -33,6 +38,7 @@ test("a turn shows what Codex does, and asks for what leaves its sandbox", async
     tell("item/started", { item: change }),
     ...ask(1, "item/fileChange/requestApproval", { itemId: "f1" }, { decision: "accept" }),
     tell("item/completed", { item: { ...change, status: "completed" } }),
+    tell("item/completed", { item: capture }),
     ...ask(
       2,
       "item/tool/requestUserInput",
@@ -55,6 +61,7 @@ test("a turn shows what Codex does, and asks for what leaves its sandbox", async
     "Run failed: ",
     "Change files outside this project\n/srv/films/a.txt -> Allow once",
     "Edit done: ",
+    "capture done: A frame.",
     "Which? -> A",
     expect.stringMatching(/^notes wants to run a tool\n.* -> Allow once$/),
     "notice: boom",
