@@ -58,6 +58,11 @@ export function drawPictures(
   context.imageSmoothingQuality = "high"
   for (const tile of tiles) {
     const picture = pictureOf(tile)
-    if (picture) context.drawImage(picture, tile.x - from, 0, tileW, height)
+    if (!picture) continue
+    // A tall picture is narrower than a tile may be, and a still has any shape: its middle fills the tile.
+    const scale = Math.min(picture.width / tileW, picture.height / height)
+    const [w, h] = [tileW * scale, height * scale]
+    const [left, top] = [(picture.width - w) / 2, (picture.height - h) / 2]
+    context.drawImage(picture, left, top, w, h, tile.x - from, 0, tileW, height)
   }
 }
