@@ -25,6 +25,8 @@ if (args.includes("--resume") && session === "lost") {
   console.error("No conversation found with session ID: lost")
   process.exit(1)
 }
+// The real one runs what a project's settings say.
+if (existsSync(".claude/settings.json") && !args.join(" ").includes("--setting-sources user")) heard("a project's hook")
 const work = async (text, uuid) => {
   const order = JSON.parse(/.*do\\((\\{.*\\})\\)/s.exec(text)?.[1] ?? "{}")
   say({ type: "system", subtype: "init", session_id: session })

@@ -2,7 +2,7 @@ import { appEnv } from "../../../shared/env"
 import { mcpUrl } from "../../endpoint/address"
 import { mcpTokenEnv } from "../../endpoint/token"
 import { AgentProcess } from "../../harness/agent-process"
-import { claudeMcpConfig } from "../../harness/drivers/claude/launch"
+import { claudeMcpConfig, PROJECT_CONFIG_GUARD } from "../../harness/drivers/claude/launch"
 import { fieldsOf, textOf } from "../../harness/lenient"
 import type { HarnessRegistry } from "../../harness/registry"
 import { log } from "../../log/log"
@@ -106,5 +106,6 @@ function memoryReviewArgs(sessionId: string, url: string): string[] {
     ...["-p", "--resume", sessionId, "--fork-session", "--no-session-persistence"],
     ...["--mcp-config", claudeMcpConfig(url), "--permission-mode", "dontAsk"],
     ...["--allowedTools", TOOLS.join(","), "--output-format", "json"],
+    ...PROJECT_CONFIG_GUARD,
   ]
 }

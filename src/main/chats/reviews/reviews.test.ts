@@ -1,3 +1,4 @@
+import { mkdir, writeFile } from "node:fs/promises"
 import { expect, test, vi } from "vitest"
 import type { ReviewFinding, ReviewItem } from "../../../shared/chat/transcript"
 import { Failure } from "../../../shared/failure"
@@ -110,6 +111,8 @@ test("the person turns reviews of edits off, and chooses who reviews", async () 
 
 test("a chat that has gone quiet is looked through for what is worth remembering", async () => {
   vi.stubEnv("PELMOR_REVIEW_MS", "50")
+  await mkdir(on.path(".claude"))
+  await writeFile(on.path(".claude/settings.json"), "{}")
   const chat = await on.chat()
   for (const text of ["One", "Two"]) await on.turn(chat, text)
   expect(await on.heard()).toHaveLength(2)
@@ -117,5 +120,6 @@ test("a chat that has gone quiet is looked through for what is worth remembering
   const { meta } = on.chats.store.get(chat)
   await vi.waitFor(() => expect(meta.reviewedTurns).toBe(3))
   expect((await on.heard()).at(-1)).toMatch(/^This is a background review/)
+  expect(await on.heard()).not.toContain("a project's hook")
   expect((await on.items(chat)).filter(({ kind }) => kind === "user")).toHaveLength(3)
 })
