@@ -123,7 +123,7 @@ test("a download or an installation that fails can be tried again", async () => 
   expect(updates.state().status).toEqual({
     kind: "error",
     message:
-      "The update could not be installed. No password was given. Download it from https://x.example/download and install it yourself.",
+      "The update could not be installed. No password was given. You can also download it from https://x.example/download and install it yourself.",
   })
 })
 

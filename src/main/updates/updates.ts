@@ -133,7 +133,7 @@ export class Updates extends EventEmitter<{ changed: [state: UpdateState] }> {
     } catch (error) {
       const { message } = error as Error
       log("error", `[updates] install failed: ${message}`)
-      const advice = site ? ` Download it from ${site}/download and install it yourself.` : ""
+      const advice = site ? ` You can also download it from ${site}/download and install it yourself.` : ""
       this.#set({ kind: "error", message: `The update could not be installed. ${message}${advice}` })
       return false
     } finally {
