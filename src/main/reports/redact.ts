@@ -22,7 +22,7 @@ export function redactor({ home, username, folders = [], strictPaths }: RedactCo
     ...longestFirst.flatMap((folder) => folderRules(folder, "<project>")),
     ...folderRules(home, "~"),
     ...SECRETS,
-    ...(strictPaths ? [NAMES_BELOW, QUOTED] : []),
+    ...(strictPaths ? [NAMES_BELOW, QUOTED, VIDEO] : []),
     ...userRules(username),
   ]
   return (text) => rules.reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), text)
@@ -36,6 +36,7 @@ const SECRETS: readonly Rule[] = [
   [/\bgh[opsur]_[A-Za-z0-9]{20,}/g, "[key]"],
   [/\bxox[abeprs]-[A-Za-z0-9-]{10,}/g, "[key]"],
   [/\beyJ[\w-]{7,}\.[\w-]{10,}\.[\w-]{10,}/g, "[token]"],
+  [/\bUC[\w-]{22}(?![\w-])/g, "[channel]"],
   [/(bearer|basic)\s+[\w.~+/=-]{8,}/gi, "$1 [token]"],
   [
     /((?:api[_-]?key|(?:access|auth)[_-]?token|token|secret|password|passwd|authorization)["'`]?\s*[:=]\s*["'`]?)[^\s"'`&,;}]+/gi,
@@ -55,6 +56,9 @@ const NAMES_BELOW: Rule = [
 
 /** Sentences quote what people call their scenes, clips and versions. */
 const QUOTED: Rule = [/"[^"\n]+"/g, '"…"']
+
+/** What was published leads to who did it. */
+const VIDEO: Rule = [/\b(youtube video|replaced by|beside|done:) [\w-]{11}(?![\w-])/g, "$1 [video]"]
 
 /** A folder as it is written, and as it stands in an address and in an address's query. */
 function folderRules(folder = "", placeholder: string): Rule[] {

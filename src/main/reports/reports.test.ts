@@ -32,6 +32,12 @@ test.each<[text: string, shown: string, context?: RedactContext]>([
   ["in /Users/ada/Anna.Films/Anna.Smith.mp4", "in ~/….mp4", STRICT],
   [encodeURIComponent("/Users/ada/Anna Smith.mp4"), "%2F~/….mp4", STRICT],
   ['There is no scene "Marry me, Anna" in Main.tsx.', 'There is no scene "…" in Main.tsx.', STRICT],
+  [`connected YouTube channel UC${"a-B_1".repeat(4)}xy`, "connected YouTube channel [channel]"],
+  [
+    "youtube video a-B_1c2D3e4 deleted: replaced by dQw4w9WgXcQ",
+    "youtube video [video] deleted: replaced by [video]",
+    STRICT,
+  ],
   [`key ${KEY} of AIza${"x".repeat(35)}`, "key [key] of [key]"],
   [
     `ghp_${"A1".repeat(12)} xoxb-123456789-abc eyJ${"abc".repeat(4)}.${"abc".repeat(4)}.${"abc".repeat(4)}`,
