@@ -9,7 +9,7 @@ import { counted } from "../elements/counted"
 import { landed, pendingAddress } from "../elements/element-ids"
 import type { EditorProject } from "../project/editor-project"
 import { errText, notify } from "../ui/toast"
-import type { SpokenClip } from "./spoken-clips"
+import { followClips, type SpokenClip } from "./spoken-clips"
 
 // Captions are made of what clips say, one file after another. They follow their clips, so that they stay in time
 // whatever is cut.
@@ -45,6 +45,7 @@ export async function captionClips(
     void bridge.invoke("media:cancel-transcribe", job)
   }
   const files = [...new Set(clips.map(({ src }) => src))]
+  const clipsNow = followClips(project, clips)
   const transcripts = new Map<string, string>()
   let file = ""
   const stopHearing = bridge.on("media:transcribing", (told, { stage, done = 0, total }) => {
@@ -57,7 +58,7 @@ export async function captionClips(
       const transcript = await bridge.invoke("media:transcribe", project.id, file, language, job)
       if (transcript) transcripts.set(file, transcript)
     }
-    await insertCaptions(project, clips, transcripts, preset)
+    await insertCaptions(project, clipsNow(), transcripts, preset)
   } catch (error) {
     const isOver = isCanceled || (error as { code?: string }).code === "canceled"
     if (isOver) notify("No captions were made. What was read is kept for the next time.")
@@ -80,7 +81,8 @@ async function insertCaptions(
     return transcript ? [{ kind: "insert", parent, tag: "captions", source: pendingAddress(), props }] : []
   })
   if (inserts.length === 0) {
-    notify("Nobody speaks in these clips, as far as can be heard.")
+    const isSilent = transcripts.size === 0
+    notify(isSilent ? "Nobody speaks in these clips, as far as can be heard." : "The clips left the film meanwhile.")
     return
   }
   const result = await project.edit(inserts, undefined, "Add captions")

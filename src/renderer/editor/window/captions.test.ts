@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { installSmallModels } from "../../../main/models/small-models"
 import { TWO_VOICES } from "../../../main/speech/test-speech"
@@ -21,14 +22,18 @@ const FILM = `export default () => (
 )
 `
 
-test("one command captions what is said, and both halves of a cut keep their words", async () => {
-  const { page, file } = await on.openFilm(FILM, { "talk.flac": ["-i", TWO_VOICES.path] })
-  const source = () => readFile(file, "utf8")
+async function captionSpeech(page: Page): Promise<void> {
   await pressKeys(page, "Control+k")
   await page.keyboard.type("caption speech")
   await pressKeys(page, "Enter")
   await page.waitForSelector("dialog[aria-label='Caption Speech']")
   await pressKeys(page, "Enter")
+}
+
+test("one command captions what is said, and both halves of a cut keep their words", async () => {
+  const { page, file } = await on.openFilm(FILM, { "talk.flac": ["-i", TWO_VOICES.path] })
+  const source = () => readFile(file, "utf8")
+  await captionSpeech(page)
   await vi.waitFor(async () =>
     expect(await source()).toContain('<captions src="transcripts/talk.json" follow="talk" preset="whisper"'),
   )
@@ -41,4 +46,15 @@ test("one command captions what is said, and both halves of a cut keep their wor
   const [first, second] = Array.from((await source()).matchAll(/follow="(\w+)"/g), ([, id]) => id)
   expect(first).toBe("talk")
   expect(await source()).toContain(`<audio id="${second}"`)
+})
+
+test("a clip that is cut while it is read gets captions for both halves", async () => {
+  const { page, file } = await on.openFilm(FILM.replace("talk.flac", "long.flac"), {
+    "long.flac": ["-stream_loop", "3", "-i", TWO_VOICES.path],
+  })
+  await captionSpeech(page)
+  await page.evaluate(() => __pelmorEditor.project()!.setTime(9))
+  await pressKeys(page, "Control+b")
+  await vi.waitFor(async () => expect((await readFile(file, "utf8")).match(/<audio/g)).toHaveLength(2))
+  await vi.waitFor(async () => expect((await readFile(file, "utf8")).match(/<captions/g)).toHaveLength(2))
 })
