@@ -36,7 +36,8 @@ export function createTimeline(project: EditorProject): Timeline {
     project,
     refs: {},
     nests: () => display("nest"),
-    ...createViewport(project),
+    // Other pages are visits: whoever comes back goes on where they were.
+    ...createViewport(project, latest(project).timeline?.left()),
     ...lanes,
     ...createClipNotes(project, lanes),
     ...createLaneLayout(project, lanes),

@@ -232,6 +232,18 @@ test("a project opens again as it was left", async () => {
   await page.waitForFunction(() => __pelmorEditor.project()?.time() === 1.2)
 })
 
+test("whoever comes back from another page finds the timeline as they left it", async () => {
+  const width = () => page.$eval('[data-tip$="0.00-4.00s"]', (clip) => clip.getBoundingClientRect().width)
+  const whole = await width()
+  await pressKeys(page, "=", "=", "=")
+  await vi.waitFor(async () => expect(await width()).toBeGreaterThan(1.5 * whole))
+  const before = await width()
+  await pressKeys(page, "Control+,")
+  await (await page.waitForSelector("::-p-text(Back to First film)"))!.click()
+  await page.waitForSelector("canvas")
+  await vi.waitFor(async () => expect(await width()).toBeCloseTo(before))
+})
+
 test("a project that the window ended with is not opened without a question", async () => {
   const ended = new Promise((resolve) => page.once("error", resolve))
   page.goto("chrome://crash").catch(() => {})

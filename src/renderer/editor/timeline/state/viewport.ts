@@ -46,6 +46,14 @@ export interface Viewport {
   holdView(): void
   /** Scrolls a time into view. */
   reveal(time: number): void
+  /** What it showed, for the next one to begin with; nothing while it shows the whole scene. */
+  left(): View | undefined
+}
+
+interface View {
+  scene?: string
+  zoom: number
+  scroll: number
 }
 
 const FIRST_ZOOM = 60
@@ -59,13 +67,15 @@ const SETTLE_MS = 200
 
 type Parts = Pick<EditorProject, "duration" | "scene" | "time" | "playing" | "place">
 
-export function createViewport({ duration, scene, time, playing, place }: Parts): Viewport {
-  const [zoom, moveZoom] = createSignal(FIRST_ZOOM)
-  const [scroll, setScroll] = createSignal(0)
+export function createViewport({ duration, scene, time, playing, place }: Parts, before?: View): Viewport {
+  let shown = untrack(scene)?.source
+  const kept = before?.scene === shown ? before : undefined
+  const [zoom, moveZoom] = createSignal(kept?.zoom ?? FIRST_ZOOM)
+  const [scroll, setScroll] = createSignal(kept?.scroll ?? 0)
   const [laneW, setLaneW] = createSignal(1200)
   const [isZooming, setIsZooming] = createSignal(false)
   /** A scene opens as a whole, and stays so until somebody works on it. */
-  const [isFitting, setIsFitting] = createSignal(true)
+  const [isFitting, setIsFitting] = createSignal(!kept)
 
   function fitNow(): void {
     const fitted = fittedZoom(duration(), laneW())
@@ -92,7 +102,11 @@ export function createViewport({ duration, scene, time, playing, place }: Parts)
   createEffect(
     on(
       createMemo(() => scene()?.source),
-      () => setIsFitting(true),
+      (source) => {
+        shown = source
+        setIsFitting(true)
+      },
+      { defer: true },
     ),
   )
   createEffect(() => {
@@ -162,5 +176,6 @@ export function createViewport({ duration, scene, time, playing, place }: Parts)
     },
     holdView: () => void setIsFitting(false),
     reveal: (time) => void setScroll(scrollTo(time, scroll(), laneW() / zoom())),
+    left: () => (isFitting() ? undefined : { scene: shown, zoom: zoom(), scroll: scroll() }),
   }
 }
