@@ -224,7 +224,7 @@ export function createServices(surroundings: Surroundings) {
   // What they do for one another.
   projects.view = view
   projects.assetLibrary = assets
-  projects.outsideWriter = (project) => externalRuns.writer(project)
+  projects.outsideWriter = (project) => chats.store.writer(project) ?? externalRuns.writer(project)
   sources.records = assets
   keepProbes(probes)
   exporter.queue

@@ -11,7 +11,9 @@ import {
   type UserItem,
 } from "../../shared/chat/transcript"
 import { FolderGate } from "../harness/folder-rule/gate"
+import { harnessLabel } from "../harness/harnesses"
 import { log } from "../log/log"
+import type { OutsideWriter } from "../projects/source/user-edits"
 import type { Attachments } from "./attachments"
 import { ChatFiles, unknownChat } from "./chat-files"
 import type { Turn } from "./turn"
@@ -87,9 +89,13 @@ export class ChatStore {
 
   /** Whether an agent's turn runs on a project, in another chat than this one. */
   isBusy(project: string, except?: string): boolean {
-    return this.all().some(
-      ({ meta, turn }) => turn && meta.id !== except && [turn.start?.projectId, meta.projectId].includes(project),
-    )
+    return this.all().some((chat) => chat.meta.id !== except && isAtWorkOn(project, chat))
+  }
+
+  /** The agent whose turn runs on a project, and who is taken to write it meanwhile. */
+  writer(project: string): OutsideWriter | undefined {
+    const chat = this.all().find((chat) => isAtWorkOn(project, chat))
+    return chat && { key: chat.meta.id, agent: harnessLabel(chat.meta.harness) }
   }
 
   /** Newest first. */
@@ -224,6 +230,9 @@ function withSource(event: ChatEvent, harness: HarnessId): ChatEvent {
   if (event.type !== "item.completed" || event.item.kind !== "notice" || event.item.level !== "error") return event
   return { ...event, item: { ...event.item, harness } }
 }
+
+const isAtWorkOn = (project: string, { meta, turn }: Chat) =>
+  turn !== undefined && [turn.start?.projectId, meta.projectId].includes(project)
 
 /** The record as windows see it. */
 export function publicChat({ meta, turn, pass }: Chat): PublicChat {

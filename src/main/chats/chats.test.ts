@@ -53,6 +53,7 @@ test("an undo leaves out a file that the person edited while the agent was at wo
   await vi.waitFor(async () => expect(await on.read("index.tsx")).toContain("Agent's"))
   await on.projects.writeText(on.project.id, "index.tsx", film("Both"))
   expect(on.chats.store.isBusy(on.project.id)).toBe(true)
+  expect(on.chats.store.writer(on.project.id)).toEqual({ key: chat, agent: "Claude Code" })
   await writeFile(on.path("go.txt"), "")
   await on.chats.store.get(chat).turn?.done
   const changes = await on.last(chat, "changes")

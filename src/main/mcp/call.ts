@@ -39,8 +39,9 @@ export async function callTool(
   // In-app chats and reviews show their own activity.
   const isShown = isOutsideAgent(profile)
   if (isShown) host.agentActivity(1)
+  const writer = chatId ?? runKey(profile, client, profile.agent)
   const answer = (result: CallToolResult): CallToolResult => {
-    const told = isShown ? host.overwrites.take(runKey(profile, client, profile.agent)) : []
+    const told = review || reviewPass ? [] : host.overwrites.take(writer)
     return { ...result, content: [...result.content, ...told.map((text) => ({ type: "text" as const, text }))] }
   }
   try {

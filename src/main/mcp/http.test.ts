@@ -39,7 +39,7 @@ const app = {
     watch: vi.fn<(project: string) => void>(),
   },
   externalRuns: { begin: vi.fn(async () => {}), finish: vi.fn(), endSession: vi.fn(async () => {}) },
-  overwrites: { take: vi.fn((): string[] => []) },
+  overwrites: { take: vi.fn((_writer: unknown): string[] => []) },
 }
 const host = {
   ...app,
@@ -264,6 +264,17 @@ test("reviewers get no more than their task needs", async () => {
   expect(tools[0]).toMatchObject({ annotations: { readOnlyHint: true } })
   expect(Object.keys(tools[0]?.inputSchema.properties ?? {})).toEqual(["times"])
   expect(reviewer.getInstructions()).toContain("lets you review")
+})
+
+test("a chat's agent hears with its next answer what it wrote over, and a reviewer doesn't", async () => {
+  const { take } = app.overwrites
+  take.mockImplementation((writer) => (writer === "c1" ? ["Put them back."] : []))
+  const { client: reviewer } = await connect("?client=chat&chat=c1&review=1")
+  expect(JSON.stringify(await reviewer.callTool({ name: "projects" }))).not.toContain("Put them back.")
+  const { client } = await connect("?client=chat&chat=c1")
+  const { content } = await client.callTool({ name: "projects", arguments: { name: "a" } })
+  expect(content).toContainEqual({ type: "text", text: "Put them back." })
+  take.mockImplementation(() => [])
 })
 
 test("one kind of chat has tools of its own, which may look at odd arguments themselves", async () => {

@@ -21,3 +21,14 @@ test.each([
   expect(patch !== undefined).toBe(isLost)
   if (isLost) expect(patch).toContain(`+${wide}`)
 })
+
+const title = `<text id="t" x={3}>Friday</text>`
+const added = lines([5, `${wide}\n${title}`])
+
+test.each([
+  ["changed a title that was added", added.replace("Friday", "FRIDAY!"), false],
+  ["changed a prop that was added", added.replace("width={9}", "width={20}"), false],
+  ["had a title of its own where one was added", lines([5, `${wide}\n<text id="u" x={3}>Monday</text>`]), true],
+])("who %s", (_who, now, isLost) => {
+  expect(lostEdits("a.tsx", lines(), added, now) !== undefined).toBe(isLost)
+})
