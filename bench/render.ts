@@ -1,5 +1,5 @@
-// Frames per second of whole exports, from a project's source to the finished file, beside ffmpeg alone on the very
-// frames that were drawn, with x264 as it comes (`medium`). The two take turns, and the best round of each counts.
+// Frames per second of whole exports, from a project's source to the finished file, beside ffmpeg alone with the same
+// settings on the very frames that were drawn. The two take turns, and the best round of each counts.
 // It runs the built app: `node build.mjs` comes first.
 import { spawn } from "node:child_process"
 import { once } from "node:events"
@@ -78,8 +78,7 @@ for (const [name, scene] of Object.entries(SCENES)) {
   const plan = await record(id, raw)
   const encoder = await videoEncoder("avc")
   const alone = async () => {
-    const ours = encoderArgs(plan, normalizeExport(), encoder, undefined, join(folder, "alone.mp4"))
-    const args = ours.map((arg) => (arg === "faster" ? "medium" : arg))
+    const args = encoderArgs(plan, normalizeExport(), encoder, undefined, join(folder, "alone.mp4"))
     const child = spawn("sh", ["-c", `cat "$0" | "$@"`, raw, ffmpegPath(), "-loglevel", "error", ...args])
     await once(child, "close")
   }

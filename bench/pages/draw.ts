@@ -58,7 +58,7 @@ const SUBJECTS: Record<string, Subject> = {
     bare(ctx, picture) {
       beneath.drawImage(picture, 0, 0, FRAME.width, FRAME.height)
       const run = { ...FRAME, source: beneath.canvas, time: 1, sourceTime: 1, duration: 1, uniforms: UNIFORMS }
-      ctx.drawImage(onGpu.media!.shader!(GRADE, run)!, 0, 0)
+      ctx.drawImage(onGpu.media!.shader!(GRADE, run) as CanvasImageSource, 0, 0)
     },
   },
 }

@@ -25,7 +25,7 @@ export interface MediaProvider extends MediaLookup {
   /** What a `<mask>` covers at `time`, in seconds into its frames: a picture whose alpha is the mask, or an outline. */
   mask?(src: string, mask: SceneNode, time: number): CanvasImageSource | MaskOutline | null
   /** What a GPU paint makes of the frame, good until the current task ends; null while its program compiles. */
-  shader?(paint: SceneNode, frame: ShaderFrame): CanvasImageSource | null
+  shader?(paint: SceneNode, frame: ShaderFrame): ShaderOutput | null
   /** Why a GPU paint can't draw, as a sentence. */
   shaderError?(paint: SceneNode): string | null
   /** Whether the file was found but couldn't be decoded. */
@@ -39,9 +39,13 @@ export interface MaskOutline {
   height: number
 }
 
+export type ShaderOutput = CanvasImageSource | ImageData
+
 /** One run of a GPU paint over the pixels that its holder has drawn so far. */
 export interface ShaderFrame extends ShaderInput {
   /** Those pixels, as large as the frame. */
   source: HTMLCanvasElement | OffscreenCanvas
+  /** The picture that they are, pixel for pixel, where nothing else was drawn. */
+  picture?: CanvasImageSource
   uniforms: UniformValues
 }

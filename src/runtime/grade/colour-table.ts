@@ -2,7 +2,7 @@
 // times as fast as through a card that is only imitated. The table holds what `gradePixel` makes of a lattice of colours.
 // A pixel lies in one of its cells, and takes a share of the four corners on its way through that.
 
-import { type OpenPass, openPass, PAGE_BYTES } from "../../shared/pixel-pass"
+import { type OpenPass, openPass } from "../../shared/pixel-pass"
 import type { Props } from "../scene/node"
 import { PASS } from "./colour-table-pass"
 import { gradePixel } from "./pixel"
@@ -68,6 +68,8 @@ const TABLE_BYTES = SIDE ** 3 * LANES * 2
 /** A film rarely shows more grades at once. */
 const MOST_TABLES = 6
 const PIXELS_AT = TABLES_AT + MOST_TABLES * TABLE_BYTES
+/** Pixels are graded piece by piece, while the processor has them at hand. */
+const PIECE_BYTES = 1 << 16
 
 interface Pass {
   grade(at: number, end: number, table: number): number
@@ -76,7 +78,7 @@ interface Pass {
 let pass: OpenPass<Pass> | undefined
 
 function openTables() {
-  const tables = openPass<Pass>(PASS, PIXELS_AT)
+  const tables = openPass<Pass>(PASS, PIXELS_AT + PIECE_BYTES)
   const { buffer } = tables.memory
   for (const [channel, places] of PLACES.entries()) new Int32Array(buffer, channel * 1024).set(places)
   new Int32Array(buffer, PATHS_AT).set(PATHS.flat())
@@ -88,25 +90,26 @@ const tables = new Map<string, number>()
 
 /**
  * Grades pixels of red, green, blue and opacity. `props` are those of a `<colorGrade>` with its keyframe tracks applied.
- * What it gives is good until the next call.
+ * The result goes into memory that is there: to fill new memory takes as long as the grade.
  */
-export function gradePixels(pixels: Uint8ClampedArray, props: Readonly<Props>): Uint8ClampedArray<ArrayBuffer> {
+export function gradePixels(pixels: Uint8ClampedArray, props: Readonly<Props>, result: Uint8ClampedArray): void {
   pass ??= openTables()
   const { memory, grade } = pass
-  const missing = PIXELS_AT + pixels.length - memory.buffer.byteLength
-  if (missing > 0) memory.grow(Math.ceil(missing / PAGE_BYTES))
-  const graded = new Uint8ClampedArray(memory.buffer, PIXELS_AT, pixels.length)
-  graded.set(pixels)
   const table = tableOf(JSON.stringify(props), memory)
   const colours = new Int16Array(memory.buffer, table, TABLE_BYTES / 2)
-  const end = PIXELS_AT + pixels.length
+  const piece = new Uint8ClampedArray(memory.buffer, PIXELS_AT, PIECE_BYTES)
   let values: GradeValues | undefined
-  for (let at = grade(PIXELS_AT, end, table); at < end; at = grade(at, end, table)) {
-    values ??= gradeValues(props)
-    const [red, green, blue] = graded.subarray(at - PIXELS_AT) as unknown as [number, number, number]
-    fillCell(colours, (PLACES[0][red]! + PLACES[1][green]! + PLACES[2][blue]!) >> PATH_BITS, values)
+  for (let from = 0; from < pixels.length; from += PIECE_BYTES) {
+    const next = pixels.subarray(from, from + PIECE_BYTES)
+    piece.set(next)
+    const end = PIXELS_AT + next.length
+    for (let at = grade(PIXELS_AT, end, table); at < end; at = grade(at, end, table)) {
+      values ??= gradeValues(props)
+      const [red, green, blue] = piece.subarray(at - PIXELS_AT) as unknown as [number, number, number]
+      fillCell(colours, (PLACES[0][red]! + PLACES[1][green]! + PLACES[2][blue]!) >> PATH_BITS, values)
+    }
+    result.set(piece.subarray(0, next.length), from)
   }
-  return graded
 }
 
 function tableOf(grade: string, memory: WebAssembly.Memory): number {

@@ -190,7 +190,8 @@ test.each<[string, Props]>([
   const values = [0, 1, 2, 6, 13, 40, 90, 128, 131, 200, 254, 255]
   const colours = values.flatMap((r) => values.flatMap((g) => values.map((b) => [r, g, b] as const)))
   const pixels = Uint8ClampedArray.from(colours.flatMap((rgb, i) => [...rgb, i % 256]))
-  const graded = gradePixels(pixels, props)
+  const graded = new Uint8ClampedArray(pixels.length)
+  gradePixels(pixels, props, graded)
   const off = colours.flatMap(([r, g, b], i) => {
     const exact = grade(props, [r / 255, g / 255, b / 255])
     return exact.map((value, channel) => Math.abs(graded[4 * i + channel]! - 255 * value))
@@ -201,10 +202,14 @@ test.each<[string, Props]>([
 })
 
 test("a changed grade has a table of its own, however many there were", () => {
-  const grey = Uint8ClampedArray.of(100, 100, 100, 255)
-  const brighter = Array.from({ length: 9 }, (_, i) => gradePixels(grey, { exposure: i / 4 })[0]!)
+  const graded = (exposure: number) => {
+    const result = new Uint8ClampedArray(4)
+    gradePixels(Uint8ClampedArray.of(100, 100, 100, 255), { exposure }, result)
+    return result[0]!
+  }
+  const brighter = Array.from({ length: 9 }, (_, i) => graded(i / 4))
   expect(brighter).toEqual([...new Set(brighter)].sort((a, b) => a - b))
-  expect(gradePixels(grey, { exposure: 0 })[0]).toBe(100)
+  expect(graded(0)).toBe(100)
 })
 
 test("the grade's shader takes what is packed for it", () => {

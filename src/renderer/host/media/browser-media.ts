@@ -14,7 +14,7 @@
 
 import type { Transcript } from "../../../runtime/captions/transcript"
 import { type DrawnSize, rasterScale } from "../../../runtime/draw/drawn-box"
-import type { MaskOutline, MediaProvider, ShaderFrame } from "../../../runtime/draw/media-provider"
+import type { MaskOutline, MediaProvider, ShaderFrame, ShaderOutput } from "../../../runtime/draw/media-provider"
 import type { SceneNode } from "../../../runtime/scene/node"
 import type { MediaInfo, SyncResult } from "../../../runtime/timing/media-lookup"
 import type { Spans } from "../../../runtime/timing/spans"
@@ -147,8 +147,9 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     return this.#pictures.show(mask.uid, file, shown, frameRate)
   }
 
-  shader(paint: SceneNode, frame: ShaderFrame): CanvasImageSource | null {
-    return this.live ? this.#shaders.run(paint, frame) : this.#shaders.runExactly(paint, frame)
+  shader(paint: SceneNode, frame: ShaderFrame): ShaderOutput | null {
+    if (this.live) return this.#shaders.run(paint, frame)
+    return this.#shaders.runExactly(paint, frame, frame.picture && this.#videos.showing(frame.picture))
   }
 
   shaderError(paint: SceneNode): string | null {

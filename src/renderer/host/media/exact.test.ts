@@ -165,6 +165,18 @@ test("a grade looks the same whether the processor or the graphics card works it
   expect(Math.max(...here.map((value, i) => Math.abs(value - plain[i]!)))).toBeGreaterThan(20)
 })
 
+test("an export's graded frames are those that are drawn one by one, also while the grade changes", async () => {
+  const src = await folder.numbered("to-grade.mp4", "30", 1)
+  const keys = ([[0.3, 0.2], [0.6, 1]] as const).map(([time, value]): Written => ["keyframe", { time, value }]) // biome-ignore format: two keys
+  const grade: Written = ["colorGrade", { look: "tealOrange" }, ["keyframeTrack", { property: "exposure" }, ...keys]]
+  await page.run("open", [["video", { src, width: 64, height: 36 }, grade]])
+  const times = Array.from({ length: 30 }, (_, i) => i / 30)
+  const frames = await page.run("exportFrames", times, 30)
+  // A round corner far from the middle has each frame read back from where it was drawn.
+  await page.run("open", [["video", { src, width: 64, height: 36, cornerRadius: 2 }, grade]])
+  for (const [i, time] of times.entries()) expect([i, frames[i]]).toEqual([i, (await page.run("exactFrame", time))[0]])
+})
+
 test("an export holds only the readers of the clips around it, and closes them", async () => {
   const src = await folder.numbered("clip.mkv", "30", 2)
   const clips = Array.from({ length: 12 }, (_, i): Written => ["video", { src, start: i, sourceOut: 1 }])

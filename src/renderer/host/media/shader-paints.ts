@@ -1,13 +1,13 @@
 // Shader paints and colour grades of one mount, on the page's one GPU device. Without a graphics card the processor grades.
 
 import { keyframed } from "../../../runtime/animation/keyframes"
-import type { ShaderFrame } from "../../../runtime/draw/media-provider"
+import type { ShaderFrame, ShaderOutput } from "../../../runtime/draw/media-provider"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { wgslOf } from "../../../runtime/shader/gpu-paints"
 import { packUniforms, uniformsOf } from "../../../runtime/shader/uniforms"
 import { Failure } from "../../../shared/failure"
 import { bridge } from "../bridge"
-import { cardKnown, gradeOnProcessor, runsOnProcessor } from "../shaders/processor-grades"
+import { cardKnown, type GradedFilm, gradeOnProcessor, runsOnProcessor } from "../shaders/processor-grades"
 import { shaderProgram, shaderState } from "../shaders/programs"
 import { runShader, shadersSettled } from "../shaders/shader-runner"
 
@@ -23,7 +23,7 @@ export class ShaderPaints {
   constructor(private readonly redraw: () => void) {}
 
   /** The paint's picture of this frame; null while it can't be made. */
-  run(paint: SceneNode, frame: ShaderFrame): CanvasImageSource | null {
+  run(paint: SceneNode, frame: ShaderFrame): ShaderOutput | null {
     const grade = gradeAt(paint, frame.sourceTime)
     if (grade) {
       const isHere = runsOnProcessor(grade)
@@ -55,10 +55,10 @@ export class ShaderPaints {
     }
   }
 
-  /** As `run`, but what can't be drawn ends the frame. */
-  runExactly(paint: SceneNode, frame: ShaderFrame): CanvasImageSource {
+  /** As `run`, but what can't be drawn ends the frame. `film` is all that the frame shows so far. */
+  runExactly(paint: SceneNode, frame: ShaderFrame, film?: GradedFilm): ShaderOutput {
     const grade = gradeAt(paint, frame.sourceTime)
-    if (grade && runsOnProcessor(grade)) return gradeOnProcessor(frame, grade)
+    if (grade && runsOnProcessor(grade)) return gradeOnProcessor(frame, grade, film)
     const state = shaderState(sourceOf(paint))
     if (!state || "error" in state) throw failureOf(paint, state?.error ?? "its program was not compiled")
     try {

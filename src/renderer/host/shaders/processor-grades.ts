@@ -27,14 +27,23 @@ export function runsOnProcessor(props: Readonly<Props>): boolean | undefined {
   return isCardless && isPointwise(props)
 }
 
-let picture: OffscreenCanvasRenderingContext2D | undefined
+/** A film whose frames need not be read back from where they are drawn. */
+export interface GradedFilm {
+  /** The pixels of the frame on show, and what that grade makes of them if it is known. */
+  pixelsFor(grade: Readonly<Props>): { plain: Pixels; graded?: Pixels } | undefined
+}
 
-/** The graded frame, on a canvas that holds it until the next call. */
-export function gradeOnProcessor({ source, width, height }: ShaderFrame, props: Readonly<Props>): OffscreenCanvas {
-  const { data } = (source.getContext("2d") as CanvasRenderingContext2D).getImageData(0, 0, width, height)
-  if (picture?.canvas.width !== width || picture.canvas.height !== height) {
-    picture = new OffscreenCanvas(width, height).getContext("2d", { willReadFrequently: true })!
-  }
-  picture.putImageData(new ImageData(gradePixels(data, props), width, height), 0, 0)
-  return picture.canvas
+type Pixels = Uint8ClampedArray<ArrayBuffer>
+
+let result: ImageData | undefined
+
+/** The graded frame, good until the next call. `film` is all that the frame shows so far. */
+export function gradeOnProcessor(frame: ShaderFrame, props: Readonly<Props>, film?: GradedFilm): ImageData {
+  const { source, width, height } = frame
+  const { plain, graded } = film?.pixelsFor(props) ?? {}
+  if (graded) return new ImageData(graded, width, height)
+  if (result?.width !== width || result.height !== height) result = new ImageData(width, height)
+  const readPixels = () => (source.getContext("2d") as CanvasRenderingContext2D).getImageData(0, 0, width, height).data
+  gradePixels(plain ?? readPixels(), props, result.data)
+  return result
 }

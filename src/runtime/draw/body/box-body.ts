@@ -9,7 +9,7 @@ import { rasterScale } from "../drawn-box"
 import type { NodeState } from "../node-state"
 import { drawPathShadows, drawStrokes, outlinesOf } from "./outline"
 import { drawPaints } from "./paints"
-import { drawInShape, fitOf, fitted, pictureOf } from "./picture"
+import { drawInShape, fitOf, fitted, isWhole, pictureOf } from "./picture"
 import { drawPlaceholder } from "./placeholder"
 import { drawShaded, isGpuPaint } from "./shaded"
 
@@ -40,23 +40,26 @@ function fillBox(drawing: Drawing, node: SceneNode, state: NodeState): void {
     ctx.fillStyle = cssColor(fill)
     ctx.fill()
   }
-  const isMissing = !(node.tag === "lottie" ? drawLottie : drawPicture)(drawing, node, state)
-  drawPaints(drawing, node, box, state)
-  if (isMissing) drawPlaceholder(drawing, node, props, box.width, box.height)
+  const picture = (node.tag === "lottie" ? drawLottie : drawPicture)(drawing, node, state)
+  const isAll = picture && isWhole(ctx, picture, box, fitOf(node, props))
+  drawPaints(drawing, node, box, state, isAll ? picture : undefined)
+  if (picture === null) drawPlaceholder(drawing, node, props, box.width, box.height)
 }
 
-/** False while the element's picture isn't there. */
-function drawPicture(drawing: Drawing, node: SceneNode, { props, box, local }: NodeState): boolean {
+/** Gives what was drawn: null while the element's picture isn't there. */
+function drawPicture(drawing: Drawing, node: SceneNode, { props, box, local }: NodeState): Drawn {
   const picture = pictureOf(drawing, node, props, box.width, box.height, local)
   if (picture) drawInShape(drawing.ctx, picture, box, fitOf(node, props))
-  return picture !== null
+  return picture
 }
 
+type Drawn = ReturnType<typeof pictureOf>
+
 /** Has the animation drawn at just the size that it shows in: it is made of vectors. */
-function drawLottie({ ctx, media }: Drawing, node: SceneNode, { props, box, local }: NodeState): boolean {
+function drawLottie({ ctx, media }: Drawing, node: SceneNode, { props, box, local }: NodeState): Drawn {
   const { src, objectFit = "contain" } = props
   const info = typeof src === "string" ? media.info(src, node) : undefined
-  if (!info?.width || !info.height) return false
+  if (!info?.width || !info.height) return null
   const place = fitted(info.width, info.height, box.width, box.height, objectFit)
   const scale = rasterScale(ctx.getTransform())
   const picture = media.lottie?.(
@@ -66,10 +69,10 @@ function drawLottie({ ctx, media }: Drawing, node: SceneNode, { props, box, loca
     Math.max(1, Math.round(place.width * scale)),
     Math.max(1, Math.round(place.height * scale)),
   )
-  if (!picture) return false
+  if (!picture) return null
   scoped(ctx, () => {
     ctx.clip()
     ctx.drawImage(picture, place.x, place.y, place.width, place.height)
   })
-  return true
+  return picture
 }

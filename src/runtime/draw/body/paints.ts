@@ -12,11 +12,23 @@ import { drawInShape, fitOf, pictureOf } from "./picture"
 import { drawPlaceholder, isMissing } from "./placeholder"
 import { drawGpuPaint, isGpuPaint } from "./shaded"
 
-/** Draws the holder's visible paints over the current path, which is that of the shape. */
-export function drawPaints(drawing: Drawing, holder: SceneNode, shape: Shape, clock: Clock): void {
+/**
+ * Draws the holder's visible paints over the current path, which is that of the shape. `beneath` is the one picture that
+ * the canvas shows so far, pixel by pixel.
+ */
+export function drawPaints(
+  drawing: Drawing,
+  holder: SceneNode,
+  shape: Shape,
+  clock: Clock,
+  beneath?: CanvasImageSource,
+): void {
+  let picture = beneath
   for (const child of holder.children) {
-    if (isGpuPaint(child)) drawGpuPaint(drawing, child, clock)
+    if (isGpuPaint(child)) drawGpuPaint(drawing, child, clock, picture)
     else if (PAINT_TAGS.has(child.tag) && !child.props.hidden) drawPaint(drawing, child, shape, clock)
+    else continue
+    picture = undefined
   }
 }
 

@@ -11,6 +11,7 @@ import type { Clock } from "../clock"
 import { type Canvas2D, type Drawing, scoped } from "../drawing"
 import { setMix } from "../layer/blend"
 import { drawInto, type Layer, releaseLayer, takeLayer } from "../layer/layers"
+import type { ShaderOutput } from "../media-provider"
 import type { NodeState } from "../node-state"
 import { outlinesOf, setShadow } from "./outline"
 import { FAILED } from "./placeholder"
@@ -80,14 +81,20 @@ export function drawShadedText(drawing: Drawing, node: SceneNode, state: NodeSta
   })
 }
 
-/** Runs a GPU paint over the layer that is being drawn on. */
-export function drawGpuPaint({ ctx, media }: Drawing, paint: SceneNode, clock: Clock): void {
+/** Runs a GPU paint over the layer that is being drawn on, which may hold nothing but a picture. */
+export function drawGpuPaint(
+  { ctx, media }: Drawing,
+  paint: SceneNode,
+  clock: Clock,
+  picture?: CanvasImageSource,
+): void {
   const props = keyframed(paint, clock.local)
   const { a, b } = ctx.getTransform()
   const source = (ctx as Layer).canvas
   const { width, height } = source
   const output = media.shader?.(paint, {
     source,
+    picture,
     width,
     height,
     time: clock.u,
@@ -108,9 +115,21 @@ export function drawGpuPaint({ ctx, media }: Drawing, paint: SceneNode, clock: C
 }
 
 /** Without a blend mode the paint has seen all pixels and stands for them, transparent ones included. */
-function replacePixels(ctx: Canvas2D, output: CanvasImageSource, width: number, height: number): void {
+function replacePixels(ctx: Canvas2D, output: ShaderOutput, width: number, height: number): void {
   const isReplaced = ctx.globalCompositeOperation === "source-over"
-  if (isReplaced && ctx.globalAlpha === 1) ctx.globalCompositeOperation = "copy"
+  const isAll = isReplaced && ctx.globalAlpha === 1
+  if (output instanceof ImageData) {
+    if (isAll) {
+      ctx.putImageData(output, 0, 0)
+      return
+    }
+    const layer = takeLayer(ctx, width, height)
+    layer.putImageData(output, 0, 0)
+    replacePixels(ctx, layer.canvas, width, height)
+    releaseLayer(layer)
+    return
+  }
+  if (isAll) ctx.globalCompositeOperation = "copy"
   else if (isReplaced) {
     ctx.globalCompositeOperation = "destination-out"
     ctx.fillStyle = "#000000"

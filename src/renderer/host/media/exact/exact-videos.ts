@@ -38,6 +38,12 @@ export class ExactVideos {
     return this.#clips.get(uid)?.frames.picture ?? null
   }
 
+  /** The clip that gave this picture. */
+  showing(picture: CanvasImageSource): ClipFrames | undefined {
+    for (const { frames } of this.#clips.values()) if (frames.picture === picture) return frames
+    return undefined
+  }
+
   /** Lets go of all other clips. */
   keep(uids: ReadonlySet<number>): void {
     for (const [uid, { frames }] of this.#clips) {

@@ -1,27 +1,24 @@
 // Decodes one film for a page that draws it. In a worker of its own, a frame is made ready while the page draws another.
 
+import { gradePixels } from "../../../../runtime/grade/colour-table"
 import { DecodedPixels } from "./decoded-pixels"
 import type { Film } from "./film"
 import { bytesFrom } from "./film-data"
 import { FilmDecoder } from "./film-decoder"
-import { halved, type Pixels, type Room, turned } from "./pixels"
+import type { Frame, PageState } from "./frame-readers"
+import { bytesOf, halved, type Pixels, type Room, turned } from "./pixels"
 
 export interface FilmOrder {
   film: Film
   url: string
 }
 
-export interface FrameOrder {
+export interface FrameOrder extends PageState {
   time: number
   halvings: number
-  /** What the page has. */
-  shown?: string
-  /** Memory of an earlier frame: to fill fresh memory takes longer than to decode. */
-  spare?: Pixels["data"]
 }
 
-/** Nothing but its name for a frame that the page has. */
-export type FrameAnswer = { name: string; pixels?: Pixels } | { error: string }
+export type FrameAnswer = Frame | { error: string }
 
 let film: Film
 let decoder: FilmDecoder
@@ -33,17 +30,25 @@ self.onmessage = ({ data }: MessageEvent<FilmOrder>) => {
   self.onmessage = ({ data }: MessageEvent<FrameOrder>) => {
     answered = answered.then(async () => {
       const answer = await read(data).catch((error: Error): FrameAnswer => ({ error: error.message }))
-      const memory = "pixels" in answer && answer.pixels ? [answer.pixels.data.buffer] : []
+      const made = "name" in answer ? [answer.pixels, answer.graded] : []
+      const memory = made.flatMap((each) => each?.data.buffer ?? [])
       postMessage(answer, { transfer: memory })
     })
   }
 }
 
-async function read({ time, halvings, shown, spare }: FrameOrder): Promise<FrameAnswer> {
+async function read({ time, halvings, shown, spares, grade }: FrameOrder): Promise<Frame> {
   const frame = await decoder.frame(time)
   const name = `${frame.timestamp} ${halvings}`
   if (name === shown) return { name }
-  return { name, pixels: await pixelsOf(frame, halvings, spare) }
+  const pixels = await pixelsOf(frame, halvings, spares.pop())
+  return { name, pixels, isOpaque: true, graded: grade ? graded(pixels, grade, spares.pop()) : undefined }
+}
+
+function graded({ data }: Pixels, grade: string, spare?: Pixels["data"]): Frame["graded"] {
+  const result = spare?.length === data.length ? spare : new Int32Array(data.length)
+  gradePixels(bytesOf(data), JSON.parse(grade), bytesOf(result))
+  return { grade, data: result }
 }
 
 const decoded = new DecodedPixels()

@@ -17,15 +17,26 @@ export interface FrameRequest {
   halvings: number
 }
 
-/** A frame that is the same as `shown` comes without its pixels. */
+/** One that the page shows already comes without its pixels. */
 export interface Frame {
   name: string
   pixels?: Pixels
+  isOpaque?: boolean
+  graded?: { grade: string; data: Pixels["data"] }
+}
+
+/** What spares a reader work, or the page. */
+export interface PageState {
+  /** The name of the frame that the page shows. */
+  shown?: string
+  /** Memory of earlier frames: to fill fresh memory takes longer than to decode. */
+  spares: Pixels["data"][]
+  /** The values of the `<colorGrade>` that the frame will probably go through, as JSON. */
+  grade?: string
 }
 
 export interface FrameReader {
-  /** `spare` is memory that may be filled again. */
-  read(request: FrameRequest, shown?: string, spare?: Pixels["data"]): Promise<Frame>
+  read(request: FrameRequest, page: PageState): Promise<Frame>
   close(): void
 }
 
@@ -46,8 +57,9 @@ export class DecodedFrames implements FrameReader {
     this.#worker.postMessage({ film, url } satisfies FilmOrder)
   }
 
-  read({ time, halvings }: FrameRequest, shown?: string, spare?: Pixels["data"]): Promise<Frame> {
-    this.#worker.postMessage({ time, halvings, shown, spare } satisfies FrameOrder, spare ? [spare.buffer] : [])
+  read({ time, halvings }: FrameRequest, page: PageState): Promise<Frame> {
+    const memory = page.spares.map(({ buffer }) => buffer)
+    this.#worker.postMessage({ ...page, time, halvings } satisfies FrameOrder, memory)
     return new Promise((resolve, fail) => this.#waiting.push({ resolve, fail }))
   }
 

@@ -1,7 +1,14 @@
 import type { SourceFile } from "../sources"
 import type { Films } from "./films"
-import { DecodedFrames, FfmpegFrames, type Frame, type FrameReader, type FrameRequest } from "./frame-readers"
-import type { Pixels } from "./pixels"
+import {
+  DecodedFrames,
+  FfmpegFrames,
+  type Frame,
+  type FrameReader,
+  type FrameRequest,
+  type PageState,
+} from "./frame-readers"
+import { bytesOf, type Pixels } from "./pixels"
 
 /** The frames of one clip, decoded by the browser or, where it can't, by ffmpeg. */
 export class FrameSource {
@@ -19,10 +26,10 @@ export class FrameSource {
   }
 
   /** As a `FrameReader` reads them. */
-  async read(request: FrameRequest, shown?: string, spare?: Pixels["data"]): Promise<Frame> {
+  async read(request: FrameRequest, page: PageState): Promise<Frame> {
     const reader = await this.#reader
     try {
-      return await reader.read(request, shown, spare)
+      return await reader.read(request, page)
     } catch (error) {
       if (this.#isClosed || reader instanceof FfmpegFrames) throw error
       console.warn(`[media] the browser can't decode ${this.file.abs}, so ffmpeg does:`, error)
@@ -43,7 +50,7 @@ export class FrameSource {
 /** Brings pixels onto a canvas in memory, which costs a tenth of what the browser takes to draw a decoded frame. */
 export function showPixels(canvas: OffscreenCanvas | null, { width, height, data }: Pixels): OffscreenCanvas {
   const picture = canvas?.width === width && canvas.height === height ? canvas : new OffscreenCanvas(width, height)
-  const bytes = new Uint8ClampedArray(data.buffer, data.byteOffset, data.byteLength)
-  picture.getContext("2d", { willReadFrequently: true })!.putImageData(new ImageData(bytes, width, height), 0, 0)
+  const image = new ImageData(bytesOf(data), width, height)
+  picture.getContext("2d", { willReadFrequently: true })!.putImageData(image, 0, 0)
   return picture
 }

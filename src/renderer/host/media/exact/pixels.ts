@@ -6,6 +6,9 @@ export interface Pixels {
   data: Int32Array<ArrayBuffer>
 }
 
+export const bytesOf = ({ buffer, byteOffset, byteLength }: Pixels["data"]) =>
+  new Uint8ClampedArray(buffer, byteOffset, byteLength)
+
 /** Gives memory for so many pixels; what was in it is written over. */
 export type Room = (pixels: number) => Pixels["data"]
 

@@ -124,7 +124,10 @@ export class ReadFilm {
         const halvings = this.#halvings
         const request = { time: number / this.#fps, fps: this.#isPlaying ? this.#fps : undefined, halvings }
         const before = this.#last
-        const { name, pixels } = await this.#source.read(request, before.name, this.#spares.pop())
+        const { name, pixels } = await this.#source.read(request, {
+          shown: before.name,
+          spares: this.#spares.splice(-1),
+        })
         // The playhead can have jumped meanwhile, or the picture have got another size. A late frame is better than none.
         const isForgotten = before !== this.#last && (!pixels || number > this.#now)
         if (isForgotten || halvings !== this.#halvings) {
