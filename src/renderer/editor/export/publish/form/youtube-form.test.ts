@@ -30,7 +30,7 @@ async function film(plan: object = {}) {
   return { ...test, form, saved }
 }
 
-test("letters are saved once they stop, an unread draft never, and an agent's text wins", async () => {
+test("letters are saved once they stop, an unread draft never, and an agent's text wins where it wrote", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
   const { form, saved, asked, tell } = await film()
   await form.save()
@@ -44,10 +44,17 @@ test("letters are saved once they stop, an unread draft never, and an agent's te
   asked["publish:draft"]!.mockResolvedValue({ ...kept, title: "x".repeat(101) })
   await tell("publish:draft-changed", "film", "main")
   await vi.advanceTimersByTimeAsync(400)
-  vi.useRealTimers()
   expect(form.isSuggested()).toBe(true)
   expect(form.problems(facts).filter(form.shows)).toMatchObject([{ field: "title" }])
   expect(saved()).toHaveLength(1)
+
+  form.change({ description: "By hand" })
+  const written = { ...kept, title: "The agent's" }
+  asked["publish:draft"]!.mockResolvedValue(written)
+  await tell("publish:draft-changed", "film", "main")
+  await vi.advanceTimersByTimeAsync(400)
+  vi.useRealTimers()
+  expect(saved().slice(1)).toEqual([{ ...written, description: "By hand" }])
 })
 
 test("a fresh form blames nobody until Publish is pressed", async () => {

@@ -101,7 +101,9 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
   const jobs = publishing(main)
   let saving: ReturnType<typeof setTimeout> | undefined
   let checks = 0
+  /** Reads and saves, one after another. */
   let saved = Promise.resolve()
+  let stored = DEFAULT_YOUTUBE_DRAFT
   /** Its export's file is what a second Publish sends, once the file is whole and for as long as the film is the same. */
   let exporting: string | undefined
   let exported: string | undefined
@@ -132,11 +134,20 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
   async function reload(isFromAgent = false): Promise<void> {
     void loadPlan()
     void loadRecords()
-    // What an agent just wrote wins over letters that were not saved yet.
     if (isFromAgent) drop()
-    else await save()
+    else void save()
+    saved = saved.then(() => read(isFromAgent))
+    await saved
+  }
+
+  async function read(isFromAgent: boolean): Promise<void> {
     try {
-      setDraft((await main.invoke("publish:draft", id, scene)) ?? DEFAULT_YOUTUBE_DRAFT)
+      const now = (await main.invoke("publish:draft", id, scene)) ?? DEFAULT_YOUTUBE_DRAFT
+      // What an agent just wrote wins over letters that were not saved yet. In all other fields they stay.
+      const typed = typedBeside(draft(), stored, now)
+      stored = now
+      setDraft({ ...now, ...typed })
+      if (Object.keys(typed).length > 0) saveSoon()
       setRead(true)
       setSuggested(isFromAgent)
       if (isFromAgent) touch("title", "description", "tags", "publishAt")
@@ -154,9 +165,12 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
   function save(): Promise<void> {
     if (saving === undefined) return saved
     drop()
-    const now = draft()
     saved = saved
-      .then(async () => void (await main.invoke("publish:draft", id, scene, now)))
+      .then(async () => {
+        const now = draft()
+        await main.invoke("publish:draft", id, scene, now)
+        stored = now
+      })
       .catch((failure) => void setError(`Could not keep the publish details: ${errText(failure)}`))
     return saved
   }
@@ -167,6 +181,10 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
     touch(...Object.keys(patch))
     setError(null)
     if ("thumbnail" in patch) void loadThumbnail()
+    saveSoon()
+  }
+
+  function saveSoon(): void {
     drop()
     saving = setTimeout(save, SAVE_AFTER_MS)
   }
@@ -358,3 +376,12 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
 
 export const dayLabel = (at: number) =>
   new Intl.DateTimeFormat(undefined, { weekday: "short", day: "numeric", month: "short", year: "numeric" }).format(at)
+
+/** The fields that were typed in since they were stored, and that nobody else has written since. */
+function typedBeside(typed: YouTubeDraft, stored: YouTubeDraft, now: YouTubeDraft): Partial<YouTubeDraft> {
+  const isSame = (one: YouTubeDraft, other: YouTubeDraft, field: keyof YouTubeDraft) =>
+    JSON.stringify(one[field]) === JSON.stringify(other[field])
+  const fields = Object.keys(typed) as (keyof YouTubeDraft)[]
+  const own = fields.filter((field) => !isSame(typed, stored, field) && isSame(now, stored, field))
+  return Object.fromEntries(own.map((field) => [field, typed[field]]))
+}
