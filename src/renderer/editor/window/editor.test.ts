@@ -232,18 +232,6 @@ test("a project opens again as it was left", async () => {
   await page.waitForFunction(() => __pelmorEditor.project()?.time() === 1.2)
 })
 
-test("whoever comes back from another page finds the timeline as they left it", async () => {
-  const width = () => page.$eval('[data-tip$="0.00-4.00s"]', (clip) => clip.getBoundingClientRect().width)
-  const whole = await width()
-  await pressKeys(page, "=", "=", "=")
-  await vi.waitFor(async () => expect(await width()).toBeGreaterThan(1.5 * whole))
-  const before = await width()
-  await pressKeys(page, "Control+,")
-  await (await page.waitForSelector("::-p-text(Back to First film)"))!.click()
-  await page.waitForSelector("canvas")
-  await vi.waitFor(async () => expect(await width()).toBeCloseTo(before))
-})
-
 test("a project that the window ended with is not opened without a question", async () => {
   const ended = new Promise((resolve) => page.once("error", resolve))
   page.goto("chrome://crash").catch(() => {})
@@ -278,4 +266,27 @@ test("the browser's own keys do nothing, also while somebody types", async () =>
     return [...control, ...["F5", "F7", "F12", "Home", "ArrowLeft"].filter((key) => press(key))]
   })
   expect(passed.filter((key) => !["Home", "ArrowLeft"].includes(key))).toEqual(["c", "v"])
+})
+
+test("whoever comes back from another page finds the timeline as they left it", async () => {
+  const width = () => page.$eval('[data-tip$="0.00-4.00s"]', (clip) => clip.getBoundingClientRect().width)
+  const whole = await width()
+  await pressKeys(page, "=", "=", "=")
+  await vi.waitFor(async () => expect(await width()).toBeGreaterThan(1.5 * whole))
+  const before = await width()
+  await pressKeys(page, "Control+,")
+  await (await page.waitForSelector("::-p-text(Back to First film)"))!.click()
+  await page.waitForSelector("canvas")
+  await vi.waitFor(async () => expect(await width()).toBeCloseTo(before))
+})
+
+test("what was written over is told until the person has gone there or closed it", async () => {
+  const { id } = editor.projects.records[0]!
+  for (const button of ["Show Versions", "Close"]) {
+    editor.tell("project:edits-kept", id, { version: "v1", files: ["index.tsx"], agent: "Codex", isLost: true })
+    const notice = (await page.waitForSelector("[role=status]::-p-text(Codex wrote over your edits)"))!
+    await (await notice.$(`::-p-aria([name="${button}"][role="button"])`))!.click()
+    await page.waitForFunction((element) => !element.isConnected, {}, notice)
+  }
+  await page.waitForSelector("aside[aria-label=Versions]")
 })

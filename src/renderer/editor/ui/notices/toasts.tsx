@@ -22,13 +22,13 @@ export function Toasts() {
             class={styles.toast}
             role={kind === "error" ? "alert" : "status"}
             data-tip="Click to copy"
-            on:click={() => void copy(text)}
+            on:click={({ target }) => (target as Element).closest("button") || void copy(text)}
           >
             <Icon name={kind} />
             {text}
             <Show when={way}>
               {(way) => (
-                <span class={styles.ways} on:click={(event) => event.stopPropagation()}>
+                <span class={styles.ways}>
                   <Button
                     onClick={() => {
                       closeToast()
