@@ -2,6 +2,8 @@ import { type Accessor, createSignal } from "solid-js"
 import type { ChatMeta, PublicChat } from "../../../../shared/chat/chat"
 import { bridge } from "../../../host/bridge"
 import type { Main } from "../../project/main"
+import type { Question } from "../../ui/dialog/ask"
+import { askBeforeClosing } from "../../ui/dialog/closing"
 
 /** Every chat there is, the one used last first. */
 export interface ChatList {
@@ -46,6 +48,20 @@ export function chatList(): ChatList {
   if (!shared) {
     shared = createChatList(bridge)
     void shared.read()
+    askBeforeClosing(() => stoppedByClosing(shared!.all()))
   }
   return shared
+}
+
+/** The app ends with its window, and its agents with it. A review can be had again. */
+export function stoppedByClosing(chats: readonly PublicChat[]): Question | undefined {
+  const atWork = chats.filter(({ running, reviewing }) => running && !reviewing)
+  if (atWork.length === 0) return undefined
+  return {
+    title: "Stop the agent and close?",
+    body: "An agent is still working, and stops when Pelmor closes. What it has changed until then stays.",
+    list: atWork.map(({ title }) => title),
+    confirm: "Stop and Close",
+    danger: true,
+  }
 }

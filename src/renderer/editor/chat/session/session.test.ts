@@ -5,7 +5,7 @@ import type { HarnessInfo } from "../../../../shared/chat/harness-info"
 import type { ChatEvent, Item } from "../../../../shared/chat/transcript"
 import type { Main } from "../../project/main"
 import { toast } from "../../ui/toast"
-import { createChatList } from "./chat-list"
+import { createChatList, stoppedByClosing } from "./chat-list"
 import { createChatSession, type SessionOptions } from "./chat-session"
 import { createDraft } from "./draft"
 import { changeQueue } from "./queues"
@@ -181,4 +181,10 @@ test("a draft waits in its place, with each file once", () => {
   ])
   back.clear()
   expect(film!.text()).toBe("")
+})
+
+test("who closes the window is asked about agents at work, and not about reviews", () => {
+  const review = chatOf("review", { running: true, reviewing: true })
+  expect(stoppedByClosing([chatOf("idle"), review])).toBeUndefined()
+  expect(stoppedByClosing([review, chatOf("edit", { running: true })])?.list).toEqual(["edit"])
 })
