@@ -1,6 +1,6 @@
 import type { Stats } from "node:fs"
 import { realpath, stat } from "node:fs/promises"
-import { dirname, join, relative, resolve, sep } from "node:path"
+import { basename, dirname, join, relative, resolve, sep } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { readForWriting } from "./content"
 import { parseJsonStrict } from "./json"
@@ -25,6 +25,14 @@ const TREE_MAX = { entries: 3_000_000, folders: 10_000 }
 /** Where a file of the folder is, or would be: an ordinary one, which no link leads out to. */
 export async function ownFile(home: string, path: string): Promise<string> {
   return (await findFile(home, path)).place
+}
+
+/**
+ * Where to write a media file of the library anew. A link that stands there is replaced and never followed: it leads to
+ * footage that earlier versions play.
+ */
+export async function ownMediaPlace(home: string, path: string): Promise<string> {
+  return join(await ownFolder(home, dirname(path)), basename(path))
 }
 
 /** Where a folder in the folder is, or would be. */

@@ -1,7 +1,7 @@
 import { extname, isAbsolute, join, parse } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { outputFile } from "../calls/output"
-import { ownFile } from "../files/own-files"
+import { ownMediaPlace } from "../files/own-files"
 import { fromHome, isTaken } from "../files/paths"
 
 /** Where a mask goes: a file, which has a library path where it lies in a project's library. */
@@ -45,7 +45,7 @@ function withExtension(path: string, output: string): string {
 async function inLibrary(dir: string, path: string, output: string): Promise<MaskTarget> {
   const src = join(path).replaceAll("\\", "/")
   if (src.startsWith("../")) throw invalidInput(`output must stay inside the project's library: ${output}`)
-  return { src, file: await ownFile(dir, join("assets", src)) }
+  return { src, file: await ownMediaPlace(dir, join("assets", src)) }
 }
 
 async function freeName(dir: string, { video, reserved }: Place): Promise<MaskTarget> {

@@ -55,6 +55,13 @@ test.each([
   else expect(await target(output)).toMatchObject(wanted)
 })
 
+test("a mask takes the place of a link to one that earlier versions play", async () => {
+  await mkdir(join(dir, "assets"))
+  await writeFile(join(dir, "kept.mask"), "")
+  await symlink("../kept.mask", join(dir, "assets", "hero.mask"))
+  expect((await target("hero")).file).toBe(join(dir, "assets", "hero.mask"))
+})
+
 test("a path in the library needs a project", async () => {
   await expect(target("hero", { dir: undefined })).rejects.toMatchObject({ code: "no-project" })
   expect((await target(undefined, { dir: undefined })).src).toBeUndefined()

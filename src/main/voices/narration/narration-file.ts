@@ -15,13 +15,11 @@ export interface NarrationFile {
   voice: string
 }
 
-export const narrationPath = (projectDir: string, path = NARRATION) => ownFile(projectDir, join("assets", path))
-
 /** Null unless both its sound and its words are there. */
 export async function readNarration(projectDir: string): Promise<NarrationFile | null> {
   const words = await readOwnJson<unknown>(projectDir, join("assets", NARRATION_WORDS), null)
   if (!isNarration(words)) return null
-  const path = await narrationPath(projectDir).catch(() => "")
+  const path = await ownFile(projectDir, join("assets", NARRATION)).catch(() => "")
   return (await fileSize(path)) > 0 ? words : null
 }
 

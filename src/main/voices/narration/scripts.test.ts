@@ -1,8 +1,9 @@
-import { mkdir, readFile, rm, writeFile } from "node:fs/promises"
+import { mkdir, readFile, realpath, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { beforeEach, expect, test } from "vitest"
 import { NARRATION } from "../../../shared/narration/narration"
 import type { ToolContext } from "../../calls/tool"
+import { ingest } from "../../library/footage-store/ingest"
 import { testProjects } from "../../library/test-projects"
 import { probe } from "../../media/probe"
 import { fileCipher } from "../../secrets"
@@ -91,6 +92,18 @@ test("a narration in another voice, or without its sound, is never taken for the
   expect((await scripts.voice(project)).read).toEqual([])
   await rm(join(dir, "assets", NARRATION))
   expect(await scripts.read(project)).toMatchObject({ stale: true, narration: null })
+})
+
+test("a new reading leaves the sound that earlier versions play", async () => {
+  await write("Hello.")
+  const { path } = await scripts.voice(project)
+  await ingest(dir, { quietMs: 0 })
+  const kept = await realpath(path)
+  const before = await readFile(kept)
+  await write("Hello there.")
+  await scripts.voice(project)
+  expect((await readFile(kept)).equals(before)).toBe(true)
+  expect((await readFile(join(dir, "assets", NARRATION))).equals(before)).toBe(false)
 })
 
 test("a reading that is canceled leaves the last narration, and what was read is kept", async () => {

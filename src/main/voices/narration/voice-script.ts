@@ -1,10 +1,12 @@
 import { readFile } from "node:fs/promises"
+import { join } from "node:path"
 import pLimit from "p-limit"
 import { canceled, invalidInput } from "../../../shared/failure"
-import { NARRATION_WORDS } from "../../../shared/narration/narration"
+import { NARRATION, NARRATION_WORDS } from "../../../shared/narration/narration"
 import type { ParsedScript } from "../../../shared/narration/script"
 import { joined, round } from "../../../shared/numbers"
 import { jsonText } from "../../files/json"
+import { ownFile, ownMediaPlace } from "../../files/own-files"
 import { writeFileAtomic } from "../../files/write-file"
 import { writeWav } from "../../sound/effects/wav"
 import type { Segment } from "../../speech/timed-words"
@@ -14,7 +16,7 @@ import { decode, RATE } from "../sound"
 import { createVoiceover, type Quality, type Speaker, type Voiceover } from "../voiceover/voiceover"
 import type { PreparedRead } from "../voices"
 import { beatStem, cacheDir, spansOf } from "./beats"
-import { type NarrationFile, narrationPath, readNarration } from "./narration-file"
+import { type NarrationFile, readNarration } from "./narration-file"
 
 const DECODED_AT_ONCE = 4
 
@@ -64,7 +66,8 @@ export async function voiceScript(
   }
 
   const { samples, starts, ends } = await joinBeats(voiced, signal)
-  const [path, transcript] = await Promise.all([narrationPath(projectDir), narrationPath(projectDir, NARRATION_WORDS)])
+  const path = await ownMediaPlace(projectDir, join("assets", NARRATION))
+  const transcript = await ownFile(projectDir, join("assets", NARRATION_WORDS))
   const narration: NarrationFile = {
     duration: round(samples.length / RATE),
     timing: voiced.every(({ timing }) => timing === "aligned") ? "aligned" : "estimated",
