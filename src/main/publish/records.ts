@@ -1,6 +1,6 @@
 import { isRecord } from "../../shared/is-record"
 import type { Platform } from "../../shared/publish/draft"
-import type { PublishRecord } from "../../shared/publish/job"
+import { type PublishRecord, RECORDS_FILE } from "../../shared/publish/job"
 import { jsonText, parseJsonStrict, requireObject } from "../files/json"
 import { ownFile, readOwn } from "../files/own-files"
 import { serial } from "../files/serial"
@@ -8,12 +8,10 @@ import { writeFileAtomic } from "../files/write-file"
 
 // What a project published lies in its folder and travels with it.
 
-const FILE = "publish.json"
-
 /** The records, oldest first. A file that can't be read fails: to decide something by it, it would count as empty. */
 export async function recordsOf(dir: string): Promise<PublishRecord[]> {
-  const path = await ownFile(dir, FILE)
-  const { records } = requireObject(parseJsonStrict<unknown>((await readOwn(dir, FILE)) ?? "", path, {}), path)
+  const path = await ownFile(dir, RECORDS_FILE)
+  const { records } = requireObject(parseJsonStrict<unknown>((await readOwn(dir, RECORDS_FILE)) ?? "", path, {}), path)
   return (Array.isArray(records) ? records : []).filter(
     (record): record is PublishRecord =>
       isRecord(record) && ["id", "postId", "platform", "url"].every((name) => typeof record[name] === "string"),
@@ -30,7 +28,7 @@ export function saveRecord(dir: string, record: PublishRecord): Promise<void> {
     const place = records.findIndex(({ id }) => id === record.id)
     if (place < 0) records.push(record)
     else records[place] = record
-    await writeFileAtomic(await ownFile(dir, FILE), jsonText({ version: 1, records }))
+    await writeFileAtomic(await ownFile(dir, RECORDS_FILE), jsonText({ version: 1, records }))
   })
 }
 

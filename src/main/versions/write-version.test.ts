@@ -15,3 +15,8 @@ test("a version that its limits cut short removes nothing", () => {
   const long = new Map(Array.from({ length: 16 }, (_, n) => [`${n}.md`, "x".repeat(4 * 1024 * 1024 - 1)]))
   expect(planRewrites(new Map([...long, ["z.md", "left out"]]), long)).toEqual([])
 })
+
+test("what was published stays so in every version", () => {
+  const published = new Map([["publish.json", "{}"]])
+  expect([planRewrites(published, texts(0)), planRewrites(texts(0), published)]).toEqual([[], []])
+})

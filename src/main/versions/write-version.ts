@@ -1,6 +1,7 @@
 import { lstat, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { Failure } from "../../shared/failure"
+import { RECORDS_FILE } from "../../shared/publish/job"
 import { ownFile, ownFolder, readOwn } from "../files/own-files"
 import { sameFile } from "../files/paths"
 import { ConflictError, type Rewrite } from "../files/rewrites"
@@ -81,7 +82,7 @@ export function planRewrites(now: Texts, then: Texts): Rewrite[] {
   return [...new Set([...now.keys(), ...then.keys()])]
     .sort()
     .map((path) => ({ path, expect: now.get(path) ?? null, text: then.get(path) ?? null }))
-    .filter(({ expect, text }) => expect !== text && (text !== null || isWhole))
+    .filter(({ path, expect, text }) => path !== RECORDS_FILE && expect !== text && (text !== null || isWhole))
 }
 
 /**

@@ -1,5 +1,8 @@
 import type { Platform, YouTubeDraft, YouTubeVisibility } from "./draft"
 
+/** In a project's folder: what went out of it. No version of the film takes that back, and no undo. */
+export const RECORDS_FILE = "publish.json"
+
 /** What a project published, and where. */
 export interface PublishRecord {
   /** "youtube:" and the video's id. */

@@ -27,6 +27,7 @@ test("a turn's changes are those of the project's own texts", async () => {
   await write("index.tsx", "a\nB\nc\nd\n")
   await write("scenes/new.tsx", "new\n")
   await write("assets/clip.mp4", "other")
+  await write("publish.json", "{}")
   await rm(join(dir, "scenes/old.tsx"))
   const changes = compare(before, await snapshot(dir, before))
   expect(summarize(changes)).toEqual([

@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
+import { RECORDS_FILE } from "../../../shared/publish/job"
 import { utf8 } from "../../files/content"
 import { walkFolder } from "../../files/walk-folder"
 import { TEMP_PREFIX } from "../../files/write-file"
@@ -65,11 +66,11 @@ export async function snapshot(dir: string, earlier?: Snapshot): Promise<Snapsho
   return { files, skipped, partial: !walk.isWhole }
 }
 
-/** The files that differ, in order. */
+/** The files that differ, in order. A video that went out meanwhile is nothing that could be undone. */
 export function compare(before: Snapshot, after: Snapshot): FileVersions[] {
   const paths = [...new Set([...before.files.keys(), ...after.files.keys()])].sort()
   return paths.flatMap((path) => {
-    if (before.skipped.has(path) || after.skipped.has(path)) return []
+    if (before.skipped.has(path) || after.skipped.has(path) || path === RECORDS_FILE) return []
     const [was, is] = [before.files.get(path)?.text ?? null, after.files.get(path)?.text ?? null]
     const isUnseen = (was === null && before.partial) || (is === null && after.partial)
     return was === is || isUnseen ? [] : [{ path, before: was, after: is }]
