@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { readLibrary } from "../library/manifest/read-library"
 import { Sources } from "../library/sources"
 import { readLogs } from "../log/log"
+import { duplicateProject } from "../projects/new/duplicate"
 import { Projects } from "../projects/projects"
 import type { ProjectRecord } from "../registry/registry"
 import { Workspaces } from "../workspaces/workspaces"
@@ -61,6 +62,14 @@ const git = (...args: string[]) =>
 /** The id of a version by its title. */
 const named = async (title: string) =>
   (await versions.view(project.id)).versions.find((version) => version.title === title)!.id
+
+test("a copy that goes back to a version of its original stays itself", async () => {
+  await save("Mine")
+  const copy = await duplicateProject(projects, project.id)
+  const { versions: held } = await versions.view(copy.id)
+  await versions.restore(copy.id, held.find(({ title }) => title === "Mine")!.id)
+  expect(await projects.open(copy.dir)).toMatchObject({ id: copy.id, name: "Trip copy" })
+})
 
 test("versions list what was made, by whom and for what", async () => {
   const changed: string[] = []

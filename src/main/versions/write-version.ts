@@ -2,6 +2,7 @@ import { lstat, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { Failure } from "../../shared/failure"
 import { RECORDS_FILE } from "../../shared/publish/job"
+import { jsonText } from "../files/json"
 import { ownFile, ownFolder, readOwn } from "../files/own-files"
 import { sameFile } from "../files/paths"
 import { ConflictError, type Rewrite } from "../files/rewrites"
@@ -96,9 +97,25 @@ async function spelledAsNow(dir: string, held: Texts, now: Texts): Promise<Texts
     // A history that came with a received project may name any path.
     if (!trackable(path)) continue
     const other = now.has(path) ? undefined : spellings.get(path.toLowerCase())
-    texts.set(other && (await sameFile(join(dir, other), join(dir, path))) ? other : path, text)
+    const name = other && (await sameFile(join(dir, other), join(dir, path))) ? other : path
+    texts.set(name, path === "package.json" ? withIdentity(text, now.get(path)) : text)
   }
   return texts
+}
+
+/**
+ * Whichever film it goes back to, a project stays itself: its chats and exports know it by its id, and a copy has the
+ * versions of the project that it was made from.
+ */
+function withIdentity(then: string, now: string | undefined): string {
+  if (now === undefined) return then
+  try {
+    const [old, { projectId, displayName }] = [JSON.parse(then), JSON.parse(now)]
+    const isSame = old.projectId === projectId && old.displayName === displayName
+    return isSame ? then : jsonText({ ...old, projectId, displayName })
+  } catch {
+    return then
+  }
 }
 
 /**
