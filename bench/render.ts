@@ -16,7 +16,7 @@ import { normalizeExport } from "../src/shared/export/settings"
 import { startHiddenApp } from "./hidden-app"
 import { bestRates } from "./measure"
 
-const SECONDS = 6
+const SECONDS = 15
 const ROUNDS = 3
 
 interface Scene {
