@@ -1,7 +1,6 @@
 // What the editor's page does for one frame while somebody works on the timeline, in films of several lengths with as much
-// of them in view; how many of its effects run for one step; and how long a dropped clip takes to the source and to the
-// picture. `node bench/run.mjs timeline`
-import { readFile, watch } from "node:fs/promises"
+// of them in view, and how many of its effects run for one step. `node bench/run.mjs timeline`
+import { readFile } from "node:fs/promises"
 import { resolve } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import * as esbuild from "esbuild"
@@ -13,7 +12,6 @@ import { median } from "./measure"
 
 const FRAMES = 60
 const ROUNDS = 5
-const DROPS = 7
 
 declare global {
   /** How many memos and effects have run. */
@@ -47,10 +45,6 @@ async function measure(clips: number): Promise<void> {
     ...Object.entries(frame).map(([name, ms]) => `${name} ${ms.toFixed(1)} ms`),
     ...Object.entries(runs).map(([name, count]) => `${count} effects for a ${name}`),
   ]
-  if (clips === 100 || clips === 5_000) {
-    const [written, shown] = await dropTimes(page, dir)
-    figures.push(`dropped to written ${written.toFixed(0)} ms, to shown ${shown.toFixed(0)} ms`)
-  }
   console.log(`${clips} clips: ${figures.join(", ")}`)
   await editor.close()
 }
@@ -125,7 +119,7 @@ async function workPerFrame(page: Page): Promise<Record<string, number>> {
 }
 
 /** Drags a clip for that many frames, and takes it back. Answers how many effects one more step ran. */
-async function drag(frames: number, isDropped = false): Promise<number> {
+async function drag(frames: number): Promise<number> {
   const clip = [...document.querySelectorAll<HTMLElement>('[data-tip^="shot.mp4"]')].find((each) => {
     const { left, right } = each.getBoundingClientRect()
     return left > 400 && right < 1300
@@ -144,8 +138,7 @@ async function drag(frames: number, isDropped = false): Promise<number> {
   send("pointermove", 17)
   await frame()
   const runs = globalThis.effectRuns - before
-  if (isDropped) send("pointerup", 17)
-  else dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))
+  dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))
   return runs
 }
 
@@ -168,31 +161,4 @@ async function effectsPerStep(page: Page): Promise<Record<string, number>> {
     return [await count(() => project.setTime(project.time() + 0.04)), await count(() => project.select(sources[1]))]
   })
   return { seek: seek!, click: click!, "drag step": step as number }
-}
-
-/** From letting go of a clip to its source on disk, and to the picture of the build that has it. */
-async function dropTimes(page: Page, dir: string): Promise<[written: number, shown: number]> {
-  const [writes, shows]: [number[], number[]] = [[], []]
-  for (let round = 0; round < DROPS; round++) {
-    await sleep(1500)
-    const stop = new AbortController()
-    const written = (async () => {
-      for await (const { filename } of watch(dir, { signal: stop.signal })) {
-        if (filename === "index.tsx") return performance.timeOrigin + performance.now()
-      }
-      return 0
-    })()
-    const [dropped, shown] = (await page.evaluate(`(async () => {
-      await (${drag})(3, true)
-      const dropped = performance.timeOrigin + performance.now()
-      const project = __pelmorEditor.project()
-      await new Promise((built) => { const stop = project.onMounted(() => { stop(); built() }) })
-      await new Promise(requestAnimationFrame)
-      return [dropped, performance.timeOrigin + performance.now()]
-    })()`)) as [number, number]
-    writes.push((await written) - dropped)
-    stop.abort()
-    shows.push(shown - dropped)
-  }
-  return [median(writes), median(shows)]
 }
