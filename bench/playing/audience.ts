@@ -48,6 +48,8 @@ export async function openAudience(): Promise<Audience> {
   ]
   const options = ["-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no"]
   const server = spawn("pulseaudio", [...options, ...modules.flatMap((each) => ["-L", each])], { env, stdio: "ignore" })
+  // Also when the benchmark fails.
+  process.on("exit", () => [screen, server].map((each) => each.kill()))
   Object.assign(process.env, { DISPLAY: display, PULSE_SERVER: `unix:${socket}`, PULSE_SOURCE: "microphone" })
   await sleep(1500)
 
