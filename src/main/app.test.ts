@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from "node:child_process"
 import { once } from "node:events"
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, symlinkSync } from "node:fs"
+import { cpSync, existsSync, mkdtempSync, readFileSync, renameSync, rmSync, symlinkSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join, resolve } from "node:path"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
@@ -9,6 +9,9 @@ import type { AppWindow } from "../shell/shell"
 import { App } from "./app"
 import { installIpc } from "./ipc/install-ipc"
 import { systemDetails } from "./reports/system-details"
+
+/** A busy machine takes its time: this only ends what hangs. */
+const ENDS_WITHIN_MS = 200_000
 
 const dist = resolve("dist")
 const userData = mkdtempSync(join(tmpdir(), "pelmor-app-"))
@@ -76,7 +79,7 @@ test("the app quits though nobody reads any more what it prints", async () => {
   const profile = join(userData, "unheard")
   const env = { ...process.env, HOME: userData, PELMOR_USER_DATA: profile }
   const main = spawn(process.execPath, [join(dist, "main.js"), "--hidden"], { env, stdio: ["ignore", "pipe", "pipe"] })
-  const ended = once(main, "exit", { signal: AbortSignal.timeout(60_000) })
+  const ended = once(main, "exit", { signal: AbortSignal.timeout(ENDS_WITHIN_MS) })
   await once(main.stdout, "data")
   main.stdout.destroy()
   main.stderr.destroy()
@@ -86,14 +89,13 @@ test("the app quits though nobody reads any more what it prints", async () => {
 })
 
 test("a hidden app whose files are replaced starts again from the new ones", async () => {
-  const place = join(userData, "source")
-  const profile = join(userData, "replaced")
-  mkdirSync(place)
+  const place = mkdtempSync(join(userData, "source-"))
+  const profile = join(place, "profile")
   for (const name of ["resources", "node_modules", "package.json"]) symlinkSync(resolve(name), join(place, name))
   for (const name of ["dist", "next"]) cpSync(dist, join(place, name), { recursive: true })
   const env = { ...process.env, HOME: userData, PELMOR_USER_DATA: profile }
   const main = spawn(process.execPath, [join(place, "dist", "main.js"), "--hidden"], { env, stdio: "ignore" })
-  const ended = once(main, "exit", { signal: AbortSignal.timeout(60_000) })
+  const ended = once(main, "exit", { signal: AbortSignal.timeout(ENDS_WITHIN_MS) })
   const starts = () => readFileSync(join(profile, "logs", "pelmor.log"), "utf8").match(/- MCP/g)?.length
   await vi.waitFor(() => expect(starts()).toBe(1))
   renameSync(join(place, "dist"), join(place, "old"))

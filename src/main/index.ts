@@ -93,6 +93,15 @@ async function run(): Promise<void> {
   process.on("uncaughtException", (error) => log("error", `[main] ${error?.stack ?? error}`))
   process.on("unhandledRejection", (reason) => log("error", `[main] unhandled: ${(reason as Error)?.stack ?? reason}`))
 
+  watchOwnFiles(dist, (version) => {
+    log("info", `[updates] ${version} was installed while this copy runs`)
+    app.services.updates.replaced(version)
+    if (isReplaced) return
+    isReplaced = true
+    // Nobody is there to press a button of a hidden app.
+    setInterval(() => app.isIdle && restart(), IDLE_EVERY_MS).unref()
+  })
+
   try {
     await shell.start()
     await app.services.projects.load()
@@ -118,14 +127,6 @@ async function run(): Promise<void> {
     })
   }
   app.services.updates.start()
-  watchOwnFiles(dist, (version) => {
-    log("info", `[updates] ${version} was installed while this copy runs`)
-    app.services.updates.replaced(version)
-    if (isReplaced) return
-    isReplaced = true
-    // Nobody is there to press a button of a hidden app.
-    setInterval(() => app.isIdle && restart(), IDLE_EVERY_MS).unref()
-  })
   void healAtStart(app.launch)
   void followPublishing(app.services)
 }

@@ -40,8 +40,8 @@ export class Browser {
 
   /** Nothing while it isn't running. */
   async drawing(): Promise<Drawing | undefined> {
-    const session = this.#running?.session
-    if (!session) return undefined
+    if (!this.#running || this.#running.isEnding) return undefined
+    const { session } = this.#running
     const [{ product, jsVersion }, { gpu }] = await Promise.all([
       session.ask("Browser.getVersion"),
       session.ask("SystemInfo.getInfo"),
