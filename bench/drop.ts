@@ -9,6 +9,7 @@ import { promisify } from "node:util"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
 import { writeLongTimeline } from "./long-timeline"
 import { median } from "./measure"
+import { openFilm, showHalfMinute } from "./open-film"
 
 const BEFORE = "8e7b21a12e"
 const SIZES = [100, 1000, 5000]
@@ -27,7 +28,7 @@ if (only) {
 const before = await mkdtemp(join(tmpdir(), "pelmor-before-"))
 execFileSync("sh", ["-c", `git archive ${BEFORE} | tar x -C "${before}"`])
 await symlink(resolve("node_modules"), join(before, "node_modules"))
-await copyFile("bench/drop.ts", join(before, "bench/drop.ts"))
+for (const file of ["bench/drop.ts", "bench/open-film.ts"]) await copyFile(file, join(before, file))
 await run("node", ["build.mjs"], { cwd: before })
 for (const clips of SIZES) {
   const [now, then]: [number[], number[]] = [[], []]
@@ -52,22 +53,8 @@ async function dropTimes(clips: number): Promise<number[]> {
   const { id, dir } = await editor.projects.create("Film")
   await writeLongTimeline(dir, clips)
   const page = await editor.open()
-  await page.setViewport({ width: 1440, height: 900 })
-  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
-  await page.waitForFunction(
-    (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
-    {},
-    id,
-  )
-  // Half a minute of any film is in view.
-  await page.evaluate(() => {
-    const panel = document.querySelector('[aria-label="Timeline"]')!
-    const zoom = (deltaY: number) =>
-      panel.dispatchEvent(new WheelEvent("wheel", { deltaY, ctrlKey: true, bubbles: true }))
-    for (let i = 0; i < 60; i++) zoom(-100)
-    for (let i = 0; i < 20; i++) zoom(5 * Math.log(600 / 20))
-  })
-  await sleep(3000)
+  await openFilm(page, id)
+  await showHalfMinute(page)
   const times: number[] = []
   for (let drop = 0; drop < DROPS; drop++) {
     times.push(await page.evaluate(dropClip, drop))

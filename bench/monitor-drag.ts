@@ -6,6 +6,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import type { Page } from "puppeteer-core"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
 import { median } from "./measure"
+import { openFilm } from "./open-film"
 
 const FRAMES = 60
 const ROUNDS = 5
@@ -20,13 +21,7 @@ for (const [name, elements, atOnce] of [
   const { id, dir } = await editor.projects.create(name)
   await writeFile(join(dir, "index.tsx"), film(elements, atOnce))
   const page = await editor.open()
-  await page.setViewport({ width: 1440, height: 900 })
-  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
-  await page.waitForFunction(
-    (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
-    {},
-    id,
-  )
+  await openFilm(page, id)
   await sleep(2000)
   const rounds: number[] = []
   for (let round = 0; round < ROUNDS; round++) rounds.push(await dragCost(page))

@@ -9,6 +9,7 @@ import { page as pageBuild } from "../scripts/page-build.mjs"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
 import { writeLongTimeline } from "./long-timeline"
 import { median } from "./measure"
+import { openFilm, showHalfMinute } from "./open-film"
 
 const FRAMES = 60
 const ROUNDS = 5
@@ -38,7 +39,9 @@ async function measure(clips: number): Promise<void> {
   const editor = await startTestEditor({ buildPage })
   const { id, dir } = await editor.projects.create(`${clips} clips`)
   await writeLongTimeline(dir, clips)
-  const page = await openFilm(await editor.open(), id)
+  const page = await editor.open()
+  await openFilm(page, id)
+  await showHalfMinute(page)
   const frame = await workPerFrame(page)
   const runs = await effectsPerStep(page)
   const figures = [
@@ -54,27 +57,6 @@ async function buildPage(outdir: string): Promise<void> {
   const entryPoints = [resolve("src/renderer/index.tsx")]
   const options = { ...(pageBuild as esbuild.BuildOptions), plugins, entryPoints, outdir }
   await esbuild.build({ ...options, format: "esm", splitting: true })
-}
-
-async function openFilm(page: Page, id: string): Promise<Page> {
-  await page.setViewport({ width: 1440, height: 900 })
-  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
-  await page.waitForFunction(
-    (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
-    {},
-    id,
-  )
-  // As much is in view, however long the film.
-  await page.evaluate(() => {
-    const panel = document.querySelector('[aria-label="Timeline"]')!
-    const zoom = (deltaY: number) =>
-      panel.dispatchEvent(new WheelEvent("wheel", { deltaY, ctrlKey: true, bubbles: true }))
-    // In as far as it goes, which is 600 pixels for a second, and out to 20. A turn of the wheel counts for a quarter at most.
-    for (let i = 0; i < 60; i++) zoom(-100)
-    for (let i = 0; i < 20; i++) zoom(5 * Math.log(600 / 20))
-  })
-  await sleep(3000)
-  return page
 }
 
 /** Milliseconds of the page's main thread for each frame: its code, styles, layout and painting. */
