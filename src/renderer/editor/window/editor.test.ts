@@ -1,13 +1,12 @@
 import { readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import type { Page } from "puppeteer-core"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { Sources } from "../../../main/library/sources"
 import { ffmpeg } from "../../../main/media/ffmpeg"
 import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 declare global {
-  /** The films that began to play. */
   /** How many seconds of sound were planned, and how many of them broke off. */
   var sounds: { planned: number; broken: number }
   /** When captions ended in each new build. */
@@ -140,7 +139,13 @@ test("the picture is drawn though there is something new on every frame", async 
 })
 
 test("sound plays on through a change of the source", async () => {
-  await page.evaluate(() => __pelmorEditor.project()!.pause())
+  const stop = () =>
+    page.evaluate(() => {
+      __pelmorEditor.project()!.pause()
+      __pelmorEditor.project()!.setTime(0)
+    })
+  await stop()
+  onTestFinished(stop)
   const tone = ["-y", "-f", "lavfi", "-i", "sine=d=60"]
   const picture = ["-y", "-f", "lavfi", "-i", "color=red:s=64x36:d=60"]
   await ffmpeg([...tone, join(dirname(file), "tone.wav")])
@@ -150,8 +155,10 @@ test("sound plays on through a change of the source", async () => {
   await writeFile(file, long("#101010"))
   await shows("#101010")
   await page.evaluate(() => {
-    const { start, stop } = AudioBufferSourceNode.prototype
+    const isCounted = "sounds" in globalThis
     globalThis.sounds = { planned: 0, broken: 0 }
+    if (isCounted) return
+    const { start, stop } = AudioBufferSourceNode.prototype
     AudioBufferSourceNode.prototype.start = function (...when) {
       sounds.planned++
       start.apply(this, when)
@@ -170,15 +177,13 @@ test("sound plays on through a change of the source", async () => {
     await new Promise((later) => setTimeout(later, 1000))
     return resolveSrc.apply(this, asked)
   })
+  onTestFinished(() => void slow.mockRestore())
   await writeFile(file, long("#303030"))
   await shows("#303030")
   await page.waitForFunction((from) => __pelmorEditor.project()!.time() > from + 0.3, {}, await time())
   const before = await planned()
   await expect.poll(planned).toBeGreaterThan(before)
   expect(await page.evaluate(() => sounds.broken)).toBe(0)
-  slow.mockRestore()
-  await page.click('[aria-label="Pause"]')
-  await page.evaluate(() => __pelmorEditor.project()!.setTime(0))
 })
 
 test("captions keep the length of their words through a change of the source", async () => {

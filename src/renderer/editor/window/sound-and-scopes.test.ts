@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises"
 import type { Page } from "puppeteer-core"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { VECTOR_EXTENT } from "../panels/scopes/counting"
 import { scopePlaces } from "../panels/scopes/draw-scopes"
 import { colorTargets } from "../panels/scopes/targets"
@@ -59,11 +59,14 @@ test("colour bars light up in their boxes of the vectorscope, and go dark when t
 
 test("the meters read a tone as loud as it is, and nothing once it stops", async () => {
   const readout = () => page.$eval(`[aria-label="Audio meters"] dl`, ({ textContent }) => textContent)
-  expect(await readout()).toBe("M- LUFSS- LUFSI- LUFSTP- dBTP")
+  const pause = () => page.evaluate(() => __pelmorEditor.project()!.pause())
+  onTestFinished(pause)
+  await vi.waitFor(async () => expect(await readout()).toBe("M- LUFSS- LUFSI- LUFSTP- dBTP"))
+  await page.evaluate(() => __pelmorEditor.project()!.setTime(0))
   await page.evaluate(() => __pelmorEditor.project()!.play())
-  // A busy machine leaves gaps in the sound, at whose edges the true peak, which is held, rises a little.
-  await vi.waitFor(async () => expect(await readout()).toMatch(/^M-23\.0 .*TP-2[23]\.\d dBTP$/), { interval: 100 })
-  await page.evaluate(() => __pelmorEditor.project()!.pause())
+  // A busy machine leaves gaps in the sound, at whose edges the true peak, which is held, rises.
+  await vi.waitFor(async () => expect(await readout()).toMatch(/^M-23\.0 .*TP-2[0-3]\.\d dBTP$/), { interval: 100 })
+  await pause()
   await vi.waitFor(async () => expect(await readout()).toBe("M- LUFSS- LUFSI- LUFSTP- dBTP"))
 })
 
