@@ -5,6 +5,7 @@ import { createHost, type Host } from "../runtime/host/host"
 import { mount } from "../runtime/host/mount"
 import { emptyPatch, SceneEncoder } from "../runtime/patch/encoder"
 import type { FromRealm, Patch, RealmState, ToRealm } from "../runtime/patch/messages"
+import { pack } from "../runtime/patch/pack"
 import { scrubPatch } from "../runtime/patch/scrub"
 import { syncSurfaceSize } from "../runtime/scene/surface"
 import { World } from "../runtime/scene/world"
@@ -173,7 +174,8 @@ class Composition {
     return surfaces.flatMap(({ uid }, i): [number, ImageBitmap][] => (copies[i] ? [[uid, copies[i]]] : []))
   }
 
-  #post(patch: Patch, reply: Reply): void {
+  #post(changes: Patch, reply: Reply): void {
+    const patch = pack(changes)
     const message: FromRealm = { type: "patch", patch, ...reply }
     const bitmaps = patch.surfaces?.map(([, bitmap]) => bitmap) ?? []
     try {

@@ -86,7 +86,7 @@ function changed(parent: SceneNode, child: SceneNode): void {
 }
 
 /** The canvas of a surface, and of surface paints right below a node, follow the size that the project wrote. */
-function sizeSurfaces({ tag, element, props, children }: SceneNode): void {
+export function sizeSurfaces({ tag, element, props, children }: SceneNode): void {
   if (tag === "surface") size(element, props)
   for (const child of children) if (child.tag === "surfacePaint") size(child.element, props)
 }

@@ -69,6 +69,8 @@ export interface Patch {
   props?: [uid: number, set: Record<string, unknown> | null, unset: string[] | null][]
   /** A node's whole list of children, whenever it changed. */
   children?: [uid: number, children: number[]][]
+  /** More of the entries above, as JSON. */
+  packed?: string
   dropped?: number[]
   /** What stands on the canvas of each surface and surface paint. */
   surfaces?: [uid: number, bitmap: ImageBitmap][]

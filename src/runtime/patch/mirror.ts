@@ -2,7 +2,7 @@ import { isRecord } from "../../shared/is-record"
 import { detach, settle } from "../scene/attach"
 import { reshapes, retimes, SceneNode } from "../scene/node"
 import type { World } from "../scene/world"
-import type { Patch } from "./messages"
+import { unpack } from "./pack"
 
 /**
  * What a patch changed: the tree's shape or an address, other props or texts, or only what stands on surfaces. The
@@ -31,7 +31,7 @@ export class Mirror {
   apply(patch: unknown): Applied | undefined {
     this.hasRetimed = false
     if (!isRecord(patch)) return undefined
-    const { root, created, text, props, children, dropped, surfaces } = patch as { [Field in keyof Patch]: unknown }
+    const { root, created, text, props, children, dropped, surfaces } = unpack(patch)
     const changes = new Set<Applied | undefined>()
     if (isUid(root) && !this.#nodes.has(root)) this.#know(root, this.world.root)
     for (const [uid, tag] of entries(created)) changes.add(this.#create(uid, tag))

@@ -6,6 +6,7 @@ import { World } from "../scene/world"
 import { SceneEncoder } from "./encoder"
 import type { Patch } from "./messages"
 import { Mirror } from "./mirror"
+import { pack } from "./pack"
 import { scrubPatch } from "./scrub"
 
 /** A realm's world and its mirror, with patches crossing between them as they do between two processes. */
@@ -15,7 +16,7 @@ function twoSides() {
   const encoder = new SceneEncoder(realm.root)
   const mirror = new Mirror(host)
   const cross = (patch: Patch) => {
-    const applied = mirror.apply(structuredClone(patch))
+    const applied = mirror.apply(structuredClone(pack(patch)))
     if (applied === "shape") host.reshape()
     return applied
   }
@@ -63,6 +64,22 @@ test("the host sees each change of the realm, and only changes cross", () => {
   setProp(clip, "keep", undefined)
   expect(sync()).toBe("shape")
   expect(host.bySource("a.tsx:clip")?.props).toEqual({ __source: "a.tsx:clip" })
+})
+
+test("a long film crosses with every kind of value", () => {
+  const { realm, host, sync } = twoSides()
+  const values = [1.5, -0, Number.NaN, Infinity, "it's \ud800", true, false, null, [1, [2]], { a: 1 }, new Date(5)]
+  const titles = Array.from({ length: 500 }, (_, i) =>
+    element("text", { id: `t${i}`, value: values[i % values.length] }, createTextNode(`"${i}"`)),
+  )
+  insertNode(realm.root, element("scene", { id: "scene" }, ...titles))
+  expect(sync()).toBe("shape")
+  const [scene] = host.root.children
+  expect(scene!.children.map(({ props }) => props.value)).toEqual(titles.map(({ props }) => props.value))
+  expect(scene!.children.map((title) => title.textContent())).toEqual(titles.map((title) => title.textContent()))
+  setProp(titles[7]!, "value", undefined)
+  sync()
+  expect(scene!.children[7]!.props).toEqual({ id: "t7" })
 })
 
 test("nodes that move, even under what they held, stay in one place only", () => {
@@ -122,6 +139,8 @@ const ODD_PATCHES: [string, unknown, string][] = [
   ["a child given twice", { children: [[1, [2, 2]]] }, "#root(scene(rect))"],
   ["a child of two", { created: [[4, "group"]], children: [[1, [2, 4]], [4, [3]]] }, "#root(scene group(rect))"],
   ["the root dropped", { dropped: [1, 99, "2"] }, "#root(scene(rect))"],
+  ["a text that is no JSON", { packed: "{" }, "#root(scene(rect))"],
+  ["JSON that is no patch", { packed: "[1]", props: 7 }, "#root(scene(rect))"],
   ["good entries among bad", { created: [null, [4, "text"]], children: [[3, [99, 4]], 5] }, "#root(scene(rect(text)))"],
 ]
 
