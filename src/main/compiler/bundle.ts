@@ -11,8 +11,10 @@ import { serial } from "../files/serial"
 import { errorText } from "./error-text"
 import type { PathAliases } from "./path-aliases"
 import { isInPackage, isWithinReach, type Reach, requireOrdinary } from "./reach"
+import { changeStills } from "./source/change-stills"
 import type { ElementViews } from "./source/mark-elements"
 import { stampSource } from "./source/stamp"
+import type { WrittenStill } from "./source/stills"
 import { type Module, transform } from "./source/transform"
 import { fillIn } from "./source/values"
 
@@ -70,6 +72,15 @@ export function bundle({ root, workspace, entry, stamp, aliases }: BundleJob): P
   return serial(key, () => project.bundle(stamp, workspace))
 }
 
+/** The siblings of a source that never change, if the text was bundled last. */
+export function stillsIn(file: string, text: string): (readonly WrittenStill[])[] | undefined {
+  for (const project of projects.values()) {
+    const module = project.known.get(file)?.module
+    if (module?.source === text) return [...module.stills.values()]
+  }
+  return undefined
+}
+
 interface KnownModule {
   /** Of the text that the module was made from, ids included. */
   digest: string
@@ -80,7 +91,7 @@ interface KnownModule {
 /** Bundles one project, again and again: what has not changed since the last time is not compiled again. */
 class ProjectBundler {
   context: Promise<esbuild.BuildContext> | undefined
-  readonly #known = new Map<string, KnownModule>()
+  readonly known = new Map<string, KnownModule>()
   #stamp = true
   #workspace: string | undefined
   #bundle = emptyBundle()
@@ -100,13 +111,13 @@ class ProjectBundler {
       this.context ??= esbuild.context(this.#settings())
       const { outputFiles, warnings } = await (await this.context).rebuild()
       made.warnings = warnings.map(({ text }) => text)
-      for (const file of this.#known.keys()) if (!Object.hasOwn(made.digests, file)) this.#known.delete(file)
-      const values = Array.from(this.#known.values(), ({ module }) => module.values)
+      for (const file of this.known.keys()) if (!Object.hasOwn(made.digests, file)) this.known.delete(file)
+      const values = Array.from(this.known.values(), ({ module }) => module.values)
       made.code = fillIn(outputFiles![0]!.text, values)
     } catch (error) {
       if (!isBuildFailure(error)) throw error
       made.lacksFile = error.errors.some(({ text }) => text.startsWith("Could not resolve"))
-      made.error = errorText(error, (file) => this.#known.get(file)?.module.map)
+      made.error = errorText(error, (file) => this.known.get(file)?.module.map)
     }
     return made
   }
@@ -180,23 +191,30 @@ class ProjectBundler {
     const text = bytes.toString("utf8")
     const digest = sha1(text)
     digests[file] = digest
-    const last = this.#known.get(file)
-    const isKnown = last?.digest === digest && (last.wasStamped || !this.#stamp)
-    const { module } = isKnown ? last : this.#compile(path, file, text, isUtf8(bytes), last?.module)
+    // Text in another encoding would lose its letters if it were written back.
+    const stamps = this.#stamp && isUtf8(bytes)
+    const last = this.known.get(file)
+    const known = last && (last.wasStamped || !stamps) ? last : undefined
+    const { module } = known?.digest === digest ? known : this.#compile(path, file, text, stamps, known)
     controls.push(...module.controls)
     Object.assign(view, module.views)
     return module.code
   }
 
-  #compile(path: string, file: string, text: string, isWhole: boolean, last: Module | undefined): KnownModule {
+  /** `last` is what the file was before; nothing where it may lack ids that it gets now. */
+  #compile(path: string, file: string, text: string, stamps: boolean, last?: KnownModule): KnownModule {
+    const module = (last && changeStills(last.module, text, file)) ?? this.#transform(path, file, text, stamps)
+    const known = { digest: sha1(module.source), wasStamped: stamps, module }
+    this.known.set(file, known)
+    return known
+  }
+
+  #transform(path: string, file: string, text: string, stamps: boolean): Module {
     const written = new SourceTree(text, path)
-    // Text in another encoding would lose its letters if it were written back.
-    const stamped = this.#stamp && isWhole && STAMPED_FILE.test(file) ? stampSource(written) : undefined
+    const stamped = stamps && STAMPED_FILE.test(file) ? stampSource(written) : undefined
     if (stamped !== undefined) this.#bundle.stamped.push({ file, text: stamped, before: text })
     const tree = stamped === undefined ? written : new SourceTree(stamped, path)
-    const known = { digest: sha1(tree.text), wasStamped: this.#stamp, module: transform(tree, file, path, last) }
-    this.#known.set(file, known)
-    return known
+    return transform(tree, file, path, this.known.get(file)?.module)
   }
 }
 

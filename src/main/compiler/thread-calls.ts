@@ -25,7 +25,7 @@ export async function bundleInThread(job: BundleJob): Promise<Bundle> {
 }
 
 export async function planInThread(job: PlanJob): Promise<EditPlan> {
-  return isBuilt ? again(() => compiler.call("plan", job)) : (await import("../edit/plan-edits")).planEdits(job)
+  return isBuilt ? again(() => compiler.call("plan", job)) : (await import("./plan")).plan(job)
 }
 
 export async function changedInThread(job: DigestJob): Promise<string[]> {

@@ -51,7 +51,7 @@ export function applyEdits(dir: string, edits: readonly Edit[], options: ApplyOp
 async function attemptEdits(
   dir: string,
   edits: readonly Edit[],
-  { plan: planned = planEdits, onWrite, expect, isWhole }: ApplyOptions,
+  { plan: planned = (job) => planEdits(job), onWrite, expect, isWhole }: ApplyOptions,
 ): Promise<EditResult> {
   const keyed = edits.filter((edit) => isKeyed(edit) || isCopying(edit))
   const overrides = keyed.length > 0 ? await overridesWrite(dir, keyed) : { skipped: [] }

@@ -8,7 +8,7 @@ import { unwrap } from "./elements/unwrap"
 import { keep } from "./keep/keep"
 import { mintPositional } from "./positional-ids"
 import { firstLine, UnparseableError } from "./source/file"
-import { type ChangedFile, SourceWriter } from "./source/writer"
+import { type ChangedFile, type PassOver, SourceWriter } from "./source/writer"
 import { variable } from "./variable"
 
 /** A batch of edits of elements and variables in a project's source. */
@@ -25,8 +25,8 @@ export interface EditPlan extends Omit<EditResult, "files"> {
 }
 
 /** Reads the source, and works out what a batch changes in it. An edit that can't be made is left out and named. */
-export async function planEdits({ dir, edits }: PlanJob): Promise<EditPlan> {
-  const writer = new SourceWriter(dir)
+export async function planEdits({ dir, edits }: PlanJob, passOver?: PassOver): Promise<EditPlan> {
+  const writer = new SourceWriter(dir, passOver)
   const batch = new Batch(writer)
   const skipped: string[] = []
   try {

@@ -1,7 +1,8 @@
 import { types as t } from "@babel/core"
-import { MAKE_STILLS, type Still, WRITTEN_PROPS } from "../../../shared/source/tags"
+import { WRITTEN_PROPS } from "../../../shared/source/tags"
 import { plainValue } from "../../edit/plain-value"
 import { type ElementPlace, nameOf, type SourceTree, tagOf } from "../../edit/source/tree"
+import { type WrittenStill, writtenElement, writtenText } from "./stills"
 import type { Values } from "./values"
 
 /**
@@ -9,15 +10,9 @@ import type { Values } from "./values"
  * transform sees only what can change while the composition runs.
  */
 export function takeValues(tree: SourceTree, values: Values): void {
-  const stills = new Map<t.Node, Still>()
-  const elements = tree.elements.filter(isNative)
-  // From the inside out.
-  for (const { node } of elements.toReversed()) {
-    const still = stillOf(node, stills)
-    if (still) stills.set(node, still)
-  }
+  const stills = stillsOf(tree)
   const taken = new Set<t.Node>()
-  for (const { node, up } of elements) {
+  for (const { node, up } of tree.elements.filter(isNative)) {
     if (taken.has(node) || (up && taken.has(up.node))) taken.add(node)
     else {
       takeChildren(node, stills, taken, values)
@@ -26,27 +21,38 @@ export function takeValues(tree: SourceTree, values: Values): void {
   }
 }
 
+/** The elements that never change. */
+export function stillsOf(tree: SourceTree): ReadonlyMap<t.Node, WrittenStill> {
+  const stills = new Map<t.Node, WrittenStill>()
+  // From the inside out.
+  for (const { node } of tree.elements.filter(isNative).toReversed()) {
+    const still = stillOf(node, stills)
+    if (still) stills.set(node, still)
+  }
+  return stills
+}
+
 /** Whether an element is no component. */
 function isNative(element: ElementPlace): boolean {
   return /^[a-z]/.test(tagOf(element) ?? "")
 }
 
 /** What an element is that never changes; nothing for any other. */
-function stillOf({ openingElement, children }: t.JSXElement, stills: ReadonlyMap<t.Node, Still>): Still | undefined {
+function stillOf(element: t.JSXElement, stills: ReadonlyMap<t.Node, WrittenStill>): WrittenStill | undefined {
+  const { openingElement, children } = element
   const props: unknown[] = []
   for (const given of openingElement.attributes) {
     const value = writtenValue(given)
     if (value === undefined) return undefined
     props.push(nameOf(given as t.JSXAttribute), value)
   }
-  const inside: (Still | string)[] = []
+  const inside: WrittenStill[] = []
   for (const child of children) {
     const content = contentOf(child, stills)
     if (content === undefined) return undefined
     if (content) inside.push(content)
   }
-  const { name } = openingElement.name as t.JSXIdentifier
-  return inside.length > 0 ? [name, props, inside] : [name, props]
+  return writtenElement(element, (openingElement.name as t.JSXIdentifier).name, props, inside)
 }
 
 /** The value of a prop that the source writes out. */
@@ -59,24 +65,25 @@ function writtenValue(given: t.JSXAttribute | t.JSXSpreadAttribute): string | nu
   return value === Infinity || value === -Infinity ? undefined : value
 }
 
-/** What a child is that never changes, which is empty for white space and comments. */
-function contentOf(
+/** What a child is that never changes: null for white space and comments, and nothing for any other child. */
+export function contentOf(
   child: t.JSXElement["children"][number],
-  stills: ReadonlyMap<t.Node, Still>,
-): Still | string | undefined {
+  stills: ReadonlyMap<t.Node, WrittenStill>,
+): WrittenStill | null | undefined {
   switch (child.type) {
     case "JSXElement":
       return stills.get(child)
     case "JSXText":
-      return escaped(cleaned(child))
+      return textOf(child, cleaned(child))
     case "JSXExpressionContainer":
-      return child.expression.type === "JSXEmptyExpression" ? "" : escaped(plainValue(child.expression))
+      return textOf(child, child.expression.type === "JSXEmptyExpression" ? "" : plainValue(child.expression))
   }
 }
 
-/** The renderer decodes character references in each text that it gets. */
-function escaped(text: string | number | undefined): string | undefined {
-  return text === undefined ? undefined : String(text).replaceAll("&", "&amp;")
+function textOf(child: t.Node, text: string | number | undefined): WrittenStill | null | undefined {
+  if (text === undefined) return undefined
+  // The renderer decodes character references in each text that it gets.
+  return text === "" ? null : writtenText(child, String(text).replaceAll("&", "&amp;"))
 }
 
 /** Most texts of a source are this. */
@@ -91,24 +98,22 @@ function cleaned(text: t.JSXText): string {
 
 function takeChildren(
   element: t.JSXElement,
-  stills: ReadonlyMap<t.Node, Still>,
+  stills: ReadonlyMap<t.Node, WrittenStill>,
   taken: Set<t.Node>,
   values: Values,
 ): void {
   const kept: t.JSXElement["children"] = []
-  let run: { child: t.Node; content: Still | string }[] = []
+  let run: WrittenStill[] = []
   const endRun = () => {
-    if (run.length === 0) return
-    const json = JSON.stringify(run.map(({ content }) => content))
-    const code = `${MAKE_STILLS}('${json.replace(/[\\']/g, "\\$&")}')`
-    kept.push(t.jsxExpressionContainer(values.take(code, run[0]!.child, run.at(-1)!.child)))
-    for (const { child } of run) taken.add(child)
+    if (run.length > 0) kept.push(t.jsxExpressionContainer(values.takeStills(run)))
     run = []
   }
   for (const child of element.children) {
     const content = contentOf(child, stills)
-    if (content) run.push({ child, content })
-    else if (content === undefined) {
+    if (content) {
+      run.push(content)
+      taken.add(child)
+    } else if (content === undefined) {
       endRun()
       kept.push(child)
     }

@@ -10,6 +10,7 @@ import { hostImportPlugin } from "./host-import"
 import { inspectPlugin } from "./inspect-pass"
 import { type ElementViews, type Fault, markElements } from "./mark-elements"
 import { sourcePlugin } from "./source-pass"
+import type { WrittenStill } from "./stills"
 import { takeValues } from "./take-values"
 import { type FileValues, Values } from "./values"
 
@@ -20,8 +21,13 @@ export interface Module {
   values: FileValues
   controls: InspectControl[]
   views: ElementViews
+  source: string
   /** The source without its values. */
   shape: string
+  /** The siblings in the source that never change, by the position of their code. */
+  stills: ReadonlyMap<number, readonly WrittenStill[]>
+  /** All ids that the source writes out. */
+  ids: ReadonlySet<string>
   /** From the code back to the source. */
   map: EncodedSourceMap
 }
@@ -54,8 +60,14 @@ export function transform(tree: SourceTree, file: string, path: string, before?:
   const fault = markElements(tree, file, views)
   if (!fault) takeValues(tree, values)
   const shape = values.shape()
-  const filling = { file: values.file, codes: values.codes }
-  if (!fault && before?.shape === shape) return { ...before, views, values: filling }
+  const own = {
+    values: { file: values.file, codes: values.codes },
+    views,
+    source: tree.text,
+    stills: values.stills,
+    ids: tree.ids(),
+  }
+  if (!fault && before?.shape === shape) return { ...before, ...own }
 
   const controls: InspectControl[] = []
   const state: PassState = { file, tree, controls, fault }
@@ -70,5 +82,5 @@ export function transform(tree: SourceTree, file: string, path: string, before?:
     plugins: [freeNamesPlugin, sourcePlugin(state), inspectPlugin(state), hostImportPlugin],
     presets: PRESETS,
   })
-  return { code: result!.code!, values: filling, controls, views, shape, map: result!.map as EncodedSourceMap }
+  return { ...own, code: result!.code!, controls, shape, map: result!.map as EncodedSourceMap }
 }

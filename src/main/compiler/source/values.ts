@@ -1,6 +1,7 @@
 import type { types as t } from "@babel/core"
 import { applySplices, type Splice } from "../../edit/source/splice"
 import { sha1 } from "../../files/content"
+import { codeOf, type WrittenStill } from "./stills"
 
 // Most changes of a source change a value in it: a number, a colour, a text, a clip that never changes by itself. The
 // element transform and the bundler see the source without its values, so what they made serves again, with new values,
@@ -12,6 +13,8 @@ export interface FileValues {
   codes: readonly string[]
 }
 
+type Stretch = Pick<t.Node, "start" | "end">
+
 /** Stands for a value in the bundle until it is filled in. It passes for a name that is known everywhere. */
 const MARK = /\$value_(\w{12})_(\d+)/g
 
@@ -19,6 +22,8 @@ const MARK = /\$value_(\w{12})_(\d+)/g
 export class Values implements FileValues {
   readonly file: string
   readonly codes: string[] = []
+  /** What stands in some of them, by the position of the code. */
+  readonly stills = new Map<number, readonly WrittenStill[]>()
   readonly #places: Splice[] = []
 
   constructor(
@@ -32,13 +37,19 @@ export class Values implements FileValues {
    * Takes in the code of a value, and where the source has it: from the start of one node to the end of another. Gives
    * its mark.
    */
-  take(code: string, from?: t.Node | null, to = from): t.Identifier {
+  take(code: string, from?: Stretch | null, to = from): t.Identifier {
     this.hide(from, to)
     return { type: "Identifier", name: `$value_${this.file}_${this.codes.push(code) - 1}` } as t.Identifier
   }
 
+  /** Takes in siblings that never change. */
+  takeStills(run: readonly WrittenStill[]): t.Identifier {
+    this.stills.set(this.codes.length, run)
+    return this.take(codeOf(run), run[0], run.at(-1))
+  }
+
   /** Leaves a part of the source out of its shape: the code of a value holds it. */
-  hide(from?: t.Node | null, to = from): void {
+  hide(from?: Stretch | null, to = from): void {
     if (from?.start != null) this.#places.push({ start: from.start, end: to!.end!, text: "\0" })
   }
 

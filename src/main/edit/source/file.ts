@@ -2,7 +2,7 @@ import { indentUnit, lineBreakOf } from "./layout"
 import { parseFile } from "./parse"
 import { PendingChanges } from "./pending"
 import { applySplices, type Splice, shifted } from "./splice"
-import { type Place, SourceTree } from "./tree"
+import { type Place, SourceTree, type Stretch } from "./tree"
 
 /** An edit makes a text that the compiler would refuse. */
 export class UnparseableError extends Error {
@@ -29,10 +29,12 @@ export class SourceFile {
     readonly path: string,
     /** The text as read from disk. */
     readonly before: string,
+    /** What the batch has nothing to do with. */
+    passedOver?: readonly Stretch[],
   ) {
     this.text = before
     this.lineBreak = lineBreakOf(before)
-    this.current = this.read()
+    this.current = this.read(passedOver)
   }
 
   get tree(): SourceTree {
@@ -92,8 +94,8 @@ export class SourceFile {
     return this.current
   }
 
-  private read() {
-    const tree = new SourceTree(this.text, this.path)
+  private read(passedOver?: readonly Stretch[]) {
+    const tree = new SourceTree(this.text, this.path, passedOver)
     return { tree, pending: new PendingChanges(tree) }
   }
 

@@ -35,3 +35,15 @@ export function shifted(position: number, splices: readonly Splice[]): number | 
   }
   return position + by
 }
+
+/** The one stretch in which a text became another. */
+export function changeBetween(before: string, after: string): Splice {
+  let start = 0
+  while (start < before.length && before.charCodeAt(start) === after.charCodeAt(start)) start++
+  let [end, until] = [before.length, after.length]
+  while (Math.min(end, until) > start && before.charCodeAt(end - 1) === after.charCodeAt(until - 1)) {
+    end--
+    until--
+  }
+  return { start, end, text: after.slice(start, until) }
+}

@@ -18,6 +18,12 @@ const compositionTags: ReadonlySet<string> = new Set(COMPOSITION_TAGS)
 /** Tags that name SVG content inside an SVG container. */
 const SVG_TAGS: ReadonlySet<string> = new Set(["rect", "text", "image", "mask", "marker"])
 
+/** A part of a text, from its first letter to the one behind it. */
+export interface Stretch {
+  start: number
+  end: number
+}
+
 export class SourceTree {
   readonly ast: t.File
   /** Every element, by where it starts. */
@@ -27,12 +33,16 @@ export class SourceTree {
 
   private readonly byId = new Map<string, ElementPlace[]>()
 
-  /** Throws what the parser says of a text that is no composition source. */
+  /**
+   * Throws what the parser says of a text that is no composition source. What is passed over has to stand among the
+   * children of an element.
+   */
   constructor(
     readonly text: string,
     file: string,
+    passedOver: readonly Stretch[] = [],
   ) {
-    this.ast = parseFile(text, file)
+    this.ast = parseFile(blanked(text, passedOver), file)
     const elements: ElementPlace[] = []
     const loops: LoopPlace[] = []
     for (const place of nodesIn(this.ast.program, isPlain)) {
@@ -87,6 +97,22 @@ export class SourceTree {
     return isAfterComment && !/^[ \t]*(\r?\n|$)/.test(this.text.slice(end, nextLine(this.text, end))) ? position : start
   }
 }
+
+/** Keeps everything else in its place. */
+function blanked(text: string, stretches: readonly Stretch[]): string {
+  let result = ""
+  let at = 0
+  for (const { start, end } of stretches) {
+    const room = end - start - COMMENT.join("").length
+    // The parser skips a comment at once, and a text letter by letter.
+    const blanks = room < 0 ? " ".repeat(end - start) : COMMENT.join(" ".repeat(room))
+    result += text.slice(at, start) + blanks
+    at = end
+  }
+  return result + text.slice(at)
+}
+
+const COMMENT = ["{/*", "*/}"]
 
 export function isElement(place: Place | undefined): place is ElementPlace {
   return place?.node.type === "JSXElement"

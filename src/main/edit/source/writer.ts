@@ -3,6 +3,7 @@ import { posix } from "node:path"
 import { utf8 } from "../../files/content"
 import { ownFile } from "../../files/own-files"
 import { SourceFile, UnparseableError } from "./file"
+import type { Stretch } from "./tree"
 
 /** The new text of a file, relative to the project, and the one that it was made from. */
 export interface ChangedFile {
@@ -10,6 +11,9 @@ export interface ChangedFile {
   text: string
   before: string
 }
+
+/** Tells what of a file's text need not be read. */
+export type PassOver = (file: string, text: string) => readonly Stretch[] | undefined
 
 const SCRIPT = /\.[cm]?[jt]sx?$/
 
@@ -21,7 +25,10 @@ export class SourceWriter {
   private readonly links = new Map<string, Set<string>>()
   private readonly notes: { label: string; files: ReadonlySet<string> }[] = []
 
-  constructor(readonly root: string) {}
+  constructor(
+    readonly root: string,
+    private readonly passOver?: PassOver,
+  ) {}
 
   /** Opens a file on its first use; none for one that can't be edited. */
   async file(name: string): Promise<SourceFile | undefined> {
@@ -36,7 +43,7 @@ export class SourceWriter {
       // Text in another encoding would come back changed, wherever the edit is.
       const text = utf8(bytes)
       if (text === null) throw new Error(`${path} is not UTF-8`)
-      const file = new SourceFile(path, text)
+      const file = new SourceFile(path, text, this.passOver?.(path, text))
       this.files.set(path, file)
       return file
     } catch {

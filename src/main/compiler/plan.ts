@@ -1,0 +1,58 @@
+// A drag changes the props of a few elements. What the last build found to be the same for ever beside them says nothing of
+// that, and is most of a long film: it is not read again.
+
+import { numberIn, splitAddress } from "../edit/batch"
+import { type EditPlan, type PlanJob, planEdits } from "../edit/plan-edits"
+import type { Stretch } from "../edit/source/tree"
+import { stillsIn } from "./bundle"
+import type { WrittenStill } from "./source/stills"
+
+/** To look for more of them takes as long as to read all. */
+const NAMES_MAX = 50
+
+/** Plans a batch of edits in a source that may have been bundled as it is. */
+export async function plan(job: PlanJob): Promise<EditPlan> {
+  const names = namesIn(job)
+  if (names) {
+    const plan = await planEdits(job, (file, text) => {
+      const places = names.flatMap((name) => [...placesOf(text, `"${name}"`), ...placesOf(text, `'${name}'`)])
+      return stillsIn(file, text)?.flatMap((run) => apartFrom(places, run))
+    })
+    // What can't be done there may be possible all the same: only the whole source tells.
+    if (!plan.failure && plan.skipped.length === 0) return plan
+  }
+  return planEdits(job)
+}
+
+/** The ids of the elements that a batch changes; nothing for one that does more than set props. */
+function namesIn({ edits }: PlanJob): string[] | undefined {
+  if (edits.length === 0 || edits.length > NAMES_MAX) return undefined
+  const names = edits.map((edit) => {
+    const { id } = (edit.kind === "set" && edit.text === undefined && splitAddress(edit.source)) || {}
+    return id !== undefined && !numberIn(id) ? id : undefined
+  })
+  return names.includes(undefined) ? undefined : (names as string[])
+}
+
+function placesOf(text: string, words: string): number[] {
+  const places: number[] = []
+  for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1)) places.push(at)
+  return places
+}
+
+/** What of a run of siblings, and of all that is in them, holds none of the places. */
+function apartFrom(places: readonly number[], run: readonly WrittenStill[]): Stretch[] {
+  const apart: Stretch[] = []
+  let last: Stretch | undefined
+  for (const { start, end, inside = [] } of run) {
+    if (places.some((place) => place > start && place < end)) {
+      apart.push(...apartFrom(places, inside))
+      last = undefined
+    } else if (last) last.end = end
+    else {
+      last = { start, end }
+      apart.push(last)
+    }
+  }
+  return apart
+}

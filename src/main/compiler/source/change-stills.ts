@@ -1,0 +1,107 @@
+// Most edits change a few clips that never change by themselves. What a long film compiles to is then known but for these:
+// they are read alone, and nothing else of the source.
+
+import { changeBetween, type Splice } from "../../edit/source/splice"
+import { SourceTree } from "../../edit/source/tree"
+import { type ElementViews, markElements } from "./mark-elements"
+import { codeOf, type WrittenStill } from "./stills"
+import { contentOf, stillsOf } from "./take-values"
+import type { Module } from "./transform"
+
+type Run = readonly WrittenStill[]
+
+/** Siblings of a run, from one to another. */
+interface Stretch {
+  run: Run
+  from: number
+  to: number
+}
+
+/** To read a longer stretch alone takes as long as to read all. */
+const STRETCH_MAX = 50_000
+
+/** What a module becomes with this text in place of its own; nothing where more has changed than stills. */
+export function changeStills(module: Module, text: string, file: string): Module | undefined {
+  const change = changeBetween(module.source, text)
+  const found = [...module.stills].find(([, run]) => stretchAround(run, change))
+  if (!found) return undefined
+  const [at, whole] = found
+  const stretch = stretchAround(whole, change)!
+  const { run, from, to } = stretch
+  const [start, end] = [run[from]!.start, run[to]!.end]
+  const by = text.length - module.source.length
+  if (Math.max(end, end + by) - start > STRETCH_MAX) return undefined
+  const before = readAlone(module.source.slice(start, end), start, file)
+  const now = before && readAlone(text.slice(start, end + by), start, file)
+  // What stands around them can count for what they are: then they aren't now what they were.
+  if (!now || codeOf(before.stills) !== codeOf(run.slice(from, to + 1))) return undefined
+  if (now.ids.some((id) => module.ids.has(id) && !before.ids.includes(id))) return undefined
+
+  const stills = new Map(Array.from(module.stills, ([at, run]) => [at, exchanged(run, stretch, now.stills, by)]))
+  const codes = module.values.codes.with(at, codeOf(stills.get(at)!))
+  const views = Object.entries(module.views).filter(([address]) => !Object.hasOwn(before.views, address))
+  return {
+    ...module,
+    source: text,
+    stills,
+    ids: new Set([...module.ids, ...now.ids]),
+    values: { ...module.values, codes },
+    views: { ...Object.fromEntries(views), ...now.views },
+  }
+}
+
+/** A run with others in the place of a stretch that may be anywhere in it, before it or behind it. */
+function exchanged(known: Run, stretch: Stretch, stills: Run, by: number): Run {
+  const { run, from, to } = stretch
+  if (known === run) return [...run.slice(0, from), ...stills, ...run.slice(to + 1).map((still) => moved(still, by))]
+  return known.map((still) => {
+    if (still.end <= run[from]!.start) return still
+    if (still.start >= run[to]!.end) return moved(still, by)
+    return { ...still, end: still.end + by, inside: exchanged(still.inside!, stretch, stills, by) }
+  })
+}
+
+/** The fewest siblings that hold a change between their first letter and their last. */
+function stretchAround(run: Run, change: Splice): Stretch | undefined {
+  const from = run.findLastIndex((still) => still.start < change.start)
+  const to = run.findIndex((still) => still.end > change.end)
+  if (from < 0 || to < 0) return undefined
+  const inside = from === to && run[from]!.inside
+  return (inside && stretchAround(inside, change)) || { run, from, to }
+}
+
+interface ReadAlone {
+  stills: Run
+  ids: string[]
+  views: ElementViews
+}
+
+/** What siblings are that stand at `start` of a file; nothing unless all of them are stills that have names. */
+function readAlone(text: string, start: number, file: string): ReadAlone | undefined {
+  const [opening, closing] = ["<>", "</>"]
+  const tree = treeOf(opening + text + closing, file)
+  const [statement, ...others] = tree?.ast.program.body ?? []
+  const all = statement?.type === "ExpressionStatement" ? statement.expression : undefined
+  if (!tree || others.length > 0 || all?.type !== "JSXFragment" || all.end !== tree.text.length) return undefined
+  const views: ElementViews = {}
+  if (tree.positional().length > 0 || markElements(tree, file, views)) return undefined
+  const known = stillsOf(tree)
+  const contents = all.children.map((child) => contentOf(child, known))
+  if (contents.includes(undefined)) return undefined
+  const stills = contents.filter((content) => content != null)
+  if (stills.length === 0) return undefined
+  return { stills: stills.map((still) => moved(still, start - opening.length)), ids: [...tree.ids()], views }
+}
+
+function treeOf(text: string, file: string): SourceTree | undefined {
+  try {
+    return new SourceTree(text, file)
+  } catch {
+    return undefined
+  }
+}
+
+function moved({ json, ...still }: WrittenStill, by: number): WrittenStill {
+  const inside = still.inside?.map((each) => moved(each, by))
+  return { start: still.start + by, end: still.end + by, json, ...(inside && { inside }) }
+}
