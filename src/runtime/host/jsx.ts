@@ -1,5 +1,6 @@
 // `@pelmor/jsx`: the one module that every compiled project imports.
 
+export { unescapeText } from "../scene/unescape-text"
 export { __inspect, useResolution, useTicker } from "./hooks"
 export { createHost, type Host, HostContext } from "./host"
 export { mount } from "./mount"
@@ -17,4 +18,3 @@ export {
   spread,
   use,
 } from "./renderer"
-export { unescapeText } from "./unescape-text"

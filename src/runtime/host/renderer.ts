@@ -5,7 +5,7 @@ import { WRITTEN_PROPS } from "../../shared/source/tags"
 import { detach, settle } from "../scene/attach"
 import { reshapes, SceneNode, type SurfaceCanvas } from "../scene/node"
 import { recordSurfaceBox } from "../scene/surface"
-import { unescapeText } from "./unescape-text"
+import { unescapeText } from "../scene/unescape-text"
 
 export const {
   render,

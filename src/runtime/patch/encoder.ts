@@ -1,4 +1,5 @@
 import { emptyProps, type Props, type SceneNode } from "../scene/node"
+import { makeTogether, takeTogether } from "../scene/stills"
 import { withAncestors } from "../scene/world"
 import type { Patch } from "./messages"
 
@@ -20,6 +21,8 @@ export class SceneEncoder {
   readonly surfaces = new Set<SceneNode>()
   readonly #sent = new Map<number, Sent>()
   readonly #touched = new Set<SceneNode>()
+  /** Texts that went in place of the nodes made from them, by the first one's uid, up to that behind the last. */
+  readonly #whole = new Map<number, { json: string; end: number }>()
 
   constructor(private readonly root: SceneNode) {
     root.world!.touched = this.#touched
@@ -34,7 +37,9 @@ export class SceneEncoder {
     const changed = withAncestors(touched)
     // From the top down, so that the host can take the entries in the order they come.
     const ahead = [this.root]
+    const whole = new Set<SceneNode>()
     for (let node = ahead.pop(); node; node = ahead.pop()) {
+      if (whole.has(node) || this.#sendWhole(node, whole, patch)) continue
       const hasOtherChildren = this.#compare(node, patch)
       for (let i = node.children.length - 1; i >= 0; i--) {
         const child = node.children[i]!
@@ -46,10 +51,45 @@ export class SceneEncoder {
     return patch
   }
 
+  /** Adds an element that the host lacks as the text that it was made from, with all that came from that. */
+  #sendWhole(node: SceneNode, whole: Set<SceneNode>, patch: Patch): boolean {
+    const together = this.nodes.has(node.uid) ? undefined : takeTogether(node)
+    if (!together || together.all.some(({ uid }) => this.nodes.has(uid))) return false
+    const { nodes, all, json } = together
+    for (const each of nodes) whole.add(each)
+    for (const each of all) {
+      this.nodes.set(each.uid, each)
+      if (each.element) this.surfaces.add(each)
+    }
+    const first = all[0]!.uid
+    this.#whole.set(first, { json, end: first + all.length })
+    patch.stills ??= []
+    patch.stills.push([first, json])
+    return true
+  }
+
+  /** What the host holds of a node. Of one that went as a text, that is only looked up once it changes. */
+  #sentOf(uid: number): Sent | undefined {
+    const sent = this.#sent.get(uid)
+    if (sent || !this.nodes.has(uid)) return sent
+    for (const [first, { json, end }] of this.#whole) {
+      if (uid < first || uid >= end) continue
+      const made: SceneNode[] = []
+      makeTogether(json, (node) => made.push(node))
+      const by = first - made[0]!.uid
+      for (const { uid, props, text, children } of made) {
+        const known = { props, text, children: children.map((child) => child.uid + by) }
+        if (this.nodes.has(uid + by)) this.#sent.set(uid + by, known)
+      }
+      this.#whole.delete(first)
+    }
+    return this.#sent.get(uid)
+  }
+
   /** Adds what the host lacks of one node; tells whether its list of children is another one. */
   #compare(node: SceneNode, patch: Patch): boolean {
     const { uid, tag, text } = node
-    let sent = this.#sent.get(uid)
+    let sent = this.#sentOf(uid)
     if (!sent) {
       sent = { props: NO_PROPS, children: NO_CHILDREN, text: "" }
       this.#sent.set(uid, sent)
@@ -79,6 +119,7 @@ export class SceneEncoder {
 
   /** Tells whether the host knew of the node. */
   #forget(node: SceneNode): boolean {
+    this.#sentOf(node.uid)
     this.surfaces.delete(node)
     this.#sent.delete(node.uid)
     return this.nodes.delete(node.uid)

@@ -1,8 +1,10 @@
 import { isRecord } from "../../shared/is-record"
+import type { Still } from "../../shared/source/tags"
 import { detach, settle } from "../scene/attach"
 import { reshapes, retimes, SceneNode } from "../scene/node"
+import { makeStill } from "../scene/stills"
 import type { World } from "../scene/world"
-import { unpack } from "./pack"
+import { parsed, unpack } from "./pack"
 
 /**
  * What a patch changed: the tree's shape or an address, other props or texts, or only what stands on surfaces. The
@@ -31,10 +33,11 @@ export class Mirror {
   apply(patch: unknown): Applied | undefined {
     this.hasRetimed = false
     if (!isRecord(patch)) return undefined
-    const { root, created, text, props, children, dropped, surfaces } = unpack(patch)
+    const { root, created, stills, text, props, children, dropped, surfaces } = unpack(patch)
     const changes = new Set<Applied | undefined>()
     if (isUid(root) && !this.#nodes.has(root)) this.#know(root, this.world.root)
     for (const [uid, tag] of entries(created)) changes.add(this.#create(uid, tag))
+    for (const [uid, json] of entries(stills)) changes.add(this.#make(uid, json))
     for (const [uid, words] of entries(text)) changes.add(this.#write(uid, words))
     for (const [uid, set, unset] of entries(props)) changes.add(this.#set(uid, set, unset))
     for (const [uid, kids] of entries(children)) changes.add(this.#place(uid, kids))
@@ -50,10 +53,24 @@ export class Mirror {
 
   #create(uid: unknown, tag: unknown): Applied | undefined {
     if (!isUid(uid) || this.#nodes.has(uid)) return undefined
-    if (typeof tag !== "string" || tag === "" || tag.length > MAX_TAG) return undefined
+    if (!isTag(tag)) return undefined
     const node = new SceneNode(tag)
     this.#know(uid, node)
     return node.isText ? undefined : "shape"
+  }
+
+  #make(uid: unknown, json: unknown): Applied | undefined {
+    const all = isUid(uid) && typeof json === "string" ? list(parsed(json)) : []
+    const stills = all.filter((each) => typeof each !== "string")
+    if (!stills.every(isStill)) return undefined
+    let next = uid as number
+    for (const still of stills) {
+      makeStill(still, (node) => {
+        if (!this.#nodes.has(next)) this.#know(next, node)
+        next++
+      })
+    }
+    return "shape"
   }
 
   #write(uid: unknown, text: unknown): Applied | undefined {
@@ -155,6 +172,17 @@ function sameElements(before: readonly SceneNode[], after: readonly SceneNode[])
   let at = 0
   for (const child of before) if (!child.isText && child !== elements[at++]) return false
   return at === elements.length
+}
+
+function isTag(tag: unknown): tag is string {
+  return typeof tag === "string" && tag !== "" && tag.length <= MAX_TAG
+}
+
+function isStill(value: unknown): value is Still {
+  if (!Array.isArray(value) || !isTag(value[0]) || !Array.isArray(value[1])) return false
+  const [, props, inside = []] = value
+  for (let i = 0; i < props.length; i += 2) if (typeof props[i] !== "string" || props[i] === "__proto__") return false
+  return Array.isArray(inside) && inside.every((each) => typeof each === "string" || isStill(each))
 }
 
 function isUid(value: unknown): value is number {

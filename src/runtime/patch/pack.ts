@@ -40,7 +40,7 @@ export function unpack(patch: Record<string, unknown>): { [Field in keyof Patch]
   return { ...others, ...entries, props }
 }
 
-function parsed(json: string): unknown {
+export function parsed(json: string): unknown {
   try {
     return JSON.parse(json)
   } catch {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import { createElement, createTextNode, insertNode, setProp } from "../host/renderer"
+import { makeStills } from "../host/still"
 import type { SceneNode } from "../scene/node"
 import { written } from "../scene/test-tree"
 import { World } from "../scene/world"
@@ -30,6 +31,8 @@ function element(tag: string, props: Record<string, unknown>, ...children: Scene
   for (const child of children) insertNode(node, child)
   return node
 }
+
+const tree = ({ tag, text, props, children }: SceneNode): unknown[] => [tag, text, { ...props }, children.map(tree)]
 
 const remove = (node: SceneNode) => insertNode(element("group", {}), node)
 
@@ -80,6 +83,52 @@ test("a long film crosses with every kind of value", () => {
   setProp(titles[7]!, "value", undefined)
   sync()
   expect(scene!.children[7]!.props).toEqual({ id: "t7" })
+})
+
+test("what was made from one text crosses as that, until somebody changes it", () => {
+  const { realm, host, encoder, cross } = twoSides()
+  const stills = (id: string) =>
+    makeStills(
+      JSON.stringify([
+        [
+          "group",
+          ["id", id],
+          [
+            ["rect", ["id", `${id}-rect`, "x", 1]],
+            ["text", [], ["Tom &amp; Jerry"]],
+          ],
+        ],
+        "words",
+        ["video", ["id", `${id}-video`]],
+      ]),
+    ).filter((each) => typeof each !== "string")
+  const sync = () => {
+    const patch = encoder.encode()
+    cross(patch)
+    // Whatever crossed, both sides are the same.
+    expect(tree(host.root)).toEqual(tree(realm.root))
+    return patch
+  }
+  const scene = element("scene", { id: "scene" })
+  insertNode(realm.root, scene)
+  const [group, video] = stills("a")
+  const [touched, other] = stills("b")
+  setProp(touched!.children[0]!, "x", 2)
+  for (const node of [group!, video!, touched!, other!]) insertNode(scene, node)
+  const { created, stills: texts } = sync()
+  expect([created?.map(([, tag]) => tag), texts?.length]).toEqual([["#root", "scene", "group", "rect", "text", "#text", "video"], 1]) // biome-ignore format: short
+
+  const [rect, text] = group!.children
+  setProp(rect!, "x", undefined)
+  expect(sync()).toEqual({ props: [[rect!.uid, null, ["x"]]] })
+  insertNode(scene, text!, video)
+  sync()
+  remove(video!)
+  remove(group!)
+  expect(sync().dropped).toHaveLength(3)
+  insertNode(scene, video!)
+  insertNode(scene, group!)
+  sync()
 })
 
 test("nodes that move, even under what they held, stay in one place only", () => {
@@ -141,6 +190,8 @@ const ODD_PATCHES: [string, unknown, string][] = [
   ["the root dropped", { dropped: [1, 99, "2"] }, "#root(scene(rect))"],
   ["a text that is no JSON", { packed: "{" }, "#root(scene(rect))"],
   ["JSON that is no patch", { packed: "[1]", props: 7 }, "#root(scene(rect))"],
+  ["stills that are none", { stills: [[4, "{"], [5, "[7]"], [6, '[["", []]]'], [-1, '[["a", []]]'], 8], children: [[3, [4, 5, 6]]] }, "#root(scene(rect))"],
+  ["stills with a known uid", { stills: [[3, '[["a", [], [["b", []]]]]']], children: [[1, [2, 4]]] }, "#root(scene(rect) b)"],
   ["good entries among bad", { created: [null, [4, "text"]], children: [[3, [99, 4]], 5] }, "#root(scene(rect(text)))"],
 ]
 

@@ -1,0 +1,74 @@
+// Elements that never change are made from one text, and cross to the host as that: most of a long film is this.
+
+import type { Still } from "../../shared/source/tags"
+import { SceneNode } from "./node"
+import { unescapeText } from "./unescape-text"
+
+/** What was made from one text. */
+interface Together {
+  json: string
+  /** The outermost elements; their uids and those of all in them follow one another, as the text has them. */
+  nodes: readonly SceneNode[]
+  /** What the text says of each. */
+  records: readonly Still[]
+}
+
+/** Elements that nobody has asked for yet, by the outermost ones. */
+const fresh = new WeakMap<SceneNode, Together>()
+
+/**
+ * The text that an element was made from with others, and all nodes in the order of the text. Once only, and not if
+ * anybody has changed any of them: then they are elements like all others.
+ */
+export function takeTogether(node: SceneNode): (Together & { all: readonly SceneNode[] }) | undefined {
+  const together = fresh.get(node)
+  if (!together) return undefined
+  for (const each of together.nodes) fresh.delete(each)
+  const all = asMade(together)
+  return all && { ...together, all }
+}
+
+type See = (node: SceneNode) => void
+
+/** The elements of a text, and the words between them. `see` gets all nodes in the order of the text. */
+export function makeTogether(json: string, see: See): (SceneNode | string)[] {
+  const all = JSON.parse(json) as (Still | string)[]
+  const made = all.map((each) => (typeof each === "string" ? each : makeStill(each, see)))
+  const nodes = made.filter((each) => typeof each !== "string")
+  const together = { json, nodes, records: all.filter((each) => typeof each !== "string") }
+  for (const node of nodes) fresh.set(node, together)
+  return made
+}
+
+/** Nobody has seen the element yet, so nobody is told of what it gets. */
+export function makeStill(still: Still | string, see: See): SceneNode {
+  const [tag, props, inside = []]: Still = typeof still === "string" ? ["#text", []] : still
+  const node = new SceneNode(tag)
+  if (typeof still === "string") node.text = unescapeText(still)
+  see(node)
+  for (let i = 0; i < props.length; i += 2) node.props[props[i] as string] = props[i + 1]
+  for (const each of inside) {
+    const child = makeStill(each, see)
+    child.parent = node
+    node.children.push(child)
+  }
+  return node
+}
+
+function asMade({ nodes, records }: Together): SceneNode[] | undefined {
+  const all: SceneNode[] = []
+  const first = nodes[0]!.uid
+  const isAsMade = (node: SceneNode, still: Still | string): boolean => {
+    if (node.uid !== first + all.length) return false
+    all.push(node)
+    if (typeof still === "string") return node.isText && node.text === unescapeText(still)
+    const [, props, inside = []] = still
+    if (node.children.length !== inside.length) return false
+    let left = props.length / 2
+    for (const _ in node.props) left--
+    if (left !== 0) return false
+    for (let i = 0; i < props.length; i += 2) if (node.props[props[i] as string] !== props[i + 1]) return false
+    return inside.every((each, i) => isAsMade(node.children[i]!, each))
+  }
+  return records.every((still, i) => isAsMade(nodes[i]!, still)) ? all : undefined
+}
