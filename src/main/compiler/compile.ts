@@ -77,12 +77,10 @@ export async function bundleProject(
   { stamp = true, workspace }: Pick<CompileOptions, "stamp" | "workspace"> = {},
 ): Promise<ProjectBundle> {
   const started = performance.now()
-  const root = await realRoot(folder)
-  const entry = await resolveEntry(root)
-  const home = workspace && (await realRoot(workspace))
+  const [root, home] = await Promise.all([realRoot(folder), workspace && realRoot(workspace)])
   const reach = { root, workspace: home && isBelow(home, root) ? home : undefined }
-  await requirePackageFiles(root)
-  const bundle = await bundleInThread({ ...reach, entry, stamp, aliases: await readPathAliases(root) })
+  const [entry, aliases] = await Promise.all([resolveEntry(root), readPathAliases(root), requirePackageFiles(root)])
+  const bundle = await bundleInThread({ ...reach, entry, stamp, aliases })
   return { ...bundle, entry, ms: performance.now() - started }
 }
 

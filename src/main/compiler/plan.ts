@@ -10,8 +10,11 @@ import type { WrittenStill } from "./source/stills"
 /** To look for more of them takes as long as to read all. */
 const NAMES_MAX = 50
 
-/** Plans a batch of edits in a source that may have been bundled as it is. */
-export async function plan(job: PlanJob): Promise<EditPlan> {
+/** Plans a batch of edits in a source that may have been bundled as it is; `planWhole` has to read all of it. */
+export async function plan(
+  job: PlanJob,
+  planWhole: (job: PlanJob) => Promise<EditPlan> = (job) => planEdits(job),
+): Promise<EditPlan> {
   const names = namesIn(job)
   if (names) {
     const plan = await planEdits(job, (file, text) => {
@@ -21,7 +24,7 @@ export async function plan(job: PlanJob): Promise<EditPlan> {
     // What can't be done there may be possible all the same: only the whole source tells.
     if (!plan.failure && plan.skipped.length === 0) return plan
   }
-  return planEdits(job)
+  return planWhole(job)
 }
 
 /** The ids of the elements that a batch changes; nothing for one that does more than set props. */

@@ -3,7 +3,7 @@ import { subscribe } from "node:diagnostics_channel"
 import { setFlagsFromString } from "node:v8"
 import { runInNewContext } from "node:vm"
 import { workerData } from "node:worker_threads"
-import type { PlanJob } from "../edit/plan-edits"
+import { type PlanJob, planEdits } from "../edit/plan-edits"
 import { serve } from "../hosts/serve"
 import { type BundleJob, bundle } from "./bundle"
 import { changedFiles, type DigestJob } from "./changed-files"
@@ -38,7 +38,7 @@ type StartingProcess = ChildProcess & { spawn(options: { args: string[]; stdio: 
 
 const work = {
   bundle: (job: BundleJob) => bundle(job).catch(end),
-  plan: (job: PlanJob) => plan(job).finally(sweepLater),
+  plan: (job: PlanJob) => plan(job, (job) => planEdits(job).finally(sweepLater)),
   changed: (job: DigestJob) => {
     sweepLater()
     return changedFiles(job)

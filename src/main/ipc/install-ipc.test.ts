@@ -54,6 +54,24 @@ beforeEach(async () => {
 const source = () => on.invoke("project:read-file", film.id, "index.tsx")
 const builtAgain = () => vi.waitFor(async () => expect(await on.heard()).toContainEqual(["project:changed", film.id]))
 
+test("a page that has a build gets what the next one changes in its code", async () => {
+  const compile = (held?: number) => on.invoke<CompileInfo>("project:compile", film.id, held)
+  const { number, code } = await compile()
+  const set = (x: number) =>
+    on.invoke("project:apply-edits", film.id, [{ kind: "set", source: "index.tsx:box", props: { x } }])
+  await set(4321)
+  const [next, whole] = [await compile(number), await compile()]
+  const { start, end, text } = next.codeChange!
+  expect(next.code).toBeUndefined()
+  expect(code!.slice(0, start) + text + code!.slice(end)).toBe(whole.code)
+  expect(text.length).toBeLessThan(10)
+  await set(10)
+  await set(11)
+  await compile()
+  await set(10)
+  expect((await compile(number)).code).toBe(code)
+})
+
 test("a page lists a project, edits it, takes that back, and hears of every build", async () => {
   const { projects } = await on.invoke<{ projects: ProjectRecord[] }>("project:list")
   expect(projects).toMatchObject([{ id: film.id, name: "Film", dir: film.dir, available: true, poster: null }])

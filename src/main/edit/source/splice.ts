@@ -36,11 +36,20 @@ export function shifted(position: number, splices: readonly Splice[]): number | 
   return position + by
 }
 
+const PIECE = 4096
+
 /** The one stretch in which a text became another. */
 export function changeBetween(before: string, after: string): Splice {
+  const most = Math.min(before.length, after.length)
   let start = 0
-  while (start < before.length && before.charCodeAt(start) === after.charCodeAt(start)) start++
+  // Most of a text is the same: piece by piece that shows in no time.
+  while (start + PIECE <= most && before.startsWith(after.slice(start, start + PIECE), start)) start += PIECE
+  while (start < most && before.charCodeAt(start) === after.charCodeAt(start)) start++
   let [end, until] = [before.length, after.length]
+  while (Math.min(end, until) - PIECE >= start && before.endsWith(after.slice(until - PIECE, until), end)) {
+    end -= PIECE
+    until -= PIECE
+  }
   while (Math.min(end, until) > start && before.charCodeAt(end - 1) === after.charCodeAt(until - 1)) {
     end--
     until--

@@ -1,10 +1,13 @@
 import type { CompileResult } from "../../compiler/compile"
 import type { Overrides } from "../../edit/overrides"
+import { changeBetween, type Splice } from "../../edit/source/splice"
 import type { Projects } from "../projects"
 import type { ProjectView } from "../view-state"
 
 /** What a window needs to run a project and to edit it. After a failed compile all but the error is of the last good one. */
 export interface CompileInfo extends Partial<Pick<CompileResult, "code" | "controls" | "files" | "entry">> {
+  /** What has changed in the code that the window has: then only that is sent. */
+  codeChange?: Splice
   /** Whether the project compiles as it is now. */
   ok: boolean
   /** A later build has a higher one. */
@@ -15,18 +18,20 @@ export interface CompileInfo extends Partial<Pick<CompileResult, "code" | "contr
   overrides: Overrides
 }
 
-export async function compileInfo(projects: Projects, project: string): Promise<CompileInfo> {
+/** `held` is the number of the build whose code the window has. */
+export async function compileInfo(projects: Projects, project: string, held?: number): Promise<CompileInfo> {
   const { record, dir, builds } = projects.state(project)
   // With it comes the parser that the first copy needs: it loads while the project compiles.
   const [latest, { readOverrides }] = await Promise.all([projects.compile(project), import("../../edit/overrides")])
   const { ok, number, error } = latest
   const good = ok ? latest : builds.compiled
   const [kept = {}, overrides] = await Promise.all([projects.view?.get(record.id), readOverrides(dir)])
+  const known = [builds.compiled, builds.before].find((build) => build && build.number === held)
   return {
     ok,
     number,
     error,
-    code: good?.code,
+    ...(known && good ? { codeChange: changeBetween(known.code!, good.code!) } : { code: good?.code }),
     controls: good?.controls,
     files: good?.files,
     entry: good?.entry,

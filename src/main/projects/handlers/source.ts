@@ -7,7 +7,7 @@ import { compileInfo } from "./compile-info"
 /** A project's composition: what it compiles to, its edits and their history. */
 export function sourceHandlers({ projects, view }: { projects: Projects; view: ViewState }) {
   return {
-    "project:compile": (project: string) => compileInfo(projects, project),
+    "project:compile": (project: string, held?: number) => compileInfo(projects, project, held),
     "project:current-build": (project: string) => projects.state(project).builds.current(),
     "project:edit": (project: string, edits: Edit[], coalesce?: string) => projects.edit(project, edits, { coalesce }),
     "project:apply-edits": (

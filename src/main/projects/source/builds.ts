@@ -24,9 +24,14 @@ interface BuildTools {
   failed(error: Error): void
 }
 
+/** All builds of this run. A project that moved goes on with other ones, and a window knows them by their numbers. */
+let count = 0
+
 export class Builds {
   /** The last good build, which the editor goes on showing. */
   compiled: NumberedBuild | undefined
+  /** The good build before that, which a window may still show. */
+  before: NumberedBuild | undefined
   /** The latest build, while it is a failed one. */
   failed: NumberedBuild | undefined
   #timer: NodeJS.Timeout | undefined
@@ -36,7 +41,6 @@ export class Builds {
   #running: Promise<NumberedBuild> | undefined
   #next: Promise<NumberedBuild> | undefined
   #announced: NumberedBuild | undefined
-  #count = 0
 
   constructor(readonly tools: BuildTools) {}
 
@@ -127,8 +131,9 @@ export class Builds {
   }
 
   async #keep(bundle?: Promise<ProjectBundle>): Promise<NumberedBuild> {
-    const result = { ...(await this.tools.build(bundle)), number: ++this.#count }
+    const result = { ...(await this.tools.build(bundle)), number: ++count }
     if (result.ok) {
+      this.before = this.compiled
       this.compiled = result
       this.failed = undefined
     } else this.failed = result

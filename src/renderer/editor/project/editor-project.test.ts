@@ -6,6 +6,7 @@ import { toast } from "../ui/toast"
 import { skippedSentence } from "./edits/refusals"
 import { perProject } from "./per-project"
 import type { ProjectBuild } from "./picture/build"
+import type { PreviewMount } from "./picture/picture"
 import { scene, settled, type TestProject, testDisplay, testProject } from "./test-project"
 
 // Every picture is there at once.
@@ -17,7 +18,7 @@ const box = () => node("rect", { __source: "index.tsx:box", start: 2, end: 4 })
 /** What the scene holds in its next build. */
 let elements: () => SceneNode[]
 let build: Partial<ProjectBuild>
-let run: () => Promise<void>
+let run: PreviewMount["run"]
 let opened: TestProject
 let project: TestProject["project"]
 
@@ -28,7 +29,7 @@ beforeEach(async () => {
   opened = testProject(
     () => scene({}, ...elements()),
     () => build,
-    () => run(),
+    (info) => run(info),
   )
   project = opened.project
   await project.load()
@@ -57,6 +58,19 @@ test("of two builds only the newer shows, whichever comes first", async () => {
   await settled()
   expect([project.compileError(), project.mount() === opened.mounts.at(-1)]).toEqual([null, true])
   expect(opened.mounts.map(({ destroy }) => vi.mocked(destroy).mock.calls.length)).toEqual([1, 0])
+})
+
+test("of a build's code only what has changed is sent", async () => {
+  const ran: (string | undefined)[] = []
+  run = async (info) => void ran.push(info.code)
+  build = { number: 7, code: "the first film" }
+  await opened.tell("project:changed", "film")
+  build = { number: 8, code: undefined, codeChange: { start: 4, end: 9, text: "second" } }
+  await opened.tell("project:changed", "film")
+  build = { number: 9, code: undefined, codeChange: { start: 0, end: 4, text: "" } }
+  await opened.tell("project:changed", "film")
+  expect(ran).toEqual(["the first film", "the second film", "second film"])
+  expect(opened.asked["project:compile"]!.mock.calls.slice(-3)).toEqual([["film", 1], ["film", 7], ["film", 8]]) // biome-ignore format: short
 })
 
 test("a source that doesn't compile says why, over the picture that stood", async () => {

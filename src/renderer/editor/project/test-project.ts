@@ -28,7 +28,7 @@ export interface TestProject {
 export function testProject(
   tree: () => SceneNode,
   build: () => Partial<ProjectBuild> = () => ({}),
-  run = async () => {},
+  run: PreviewMount["run"] = async () => {},
 ): TestProject {
   const listeners = new Map<string, Set<(...values: never[]) => void>>()
   const mounts: PreviewMount[] = []
@@ -107,7 +107,7 @@ export const settled = () => new Promise<void>((end) => setImmediate(end))
 
 function testMount(
   tree: SceneNode,
-  run: () => Promise<void>,
+  run: PreviewMount["run"],
   inspect: Record<string, unknown>,
   onChange: () => void,
 ): PreviewMount {

@@ -13,6 +13,8 @@ import type { createPicture, PreviewMount } from "./picture"
 /** What the main process says of the newest build. After a failed one, all but the error is of the last good one. */
 export interface ProjectBuild extends CompileInfo {
   number: number
+  /** What has changed in the code of the build that was asked for last. */
+  codeChange?: { start: number; end: number; text: string }
   controls?: InspectControl[]
   files?: string[]
   view?: ProjectView
@@ -60,6 +62,8 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
   let newest = 0
   /** The newest mount: on show, or about to be. */
   let latest: PreviewMount | undefined
+  /** The newest build that came. Of the next one's code only the difference is sent. */
+  let held: ProjectBuild | undefined
   let hasEnded = false
   let running: Promise<void> | undefined
 
@@ -77,11 +81,14 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     const turn = ++newest
     const isCurrent = () => !hasEnded && turn === newest
     view.expectView()
-    const build = await main.invoke("project:compile", id).catch((error) => {
+    const last = held
+    const answer = await main.invoke("project:compile", id, last?.number).catch((error) => {
       if (isCurrent()) setCompileError(errText(error))
     })
     if (!isCurrent()) return
-    if (!build) return arrive()
+    if (!answer) return arrive()
+    const build = withCode(answer, last)
+    held = build
     setCompileError(build.ok ? null : (build.error ?? "Compile failed"))
     if (build.code === undefined) return arrive(build.number)
 
@@ -169,6 +176,11 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
       for (const mount of new Set([picture.mount(), latest])) mount?.destroy()
     },
   }
+}
+
+function withCode(build: ProjectBuild, { code = "" }: Partial<ProjectBuild> = {}): ProjectBuild {
+  const { codeChange: change } = build
+  return change ? { ...build, code: code.slice(0, change.start) + change.text + code.slice(change.end) } : build
 }
 
 /** The editor's choice of the active scene wins over the source's. */

@@ -50,6 +50,9 @@ export interface LaneHold {
   releaseWith(written: Promise<EditResult | undefined>): Promise<void>
 }
 
+/** A hidden window draws no frames. */
+const NO_FRAME_MS = 50
+
 /** A build that fails never comes on show. */
 const LONGEST_BUILD_MS = 5000
 
@@ -167,7 +170,11 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
         isReleased()
       },
       async releaseWith(written) {
-        const stopWaiting = project.onMounted(own.release)
+        // The picture comes first. Until it is on screen, the clips stand as they were dropped.
+        const stopWaiting = project.onMounted(() => {
+          requestAnimationFrame(() => setTimeout(own.release))
+          setTimeout(own.release, NO_FRAME_MS)
+        })
         const result = await written
         if (!result?.files.length) own.release()
         const waiting = setTimeout(own.release, LONGEST_BUILD_MS)
