@@ -63,6 +63,12 @@ const targets = [
   {
     ...page,
     format: "iife",
+    entryPoints: ["src/renderer/host/media/exact/grade-worker.ts"],
+    outfile: `${out}/renderer/grade-worker.js`,
+  },
+  {
+    ...page,
+    format: "iife",
     entryPoints: ["src/renderer/worker/export/frame-worker.ts"],
     outfile: `${out}/renderer/frame-worker.js`,
   },

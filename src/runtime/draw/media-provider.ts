@@ -1,8 +1,9 @@
 import type { Transcript } from "../captions/transcript"
-import type { SceneNode } from "../scene/node"
+import type { Props, SceneNode } from "../scene/node"
 import type { ShaderInput } from "../shader/prelude"
 import type { UniformValues } from "../shader/uniforms"
 import type { MediaLookup } from "../timing/media-lookup"
+import type { Size } from "./box"
 import type { DrawnSize } from "./drawn-box"
 
 /**
@@ -14,6 +15,14 @@ export interface MediaProvider extends MediaLookup {
   image(src: string, node: SceneNode, time?: number): CanvasImageSource | null
   /** The frame of a video at `time`, in seconds of its source. `size` is the box that it is drawn in, and how much larger. */
   frame(src: string, node: SceneNode, time: number, size?: DrawnSize): CanvasImageSource | null
+  /** As `frame`, behind a colour grade with these values, where that is known already and has just that many pixels. */
+  gradedFrame?(
+    src: string,
+    node: SceneNode,
+    time: number,
+    grade: Readonly<Props>,
+    pixels: Size,
+  ): CanvasImageSource | undefined
   /** The animation at that source time, drawn at that size in device pixels. Good until the next call only. */
   lottie?(src: string, node: SceneNode, time: number, width: number, height: number): CanvasImageSource | null
   transcript(node: SceneNode): Transcript | null

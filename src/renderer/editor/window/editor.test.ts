@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs"
 import { readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import type { Page } from "puppeteer-core"
@@ -146,10 +147,15 @@ test("sound plays on through a change of the source", async () => {
     })
   await stop()
   onTestFinished(stop)
-  const tone = ["-y", "-f", "lavfi", "-i", "sine=d=60"]
-  const picture = ["-y", "-f", "lavfi", "-i", "color=red:s=64x36:d=60"]
-  await ffmpeg([...tone, join(dirname(file), "tone.wav")])
-  await ffmpeg([...picture, "-pix_fmt", "yuv420p", join(dirname(file), "red.mp4")])
+  const media = {
+    "tone.wav": ["-f", "lavfi", "-i", "sine=d=60"],
+    "red.mp4": ["-f", "lavfi", "-i", "color=red:s=64x36:d=60", "-pix_fmt", "yuv420p"],
+  }
+  for (const [name, made] of Object.entries(media)) {
+    const path = join(dirname(file), name)
+    // A second try leaves them as they are: what is written anew is also played anew.
+    if (!existsSync(path)) await ffmpeg([...made, path])
+  }
   const clips = `<video id="red" src="red.mp4" width={64} height={36} /><audio id="tone" src="tone.wav" /></scene>`
   const long = (color: string) => film(color).replace("</scene>", clips).replace("end={4}", "end={60}")
   await writeFile(file, long("#101010"))

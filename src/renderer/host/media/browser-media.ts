@@ -13,9 +13,10 @@
 // animations, which are small, until the mount ends.
 
 import type { Transcript } from "../../../runtime/captions/transcript"
+import type { Size } from "../../../runtime/draw/box"
 import { type DrawnSize, rasterScale } from "../../../runtime/draw/drawn-box"
 import type { MaskOutline, MediaProvider, ShaderFrame, ShaderOutput } from "../../../runtime/draw/media-provider"
-import type { SceneNode } from "../../../runtime/scene/node"
+import type { Props, SceneNode } from "../../../runtime/scene/node"
 import type { MediaInfo, SyncResult } from "../../../runtime/timing/media-lookup"
 import type { Spans } from "../../../runtime/timing/spans"
 import { syncTarget } from "../../../runtime/timing/sync"
@@ -122,6 +123,18 @@ export class BrowserMedia implements MediaProvider, MountMedia {
 
   frame(src: string, node: SceneNode, time: number, size?: DrawnSize): CanvasImageSource | null {
     return this.image(src, node, time, size)
+  }
+
+  gradedFrame(
+    src: string,
+    node: SceneNode,
+    time: number,
+    grade: Readonly<Props>,
+    pixels: Size,
+  ): CanvasImageSource | undefined {
+    const file = this.live ? undefined : this.#sources.file(src)
+    if (!file || !isFilm(node, file) || time >= (file.info.damage?.until ?? Infinity)) return undefined
+    return this.#videos.graded(node.uid, grade, pixels)
   }
 
   lottie(src: string, _node: SceneNode, time: number, width: number, height: number): CanvasImageSource | null {

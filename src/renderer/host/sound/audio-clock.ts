@@ -3,7 +3,7 @@ export const SOON_S = 0.02
 /** The first sounds are planned from here on, so that nothing of them is lost. */
 const LEAD_S = 2 * SOON_S
 /** A frame that is being drawn comes on screen so much later. */
-const SHOWN_AFTER_S = 0.035
+const SHOWN_AFTER_S = 0.024
 /** The device tells its place a little early or late each time: only so much of a difference counts. */
 const TRUST = 0.05
 /** So far off it has stood still, or was another one. */

@@ -87,8 +87,10 @@ async function sendFrames(
   media.exportKey = jobId
   media.exportFps = fps
   const reader = pictureReader(!alpha, pixels)
-  const send = async (frame: Promise<Uint8Array>, i: number) => {
-    const bytes = await frame
+  const send = async (picture: CanvasRenderingContext2D, i: number) => {
+    // The next frame goes first as far as it can without waiting.
+    await scheduler.postTask(() => {})
+    const bytes = await reader.read(picture)
     const reply = bridge.invoke("export:frame", jobId, bytes, i)
     // The call has copied them.
     reader.reuse(bytes)
@@ -104,7 +106,7 @@ async function sendFrames(
       const picture = pictures[i % most]!
       const following = i + 1 < frames ? frameTime(start, i + 1, fps) : undefined
       await drawExactly(picture, mount, scene, time, { ...place, backdrop: alpha ? undefined : "#000" }, following)
-      await inFlight.push(send(reader.read(picture), i))
+      await inFlight.push(send(picture, i))
     }
     await inFlight.drain()
   } finally {

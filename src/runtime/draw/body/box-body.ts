@@ -1,17 +1,19 @@
 // What a box shows inside its outline.
 
+import { keyframed } from "../../animation/keyframes"
 import { cssColor } from "../../color"
 import { frameRateOf, type SceneNode } from "../../scene/node"
 import { lottieTime } from "../../timing/spans"
 import { traceBox } from "../box"
 import { type Drawing, scoped } from "../drawing"
 import { rasterScale } from "../drawn-box"
+import { isPlainMix } from "../layer/blend"
 import type { NodeState } from "../node-state"
 import { drawPathShadows, drawStrokes, outlinesOf } from "./outline"
-import { drawPaints } from "./paints"
-import { drawInShape, fitOf, fitted, isWhole, pictureOf } from "./picture"
+import { drawPaints, isVisiblePaint } from "./paints"
+import { drawInShape, fitOf, fitted, isWhole, pictureOf, pictureSize } from "./picture"
 import { drawPlaceholder } from "./placeholder"
-import { drawShaded, isGpuPaint } from "./shaded"
+import { drawShaded, isGpuPaint, type LayerSpace } from "./shaded"
 
 /** Draws all of a box but its children. Its path is the current one from then on. */
 export function drawBox(drawing: Drawing, node: SceneNode, state: NodeState, isFilled = true): void {
@@ -23,12 +25,27 @@ export function drawBox(drawing: Drawing, node: SceneNode, state: NodeState, isF
       fillBox(drawing, node, state)
     }
     const shadows = outlinesOf(node, "shadow", local)
-    drawShaded(drawing, { x: 0, y: 0, width: box.width, height: box.height }, fill, { shape: box, shadows })
+    const area = { x: 0, y: 0, width: box.width, height: box.height }
+    drawShaded(drawing, area, fill, { shape: box, shadows }, (space) => gradedFilm(drawing, node, state, space))
   } else if (isFilled) {
     drawPathShadows(drawing, node, local)
     fillBox(drawing, node, state)
   }
   drawStrokes(drawing, node, local)
+}
+
+/** A film's graded frame, where that is all that the layer would show and is known already. */
+function gradedFilm(
+  { media }: Drawing,
+  node: SceneNode,
+  { props, box, local }: NodeState,
+  { pixels, toLayer }: LayerSpace,
+): CanvasImageSource | undefined {
+  const [grade, ...others] = node.children.filter(isVisiblePaint)
+  if (node.tag !== "video" || typeof props.src !== "string" || others.length > 0) return undefined
+  if (grade?.tag !== "colorGrade" || !isWhole(pixels, pixels, toLayer, box, fitOf(node, props))) return undefined
+  const values = keyframed(grade, local)
+  return isPlainMix(values) ? media.gradedFrame?.(props.src, node, local, values, pixels) : undefined
 }
 
 /** Fills the current path, which is the box's own. */
@@ -41,7 +58,7 @@ function fillBox(drawing: Drawing, node: SceneNode, state: NodeState): void {
     ctx.fill()
   }
   const picture = (node.tag === "lottie" ? drawLottie : drawPicture)(drawing, node, state)
-  const isAll = picture && isWhole(ctx, picture, box, fitOf(node, props))
+  const isAll = picture && isWhole(pictureSize(picture), ctx.canvas, ctx.getTransform(), box, fitOf(node, props))
   drawPaints(drawing, node, box, state, isAll ? picture : undefined)
   if (picture === null) drawPlaceholder(drawing, node, props, box.width, box.height)
 }

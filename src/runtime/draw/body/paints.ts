@@ -12,6 +12,8 @@ import { drawInShape, fitOf, pictureOf } from "./picture"
 import { drawPlaceholder, isMissing } from "./placeholder"
 import { drawGpuPaint, isGpuPaint } from "./shaded"
 
+export const isVisiblePaint = (node: SceneNode) => isGpuPaint(node) || (PAINT_TAGS.has(node.tag) && !node.props.hidden)
+
 /**
  * Draws the holder's visible paints over the current path, which is that of the shape. `beneath` is the one picture that
  * the canvas shows so far, pixel by pixel.
@@ -24,10 +26,9 @@ export function drawPaints(
   beneath?: CanvasImageSource,
 ): void {
   let picture = beneath
-  for (const child of holder.children) {
+  for (const child of holder.children.filter(isVisiblePaint)) {
     if (isGpuPaint(child)) drawGpuPaint(drawing, child, clock, picture)
-    else if (PAINT_TAGS.has(child.tag) && !child.props.hidden) drawPaint(drawing, child, shape, clock)
-    else continue
+    else drawPaint(drawing, child, shape, clock)
     picture = undefined
   }
 }

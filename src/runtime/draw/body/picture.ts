@@ -75,18 +75,18 @@ export function drawFit(ctx: Canvas2D, picture: CanvasImageSource, { width, heig
   ctx.drawImage(picture, (x - place.x) * across, (y - place.y) * down, w * across, h * down, x, y, w, h)
 }
 
-/** Whether a picture that was drawn so is all that the canvas shows, with each pixel in its place. */
-export function isWhole(ctx: Canvas2D, picture: CanvasImageSource, shape: Shape, fit: unknown): boolean {
-  const { width, height } = pictureSize(picture)
-  if (width !== ctx.canvas.width || height !== ctx.canvas.height || isRounded(shape)) return false
+/** Whether a picture that is drawn so is all that its canvas shows, with each pixel in its place. */
+export function isWhole(picture: Size, canvas: Size, toDevice: DOMMatrix, shape: Shape, fit: unknown): boolean {
+  const { width, height } = picture
+  if (width !== canvas.width || height !== canvas.height || isRounded(shape)) return false
   const place = fitted(width, height, shape.width, shape.height, fit)
-  const { a, b, c, d, e, f } = ctx.getTransform()
+  const { a, b, c, d, e, f } = toDevice
   // The canvas calculates in single precision.
   const sides = [place.width * a, place.height * d].map(Math.fround)
   return sides[0] === width && sides[1] === height && [place.x, place.y, b, c, e, f].every((offset) => offset === 0)
 }
 
-function pictureSize(picture: CanvasImageSource): Size {
+export function pictureSize(picture: CanvasImageSource): Size {
   const sizes = picture as unknown as Partial<Record<string, number>>
   return {
     width: sizes.videoWidth || sizes.naturalWidth || sizes.displayWidth || sizes.width || 1,

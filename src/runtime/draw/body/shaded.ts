@@ -6,7 +6,7 @@ import { keyframed } from "../../animation/keyframes"
 import { numberOr } from "../../prop-numbers"
 import type { Props, SceneNode } from "../../scene/node"
 import { GPU_PAINT_TAGS, gpuUniforms } from "../../shader/gpu-paints"
-import { isRounded, type Rect, type Shape, traceBox } from "../box"
+import { isRounded, type Rect, type Shape, type Size, traceBox } from "../box"
 import type { Clock } from "../clock"
 import { type Canvas2D, type Drawing, scoped } from "../drawing"
 import { setMix } from "../layer/blend"
@@ -30,27 +30,36 @@ interface Cut {
   shadows: readonly Props[]
 }
 
-/** Draws the body on a layer over that part of the box's space, for GPU paints to run on. */
-export function drawShaded(drawing: Drawing, area: Rect, drawBody: () => void, cut?: Cut): void {
+/** The pixels of a layer, and the way to them from the space that it shows. */
+export interface LayerSpace {
+  pixels: Size
+  toLayer: DOMMatrix
+}
+
+/**
+ * Draws the body on a layer over that part of the box's space, for GPU paints to run on. `findDone` may know a picture of
+ * what the layer would show in the end.
+ */
+export function drawShaded(
+  drawing: Drawing,
+  area: Rect,
+  drawBody: () => void,
+  cut?: Cut,
+  findDone?: (space: LayerSpace) => CanvasImageSource | undefined,
+): void {
   const { ctx } = drawing
   const { x, y, width, height } = area
   if (width <= 0 || height <= 0) return
   const toDevice = ctx.getTransform()
-  const layer = takeLayer(
-    ctx,
-    sideOf(width * Math.hypot(toDevice.a, toDevice.b)),
-    sideOf(height * Math.hypot(toDevice.c, toDevice.d)),
-  )
-  const [across, down] = [layer.canvas.width / width, layer.canvas.height / height]
-  layer.setTransform(across, 0, 0, down, -x * across, -y * down)
-  drawInto(drawing, layer, () => scoped(layer, drawBody))
-  // Straight edges are those of the layer.
-  if (cut && isRounded(cut.shape)) {
-    layer.globalCompositeOperation = "destination-in"
-    traceBox(layer, cut.shape)
-    layer.fill()
+  const pixels = {
+    width: sideOf(width * Math.hypot(toDevice.a, toDevice.b)),
+    height: sideOf(height * Math.hypot(toDevice.c, toDevice.d)),
   }
-  const put = () => ctx.drawImage(layer.canvas, x, y, width, height)
+  const [across, down] = [pixels.width / width, pixels.height / height]
+  const space = { pixels, toLayer: new DOMMatrix([across, 0, 0, down, -x * across, -y * down]) }
+  const done = findDone?.(space)
+  const layer = done ? undefined : drawLayer(drawing, space, drawBody, cut)
+  const put = () => ctx.drawImage(done ?? layer!.canvas, x, y, width, height)
   for (const shadow of cut?.shadows ?? []) {
     scoped(ctx, () => {
       ctx.setTransform(new DOMMatrix().translate(-SHADOW_ONLY, 0).multiply(toDevice))
@@ -60,7 +69,20 @@ export function drawShaded(drawing: Drawing, area: Rect, drawBody: () => void, c
     })
   }
   put()
-  releaseLayer(layer)
+  if (layer) releaseLayer(layer)
+}
+
+function drawLayer(drawing: Drawing, { pixels, toLayer }: LayerSpace, drawBody: () => void, cut?: Cut): Layer {
+  const layer = takeLayer(drawing.ctx, pixels.width, pixels.height)
+  layer.setTransform(toLayer)
+  drawInto(drawing, layer, () => scoped(layer, drawBody))
+  // Straight edges are those of the layer.
+  if (cut && isRounded(cut.shape)) {
+    layer.globalCompositeOperation = "destination-in"
+    traceBox(layer, cut.shape)
+    layer.fill()
+  }
+  return layer
 }
 
 /** A turned box's sides come out a hair too long. */

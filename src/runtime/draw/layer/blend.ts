@@ -1,4 +1,5 @@
 import { shareOr } from "../../prop-numbers"
+import type { Props } from "../../scene/node"
 import type { Canvas2D } from "../drawing"
 
 /** The canvas knows every blend mode that nodes, paints and strokes have. */
@@ -31,3 +32,7 @@ export function setMix(ctx: Canvas2D, opacity: unknown, blendMode: unknown): voi
   const operation = blendOf(blendMode)
   if (operation) ctx.globalCompositeOperation = operation
 }
+
+/** Whether what is drawn so simply covers what is behind it. */
+export const isPlainMix = ({ opacity, blendMode }: Readonly<Props>) =>
+  shareOr(opacity, 1) === 1 && (blendOf(blendMode) ?? "source-over") === "source-over"

@@ -1,18 +1,26 @@
+import type { Size } from "../../../../runtime/draw/box"
 import type { Props } from "../../../../runtime/scene/node"
 import type { GradedFilm } from "../../shaders/processor-grades"
 import type { SourceFile } from "../sources"
 import type { Films } from "./films"
-import type { Frame, FrameRequest } from "./frame-readers"
+import { type Frame, type FrameRequest, LAST_ANSWER, type PageState } from "./frame-readers"
 import { FrameSource, showPixels } from "./frame-source"
 import { bytesOf, type Pixels } from "./pixels"
 
-/** One clip's picture in exact mode. While a frame is drawn, the next one is on its way. */
+/** So many frames are made ready while one is drawn, and whoever makes them never waits for the next order. */
+const AHEAD = 2
+/** At first it isn't known whether the next frame is what follows. */
+const FIRST_AHEAD = 1
+
+/** One clip's picture in exact mode. While a frame is drawn, the next ones are on their way. */
 export class ClipFrames implements GradedFilm {
-  /** What was last read. */
-  picture: OffscreenCanvas | null = null
+  #picture: OffscreenCanvas | null = null
+  #isOnPicture = true
+  #gradedPicture: OffscreenCanvas | null = null
   readonly #source: FrameSource
   #shown: { request: FrameRequest; frame: Frame } | undefined
-  #next: { request: FrameRequest; frame: Promise<Frame> } | undefined
+  /** Only good one after the other, as each may tell no more than that it is the same as the last. */
+  #coming: { request: FrameRequest; frame: Promise<Frame> }[] = []
   /** Memory of earlier frames. */
   #spares: Pixels["data"][] = []
   /** What the last frame was graded with, and what the next one probably will be. */
@@ -24,17 +32,38 @@ export class ClipFrames implements GradedFilm {
     this.#source = new FrameSource(file, films, key)
   }
 
-  /** Brings the frame into the picture. One call has to end before the next. */
+  /** What was last read. */
+  get picture(): OffscreenCanvas | null {
+    if (!this.#isOnPicture) this.#picture = showPixels(this.#picture, this.#shown!.frame.pixels!)
+    this.#isOnPicture = true
+    return this.#picture
+  }
+
+  /** What was last read behind that grade, where it is known already and of that size. */
+  graded(props: Readonly<Props>, { width, height }: Size): OffscreenCanvas | undefined {
+    const { pixels, isOpaque, graded } = this.#shown?.frame ?? {}
+    if (!isOpaque || pixels?.width !== width || pixels.height !== height) return undefined
+    if (graded?.grade !== JSON.stringify(props)) return undefined
+    this.#gradedPicture = showPixels(this.#gradedPicture, { width, height, data: graded.data })
+    return this.#gradedPicture
+  }
+
+  /** Has the frame ready. One call has to end before the next. */
   async read(request: FrameRequest): Promise<void> {
     if (this.#shown && isSame(this.#shown.request, request)) return
-    const next = this.#next
-    this.#next = undefined
-    const frame = await (next && isSame(next.request, request) ? next.frame : this.#ask(request))
-    this.#show(request, frame)
+    const [next, ...later] = this.#coming
+    this.#coming = []
+    const isNext = next !== undefined && isSame(next.request, request)
+    this.#show(request, await (isNext ? next.frame : this.#ask(request, this.#shown?.frame.name)))
     if (!request.fps) return
-    const following = { ...request, time: request.time + 1 / request.fps }
-    this.#next = { request: following, frame: this.#ask(following) }
-    this.#next.frame.catch(() => {})
+    const coming = isNext ? later : []
+    while (coming.length < (isNext ? AHEAD : FIRST_AHEAD)) {
+      const following = { ...request, time: request.time + (coming.length + 1) / request.fps }
+      const frame = this.#ask(following, LAST_ANSWER)
+      frame.catch(() => {})
+      coming.push({ request: following, frame })
+    }
+    this.#coming = coming
   }
 
   /** Gives the picture's pixels, and those behind the grade where they are there already. */
@@ -58,15 +87,15 @@ export class ClipFrames implements GradedFilm {
       this.#shown = { request, frame: before! }
       return
     }
-    this.picture = showPixels(this.picture, frame.pixels)
     this.#shown = { request, frame }
+    this.#isOnPicture = false
     this.#spares = [before?.pixels, before?.graded].flatMap((made) => made?.data ?? [])
   }
 
-  #ask(request: FrameRequest): Promise<Frame> {
+  #ask(request: FrameRequest, shown: PageState["shown"]): Promise<Frame> {
     const spares = this.#spares
     this.#spares = []
-    return this.#source.read(request, { shown: this.#shown?.frame.name, spares, grade: this.#steadyGrade })
+    return this.#source.read(request, { shown, spares, grade: this.#steadyGrade })
   }
 }
 

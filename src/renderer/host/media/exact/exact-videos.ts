@@ -1,3 +1,5 @@
+import type { Size } from "../../../../runtime/draw/box"
+import type { Props } from "../../../../runtime/scene/node"
 import type { SourceFile } from "../sources"
 import { ClipFrames } from "./clip-frames"
 import { Films } from "./films"
@@ -36,6 +38,11 @@ export class ExactVideos {
 
   picture(uid: number): OffscreenCanvas | null {
     return this.#clips.get(uid)?.frames.picture ?? null
+  }
+
+  /** The clip's frame behind that grade, where it is known already and of that size. */
+  graded(uid: number, grade: Readonly<Props>, size: Size): OffscreenCanvas | undefined {
+    return this.#clips.get(uid)?.frames.graded(grade, size)
   }
 
   /** The clip that gave this picture. */

@@ -1,12 +1,12 @@
 // Decodes one film for a page that draws it. In a worker of its own, a frame is made ready while the page draws another.
 
-import { gradePixels } from "../../../../runtime/grade/colour-table"
 import { DecodedPixels } from "./decoded-pixels"
 import type { Film } from "./film"
 import { bytesFrom } from "./film-data"
 import { FilmDecoder } from "./film-decoder"
-import type { Frame, PageState } from "./frame-readers"
-import { bytesOf, halved, type Pixels, type Room, turned } from "./pixels"
+import { type Frame, LAST_ANSWER, type PageState } from "./frame-readers"
+import type { GradeAnswer, GradeOrder } from "./grade-worker"
+import { halved, type Pixels, type Room, turned } from "./pixels"
 
 export interface FilmOrder {
   film: Film
@@ -22,14 +22,25 @@ export type FrameAnswer = Frame | { error: string }
 
 let film: Film
 let decoder: FilmDecoder
+/** The name of the frame that was last answered. */
+let last: string | undefined
 
 self.onmessage = ({ data }: MessageEvent<FilmOrder>) => {
   film = data.film
   decoder = new FilmDecoder(film, bytesFrom(data.url))
+  let read = Promise.resolve()
   let answered = Promise.resolve()
   self.onmessage = ({ data }: MessageEvent<FrameOrder>) => {
+    const frame = read.then(() => readFrame(data))
+    read = frame.then(
+      () => {},
+      () => {},
+    )
+    const graded = frame.then((frame) => withGrade(frame, data))
+    // Heard of in its turn.
+    graded.catch(() => {})
     answered = answered.then(async () => {
-      const answer = await read(data).catch((error: Error): FrameAnswer => ({ error: error.message }))
+      const answer = await graded.catch((error: Error): FrameAnswer => ({ error: error.message }))
       const made = "name" in answer ? [answer.pixels, answer.graded] : []
       const memory = made.flatMap((each) => each?.data.buffer ?? [])
       postMessage(answer, { transfer: memory })
@@ -37,18 +48,35 @@ self.onmessage = ({ data }: MessageEvent<FilmOrder>) => {
   }
 }
 
-async function read({ time, halvings, shown, spares, grade }: FrameOrder): Promise<Frame> {
+async function readFrame({ time, halvings, shown, spares }: FrameOrder): Promise<Frame> {
   const frame = await decoder.frame(time)
   const name = `${frame.timestamp} ${halvings}`
-  if (name === shown) return { name }
-  const pixels = await pixelsOf(frame, halvings, spares.pop())
-  return { name, pixels, isOpaque: true, graded: grade ? graded(pixels, grade, spares.pop()) : undefined }
+  const isShown = name === (shown === LAST_ANSWER ? last : shown)
+  last = name
+  return isShown ? { name } : { name, pixels: await pixelsOf(frame, halvings, spares.pop()), isOpaque: true }
 }
 
-function graded({ data }: Pixels, grade: string, spare?: Pixels["data"]): Frame["graded"] {
-  const result = spare?.length === data.length ? spare : new Int32Array(data.length)
-  gradePixels(bytesOf(data), JSON.parse(grade), bytesOf(result))
-  return { grade, data: result }
+let grader: Worker | undefined
+const grading: { resolve(answer: GradeAnswer): void; fail(error: Error): void }[] = []
+
+async function withGrade(frame: Frame, { grade, spares }: FrameOrder): Promise<Frame> {
+  if (!frame.pixels || !grade) return frame
+  const spare = spares.pop()
+  const order: GradeOrder = { plain: frame.pixels.data, grade, spare }
+  grader ??= openGrader()
+  grader.postMessage(order, spare ? [order.plain.buffer, spare.buffer] : [order.plain.buffer])
+  const { plain, graded } = await new Promise<GradeAnswer>((resolve, fail) => grading.push({ resolve, fail }))
+  return { ...frame, pixels: { ...frame.pixels, data: plain }, graded: { grade, data: graded } }
+}
+
+function openGrader(): Worker {
+  const worker = new Worker("grade-worker.js")
+  worker.onmessage = ({ data }: MessageEvent<GradeAnswer>) => grading.shift()?.resolve(data)
+  worker.onerror = ({ message }) => {
+    for (const { fail } of grading.splice(0))
+      fail(new Error(message || "The thread that grades frames could not start."))
+  }
+  return worker
 }
 
 const decoded = new DecodedPixels()

@@ -25,10 +25,13 @@ export interface Frame {
   graded?: { grade: string; data: Pixels["data"] }
 }
 
+/** The frame of the answer before. */
+export const LAST_ANSWER = 0
+
 /** What spares a reader work, or the page. */
 export interface PageState {
-  /** The name of the frame that the page shows. */
-  shown?: string
+  /** The name of the frame that the page will show when the answer comes. */
+  shown?: string | typeof LAST_ANSWER
   /** Memory of earlier frames: to fill fresh memory takes longer than to decode. */
   spares: Pixels["data"][]
   /** The values of the `<colorGrade>` that the frame will probably go through, as JSON. */
