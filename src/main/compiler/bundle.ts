@@ -14,7 +14,6 @@ import { isInPackage, isWithinReach, type Reach, requireOrdinary } from "./reach
 import { changeStills } from "./source/change-stills"
 import type { ElementViews } from "./source/mark-elements"
 import { stampSource } from "./source/stamp"
-import type { WrittenStill } from "./source/stills"
 import { type Module, transform } from "./source/transform"
 import { fillIn } from "./source/values"
 
@@ -72,13 +71,10 @@ export function bundle({ root, workspace, entry, stamp, aliases }: BundleJob): P
   return serial(key, () => project.bundle(stamp, workspace))
 }
 
-/** The siblings of a source that never change, if the text was bundled last. */
-export function stillsIn(file: string, text: string): (readonly WrittenStill[])[] | undefined {
-  for (const project of projects.values()) {
-    const module = project.known.get(file)?.module
-    if (module?.source === text) return [...module.stills.values()]
-  }
-  return undefined
+/** What a source became, if the text was bundled last. */
+export function moduleOf(file: string, text: string): Module | undefined {
+  const modules = Array.from(projects.values(), ({ known }) => known.get(file)?.module)
+  return modules.find((module) => module?.source === text)
 }
 
 interface KnownModule {

@@ -4,7 +4,8 @@
 import { numberIn, splitAddress } from "../edit/batch"
 import { type EditPlan, type PlanJob, planEdits } from "../edit/plan-edits"
 import type { Stretch } from "../edit/source/tree"
-import { stillsIn } from "./bundle"
+import { moduleOf } from "./bundle"
+import { changeAhead } from "./source/change-stills"
 import type { WrittenStill } from "./source/stills"
 
 /** To look for more of them takes as long as to read all. */
@@ -19,12 +20,21 @@ export async function plan(
   if (names) {
     const plan = await planEdits(job, (file, text) => {
       const places = names.flatMap((name) => [...placesOf(text, `"${name}"`), ...placesOf(text, `'${name}'`)])
-      return stillsIn(file, text)?.flatMap((run) => apartFrom(places, run))
+      return [...(moduleOf(file, text)?.stills.values() ?? [])].flatMap((run) => apartFrom(places, run))
     })
     // What can't be done there may be possible all the same: only the whole source tells.
-    if (!plan.failure && plan.skipped.length === 0) return plan
+    if (!plan.failure && plan.skipped.length === 0) {
+      setImmediate(compileAhead, plan)
+      return plan
+    }
   }
   return planWhole(job)
+}
+
+/** While the app writes the source, there is time to make ready what the next build needs of it. */
+function compileAhead({ changed: [change] }: EditPlan): void {
+  const module = change && moduleOf(change.file, change.before)
+  if (module) changeAhead(module, change.text, change.file)
 }
 
 /** The ids of the elements that a batch changes; nothing for one that does more than set props. */
