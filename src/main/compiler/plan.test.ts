@@ -28,6 +28,12 @@ ${clips.join("\n")}
       <Card x={1} />
       <text id="&#116;itle">Title</text>
       {[1].map(() => <group id="loop" />)}
+      <group id="dim" opacity={Math.random()}>
+        <rect id="first" />
+        <rect id="second" />
+      </group>
+      <rect id="behind" />
+      <rect id="last" />
     </scene>
   </stage>
 )
@@ -37,12 +43,19 @@ ${clips.join("\n")}
   expect(error).toBeUndefined()
   const read = vi.spyOn(parse, "parseFile")
   const set = (id: string, props: SetEdit["props"]): SetEdit => ({ kind: "set", source: `index.tsx:${id}`, props })
-  await plan({ dir, edits: [set("c50", { start: 7 })] })
-  expect(read.mock.calls[0]![0].match(/<video/g)).toHaveLength(1)
+  for (const id of ["c50", "second", "last"]) {
+    read.mockClear()
+    await plan({ dir, edits: [set(id, { start: 7 })] })
+    for (const [text] of read.mock.calls) expect(text.match(/<(video|rect)/g)?.length).toBeLessThan(3)
+  }
   for (const edits of [
     [set("c50", { start: 7, end: null })],
     [set("c0", { start: 1.5 }), set("c99", { name: 'A "name"' }), set("main", { name: "Main" })],
     [set("card", { x: 2 })],
+    [set("dim", { opacity: 1 })],
+    [set("second", { x: 2 })],
+    [set("first", { x: 2 }), set("behind", { x: 2 })],
+    [set("last", { x: 2 })],
     [set("title", { x: 2 })],
     [set("loop", { x: 2 })],
     [set("gone", { x: 2 })],

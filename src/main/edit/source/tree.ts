@@ -4,6 +4,7 @@ import { types as t } from "@babel/core"
 import { COMPOSITION_TAGS, SVG_CONTAINERS } from "../../../shared/source/tags"
 import { nextLine } from "./layout"
 import { parseFile } from "./parse"
+import { applySplices } from "./splice"
 
 /** A node and the way up to the file. */
 export interface Place<Node extends t.Node = t.Node> {
@@ -100,16 +101,14 @@ export class SourceTree {
 
 /** Keeps everything else in its place. */
 function blanked(text: string, stretches: readonly Stretch[]): string {
-  let result = ""
-  let at = 0
-  for (const { start, end } of stretches) {
-    const room = end - start - COMMENT.join("").length
-    // The parser skips a comment at once, and a text letter by letter.
-    const blanks = room < 0 ? " ".repeat(end - start) : COMMENT.join(" ".repeat(room))
-    result += text.slice(at, start) + blanks
-    at = end
-  }
-  return result + text.slice(at)
+  return applySplices(
+    text,
+    stretches.map(({ start, end }) => {
+      const room = end - start - COMMENT.join("").length
+      // The parser skips a comment at once, and a text letter by letter.
+      return { start, end, text: room < 0 ? " ".repeat(end - start) : COMMENT.join(" ".repeat(room)) }
+    }),
+  )
 }
 
 const COMMENT = ["{/*", "*/}"]
