@@ -52,6 +52,7 @@ test.each([
 test.each([
   ["an id that another element has", `id="b"`, `id="f"`],
   ["nothing left of a text", `{"a note"}`, `{""}`],
+  ["a tag that became a text", `<audio id="f"`, `<rect id="new" /> audio id="f"`],
   ["an element without an id", "{/* a note */}", "<rect />"],
   ["what follows the clock", "start={0}", "start={time()}"],
   ["an element in a loop", `id="h" x={1}`, `id="h" x={2}`],

@@ -49,6 +49,8 @@ function changed(module: Module, text: string, file: string): Module | undefined
   const now = before && readAlone(text.slice(start, end + by), start, file)
   // What stands around them can count for what they are: then they aren't now what they were.
   if (!now || codeOf(before.stills) !== codeOf(run.slice(from, to + 1))) return undefined
+  // A text goes on to the next element, wherever the stretch ends.
+  if (now.edges.some((edge, i) => edge === "JSXText" && before.edges[i] !== edge)) return undefined
   if (now.ids.some((id) => module.ids.has(id) && !before.ids.includes(id))) return undefined
 
   const stills = new Map(Array.from(module.stills, ([at, run]) => [at, exchanged(run, stretch, now.stills, by)]))
@@ -86,6 +88,8 @@ function stretchAround(run: Run, change: Splice): Stretch | undefined {
 
 interface ReadAlone {
   stills: Run
+  /** What the first and the last of all children are. */
+  edges: (string | undefined)[]
   ids: string[]
   views: ElementViews
 }
@@ -104,7 +108,12 @@ function readAlone(text: string, start: number, file: string): ReadAlone | undef
   if (contents.includes(undefined)) return undefined
   const stills = contents.filter((content) => content != null)
   if (stills.length === 0) return undefined
-  return { stills: stills.map((still) => moved(still, start - opening.length)), ids: [...tree.ids()], views }
+  return {
+    stills: stills.map((still) => moved(still, start - opening.length)),
+    edges: [all.children[0]?.type, all.children.at(-1)?.type],
+    ids: [...tree.ids()],
+    views,
+  }
 }
 
 function treeOf(text: string, file: string): SourceTree | undefined {
