@@ -88,8 +88,6 @@ async function sendFrames(
   media.exportFps = fps
   const reader = pictureReader(!alpha, pixels)
   const send = async (picture: CanvasRenderingContext2D, i: number) => {
-    // The next frame goes first as far as it can without waiting.
-    await scheduler.postTask(() => {})
     const bytes = await reader.read(picture)
     const reply = bridge.invoke("export:frame", jobId, bytes, i)
     // The call has copied them.
