@@ -35,8 +35,10 @@ test("the Export page keeps what is chosen with the project, and takes no edits 
   await vi.waitFor(async () => expect(await summary()).toContain("About 3.5 MB"))
   const file = await page.$eval('[aria-label="File name / location"]', (input) => (input as HTMLInputElement).value)
   expect(file).toMatch(/Film-Main\.wav$/)
-  const { pelmor } = JSON.parse(await readFile(join(film, "package.json"), "utf8"))
-  expect(pelmor.export.main).toMatchObject({ format: "wav", video: { enabled: false } })
+  await vi.waitFor(async () => {
+    const { pelmor } = JSON.parse(await readFile(join(film, "package.json"), "utf8"))
+    expect(pelmor?.export.main).toMatchObject({ format: "wav", video: { enabled: false } })
+  })
 
   await page.keyboard.press("Escape")
   await page.waitForSelector('[aria-label="Program"]', { visible: true })
