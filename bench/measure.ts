@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises"
 import type { Page } from "puppeteer-core"
 
 /** How long the work takes, in milliseconds. */
@@ -20,6 +21,8 @@ export async function bestRates(
   const best: [number, number] = [0, 0]
   for (let round = 0; round < rounds; round++) {
     for (const [way, write] of ways.entries()) {
+      // Whatever still goes on after the last one would slow this one.
+      await sleep(1000)
       best[way as 0 | 1] = Math.max(best[way as 0 | 1], frames / ((await timed(write)) / 1000))
     }
   }

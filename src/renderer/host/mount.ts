@@ -125,7 +125,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
     try {
       await this.#call({ type: "init", code, state: this.host.snapshot(), holding }, INIT_MS)
     } finally {
-      setTimeout(prepareRealm, SHOWN_MS)
+      if (this.media.live) setTimeout(prepareRealm, SHOWN_MS)
     }
     this.#requireLengths()
   }

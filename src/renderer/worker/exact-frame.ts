@@ -10,8 +10,12 @@ import { exactRate } from "../../shared/frame-rate"
 import { workArea } from "../../shared/work-area"
 import { BrowserMedia } from "../host/media/browser-media"
 import { freshMount, type Mount } from "../host/mount"
+import { prepareRealm } from "../host/realm"
 
 export type ExactMount = Mount<BrowserMedia>
+
+/** By then an export's encoder has what it was still to write, and the start of the next realm holds nothing up. */
+const DONE_MS = 250
 
 /** Does the work on a mount of its own, which ends with it. `inspect` are values for the project's `@inspect` constants. */
 export async function withMount<Result>(
@@ -27,6 +31,7 @@ export async function withMount<Result>(
     return await work(mount)
   } finally {
     mount.destroy()
+    setTimeout(prepareRealm, DONE_MS)
   }
 }
 

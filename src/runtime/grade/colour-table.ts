@@ -5,7 +5,7 @@
 import { type OpenPass, openPass } from "../../shared/pixel-pass"
 import type { Props } from "../scene/node"
 import { PASS } from "./colour-table-pass"
-import { gradePixel } from "./pixel"
+import { expose, gradeExposed } from "./pixel"
 import { type GradeValues, gradeValues } from "./values"
 
 /** Whether the grade treats a colour alike wherever it stands. */
@@ -20,6 +20,7 @@ const SIDE = LEVELS.length
 
 /** How many colours further in the table the next value of red, green and blue is. */
 const STEPS = [1, SIDE, SIDE * SIDE] as const
+const CHANNELS = [0, 1, 2] as const
 const CORNERS = Array.from(
   { length: 8 },
   (_, i) => (i & 1) * STEPS[0] + ((i >> 1) & 1) * STEPS[1] + (i >> 2) * STEPS[2],
@@ -98,15 +99,15 @@ export function gradePixels(pixels: Uint8ClampedArray, props: Readonly<Props>, r
   const table = tableOf(JSON.stringify(props), memory)
   const colours = new Int16Array(memory.buffer, table, TABLE_BYTES / 2)
   const piece = new Uint8ClampedArray(memory.buffer, PIXELS_AT, PIECE_BYTES)
-  let values: GradeValues | undefined
+  let lattice: Lattice | undefined
   for (let from = 0; from < pixels.length; from += PIECE_BYTES) {
     const next = pixels.subarray(from, from + PIECE_BYTES)
     piece.set(next)
     const end = PIXELS_AT + next.length
     for (let at = grade(PIXELS_AT, end, table); at < end; at = grade(at, end, table)) {
-      values ??= gradeValues(props)
+      lattice ??= latticeOf(props)
       const [red, green, blue] = piece.subarray(at - PIXELS_AT) as unknown as [number, number, number]
-      fillCell(colours, (PLACES[0][red]! + PLACES[1][green]! + PLACES[2][blue]!) >> PATH_BITS, values)
+      fillCell(colours, (PLACES[0][red]! + PLACES[1][green]! + PLACES[2][blue]!) >> PATH_BITS, lattice)
     }
     result.set(piece.subarray(0, next.length), from)
   }
@@ -128,13 +129,29 @@ function newTable(memory: WebAssembly.Memory): number {
   return table
 }
 
+/** What the first steps of a grade make of each level of a channel. */
+interface Lattice {
+  values: GradeValues
+  exposed: readonly (readonly number[])[]
+}
+
+function latticeOf(props: Readonly<Props>): Lattice {
+  const values = gradeValues(props)
+  return { values, exposed: CHANNELS.map((channel) => LEVELS.map((level) => expose(values, level / 255, channel))) }
+}
+
 /** Cells are filled as their colours occur: most never do. */
-function fillCell(colours: Int16Array, cell: number, values: GradeValues): void {
+function fillCell(colours: Int16Array, cell: number, { values, exposed: [reds, greens, blues] }: Lattice): void {
   for (const corner of CORNERS) {
-    const at = (cell + corner) * LANES
+    const place = cell + corner
+    const at = place * LANES
     if (colours[at + 3] !== 0) continue
-    const levels = STEPS.map((step) => LEVELS[Math.floor((cell + corner) / step) % SIDE]! / 255)
-    const [red, green, blue] = gradePixel(values, levels as [number, number, number])
+    const row = Math.floor(place / SIDE)
+    const [red, green, blue] = gradeExposed(values, [
+      reds![place % SIDE]!,
+      greens![row % SIDE]!,
+      blues![Math.floor(row / SIDE)]!,
+    ])
     colours[at] = Math.round(red * FINE)
     colours[at + 1] = Math.round(green * FINE)
     colours[at + 2] = Math.round(blue * FINE)

@@ -11,6 +11,7 @@
     (local $cell i32)
     (local $path i32)
     (local $sum v128)
+    (local $graded i32)
     (block $stop
       (loop $next
         (br_if $stop (i32.ge_u (local.get $at) (local.get $end)))
@@ -43,10 +44,19 @@
         ;; Rounded, and back to a byte a channel.
         (local.set $sum (i32x4.shr_u (i32x4.add (local.get $sum) (v128.const i32x4 128 128 128 128)) (i32.const 8)))
         (local.set $sum (i16x8.narrow_i32x4_u (local.get $sum) (local.get $sum)))
-        (i32.store (local.get $at)
+        (local.set $graded
           (i32.or
             (i32.and (i32x4.extract_lane 0 (i8x16.narrow_i16x8_u (local.get $sum) (local.get $sum))) (i32.const 0xffffff))
             (i32.and (local.get $pixel) (i32.const 0xff000000))))
+        (i32.store (local.get $at) (local.get $graded))
         (local.set $at (i32.add (local.get $at) (i32.const 4)))
-        (br $next)))
+        ;; Even places, where the next four are of the same colour, are filled by fours.
+        (loop $even
+          (br_if $next (i32.gt_u (i32.add (local.get $at) (i32.const 16)) (local.get $end)))
+          (br_if $next
+            (i32.eqz
+              (i32x4.all_true (i32x4.eq (v128.load (local.get $at)) (i32x4.splat (local.get $pixel))))))
+          (v128.store (local.get $at) (i32x4.splat (local.get $graded)))
+          (local.set $at (i32.add (local.get $at) (i32.const 16)))
+          (br $even))))
     (local.get $at)))

@@ -11,19 +11,34 @@ const LIFT_FLOOR = 0.02
 
 /** `u` and `v` place the pixel in its box, from the top left corner; `aspect` is the box's width over its height. */
 export function gradePixel(values: GradeValues, color: Rgb, u = 0.5, v = 0.5, aspect = 16 / 9): Rgb {
+  return gradeExposed(
+    values,
+    each(color, (x, i) => expose(values, x, i)),
+    u,
+    v,
+    aspect,
+  )
+}
+
+/** The first steps, which treat each channel by itself. */
+export function expose({ gains, exposure, whites, blacks }: GradeValues, x: number, channel: 0 | 1 | 2): number {
+  const black = -blacks * 0.15
+  const range = Math.max(0.001, 1 - whites * 0.15 - black)
+  return (toSrgb(Math.max(0, toLinear(x) * gains[channel] * exposure)) - black) / range
+}
+
+/** All other steps. */
+export function gradeExposed(values: GradeValues, exposed: Rgb, u = 0.5, v = 0.5, aspect = 16 / 9): Rgb {
   const { look, lookIntensity, hsl } = values
-  let c = correct(values, color, u, v, aspect)
+  let c = correct(values, exposed, u, v, aspect)
   if (look > 0) c = toward(c, applyLook(look, c), lookIntensity)
   c = applyCurves(values, applyWheels(values, c))
   return hsl ? correctSecondary(values, c) : c
 }
 
-function correct(values: GradeValues, color: Rgb, u: number, v: number, aspect: number): Rgb {
-  const { gains, exposure, whites, blacks, contrast, faded } = values
-  const black = -blacks * 0.15
-  const range = Math.max(0.001, 1 - whites * 0.15 - black)
-  let c = each(color, (x, i) => (toSrgb(Math.max(0, toLinear(x) * gains[i] * exposure)) - black) / range)
-  c = applyShadowsAndHighlights(values, c)
+function correct(values: GradeValues, exposed: Rgb, u: number, v: number, aspect: number): Rgb {
+  const { contrast, faded } = values
+  let c = applyShadowsAndHighlights(values, exposed)
   if (Math.abs(contrast) > 1e-4) c = each(c, (x) => withContrast(share(x), contrast))
   if (faded > 0) c = each(c, (x) => x * (1 - 0.25 * faded) + 0.12 * faded)
   c = applySaturation(values, c)
@@ -32,13 +47,17 @@ function correct(values: GradeValues, color: Rgb, u: number, v: number, aspect: 
 
 /** Scaling a pixel keeps its hue; what the floor holds back of the lift is added evenly. */
 function applyShadowsAndHighlights({ shadows, highlights }: GradeValues, color: Rgb): Rgb {
+  if (shadows === 0 && highlights === 0) return color
   const light = luma(color)
-  const target = Math.max(0, light + shadows * 0.35 * share(1 - light) ** 3 + highlights * 0.35 * share(light) ** 3)
+  const target = Math.max(0, light + shadows * 0.35 * cube(share(1 - light)) + highlights * 0.35 * cube(share(light)))
   const most = 1 + Math.max(0, target - light) / LIFT_FLOOR
   const scale = light > 1e-5 ? Math.min(target / light, most) : 1
   const rest = target - Math.max(0, light) * scale
   return each(color, (x) => x * scale + rest)
 }
+
+/** Much faster than a power. */
+const cube = (x: number) => x * x * x
 
 function withContrast(x: number, contrast: number): number {
   return contrast >= 0 ? x + (smooth(x) - x) * contrast : 0.5 + (x - 0.5) * (1 + contrast)
@@ -46,6 +65,7 @@ function withContrast(x: number, contrast: number): number {
 
 /** Vibrance leaves those colours alone that are strong already. */
 function applySaturation({ saturation, vibrance }: GradeValues, color: Rgb): Rgb {
+  if (saturation === 1 && vibrance === 0) return color
   const light = luma(color)
   const spread = share(Math.max(...color) - Math.min(...color))
   const factor = saturation * (1 + vibrance * (1 - spread))

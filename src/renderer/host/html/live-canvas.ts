@@ -23,6 +23,12 @@ const CANVAS_STYLE = "all: initial; position: fixed; left: 0; top: 0; z-index: -
 const BOX_STYLE =
   "all: initial; display: block; width: 100%; height: 100%; overflow: hidden; contain: strict; font-family: Inter, sans-serif"
 
+/**
+ * The browser paints an element in memory of its own. Of this much it has some at hand; for a whole picture it would ask the
+ * system for more each time, which takes longer than all the painting.
+ */
+const STRIP_PIXELS = 1 << 17
+
 export class LiveCanvas {
   readonly #canvas = document.createElement("canvas")
   readonly #box = document.createElement("div")
@@ -73,8 +79,7 @@ export class LiveCanvas {
     await Promise.race([this.#ready(time), this.#removed])
     if (!this.#canvas.isConnected) return undefined
     const ctx = this.#canvas.getContext("2d", { willReadFrequently: true })!
-    // The browser draws it on as many pixels as the canvas has for it.
-    ctx.drawElementImage(this.#box, 0, 0)
+    drawStrips(ctx, this.#box)
     // The frame is handed out, so it must not change with the canvas. It is there until the one after the next is painted: a
     // new canvas for each would take longer than all the rest.
     const frame = this.#frames.shift()!
@@ -101,5 +106,19 @@ export class LiveCanvas {
       this.#canvas.addEventListener("paint", painted, { once: true })
       this.#canvas.requestPaint()
     })
+  }
+}
+
+/** Draws the element on as many pixels as the canvas has for it. */
+function drawStrips(ctx: CanvasRenderingContext2D, element: Element): void {
+  const { width, height } = ctx.canvas
+  const rows = Math.max(1, Math.floor(STRIP_PIXELS / width))
+  for (let y = 0; y < height; y += rows) {
+    ctx.save()
+    ctx.beginPath()
+    ctx.rect(0, y, width, rows)
+    ctx.clip()
+    ctx.drawElementImage(element, 0, 0)
+    ctx.restore()
   }
 }

@@ -16,7 +16,7 @@ import { audioPlan } from "../plan/audio-plan"
 import { offlineMedia } from "../plan/offline-media"
 import type { Window } from "../plan/scene-clips"
 import { requiredSpan } from "./covered"
-import { pictureReader } from "./picture-reader"
+import { type PictureReader, pictureReader } from "./picture-reader"
 
 const running = new Map<string, AbortController>()
 
@@ -45,12 +45,30 @@ async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSi
   signal.throwIfAborted()
   const window = requiredSpan(mount, scene, order.id, order.range)
   const plan = planExport(mount, scene, window, order)
-  const { ok, pixels = "rgba" } = await bridge.invoke("export:begin", order.jobId, plan)
-  // Why it can't start stands on the job, unless it was canceled meanwhile.
-  signal.throwIfAborted()
-  if (!ok) throw new Error("The export could not start")
-  if (order.video !== false) await sendFrames(mount, scene, window[0], plan, pixels, order.jobId, signal)
+  const reader = order.video === false ? undefined : pictureReader(plan)
+  try {
+    const begun = bridge.invoke("export:begin", order.jobId, plan)
+    if (reader) standBy(mount, scene, window[0], plan, order.jobId)
+    const { ok, pixels = "rgba" } = await begun
+    // Why it can't start stands on the job, unless it was canceled meanwhile.
+    signal.throwIfAborted()
+    if (!ok) throw new Error("The export could not start")
+    if (reader) await sendFrames(mount, scene, window[0], plan, reader, pixels, order.jobId, signal)
+  } finally {
+    reader?.close()
+  }
   await bridge.invoke("export:end", order.jobId)
+}
+
+/** Loads what the first frame shows while the encoder starts. */
+function standBy(mount: ExactMount, scene: SceneNode, start: number, plan: ExportPlan, jobId: string): void {
+  const { media } = mount
+  const { width, height } = frameSize(scene)
+  media.exportKey = jobId
+  media.exportFps = plan.fps
+  media.exportScale = placement(width, height, plan.width, plan.height).scale
+  // Whoever draws it hears of a failure.
+  media.prepare(scene, start, mount.spans()).catch(() => {})
 }
 
 function planExport(mount: ExactMount, scene: SceneNode, window: Window, order: ExportOrder): ExportPlan {
@@ -76,19 +94,16 @@ async function sendFrames(
   scene: SceneNode,
   start: number,
   { width, height, fps, frames, alpha }: ExportPlan,
+  reader: PictureReader,
   pixels: PixelFormat,
   jobId: string,
   signal: AbortSignal,
 ): Promise<void> {
-  const { host, media } = mount
   const frame = frameSize(scene)
   const place = placement(frame.width, frame.height, width, height)
-  host.setDelta(1 / fps)
-  media.exportKey = jobId
-  media.exportFps = fps
-  const reader = pictureReader(!alpha, pixels)
+  mount.host.setDelta(1 / fps)
   const send = async (picture: CanvasRenderingContext2D, i: number) => {
-    const bytes = await reader.read(picture)
+    const bytes = await reader.read(picture, pixels)
     const reply = bridge.invoke("export:frame", jobId, bytes, i)
     // The call has copied them.
     reader.reuse(bytes)
@@ -97,17 +112,13 @@ async function sendFrames(
   const most = framesInFlight(width * height * 4)
   const inFlight = new FrameWindow(most)
   const pictures = Array.from({ length: most }, () => newPicture(width, height))
-  try {
-    for (let i = 0; i < frames; i++) {
-      signal.throwIfAborted()
-      const time = frameTime(start, i, fps)
-      const picture = pictures[i % most]!
-      const following = i + 1 < frames ? frameTime(start, i + 1, fps) : undefined
-      await drawExactly(picture, mount, scene, time, { ...place, backdrop: alpha ? undefined : "#000" }, following)
-      await inFlight.push(send(picture, i))
-    }
-    await inFlight.drain()
-  } finally {
-    reader.close()
+  for (let i = 0; i < frames; i++) {
+    signal.throwIfAborted()
+    const time = frameTime(start, i, fps)
+    const picture = pictures[i % most]!
+    const following = i + 1 < frames ? frameTime(start, i + 1, fps) : undefined
+    await drawExactly(picture, mount, scene, time, { ...place, backdrop: alpha ? undefined : "#000" }, following)
+    await inFlight.push(send(picture, i))
   }
+  await inFlight.drain()
 }

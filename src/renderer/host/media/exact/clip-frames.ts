@@ -23,9 +23,6 @@ export class ClipFrames implements GradedFilm {
   #coming: { request: FrameRequest; frame: Promise<Frame> }[] = []
   /** Memory of earlier frames. */
   #spares: Pixels["data"][] = []
-  /** What the last frame was graded with, and what the next one probably will be. */
-  #grade: string | undefined
-  #steadyGrade: string | undefined
 
   /** `key` names the clip's reader in the main process, should it need one. */
   constructor(file: SourceFile, films: Films, key: string) {
@@ -39,12 +36,17 @@ export class ClipFrames implements GradedFilm {
     return this.#picture
   }
 
+  /** Whether this is the picture of what was last read. */
+  shows(picture: CanvasImageSource): boolean {
+    return this.#isOnPicture && this.#picture === picture
+  }
+
   /** What was last read behind that grade, where it is known already and of that size. */
   graded(props: Readonly<Props>, { width, height }: Size): OffscreenCanvas | undefined {
     const { pixels, isOpaque, graded } = this.#shown?.frame ?? {}
     if (!isOpaque || pixels?.width !== width || pixels.height !== height) return undefined
     if (graded?.grade !== JSON.stringify(props)) return undefined
-    this.#gradedPicture = showPixels(this.#gradedPicture, { width, height, data: graded.data })
+    this.#gradedPicture = showPixels(this.#gradedPicture, { width, height, data: graded.data }, true)
     return this.#gradedPicture
   }
 
@@ -54,27 +56,30 @@ export class ClipFrames implements GradedFilm {
     const [next, ...later] = this.#coming
     this.#coming = []
     const isNext = next !== undefined && isSame(next.request, request)
-    this.#show(request, await (isNext ? next.frame : this.#ask(request, this.#shown?.frame.name)))
-    if (!request.fps) return
+    const frame = isNext ? next.frame : this.#ask(request, this.#shown?.frame.name)
     const coming = isNext ? later : []
-    while (coming.length < (isNext ? AHEAD : FIRST_AHEAD)) {
-      const following = { ...request, time: request.time + (coming.length + 1) / request.fps }
+    // One that changes from frame to frame can't be known ahead.
+    const isSteady = !this.#shown || this.#shown.request.grade === request.grade
+    while (request.fps && coming.length < (isNext ? AHEAD : FIRST_AHEAD)) {
+      const time = request.time + (coming.length + 1) / request.fps
+      const following = { ...request, time, grade: isSteady ? request.grade : undefined }
       const frame = this.#ask(following, LAST_ANSWER)
       frame.catch(() => {})
       coming.push({ request: following, frame })
     }
+    this.#show(request, await frame)
     this.#coming = coming
   }
 
   /** Gives the picture's pixels, and those behind the grade where they are there already. */
   pixelsFor(props: Readonly<Props>): ReturnType<GradedFilm["pixelsFor"]> {
-    const grade = JSON.stringify(props)
-    this.#steadyGrade = grade === this.#grade ? grade : undefined
-    this.#grade = grade
     const { pixels, isOpaque, graded } = this.#shown!.frame
     // A canvas gives back slightly other colours where something shows through them.
     if (!pixels || !isOpaque) return undefined
-    return { plain: bytesOf(pixels.data), graded: graded?.grade === grade ? bytesOf(graded.data) : undefined }
+    return {
+      plain: bytesOf(pixels.data),
+      graded: graded?.grade === JSON.stringify(props) ? bytesOf(graded.data) : undefined,
+    }
   }
 
   close(): void {
@@ -95,11 +100,11 @@ export class ClipFrames implements GradedFilm {
   #ask(request: FrameRequest, shown: PageState["shown"]): Promise<Frame> {
     const spares = this.#spares
     this.#spares = []
-    return this.#source.read(request, { shown, spares, grade: this.#steadyGrade })
+    return this.#source.read(request, { shown, spares })
   }
 }
 
-/** Times are sums of fractions and rarely meet exactly. */
+/** The same picture, before any grade. Times are sums of fractions and rarely meet exactly. */
 function isSame(a: FrameRequest, b: FrameRequest): boolean {
   return Math.abs(a.time - b.time) < 1e-6 && a.fps === b.fps && a.halvings === b.halvings
 }

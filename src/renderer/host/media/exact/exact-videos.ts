@@ -47,7 +47,7 @@ export class ExactVideos {
 
   /** The clip that gave this picture. */
   showing(picture: CanvasImageSource): ClipFrames | undefined {
-    for (const { frames } of this.#clips.values()) if (frames.picture === picture) return frames
+    for (const { frames } of this.#clips.values()) if (frames.shows(picture)) return frames
     return undefined
   }
 

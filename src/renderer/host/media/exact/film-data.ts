@@ -1,7 +1,8 @@
 import type { Film, ReadBytes } from "./film"
 
-/** Read at once: little enough to be there soon, and enough for many frames. */
-const BLOCK_BYTES = 1 << 20
+/** Read at once: first little, to be there soon, and then enough for many frames. */
+const FIRST_BYTES = 1 << 16
+const MOST_BYTES = 1 << 20
 
 /** Reads parts of a file from where it is served. */
 export function bytesFrom(url: string): ReadBytes {
@@ -23,6 +24,7 @@ interface Block {
 /** The data of a film's frames, read ahead of the decoder in blocks of which it holds two. */
 export class FilmData {
   #blocks: Block[] = []
+  #bytes = FIRST_BYTES
 
   constructor(
     private readonly film: Film,
@@ -44,7 +46,8 @@ export class FilmData {
   }
 
   #load(start: number, end: number): Block {
-    const last = Math.max(end, start + BLOCK_BYTES)
+    const last = Math.max(end, start + this.#bytes)
+    this.#bytes = Math.min(2 * this.#bytes, MOST_BYTES)
     const bytes = this.read(start, last - start)
     // Whoever needs it hears of a failure.
     bytes.catch(() => {})

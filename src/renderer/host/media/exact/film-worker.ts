@@ -16,6 +16,7 @@ export interface FilmOrder {
 export interface FrameOrder extends PageState {
   time: number
   halvings: number
+  grade?: string
 }
 
 export type FrameAnswer = Frame | { error: string }
@@ -31,6 +32,7 @@ self.onmessage = ({ data }: MessageEvent<FilmOrder>) => {
   let read = Promise.resolve()
   let answered = Promise.resolve()
   self.onmessage = ({ data }: MessageEvent<FrameOrder>) => {
+    if (data.grade && !grader) warmUp(data.grade)
     const frame = read.then(() => readFrame(data))
     read = frame.then(
       () => {},
@@ -61,12 +63,14 @@ const grading: { resolve(answer: GradeAnswer): void; fail(error: Error): void }[
 
 async function withGrade(frame: Frame, { grade, spares }: FrameOrder): Promise<Frame> {
   if (!frame.pixels || !grade) return frame
-  const spare = spares.pop()
-  const order: GradeOrder = { plain: frame.pixels.data, grade, spare }
-  grader ??= openGrader()
-  grader.postMessage(order, spare ? [order.plain.buffer, spare.buffer] : [order.plain.buffer])
-  const { plain, graded } = await new Promise<GradeAnswer>((resolve, fail) => grading.push({ resolve, fail }))
+  const { plain, graded } = await gradedPixels({ plain: frame.pixels.data, grade, spare: spares.pop() })
   return { ...frame, pixels: { ...frame.pixels, data: plain }, graded: { grade, data: graded } }
+}
+
+function gradedPixels(order: GradeOrder): Promise<GradeAnswer> {
+  grader ??= openGrader()
+  grader.postMessage(order, order.spare ? [order.plain.buffer, order.spare.buffer] : [order.plain.buffer])
+  return new Promise((resolve, fail) => grading.push({ resolve, fail }))
 }
 
 function openGrader(): Worker {
@@ -77,6 +81,15 @@ function openGrader(): Worker {
       fail(new Error(message || "The thread that grades frames could not start."))
   }
   return worker
+}
+
+/** A thread's first colours take many times as long as any others: these do while the film's first frame is decoded. */
+function warmUp(grade: string): void {
+  const plain = Int32Array.from({ length: 6 ** 3 }, (_, i) => {
+    const [red, green, blue] = [i % 6, Math.floor(i / 6) % 6, Math.floor(i / 36)]
+    return (51 * (red | (green << 8) | (blue << 16))) | (255 << 24)
+  })
+  gradedPixels({ plain, grade }).catch(() => {})
 }
 
 const decoded = new DecodedPixels()

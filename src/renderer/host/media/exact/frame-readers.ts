@@ -15,6 +15,8 @@ export interface FrameRequest {
   fps?: number
   /** How often the picture is halved, as it is drawn that small. */
   halvings: number
+  /** The values of the `<colorGrade>` that it goes through first, as JSON, where the processor does that. */
+  grade?: string
 }
 
 /** One that the page shows already comes without its pixels. */
@@ -34,8 +36,6 @@ export interface PageState {
   shown?: string | typeof LAST_ANSWER
   /** Memory of earlier frames: to fill fresh memory takes longer than to decode. */
   spares: Pixels["data"][]
-  /** The values of the `<colorGrade>` that the frame will probably go through, as JSON. */
-  grade?: string
 }
 
 export interface FrameReader {
@@ -45,10 +45,11 @@ export interface FrameReader {
 
 /** The page's end of a film's worker. */
 export class DecodedFrames implements FrameReader {
-  readonly #worker = new Worker("film-worker.js")
+  readonly #worker: Worker
   readonly #waiting: { resolve(frame: Frame): void; fail(error: Error): void }[] = []
 
-  constructor(film: Film, { url }: SourceFile) {
+  constructor(worker: Worker, film: Film, { url }: SourceFile) {
+    this.#worker = worker
     this.#worker.onmessage = ({ data }: MessageEvent<FrameAnswer>) => {
       const asked = this.#waiting.shift()
       if ("error" in data) asked?.fail(new Error(data.error))
@@ -60,9 +61,9 @@ export class DecodedFrames implements FrameReader {
     this.#worker.postMessage({ film, url } satisfies FilmOrder)
   }
 
-  read({ time, halvings }: FrameRequest, page: PageState): Promise<Frame> {
+  read({ time, halvings, grade }: FrameRequest, page: PageState): Promise<Frame> {
     const memory = page.spares.map(({ buffer }) => buffer)
-    this.#worker.postMessage({ ...page, time, halvings } satisfies FrameOrder, memory)
+    this.#worker.postMessage({ ...page, time, halvings, grade } satisfies FrameOrder, memory)
     return new Promise((resolve, fail) => this.#waiting.push({ resolve, fail }))
   }
 

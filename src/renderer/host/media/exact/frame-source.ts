@@ -21,7 +21,7 @@ export class FrameSource {
     private readonly films: Films,
     private readonly key: string,
   ) {
-    this.#reader = films.open(file).then((film) => (film ? new DecodedFrames(film, file) : new FfmpegFrames(key, file)))
+    this.#reader = openReader(file, films, key)
     this.#reader.catch(() => {})
   }
 
@@ -47,10 +47,23 @@ export class FrameSource {
   }
 }
 
+async function openReader(file: SourceFile, films: Films, key: string): Promise<FrameReader> {
+  // It starts while the film's index is read.
+  const worker = new Worker("film-worker.js")
+  const film = await films.open(file)
+  if (film) return new DecodedFrames(worker, film, file)
+  worker.terminate()
+  return new FfmpegFrames(key, file)
+}
+
 /** Brings pixels onto a canvas in memory, which costs a tenth of what the browser takes to draw a decoded frame. */
-export function showPixels(canvas: OffscreenCanvas | null, { width, height, data }: Pixels): OffscreenCanvas {
+export function showPixels(
+  canvas: OffscreenCanvas | null,
+  { width, height, data }: Pixels,
+  isOpaque = false,
+): OffscreenCanvas {
   const picture = canvas?.width === width && canvas.height === height ? canvas : new OffscreenCanvas(width, height)
   const image = new ImageData(bytesOf(data), width, height)
-  picture.getContext("2d", { willReadFrequently: true })!.putImageData(image, 0, 0)
+  picture.getContext("2d", { willReadFrequently: true, alpha: !isOpaque })!.putImageData(image, 0, 0)
   return picture
 }

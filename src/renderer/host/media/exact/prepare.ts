@@ -1,10 +1,13 @@
 // Loads all that one frame draws, and waits for it: the frame is then a function of its time alone.
 
+import { keyframed } from "../../../../runtime/animation/keyframes"
+import { isVisiblePaint } from "../../../../runtime/draw/body/paints"
 import { type DrawnSize, drawnBox } from "../../../../runtime/draw/drawn-box"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
 import { captionFamily, loadFamily } from "../../../fonts/load"
+import { cardKnown, runsOnProcessor } from "../../shaders/processor-grades"
 import type { Lotties } from "../lotties"
 import { isMaskFile, type Masks } from "../masks"
 import type { Pictures } from "../pictures"
@@ -46,6 +49,7 @@ export interface ExactFrame {
 export async function prepareFrame(parts: ExactParts, frame: ExactFrame): Promise<void> {
   const clips = clipsAround(frame.scene, frame.time, frame.spans, frame.fps ? IN_EXPORT : OTHERWISE)
   parts.videos.keep(new Set(clips.map(({ node }) => node.uid)))
+  if (clips.some(({ node }) => node.tag === "colorGrade")) await cardKnown()
   const work = clips.flatMap((clip) => (clip.is === "behind" ? [] : prepareClip(parts, frame, clip)))
   await Promise.all([...work, ...prepareMasks(parts, { node: frame.scene, clock: { local: frame.time } })])
   await document.fonts.ready
@@ -113,11 +117,21 @@ function frameRequest(frame: ExactFrame, clip: NearClip, file: SourceFile): Fram
   // The first frame that is drawn of a clip can lie a bit behind its start.
   const late = fps && startsIn > 0 ? Math.ceil(startsIn * fps - 1e-6) / fps - startsIn : 0
   const time = clock.local + late * pace
+  const grade = gradeOver(clip)
   // A clip that was lined up by its sound lies between the frames: the nearest one is on time.
   if (spans.synced.has(node) && info.fps) {
-    return { time: Math.round(time * info.fps) / info.fps, fps: fps && info.fps, halvings }
+    return { time: Math.round(time * info.fps) / info.fps, fps: fps && info.fps, halvings, grade }
   }
-  return { time, fps: fps && fps / pace, halvings }
+  return { time, fps: fps && fps / pace, halvings, grade }
+}
+
+/** The first grade that the clip's picture goes through, if the processor works it out. */
+function gradeOver({ node, holder, clock }: NearClip): string | undefined {
+  const paints = holder.children.filter(isVisiblePaint)
+  // Those of an element lie over its own picture.
+  const next = paints[paints.indexOf(node) + 1]
+  const values = next?.tag === "colorGrade" ? keyframed(next, clock.local) : undefined
+  return values && runsOnProcessor(values) ? JSON.stringify(values) : undefined
 }
 
 /** The box that the clip or the paint's holder draws now. */
