@@ -4,12 +4,14 @@ import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { makeSampleFilm } from "../src/renderer/test-view/sample-film"
+import { median } from "./measure"
 import { startApp } from "./running-app"
 
-/** What opening a film brings about is over by then. */
-const SETTLES_MS = 25_000
+/** What opening a film brings about is over by then; a browser that starts tidies up for most of a minute. */
+const SETTLES_MS = 60_000
 const SECONDS = 5
-const ROUNDS = 3
+/** Now and then a browser has a chore, which takes one of them. */
+const ROUNDS = 12
 
 const { client, home, pid, stop } = await startApp()
 const dir = join(home, "film")
@@ -27,7 +29,7 @@ for (let round = 0; round < ROUNDS; round++) {
   rates.push(woken / SECONDS)
 }
 await stop()
-console.log(`${Math.min(...rates).toFixed(0)} wake-ups a second at rest`)
+console.log(`${median(rates).toFixed(0)} wake-ups a second at rest`)
 
 /** How often each thread of the process and of all below it has gone to sleep so far. */
 async function wakeUps(process: number): Promise<Map<string, number>> {
