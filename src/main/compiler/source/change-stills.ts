@@ -11,14 +11,14 @@ import type { Module } from "./transform"
 type Run = readonly WrittenStill[]
 
 /** Siblings of a run, from one to another. */
-interface Stretch {
+interface Siblings {
   run: Run
   from: number
   to: number
 }
 
-/** To read a longer stretch alone takes as long as to read all. */
-const STRETCH_MAX = 50_000
+/** To read more letters alone takes as long as to read all. */
+const LETTERS_MAX = 50_000
 
 /** The change that is expected next. */
 let ahead: { module: Module; text: string; changed: Module | undefined } | undefined
@@ -37,23 +37,23 @@ export function changeStills(module: Module, text: string, file: string): Module
 
 function changed(module: Module, text: string, file: string): Module | undefined {
   const change = changeBetween(module.source, text)
-  const found = [...module.stills].find(([, run]) => stretchAround(run, change))
+  const found = [...module.stills].find(([, run]) => siblingsAround(run, change))
   if (!found) return undefined
   const [at, whole] = found
-  const stretch = stretchAround(whole, change)!
-  const { run, from, to } = stretch
+  const siblings = siblingsAround(whole, change)!
+  const { run, from, to } = siblings
   const [start, end] = [run[from]!.start, run[to]!.end]
   const by = text.length - module.source.length
-  if (Math.max(end, end + by) - start > STRETCH_MAX) return undefined
+  if (Math.max(end, end + by) - start > LETTERS_MAX) return undefined
   const before = readAlone(module.source.slice(start, end), start, file)
   const now = before && readAlone(text.slice(start, end + by), start, file)
   // What stands around them can count for what they are: then they aren't now what they were.
   if (!now || codeOf(before.stills) !== codeOf(run.slice(from, to + 1))) return undefined
-  // A text goes on to the next element, wherever the stretch ends.
+  // A text goes on to the next element, wherever the siblings end.
   if (now.edges.some((edge, i) => edge === "JSXText" && before.edges[i] !== edge)) return undefined
   if (now.ids.some((id) => module.ids.has(id) && !before.ids.includes(id))) return undefined
 
-  const stills = new Map(Array.from(module.stills, ([at, run]) => [at, exchanged(run, stretch, now.stills, by)]))
+  const stills = new Map(Array.from(module.stills, ([at, run]) => [at, exchanged(run, siblings, now.stills, by)]))
   const codes = module.values.codes.with(at, codeOf(stills.get(at)!))
   const views = Object.entries(module.views).filter(([address]) => !Object.hasOwn(before.views, address))
   return {
@@ -66,24 +66,24 @@ function changed(module: Module, text: string, file: string): Module | undefined
   }
 }
 
-/** A run with others in the place of a stretch that may be anywhere in it, before it or behind it. */
-function exchanged(known: Run, stretch: Stretch, stills: Run, by: number): Run {
-  const { run, from, to } = stretch
+/** A run with others in the place of siblings that may be anywhere in it, before it or behind it. */
+function exchanged(known: Run, siblings: Siblings, stills: Run, by: number): Run {
+  const { run, from, to } = siblings
   if (known === run) return [...run.slice(0, from), ...stills, ...run.slice(to + 1).map((still) => moved(still, by))]
   return known.map((still) => {
     if (still.end <= run[from]!.start) return still
     if (still.start >= run[to]!.end) return moved(still, by)
-    return { ...still, end: still.end + by, inside: exchanged(still.inside!, stretch, stills, by) }
+    return { ...still, end: still.end + by, inside: exchanged(still.inside!, siblings, stills, by) }
   })
 }
 
 /** The fewest siblings that hold a change between their first letter and their last. */
-function stretchAround(run: Run, change: Splice): Stretch | undefined {
+function siblingsAround(run: Run, change: Splice): Siblings | undefined {
   const from = run.findLastIndex((still) => still.start < change.start)
   const to = run.findIndex((still) => still.end > change.end)
   if (from < 0 || to < 0) return undefined
   const inside = from === to && run[from]!.inside
-  return (inside && stretchAround(inside, change)) || { run, from, to }
+  return (inside && siblingsAround(inside, change)) || { run, from, to }
 }
 
 interface ReadAlone {
