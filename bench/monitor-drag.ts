@@ -22,7 +22,8 @@ for (const [name, elements, atOnce] of [
   await writeFile(join(dir, "index.tsx"), film(elements, atOnce))
   const page = await editor.open()
   await openFilm(page, id)
-  await sleep(2000)
+  // Large scenes are still being laid out when their window is there.
+  await sleep(6000)
   const rounds: number[] = []
   for (let round = 0; round < ROUNDS; round++) rounds.push(await dragCost(page))
   costs.set(name, median(rounds))
