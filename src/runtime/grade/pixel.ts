@@ -39,8 +39,10 @@ export function gradeExposed(values: GradeValues, exposed: Rgb, u = 0.5, v = 0.5
 function correct(values: GradeValues, exposed: Rgb, u: number, v: number, aspect: number): Rgb {
   const { contrast, faded } = values
   let c = applyShadowsAndHighlights(values, exposed)
-  if (Math.abs(contrast) > 1e-4) c = each(c, (x) => withContrast(share(x), contrast))
-  if (faded > 0) c = each(c, (x) => x * (1 - 0.25 * faded) + 0.12 * faded)
+  const hasContrast = Math.abs(contrast) > 1e-4
+  if (hasContrast || faded > 0) {
+    c = each(c, (x) => (hasContrast ? withContrast(share(x), contrast) : x) * (1 - 0.25 * faded) + 0.12 * faded)
+  }
   c = applySaturation(values, c)
   return each(applyVignette(values, c, u, v, aspect), share)
 }
@@ -96,10 +98,11 @@ function applyWheels({ wheels, wheel }: GradeValues, color: Rgb): Rgb {
 }
 
 function applyCurves({ tone: [all, ...channels], side }: GradeValues, color: Rgb): Rgb {
-  let c = all ? each(color, (x) => sample(all, x)) : color
-  c = each(c, (x, i) => (channels[i] ? sample(channels[i], x) : x))
-  if (side.some(Boolean)) c = applyHueCurves(side, each(c, share))
-  return each(c, share)
+  const c = each(color, (x, i) => {
+    const y = all ? sample(all, x) : x
+    return share(channels[i] ? sample(channels[i], y) : y)
+  })
+  return side.some(Boolean) ? each(applyHueCurves(side, c), share) : c
 }
 
 /** Each curve is read at the hue that the pixel came with. */
