@@ -18,8 +18,8 @@ export interface Film {
   data: { frame: Uint32Array; at: Float64Array; bytes: Uint32Array; isKey: Uint8Array }
 }
 
-/** Reads bytes of the file; fewer come at its end. */
-export type ReadBytes = (at: number, bytes: number) => Promise<Uint8Array>
+/** Reads bytes of the file, into that memory if there is some; fewer come at its end. */
+export type ReadBytes = (at: number, bytes: number, memory?: ArrayBuffer) => Promise<Uint8Array>
 
 /** More than any film's index takes. */
 const MOST_INDEX_BYTES = 256 << 20
