@@ -20,6 +20,8 @@ const INIT_MS = 60_000
 const SYNC_MS = 30_000
 /** By then what has just run is on screen, and the start of the next realm holds nothing up. */
 const SHOWN_MS = 50
+/** By then an export's encoder has written the last of what it got. */
+const WRITTEN_MS = 250
 /** Held work is bounded at 30 s in the realm, for up to three rounds. */
 const HOLDS_MS = 100_000
 
@@ -55,6 +57,8 @@ export interface MountOptions<Media> {
   openMedia: OpenMedia<Media>
   /** What the inspector showed before. */
   inspect?: Record<string, unknown>
+  /** It will want all of the machine: the next realm starts when it is over. */
+  isLong?: boolean
   onChange?: () => void
 }
 
@@ -66,6 +70,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
   overrides: NonNullable<CompileInfo["overrides"]> = {}
 
   readonly #mirror = new Mirror(this.world)
+  readonly #isLong: boolean
   #realm: Realm | undefined
   #hasRun = false
   /** Why the mount ended. */
@@ -87,8 +92,9 @@ export class Mount<Media extends MountMedia = MountMedia> {
   #spans: { timing: number; media: number; spans: Spans } | undefined
   #overridden: { shape: number; nodes: [SceneNode, Props][] } | undefined
 
-  constructor({ projectId, openMedia, inspect = {}, onChange }: MountOptions<Media>) {
+  constructor({ projectId, openMedia, inspect = {}, isLong = false, onChange }: MountOptions<Media>) {
     this.projectId = projectId
+    this.#isLong = isLong
     this.host = new RemoteHost(inspect, () => this.#push())
     this.media = openMedia(
       () => this.projectId,
@@ -125,7 +131,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
     try {
       await this.#call({ type: "init", code, state: this.host.snapshot(), holding }, INIT_MS)
     } finally {
-      if (this.media.live) setTimeout(prepareRealm, SHOWN_MS)
+      if (!this.#isLong) setTimeout(prepareRealm, SHOWN_MS)
     }
     this.#requireLengths()
   }
@@ -220,6 +226,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
     this.#end("This mount was closed.")
     this.media.pauseAll()
     this.media.dispose()
+    if (this.#isLong) setTimeout(prepareRealm, WRITTEN_MS)
   }
 
   #end(why: string): void {

@@ -9,29 +9,24 @@ import { Failure } from "../../shared/failure"
 import { exactRate } from "../../shared/frame-rate"
 import { workArea } from "../../shared/work-area"
 import { BrowserMedia } from "../host/media/browser-media"
-import { freshMount, type Mount } from "../host/mount"
-import { prepareRealm } from "../host/realm"
+import { freshMount, type Mount, type MountOptions } from "../host/mount"
 
 export type ExactMount = Mount<BrowserMedia>
 
-/** By then an export's encoder has what it was still to write, and the start of the next realm holds nothing up. */
-const DONE_MS = 250
-
-/** Does the work on a mount of its own, which ends with it. `inspect` are values for the project's `@inspect` constants. */
+/** Does the work on a mount of its own, which ends with it. */
 export async function withMount<Result>(
   projectId: string,
   work: (mount: ExactMount) => Promise<Result>,
-  inspect?: Record<string, unknown>,
+  options: Pick<MountOptions<BrowserMedia>, "inspect" | "isLong"> = {},
 ): Promise<Result> {
   const openMedia = (...means: ConstructorParameters<typeof BrowserMedia>) => new BrowserMedia(...means)
-  const mount = await freshMount({ projectId, openMedia, inspect })
+  const mount = await freshMount({ projectId, openMedia, ...options })
   try {
     await mount.media.settle(mount.world.root)
     await document.fonts.ready
     return await work(mount)
   } finally {
     mount.destroy()
-    setTimeout(prepareRealm, DONE_MS)
   }
 }
 

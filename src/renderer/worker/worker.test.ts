@@ -4,7 +4,7 @@ import { mkdir, readdir, writeFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { promisify } from "node:util"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
-import { cancelExport, exportScene } from "../../main/export/export-scene"
+import { cancelExport, exportScene, startExport } from "../../main/export/export-scene"
 import type { Job } from "../../main/export/queue/job"
 import { startTestApp, type TestApp } from "../../main/ipc/test-app"
 import { readLogs } from "../../main/log/log"
@@ -103,6 +103,16 @@ test("an export's frames are the same each time, and are what captures show", as
   for (const [what, x, y, wanted] of COLORS) {
     expect(farthest(wanted, color(x, y)), `${what} is ${color(x, y)}`).toBeLessThan(30)
   }
+})
+
+test("a codec with finer colours shows the same film", async () => {
+  const config = { format: "mov", video: { codec: "prores" } } as const
+  const path = join(dir, "film.mov")
+  const job = startExport(on.app.services, { projectId: project, sceneId: "main", path, config })
+  await job.finished
+  expect(job).toMatchObject({ state: "done", framesDone: 45 })
+  const [fine, plain] = await Promise.all([path, film.path].map((file) => brightness(file, "select=eq(n\\,15)")))
+  expect(farthest(fine!, plain!)).toBeLessThan(60)
 })
 
 test("sound starts when it should", async () => {

@@ -27,7 +27,7 @@ const BOX_STYLE =
  * The browser paints an element in memory of its own. Of this much it has some at hand; for a whole picture it would ask the
  * system for more each time, which takes longer than all the painting.
  */
-const STRIP_PIXELS = 1 << 17
+const STRIP_PIXELS = 230_400
 
 export class LiveCanvas {
   readonly #canvas = document.createElement("canvas")

@@ -62,7 +62,7 @@ export function capture(order: CaptureOrder, signal: AbortSignal): Promise<{ ima
           : await contactSheets(times, fps, draw, picture.canvas, perSheet),
       }
     },
-    inspect,
+    { inspect },
   )
 }
 

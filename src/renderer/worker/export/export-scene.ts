@@ -25,7 +25,7 @@ export async function exportScene(order: ExportOrder): Promise<void> {
   const stop = new AbortController()
   running.set(jobId, stop)
   try {
-    await withMount(order.projectId, (mount) => exportFrom(mount, order, stop.signal))
+    await withMount(order.projectId, (mount) => exportFrom(mount, order, stop.signal), { isLong: true })
   } finally {
     running.delete(jobId)
     bridge.invoke("media:frames-close", jobId).catch(() => {})
@@ -46,9 +46,9 @@ async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSi
   const window = requiredSpan(mount, scene, order.id, order.range)
   const plan = planExport(mount, scene, window, order)
   const reader = order.video === false ? undefined : pictureReader(plan)
+  const begun = bridge.invoke("export:begin", order.jobId, plan)
+  const loading = reader && standBy(mount, scene, window[0], plan, order.jobId)
   try {
-    const begun = bridge.invoke("export:begin", order.jobId, plan)
-    if (reader) standBy(mount, scene, window[0], plan, order.jobId)
     const { ok, pixels = "rgba" } = await begun
     // Why it can't start stands on the job, unless it was canceled meanwhile.
     signal.throwIfAborted()
@@ -56,19 +56,20 @@ async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSi
     if (reader) await sendFrames(mount, scene, window[0], plan, reader, pixels, order.jobId, signal)
   } finally {
     reader?.close()
+    await loading
   }
   await bridge.invoke("export:end", order.jobId)
 }
 
 /** Loads what the first frame shows while the encoder starts. */
-function standBy(mount: ExactMount, scene: SceneNode, start: number, plan: ExportPlan, jobId: string): void {
+function standBy(mount: ExactMount, scene: SceneNode, start: number, plan: ExportPlan, jobId: string): Promise<void> {
   const { media } = mount
   const { width, height } = frameSize(scene)
   media.exportKey = jobId
   media.exportFps = plan.fps
   media.exportScale = placement(width, height, plan.width, plan.height).scale
   // Whoever draws it hears of a failure.
-  media.prepare(scene, start, mount.spans()).catch(() => {})
+  return media.prepare(scene, start, mount.spans()).catch(() => {})
 }
 
 function planExport(mount: ExactMount, scene: SceneNode, window: Window, order: ExportOrder): ExportPlan {

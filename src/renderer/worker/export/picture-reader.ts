@@ -30,10 +30,7 @@ class OpaqueReader implements PictureReader {
     }
     this.#thread.onerror = ({ message }) => this.#fail(message || "The thread that reads frames could not start.")
     // The first frame takes ten times as long as any other: this one does so while the encoder starts.
-    this.read(newPicture(width, height), "yuv420p").then(
-      (bytes) => this.reuse(bytes),
-      () => {},
-    )
+    this.read(newPicture(width, height), "yuv420p").catch(() => {})
   }
 
   read({ canvas }: CanvasRenderingContext2D, format: PixelFormat): Promise<Uint8Array> {
