@@ -17,7 +17,7 @@ import { startHiddenApp } from "./hidden-app"
 import { bestRates } from "./measure"
 
 const SECONDS = 15
-const ROUNDS = 3
+const ROUNDS = 7
 
 interface Scene {
   height: 720 | 1080
