@@ -1,4 +1,4 @@
-// Decodes one film for a page that draws it. In a worker of its own, a frame is made ready while the page draws another.
+// Decodes a film for a page that draws it. In a worker of its own, a frame is made ready while the page draws another.
 
 import { DecodedPixels } from "./decoded-pixels"
 import type { Film } from "./film"
@@ -8,10 +8,8 @@ import { type Frame, LAST_ANSWER, type PageState } from "./frame-readers"
 import type { GradeAnswer, GradeOrder } from "./grade-worker"
 import { halved, type Pixels, type Room, turned } from "./pixels"
 
-export interface FilmOrder {
-  film: Film
-  url: string
-}
+/** Which film is meant from now on. */
+export type FilmOrder = { film: Film; url: string } | "none"
 
 export interface FrameOrder extends PageState {
   time: number
@@ -19,43 +17,52 @@ export interface FrameOrder extends PageState {
   grade?: string
 }
 
-export type FrameAnswer = Frame | { error: string }
+export type FilmAnswer = Frame | { error: string }
 
-let film: Film
-let decoder: FilmDecoder
+let open: { film: Film; decoder: FilmDecoder } | undefined
 /** The name of the frame that was last answered. */
 let last: string | undefined
 
-self.onmessage = ({ data }: MessageEvent<FilmOrder>) => {
-  film = data.film
-  decoder = new FilmDecoder(film, bytesFrom(data.url))
-  let read = Promise.resolve()
-  let answered = Promise.resolve()
-  self.onmessage = ({ data }: MessageEvent<FrameOrder>) => {
-    if (data.grade && !grader) warmUp(data.grade)
-    const frame = read.then(() => readFrame(data))
-    read = frame.then(
-      () => {},
-      () => {},
-    )
-    const graded = frame.then((frame) => withGrade(frame, data))
-    // Heard of in its turn.
-    graded.catch(() => {})
-    answered = answered.then(async () => {
-      const answer = await graded.catch((error: Error): FrameAnswer => ({ error: error.message }))
-      const made = "name" in answer ? [answer.pixels, answer.graded] : []
-      const memory = made.flatMap((each) => each?.data.buffer ?? [])
-      postMessage(answer, { transfer: memory })
-    })
-  }
+let read = Promise.resolve()
+let answered = Promise.resolve()
+
+self.onmessage = ({ data }: MessageEvent<FilmOrder | FrameOrder>) => {
+  if (data !== "none" && "time" in data) answer(data)
+  else read = read.then(() => openFilm(data))
+}
+
+function openFilm(order: FilmOrder): void {
+  open?.decoder.close()
+  open = order === "none" ? undefined : { film: order.film, decoder: new FilmDecoder(order.film, bytesFrom(order.url)) }
+}
+
+function answer(order: FrameOrder): void {
+  if (order.grade && !grader) warmUp(order.grade)
+  const frame = read.then(() => readFrame(order))
+  read = frame.then(
+    () => {},
+    () => {},
+  )
+  const graded = frame.then((frame) => withGrade(frame, order))
+  // Heard of in its turn.
+  graded.catch(() => {})
+  answered = answered.then(async () => {
+    const answer = await graded.catch((error: Error): FilmAnswer => ({ error: error.message }))
+    const made = "name" in answer ? [answer.pixels, answer.graded] : []
+    const memory = made.flatMap((each) => each?.data.buffer ?? [])
+    postMessage(answer, { transfer: memory })
+  })
 }
 
 async function readFrame({ time, halvings, shown, spares }: FrameOrder): Promise<Frame> {
+  const { film, decoder } = open!
   const frame = await decoder.frame(time)
   const name = `${frame.timestamp} ${halvings}`
   const isShown = name === (shown === LAST_ANSWER ? last : shown)
   last = name
-  return isShown ? { name } : { name, pixels: await pixelsOf(frame, halvings, spares.pop()), isOpaque: true }
+  return isShown
+    ? { name }
+    : { name, pixels: await pixelsOf(frame, halvings, film.turns, spares.pop()), isOpaque: true }
 }
 
 let grader: Worker | undefined
@@ -96,9 +103,9 @@ const decoded = new DecodedPixels()
 /** What the steps between the decoded frame and the answer leave, used again for the next frame. */
 const between: Pixels["data"][] = []
 
-async function pixelsOf(frame: VideoFrame, halvings: number, spare?: Pixels["data"]): Promise<Pixels> {
+async function pixelsOf(frame: VideoFrame, halvings: number, turns: number, spare?: Pixels["data"]): Promise<Pixels> {
   const steps = Array<Step>(Math.max(0, halvings - 1)).fill(halved)
-  if (film.turns !== 0) steps.push((pixels, room) => turned(pixels, film.turns, room))
+  if (turns !== 0) steps.push((pixels, room) => turned(pixels, turns, room))
   const roomOf =
     (step: number): Room =>
     (size) => {

@@ -5,7 +5,7 @@ import { Failure } from "../../../../shared/failure"
 import { bridge } from "../../bridge"
 import type { SourceFile } from "../sources"
 import type { Film } from "./film"
-import type { FilmOrder, FrameAnswer, FrameOrder } from "./film-worker"
+import type { FilmThread } from "./film-thread"
 import type { Pixels } from "./pixels"
 
 export interface FrameRequest {
@@ -43,33 +43,23 @@ export interface FrameReader {
   close(): void
 }
 
-/** The page's end of a film's worker. */
+/** Frames of a film that a thread of this page decodes. */
 export class DecodedFrames implements FrameReader {
-  readonly #worker: Worker
-  readonly #waiting: { resolve(frame: Frame): void; fail(error: Error): void }[] = []
+  #thread: FilmThread | undefined
 
-  constructor(worker: Worker, film: Film, { url }: SourceFile) {
-    this.#worker = worker
-    this.#worker.onmessage = ({ data }: MessageEvent<FrameAnswer>) => {
-      const asked = this.#waiting.shift()
-      if ("error" in data) asked?.fail(new Error(data.error))
-      else asked?.resolve(data)
-    }
-    this.#worker.onerror = ({ message }) => {
-      for (const { fail } of this.#waiting.splice(0)) fail(new Error(message || "The decoder could not start."))
-    }
-    this.#worker.postMessage({ film, url } satisfies FilmOrder)
+  constructor(thread: FilmThread, film: Film, { url }: SourceFile) {
+    this.#thread = thread
+    thread.open({ film, url })
   }
 
-  read({ time, halvings, grade }: FrameRequest, page: PageState): Promise<Frame> {
-    const memory = page.spares.map(({ buffer }) => buffer)
-    this.#worker.postMessage({ ...page, time, halvings, grade } satisfies FrameOrder, memory)
-    return new Promise((resolve, fail) => this.#waiting.push({ resolve, fail }))
+  async read({ time, halvings, grade }: FrameRequest, page: PageState): Promise<Frame> {
+    if (!this.#thread) throw new Error("The clip was closed.")
+    return this.#thread.read({ ...page, time, halvings, grade })
   }
 
   close(): void {
-    this.#worker.terminate()
-    for (const { fail } of this.#waiting.splice(0)) fail(new Error("The clip was closed."))
+    this.#thread?.rest()
+    this.#thread = undefined
   }
 }
 

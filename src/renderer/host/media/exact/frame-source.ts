@@ -1,4 +1,5 @@
 import type { SourceFile } from "../sources"
+import { takeFilmThread } from "./film-thread"
 import type { Films } from "./films"
 import {
   DecodedFrames,
@@ -49,10 +50,10 @@ export class FrameSource {
 
 async function openReader(file: SourceFile, films: Films, key: string): Promise<FrameReader> {
   // It starts while the film's index is read.
-  const worker = new Worker("film-worker.js")
+  const thread = takeFilmThread()
   const film = await films.open(file)
-  if (film) return new DecodedFrames(worker, film, file)
-  worker.terminate()
+  if (film) return new DecodedFrames(thread, film, file)
+  thread.rest()
   return new FfmpegFrames(key, file)
 }
 
