@@ -10,14 +10,9 @@ import type { GradeValues } from "./values"
 const LIFT_FLOOR = 0.02
 
 /** `u` and `v` place the pixel in its box, from the top left corner; `aspect` is the box's width over its height. */
-export function gradePixel(values: GradeValues, color: Rgb, u = 0.5, v = 0.5, aspect = 16 / 9): Rgb {
-  return gradeExposed(
-    values,
-    each(color, (x, i) => expose(values, x, i)),
-    u,
-    v,
-    aspect,
-  )
+export function gradePixel(values: GradeValues, color: Rgb, ...place: [u?: number, v?: number, aspect?: number]): Rgb {
+  const exposed = each(color, (x, i) => expose(values, x, i))
+  return gradeExposed(values, exposed, ...place)
 }
 
 /** The first steps, which treat each channel by itself. */

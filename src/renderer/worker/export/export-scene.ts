@@ -2,7 +2,7 @@
 
 import { frameSize } from "../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../runtime/scene/node"
-import { FrameWindow, framesInFlight } from "../../../shared/export/frame-window"
+import { type FrameReply, FrameWindow, framesInFlight } from "../../../shared/export/frame-window"
 import { outputSize, placement } from "../../../shared/export/picture"
 import type { ExportOrder, ExportPlan } from "../../../shared/export/plan"
 import type { PixelFormat } from "../../../shared/export/planar"
@@ -53,7 +53,7 @@ async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSi
     // Why it can't start stands on the job, unless it was canceled meanwhile.
     signal.throwIfAborted()
     if (!ok) throw new Error("The export could not start")
-    if (reader) await sendFrames(mount, scene, window[0], plan, reader, pixels, order.jobId, signal)
+    if (reader) await drawFrames(mount, scene, window[0], plan, senderOf(reader, pixels, order.jobId), signal)
   } finally {
     reader?.close()
     await loading
@@ -89,27 +89,30 @@ function planExport(mount: ExactMount, scene: SceneNode, window: Window, order: 
   }
 }
 
+type Send = (picture: CanvasRenderingContext2D, index: number) => Promise<FrameReply>
+
+function senderOf(reader: PictureReader, pixels: PixelFormat, jobId: string): Send {
+  return async (picture, index) => {
+    const bytes = await reader.read(picture, pixels)
+    const reply = bridge.invoke("export:frame", jobId, bytes, index)
+    // The call has copied them.
+    reader.reuse(bytes)
+    return reply
+  }
+}
+
 /** Draws each frame while the main process still writes the ones before it. */
-async function sendFrames(
+async function drawFrames(
   mount: ExactMount,
   scene: SceneNode,
   start: number,
   { width, height, fps, frames, alpha }: ExportPlan,
-  reader: PictureReader,
-  pixels: PixelFormat,
-  jobId: string,
+  send: Send,
   signal: AbortSignal,
 ): Promise<void> {
   const frame = frameSize(scene)
   const place = placement(frame.width, frame.height, width, height)
   mount.host.setDelta(1 / fps)
-  const send = async (picture: CanvasRenderingContext2D, i: number) => {
-    const bytes = await reader.read(picture, pixels)
-    const reply = bridge.invoke("export:frame", jobId, bytes, i)
-    // The call has copied them.
-    reader.reuse(bytes)
-    return reply
-  }
   const most = framesInFlight(width * height * 4)
   const inFlight = new FrameWindow(most)
   const pictures = Array.from({ length: most }, () => newPicture(width, height))
