@@ -2,7 +2,6 @@
 // 2,000 elements: with as much on screen at a time as in a film, and with all of them at once. `node bench/run.mjs monitor-drag`
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
 import type { Page } from "puppeteer-core"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
 import { median } from "./measure"
@@ -22,8 +21,6 @@ for (const [name, elements, atOnce] of [
   await writeFile(join(dir, "index.tsx"), film(elements, atOnce))
   const page = await editor.open()
   await openFilm(page, id)
-  // Large scenes are still being laid out when their window is there.
-  await sleep(6000)
   const rounds: number[] = []
   for (let round = 0; round < ROUNDS; round++) rounds.push(await dragCost(page))
   costs.set(name, median(rounds))
@@ -70,7 +67,11 @@ async function dragCost(page: Page): Promise<number> {
   const before = await worked()
   await page.evaluate(`(${drag})(${FRAMES})`)
   const cost = ((await worked()) - before) / FRAMES
-  await page.evaluate(() => dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" })))
+  // The next drag begins where this one did, which the monitor knows once it has drawn that.
+  await page.evaluate(async () => {
+    dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))
+    for (let i = 0; i < 2; i++) await new Promise(requestAnimationFrame)
+  })
   return cost
 }
 
