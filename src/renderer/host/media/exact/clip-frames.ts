@@ -12,26 +12,39 @@ const AHEAD = 2
 /** At first it isn't known whether the next frame is what follows. */
 const FIRST_AHEAD = 1
 
+interface Coming {
+  request: FrameRequest
+  frame: Promise<Frame>
+  /** Once it is there. */
+  made?: Frame
+}
+
 /** One clip's picture in exact mode. While a frame is drawn, the next ones are on their way. */
 export class ClipFrames implements GradedFilm {
-  #picture: OffscreenCanvas | null = null
-  #isOnPicture = true
-  #gradedPicture: OffscreenCanvas | null = null
+  #picture: OffscreenCanvas | null
+  #isOnPicture = false
+  #gradedPicture: OffscreenCanvas | null
   readonly #source: FrameSource
   #shown: { request: FrameRequest; frame: Frame } | undefined
   /** Only good one after the other, as each may tell no more than that it is the same as the last. */
-  #coming: { request: FrameRequest; frame: Promise<Frame> }[] = []
+  #coming: Coming[] = []
   /** Memory of earlier frames. */
   #spares: Pixels["data"][] = []
 
-  /** `key` names the clip's reader in the main process, should it need one. */
-  constructor(file: SourceFile, films: Films, key: string) {
+  /**
+   * `key` names the clip's reader in the main process, should it need one. The canvases are those of a `closed` clip: new
+   * ones take longer to fill.
+   */
+  constructor(file: SourceFile, films: Films, key: string, closed?: ClipFrames) {
     this.#source = new FrameSource(file, films, key)
+    this.#picture = closed ? closed.#picture : null
+    this.#gradedPicture = closed ? closed.#gradedPicture : null
   }
 
   /** What was last read. */
   get picture(): OffscreenCanvas | null {
-    if (!this.#isOnPicture) this.#picture = showPixels(this.#picture, this.#shown!.frame.pixels!)
+    if (!this.#shown) return null
+    if (!this.#isOnPicture) this.#picture = showPixels(this.#picture, this.#shown.frame.pixels!)
     this.#isOnPicture = true
     return this.#picture
   }
@@ -63,9 +76,14 @@ export class ClipFrames implements GradedFilm {
     while (request.fps && coming.length < (isNext ? AHEAD : FIRST_AHEAD)) {
       const time = request.time + (coming.length + 1) / request.fps
       const following = { ...request, time, grade: isSteady ? request.grade : undefined }
-      const frame = this.#ask(following, LAST_ANSWER)
-      frame.catch(() => {})
-      coming.push({ request: following, frame })
+      const next: Coming = { request: following, frame: this.#ask(following, LAST_ANSWER) }
+      next.frame.then(
+        (frame) => {
+          next.made = frame
+        },
+        () => {},
+      )
+      coming.push(next)
     }
     this.#show(request, await frame)
     this.#coming = coming
@@ -83,7 +101,8 @@ export class ClipFrames implements GradedFilm {
   }
 
   close(): void {
-    this.#source.close()
+    const frames = [this.#shown?.frame, ...this.#coming.map(({ made }) => made)]
+    this.#source.close([...this.#spares, ...frames.flatMap(memoryOf)])
   }
 
   #show(request: FrameRequest, frame: Frame): void {
@@ -94,7 +113,7 @@ export class ClipFrames implements GradedFilm {
     }
     this.#shown = { request, frame }
     this.#isOnPicture = false
-    this.#spares = [before?.pixels, before?.graded].flatMap((made) => made?.data ?? [])
+    this.#spares = memoryOf(before)
   }
 
   #ask(request: FrameRequest, shown: PageState["shown"]): Promise<Frame> {
@@ -103,6 +122,8 @@ export class ClipFrames implements GradedFilm {
     return this.#source.read(request, { shown, spares })
   }
 }
+
+const memoryOf = (frame: Frame | undefined) => [frame?.pixels, frame?.graded].flatMap((made) => made?.data ?? [])
 
 /** The same picture, before any grade. Times are sums of fractions and rarely meet exactly. */
 function isSame(a: FrameRequest, b: FrameRequest): boolean {

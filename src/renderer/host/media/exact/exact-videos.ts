@@ -18,6 +18,8 @@ interface Clip {
 export class ExactVideos {
   readonly #clips = new Map<number, Clip>()
   readonly #films = new Films()
+  /** The clip that was closed last, until another takes over its canvases. */
+  #closed: ClipFrames | undefined
 
   /** `key` names this provider's readers in the main process. */
   constructor(private readonly key: () => string) {}
@@ -56,7 +58,7 @@ export class ExactVideos {
     for (const [uid, { frames }] of this.#clips) {
       if (uids.has(uid)) continue
       this.#clips.delete(uid)
-      frames.close()
+      this.#close(frames)
     }
   }
 
@@ -67,9 +69,15 @@ export class ExactVideos {
   #clip(uid: number, file: SourceFile): Clip {
     const known = this.#clips.get(uid)
     if (known?.url === file.url) return known
-    known?.frames.close()
-    const clip = { url: file.url, frames: new ClipFrames(file, this.#films, `${this.key()}:${uid}`) }
+    if (known) this.#close(known.frames)
+    const clip = { url: file.url, frames: new ClipFrames(file, this.#films, `${this.key()}:${uid}`, this.#closed) }
+    this.#closed = undefined
     this.#clips.set(uid, clip)
     return clip
+  }
+
+  #close(frames: ClipFrames): void {
+    frames.close()
+    this.#closed = frames
   }
 }

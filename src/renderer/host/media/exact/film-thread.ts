@@ -1,10 +1,10 @@
-import type { FilmAnswer, FilmOrder, FrameOrder } from "./film-worker"
+import type { FilmAnswer, FilmOrder, FrameOrder, RestOrder } from "./film-worker"
 import type { Frame } from "./frame-readers"
 
 /** Threads that have served wait for the next clip: a new one takes some 150 ms longer to its first graded frame. */
 const resting = new Set<FilmThread>()
-const MOST_RESTING = 4
-const REST_MS = 60_000
+const MOST_RESTING = 2
+const REST_MS = 30_000
 
 /** One that rests, or else a new one. */
 export function takeFilmThread(): FilmThread {
@@ -41,17 +41,15 @@ export class FilmThread {
     this.#worker.postMessage(order)
   }
 
-  /** The memory of earlier frames goes along with the order. */
   read(order: FrameOrder): Promise<Frame> {
-    const memory = order.spares.map(({ buffer }) => buffer)
-    this.#worker.postMessage(order, memory)
+    this.#hand(order)
     return new Promise((resolve, fail) => this.#waiting.push({ resolve, fail }))
   }
 
-  /** Lets go of the film. Frames that are still on their way come, but nobody hears of them. */
-  rest(): void {
+  /** Lets go of the film, and keeps the memory for the next one. Nobody hears of frames that are still on their way. */
+  rest(spares: RestOrder["spares"] = []): void {
     this.#failAll("The clip was closed.")
-    this.open("none")
+    this.#hand({ spares })
     this.#rest = setTimeout(() => this.#end(), REST_MS)
     resting.add(this)
     const [oldest] = resting
@@ -62,6 +60,13 @@ export class FilmThread {
   wake(): void {
     clearTimeout(this.#rest)
     resting.delete(this)
+  }
+
+  #hand(order: FrameOrder | RestOrder): void {
+    this.#worker.postMessage(
+      order,
+      order.spares.map(({ buffer }) => buffer),
+    )
   }
 
   #end(): void {

@@ -6,10 +6,16 @@ import { bytesFrom } from "./film-data"
 import { FilmDecoder } from "./film-decoder"
 import { type Frame, LAST_ANSWER, type PageState } from "./frame-readers"
 import type { GradeAnswer, GradeOrder } from "./grade-worker"
-import { halved, type Pixels, type Room, turned } from "./pixels"
+import { halved, type Pixels, turned } from "./pixels"
 
 /** Which film is meant from now on. */
-export type FilmOrder = { film: Film; url: string } | "none"
+export interface FilmOrder {
+  film: Film
+  url: string
+}
+
+/** None is, until another film comes. */
+export type RestOrder = Pick<PageState, "spares">
 
 export interface FrameOrder extends PageState {
   time: number
@@ -26,14 +32,15 @@ let last: string | undefined
 let read = Promise.resolve()
 let answered = Promise.resolve()
 
-self.onmessage = ({ data }: MessageEvent<FilmOrder | FrameOrder>) => {
-  if (data !== "none" && "time" in data) answer(data)
-  else read = read.then(() => openFilm(data))
+self.onmessage = ({ data }: MessageEvent<FilmOrder | FrameOrder | RestOrder>) => {
+  if ("spares" in data) keepMemory(data.spares)
+  if ("time" in data) answer(data)
+  else read = read.then(() => openFilm("film" in data ? data : undefined))
 }
 
-function openFilm(order: FilmOrder): void {
+function openFilm(order: FilmOrder | undefined): void {
   open?.decoder.close()
-  open = order === "none" ? undefined : { film: order.film, decoder: new FilmDecoder(order.film, bytesFrom(order.url)) }
+  open = order && { film: order.film, decoder: new FilmDecoder(order.film, bytesFrom(order.url)) }
 }
 
 function answer(order: FrameOrder): void {
@@ -54,29 +61,28 @@ function answer(order: FrameOrder): void {
   })
 }
 
-async function readFrame({ time, halvings, shown, spares }: FrameOrder): Promise<Frame> {
+async function readFrame({ time, halvings, shown }: FrameOrder): Promise<Frame> {
   const { film, decoder } = open!
   const frame = await decoder.frame(time)
   const name = `${frame.timestamp} ${halvings}`
   const isShown = name === (shown === LAST_ANSWER ? last : shown)
   last = name
-  return isShown
-    ? { name }
-    : { name, pixels: await pixelsOf(frame, halvings, film.turns, spares.pop()), isOpaque: true }
+  return isShown ? { name } : { name, pixels: await pixelsOf(frame, halvings, film.turns), isOpaque: true }
 }
 
 let grader: Worker | undefined
 const grading: { resolve(answer: GradeAnswer): void; fail(error: Error): void }[] = []
 
-async function withGrade(frame: Frame, { grade, spares }: FrameOrder): Promise<Frame> {
+async function withGrade(frame: Frame, { grade }: FrameOrder): Promise<Frame> {
   if (!frame.pixels || !grade) return frame
-  const { plain, graded } = await gradedPixels({ plain: frame.pixels.data, grade, spare: spares.pop() })
+  const { data } = frame.pixels
+  const { plain, graded } = await gradedPixels({ plain: data, grade, graded: room(data.length) })
   return { ...frame, pixels: { ...frame.pixels, data: plain }, graded: { grade, data: graded } }
 }
 
 function gradedPixels(order: GradeOrder): Promise<GradeAnswer> {
   grader ??= openGrader()
-  grader.postMessage(order, order.spare ? [order.plain.buffer, order.spare.buffer] : [order.plain.buffer])
+  grader.postMessage(order, [order.plain.buffer, order.graded.buffer])
   return new Promise((resolve, fail) => grading.push({ resolve, fail }))
 }
 
@@ -96,29 +102,36 @@ function warmUp(grade: string): void {
     const [red, green, blue] = [i % 6, Math.floor(i / 6) % 6, Math.floor(i / 36)]
     return (51 * (red | (green << 8) | (blue << 16))) | (255 << 24)
   })
-  gradedPixels({ plain, grade }).catch(() => {})
+  gradedPixels({ plain, grade, graded: new Int32Array(plain.length) }).catch(() => {})
 }
 
 const decoded = new DecodedPixels()
-/** What the steps between the decoded frame and the answer leave, used again for the next frame. */
-const between: Pixels["data"][] = []
 
-async function pixelsOf(frame: VideoFrame, halvings: number, turns: number, spare?: Pixels["data"]): Promise<Pixels> {
-  const steps = Array<Step>(Math.max(0, halvings - 1)).fill(halved)
-  if (turns !== 0) steps.push((pixels, room) => turned(pixels, turns, room))
-  const roomOf =
-    (step: number): Room =>
-    (size) => {
-      // The last step's memory leaves with the answer.
-      const isLast = step === steps.length
-      const known = isLast ? spare : between[step]
-      const data = known?.length === size ? known : new Int32Array(size)
-      if (!isLast) between[step] = data
-      return data
-    }
-  let pixels = await decoded.read(frame, halvings > 0, roomOf(0))
-  for (const [i, step] of steps.entries()) pixels = step(pixels, roomOf(i + 1))
+async function pixelsOf(frame: VideoFrame, halvings: number, turns: number): Promise<Pixels> {
+  let pixels = await decoded.read(frame, halvings > 0, room)
+  const steps = Array<(pixels: Pixels) => Pixels>(Math.max(0, halvings - 1)).fill((pixels) => halved(pixels, room))
+  if (turns !== 0) steps.push((pixels) => turned(pixels, turns, room))
+  for (const step of steps) {
+    const last = pixels
+    pixels = step(last)
+    keepMemory([last.data])
+  }
   return pixels
 }
 
-type Step = (pixels: Pixels, room: Room) => Pixels
+/** Memory of earlier frames, of this film or the last one: to fill fresh memory takes longer than to decode. */
+const spares: Pixels["data"][] = []
+/** Eight frames at 1080p; of larger ones at least what a single frame takes. */
+const SPARE_BYTES = 72 << 20
+const FEWEST_SPARES = 2
+
+function keepMemory(memory: readonly Pixels["data"][]): void {
+  spares.push(...memory)
+  const bytes = () => spares.reduce((sum, { byteLength }) => sum + byteLength, 0)
+  while (spares.length > FEWEST_SPARES && bytes() > SPARE_BYTES) spares.shift()
+}
+
+function room(size: number): Pixels["data"] {
+  const at = spares.findLastIndex(({ length }) => length === size)
+  return at < 0 ? new Int32Array(size) : spares.splice(at, 1)[0]!
+}

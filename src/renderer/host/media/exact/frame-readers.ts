@@ -40,7 +40,7 @@ export interface PageState {
 
 export interface FrameReader {
   read(request: FrameRequest, page: PageState): Promise<Frame>
-  close(): void
+  close(spares?: PageState["spares"]): void
 }
 
 /** Frames of a film that a thread of this page decodes. */
@@ -57,8 +57,8 @@ export class DecodedFrames implements FrameReader {
     return this.#thread.read({ ...page, time, halvings, grade })
   }
 
-  close(): void {
-    this.#thread?.rest()
+  close(spares?: PageState["spares"]): void {
+    this.#thread?.rest(spares)
     this.#thread = undefined
   }
 }

@@ -42,9 +42,10 @@ export class FrameSource {
     }
   }
 
-  close(): void {
+  /** The memory of its frames may serve others. */
+  close(spares?: PageState["spares"]): void {
     this.#isClosed = true
-    this.#reader.then((reader) => reader.close()).catch(() => {})
+    this.#reader.then((reader) => reader.close(spares)).catch(() => {})
   }
 }
 

@@ -7,17 +7,13 @@ export interface GradeOrder {
   plain: Pixels["data"]
   /** The values of a `<colorGrade>`, as JSON. */
   grade: string
-  /** Memory of an earlier frame. */
-  spare?: Pixels["data"]
-}
-
-export interface GradeAnswer {
-  plain: Pixels["data"]
+  /** Memory for the result. */
   graded: Pixels["data"]
 }
 
-self.onmessage = ({ data: { plain, grade, spare } }: MessageEvent<GradeOrder>) => {
-  const graded = spare?.length === plain.length ? spare : new Int32Array(plain.length)
+export type GradeAnswer = Pick<GradeOrder, "plain" | "graded">
+
+self.onmessage = ({ data: { plain, grade, graded } }: MessageEvent<GradeOrder>) => {
   gradePixels(bytesOf(plain), JSON.parse(grade), bytesOf(graded))
   postMessage({ plain, graded } satisfies GradeAnswer, { transfer: [plain.buffer, graded.buffer] })
 }
