@@ -2,7 +2,7 @@
 
 import { frameSize } from "../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../runtime/scene/node"
-import { type FrameReply, FrameWindow, framesInFlight } from "../../../shared/export/frame-window"
+import { type FrameReply, FrameWindow } from "../../../shared/export/frame-window"
 import { outputSize, placement } from "../../../shared/export/picture"
 import type { ExportOrder, ExportPlan } from "../../../shared/export/plan"
 import type { PixelFormat } from "../../../shared/export/planar"
@@ -11,7 +11,6 @@ import { exactRate } from "../../../shared/frame-rate"
 import { frameTime } from "../../../shared/time"
 import { bridge } from "../../host/bridge"
 import { drawExactly, type ExactMount, rateOf, settleCaptions, withMount } from "../exact-frame"
-import { newPicture } from "../picture"
 import { audioPlan } from "../plan/audio-plan"
 import { offlineMedia } from "../plan/offline-media"
 import type { Window } from "../plan/scene-clips"
@@ -47,15 +46,20 @@ async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSi
   const plan = planExport(mount, scene, window, order)
   const reader = order.video === false ? undefined : pictureReader(plan)
   const begun = bridge.invoke("export:begin", order.jobId, plan)
+  let isWhole = false
   const loading = reader && standBy(mount, scene, window[0], plan, order.jobId)
   try {
     const { ok, pixels = "rgba" } = await begun
     // Why it can't start stands on the job, unless it was canceled meanwhile.
     signal.throwIfAborted()
     if (!ok) throw new Error("The export could not start")
-    if (reader) await drawFrames(mount, scene, window[0], plan, senderOf(reader, pixels, order.jobId), signal)
+    if (reader) {
+      const send = senderOf(reader, pixels, order.jobId)
+      await drawFrames(mount, scene, window[0], plan, reader.pictures, send, signal)
+    }
+    isWhole = true
   } finally {
-    reader?.close()
+    reader?.close(isWhole)
     await loading
   }
   await bridge.invoke("export:end", order.jobId)
@@ -107,19 +111,18 @@ async function drawFrames(
   scene: SceneNode,
   start: number,
   { width, height, fps, frames, alpha }: ExportPlan,
+  pictures: PictureReader["pictures"],
   send: Send,
   signal: AbortSignal,
 ): Promise<void> {
   const frame = frameSize(scene)
   const place = placement(frame.width, frame.height, width, height)
   mount.host.setDelta(1 / fps)
-  const most = framesInFlight(width * height * 4)
-  const inFlight = new FrameWindow(most)
-  const pictures = Array.from({ length: most }, () => newPicture(width, height))
+  const inFlight = new FrameWindow(pictures.length)
   for (let i = 0; i < frames; i++) {
     signal.throwIfAborted()
     const time = frameTime(start, i, fps)
-    const picture = pictures[i % most]!
+    const picture = pictures[i % pictures.length]!
     const following = i + 1 < frames ? frameTime(start, i + 1, fps) : undefined
     await drawExactly(picture, mount, scene, time, { ...place, backdrop: alpha ? undefined : "#000" }, following)
     await inFlight.push(send(picture, i))

@@ -1,39 +1,68 @@
+import { framesInFlight } from "../../../shared/export/frame-window"
 import type { ExportPlan } from "../../../shared/export/plan"
 import type { PixelFormat } from "../../../shared/export/planar"
 import { newPicture } from "../picture"
 import type { DrawnFrame, ReadFrame } from "./frame-worker"
 
-/** Reads drawn pictures from top to bottom, in the form that the encoder wants. */
+/** What frames are drawn on, and their way to the encoder. */
 export interface PictureReader {
-  /** The picture may be drawn on again once its bytes are there: earlier, the browser would have to copy it first. */
+  /** Drawn on in turn: while one is drawn, the others are read and written. */
+  readonly pictures: readonly CanvasRenderingContext2D[]
+  /**
+   * The picture from top to bottom, in the form that the encoder wants. It may be drawn on again once its bytes are there:
+   * earlier, the browser would have to copy it first.
+   */
   read(picture: CanvasRenderingContext2D, format: PixelFormat): Promise<Uint8Array>
   /** Takes back what was read, for later frames. */
   reuse(bytes: Uint8Array): void
-  close(): void
+  /** After a whole export it may serve another one. */
+  close(isWhole: boolean): void
 }
 
-export function pictureReader(plan: ExportPlan): PictureReader {
-  return plan.alpha ? SEE_THROUGH : new OpaqueReader(plan)
+/** That of the last export: one of the same size that follows soon begins with its memory, as new memory is slow. */
+let resting: OpaqueReader | undefined
+const REST_MS = 30_000
+
+export function pictureReader({ width, height, alpha }: ExportPlan): PictureReader {
+  if (alpha) return new SeeThroughReader(width, height)
+  const known = resting
+  known?.wake()
+  if (known?.width === width && known.height === height) return known
+  known?.close(false)
+  return new OpaqueReader(width, height)
 }
+
+const newPictures = (width: number, height: number) =>
+  Array.from({ length: framesInFlight(width * height * 4) }, () => newPicture(width, height))
 
 /** Hands each frame to a thread. Its colours are multiplied by their opacity, which changes nothing where all is opaque. */
 class OpaqueReader implements PictureReader {
+  readonly pictures: readonly CanvasRenderingContext2D[]
   readonly #thread = new Worker("frame-worker.js")
   readonly #waiting: { resolve(bytes: Uint8Array): void; fail(error: Error): void }[] = []
-  readonly #spare: Uint8Array[] = []
+  /** Of frames in the format that was read last. */
+  #spare: Uint8Array[] = []
+  #format: PixelFormat | undefined
+  #rest: ReturnType<typeof setTimeout> | undefined
 
-  constructor({ width, height }: ExportPlan) {
+  constructor(
+    readonly width: number,
+    readonly height: number,
+  ) {
     this.#thread.onmessage = ({ data }: MessageEvent<ReadFrame>) => {
       const asked = this.#waiting.shift()
       if ("error" in data) asked?.fail(new Error(data.error))
       else asked?.resolve(data)
     }
     this.#thread.onerror = ({ message }) => this.#fail(message || "The thread that reads frames could not start.")
+    this.pictures = newPictures(width, height)
     // The first frame takes ten times as long as any other: this one does so while the encoder starts.
-    this.read(newPicture(width, height), "yuv420p").catch(() => {})
+    this.read(this.pictures[0]!, "yuv420p").catch(() => {})
   }
 
   read({ canvas }: CanvasRenderingContext2D, format: PixelFormat): Promise<Uint8Array> {
+    if (format !== this.#format) this.#spare = []
+    this.#format = format
     const frame = new VideoFrame(canvas, { timestamp: 0 })
     const spare = this.#spare.pop() as DrawnFrame["spare"]
     const order: DrawnFrame = { frame, format, spare }
@@ -45,9 +74,20 @@ class OpaqueReader implements PictureReader {
     this.#spare.push(bytes)
   }
 
-  close(): void {
+  close(isWhole: boolean): void {
+    if (isWhole) {
+      resting = this
+      this.#rest = setTimeout(() => this.close(false), REST_MS)
+      return
+    }
+    this.wake()
     this.#thread.terminate()
     this.#fail("The export has ended.")
+  }
+
+  wake(): void {
+    clearTimeout(this.#rest)
+    if (resting === this) resting = undefined
   }
 
   #fail(why: string): void {
@@ -55,11 +95,18 @@ class OpaqueReader implements PictureReader {
   }
 }
 
-const SEE_THROUGH: PictureReader = {
-  async read(picture) {
+class SeeThroughReader implements PictureReader {
+  readonly pictures: readonly CanvasRenderingContext2D[]
+
+  constructor(width: number, height: number) {
+    this.pictures = newPictures(width, height)
+  }
+
+  async read(picture: CanvasRenderingContext2D): Promise<Uint8Array> {
     const { width, height } = picture.canvas
     return new Uint8Array(picture.getImageData(0, 0, width, height).data.buffer)
-  },
-  reuse() {},
-  close() {},
+  }
+
+  reuse(): void {}
+  close(): void {}
 }
