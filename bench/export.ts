@@ -1,5 +1,5 @@
 // Frames per second from raw frames in memory to a finished 1080p H.264 file, beside ffmpeg alone, told the same, on the
-// same frames from a pipe. The two take turns, and the best round of each counts.
+// same frames from a pipe. The two take turns, and the middle one of each counts.
 import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { mkdtemp, rm, writeFile } from "node:fs/promises"
@@ -10,7 +10,7 @@ import { encoderArgs, framePixels } from "../src/main/export/encoder-args"
 import { inForm, paint, planOf, TestWorker } from "../src/main/export/test-worker"
 import { ffmpegPath } from "../src/main/media/ffmpeg"
 import { normalizeExport } from "../src/shared/export/settings"
-import { bestRates } from "./measure"
+import { usualRates } from "./measure"
 
 const WIDTH = 1920
 const HEIGHT = 1080
@@ -46,7 +46,7 @@ async function ffmpegAlone(): Promise<void> {
   await once(child, "close")
 }
 
-const [ours, alone] = await bestRates(plan.frames, ROUNDS, [exported, ffmpegAlone])
+const [ours, alone] = await usualRates(plan.frames, ROUNDS, [exported, ffmpegAlone])
 await rm(folder, { recursive: true })
 console.log(`${encoder.name}: ${ours.toFixed(1)} frames/s exported, ${alone.toFixed(1)} by ffmpeg alone`)
 console.log(`${Math.round((100 * ours) / alone)} %`)

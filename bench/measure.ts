@@ -12,21 +12,25 @@ export function median(values: readonly number[]): number {
   return values.toSorted((a, b) => a - b)[values.length >> 1]!
 }
 
-/** Frames a second of two ways to write the same film. They take turns, and the best round of each counts. */
-export async function bestRates(
+/**
+ * Frames a second of two ways to write the same film. They take turns, and the middle one of each counts: the best ones
+ * are strokes of luck on a shared machine, and not equally often for both.
+ */
+export async function usualRates(
   frames: number,
   rounds: number,
   ways: readonly [() => Promise<unknown>, () => Promise<unknown>],
 ): Promise<[number, number]> {
-  const best: [number, number] = [0, 0]
+  const times: [number[], number[]] = [[], []]
   for (let round = 0; round < rounds; round++) {
     for (const [way, write] of ways.entries()) {
       // Whatever still goes on after the last one would slow this one.
       await sleep(1000)
-      best[way as 0 | 1] = Math.max(best[way as 0 | 1], frames / ((await timed(write)) / 1000))
+      times[way as 0 | 1].push(await timed(write))
     }
   }
-  return best
+  const [ours, theirs] = times
+  return [frames / (median(ours) / 1000), frames / (median(theirs) / 1000)]
 }
 
 /** Gives a stopwatch for the page's main thread, which a busy machine doesn't slow. */

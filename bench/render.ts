@@ -1,5 +1,5 @@
 // Frames per second of whole exports, from a project's source to the finished file, beside ffmpeg alone with the same
-// settings on the very frames that were drawn. The two take turns, and the best round of each counts.
+// settings on the very frames that were drawn. The two take turns, and the middle one of each counts.
 // It runs the built app: `node build.mjs` comes first.
 import { spawn } from "node:child_process"
 import { once } from "node:events"
@@ -14,7 +14,7 @@ import { ffmpeg, ffmpegPath } from "../src/main/media/ffmpeg"
 import type { ExportPlan } from "../src/shared/export/plan"
 import { normalizeExport } from "../src/shared/export/settings"
 import { startHiddenApp } from "./hidden-app"
-import { bestRates } from "./measure"
+import { usualRates } from "./measure"
 
 const SECONDS = 15
 const ROUNDS = 7
@@ -82,7 +82,7 @@ for (const [name, scene] of Object.entries(SCENES)) {
     const child = spawn("sh", ["-c", `cat "$0" | "$@"`, raw, ffmpegPath(), "-loglevel", "error", ...args])
     await once(child, "close")
   }
-  const [ours, theirs] = await bestRates(plan.frames, ROUNDS, [() => render(id), alone])
+  const [ours, theirs] = await usualRates(plan.frames, ROUNDS, [() => render(id), alone])
   const share = Math.round((100 * ours) / theirs)
   print(
     `${name.padEnd(12)} ${ours.toFixed(1)} frames/s exported, ${theirs.toFixed(1)} by ${encoder.name} alone: ${share} %`,
