@@ -90,6 +90,9 @@ function openGrader(): Worker {
   const worker = new Worker("grade-worker.js")
   worker.onmessage = ({ data }: MessageEvent<GradeAnswer>) => grading.shift()?.resolve(data)
   worker.onerror = ({ message }) => {
+    // The next film starts another one.
+    worker.terminate()
+    grader = undefined
     for (const { fail } of grading.splice(0))
       fail(new Error(message || "The thread that grades frames could not start."))
   }
