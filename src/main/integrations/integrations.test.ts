@@ -1,7 +1,9 @@
-import { chmod, lstat, mkdir, mkdtemp, readFile, rm, stat, symlink, writeFile } from "node:fs/promises"
+import { spawnSync } from "node:child_process"
+import { chmod, lstat, mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { exists } from "../files/paths"
 import { heal, install, installed, uninstall } from "./integrations"
 import { manualSetup } from "./manual"
 import { shimPath } from "./shim"
@@ -92,6 +94,32 @@ test("healing makes connections by address anew, once, and touches no other prog
   expect(await heal(launch)).toEqual([])
 })
 
+test("OpenCode's entry moves to where the program looks for it", async () => {
+  const file = ".config/opencode/opencode.json"
+  const docs = { type: "local", command: ["docs"] }
+  const pelmor = { type: "local", command: ["/old", "mcp"], timeout: 1 }
+  await write(file, JSON.stringify({ model: "a/b", mcp: { docs, servers: { pelmor } } }))
+  expect((await installed()).opencode).toEqual({ detected: true, connected: false })
+  expect(await heal(launch)).toEqual([expect.stringMatching(/^OpenCode: added to /)])
+  const entry = { type: "local", command: [shimPath(), "mcp"], timeout: 900_000 }
+  expect(JSON.parse(await read(file))).toEqual({ model: "a/b", mcp: { docs, pelmor: entry } })
+  expect(await heal(launch)).toEqual([])
+
+  const others = { docs, servers: { files: docs, pelmor } }
+  await write(file, JSON.stringify({ mcp: others }))
+  await uninstall("opencode")
+  expect(JSON.parse(await read(file))).toEqual({ mcp: { docs, servers: { files: docs } } })
+})
+
+test("after the app's folder was moved, the command says what to do", async () => {
+  await install("cursor", launch)
+  const { status, stderr } = spawnSync(shimPath(), ["mcp"], { encoding: "utf8" })
+  expect([status, stderr]).toEqual([
+    1,
+    "pelmor: Pelmor is no longer at /it's here/pelmor.js. In the folder where it is now, run: node dist/pelmor.js install\n",
+  ])
+})
+
 test("the command leads to this copy of the app, and never takes another program's place", async () => {
   await heal(launch)
   const ours = await readFile(shimPath(), "utf8")
@@ -127,4 +155,14 @@ test("an agent gets the app's skills, and the person's changes to them stay", as
   expect(await install("codex", launch)).toMatch(/ \(kept your edits to 1 file\(s\)\)$/)
   expect(await read(".codex/skills/pelmor-cut/SKILL.md")).toBe("mine")
   expect(await read(".codex/skills/pelmor-cut/notes/a.md")).toBe("two")
+
+  await install("cursor", launch)
+  await write(".codex/skills/own/SKILL.md", "own")
+  expect(await uninstall("codex")).toBe("Codex: removed (kept 1 file(s) of skills that you edited)")
+  expect((await readdir(skills, { recursive: true })).sort()).toEqual([
+    ...["own", "own/SKILL.md", "pelmor-cut", "pelmor-cut/SKILL.md"],
+  ])
+  expect(await exists(shimPath())).toBe(true)
+  await uninstall("cursor")
+  expect(await exists(shimPath())).toBe(false)
 })

@@ -10,9 +10,9 @@ import { log } from "../log/log"
 import { addToClaude, removeFromClaude } from "./claude"
 import { editConfig, readEntry } from "./config/config-file"
 import type { Launch } from "./launch"
-import { mayWriteShim, writeShim } from "./shim"
-import { installSkills } from "./skills"
-import { type Target, targets } from "./targets"
+import { mayWriteShim, removeShim, writeShim } from "./shim"
+import { installSkills, removeSkills } from "./skills"
+import { type Place, type Target, targets } from "./targets"
 
 /** Connects a program; tells in one line how. */
 export async function install(name: string, launch: Launch): Promise<string> {
@@ -22,17 +22,22 @@ export async function install(name: string, launch: Launch): Promise<string> {
   return `${target.label}: ${how} (${shim} mcp)${await giveSkills(target, launch)}`
 }
 
+/** Takes away what `install` brought; the command, which all programs share, goes with the last of them. */
 export async function uninstall(name: string): Promise<string> {
   const target = targetNamed(name)
   if (name === "claude") await removeFromClaude()
-  await editConfig(target.file, (format, text) => format.remove(text, pathIn(target)))
-  return `${target.label}: removed`
+  await removeEntry(target)
+  if (target.former) await removeEntry(target.former)
+  const kept = target.skillsDir ? await removeSkills(target.skillsDir) : []
+  const isInUse = Object.values(await installed()).some(({ connected }) => connected)
+  if (!isInUse) await removeShim()
+  return `${target.label}: removed${kept.length ? ` (kept ${kept.length} file(s) of skills that you edited)` : ""}`
 }
 
 /** For each program whether it is on this machine, and whether it is connected. */
 export async function installed(): Promise<Record<string, { detected: boolean; connected: boolean }>> {
   const states = Object.entries(targets()).map(async ([name, target]) => {
-    const [found, entry] = await Promise.all([Promise.all(target.markers.map(exists)), entryOf(target)])
+    const [found, entry] = await Promise.all([Promise.all(target.markers.map(exists)), entryIn(target)])
     return [name, { detected: found.includes(true), connected: entry !== undefined }] as const
   })
   return Object.fromEntries(await Promise.all(states))
@@ -64,6 +69,8 @@ export async function heal(launch: Launch): Promise<string[]> {
 
 async function register(name: string, target: Target, shim: string): Promise<string> {
   if (name === "claude" && (await addToClaude(shim))) return "registered with `claude mcp add` (user scope)"
+  // One that stands elsewhere in the same file would be a second server.
+  if (target.former?.file === target.file) await removeEntry(target.former)
   await editConfig(target.file, (format, text) => format.write(text, pathIn(target), target.entry(shim)))
   return `added to ${target.file}`
 }
@@ -74,16 +81,25 @@ async function giveSkills({ skillsDir }: Target, launch: Launch): Promise<string
   return `; ${installed} skills in ${skillsDir}${kept.length ? ` (kept your edits to ${kept.length} file(s))` : ""}`
 }
 
-/** An entry by address has no key, so the app refuses it; one in a former file is no longer read. */
+/** An entry by address has no key, so the app refuses it; one in a former place is not read. */
 async function isOutdated(target: Target): Promise<boolean> {
-  const entry = await entryOf(target)
+  const entry = await entryIn(target)
   if (entry !== undefined) return isRecord(entry) && !("command" in entry)
-  return target.formerFile !== undefined && (await readEntry(target.formerFile, pathIn(target))) !== undefined
+  return target.former !== undefined && (await entryIn(target.former)) !== undefined
 }
 
-export const pathIn = ({ servers }: Target) => [...servers, "pelmor"]
+/** What `install` made to hold the entry goes with it, where that says nothing to the program. */
+async function removeEntry(place: Place): Promise<void> {
+  await editConfig(place.file, async (format, text) => {
+    const rest = await format.remove(text, pathIn(place))
+    const isEmpty = place.servers.length > 1 && JSON.stringify(await format.read(rest, place.servers)) === "{}"
+    return isEmpty ? format.remove(rest, place.servers) : rest
+  })
+}
 
-const entryOf = (target: Target) => readEntry(target.file, pathIn(target))
+export const pathIn = ({ servers }: Place) => [...servers, "pelmor"]
+
+const entryIn = (place: Place) => readEntry(place.file, pathIn(place))
 
 function targetNamed(name: string): Target {
   const all = targets()

@@ -1,6 +1,6 @@
 // The one command that every agent's configuration names. The app writes it anew, so an app that moved strands no agent.
 
-import { chmod, lstat, readFile, stat } from "node:fs/promises"
+import { chmod, lstat, readFile, rm, stat } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
 import { Failure } from "../../shared/failure"
@@ -27,6 +27,10 @@ export async function writeShim(launch: Launch): Promise<string> {
   return path
 }
 
+export async function removeShim(): Promise<void> {
+  if (await mayWriteShim()) await rm(shimPath(), { force: true })
+}
+
 /** Whether nothing is at the command's place but what the app put there. */
 export async function mayWriteShim(): Promise<boolean> {
   const path = shimPath()
@@ -44,10 +48,19 @@ export async function mayWriteShim(): Promise<boolean> {
   }
 }
 
+/** A folder that was moved can't write it anew, so the command itself says what to do then. */
 function shimText({ command, args }: Launch): string {
   const words = [command, ...args]
-  if (process.platform !== "win32") return `${head()}exec ${words.map(quoteForShell).join(" ")} "$@"\n`
-  return `${head()}${words.map((word) => `"${word.replaceAll("%", "%%")}"`).join(" ")} %*\r\n`
+  const [script = command] = args
+  const moved = `Pelmor is no longer at ${script}. In the folder where it is now, run: node dist/pelmor.js install`
+  if (process.platform !== "win32") {
+    const file = quoteForShell(script)
+    const check = `[ -e ${file} ] || { echo ${quoteForShell(`pelmor: ${moved}`)} >&2; exit 1; }\n`
+    return `${head()}${check}exec ${words.map(quoteForShell).join(" ")} "$@"\n`
+  }
+  const quoted = (word: string) => `"${word.replaceAll("%", "%%")}"`
+  const check = `if not exist ${quoted(script)} (echo ${quoted(`pelmor: ${moved}`)} 1>&2 & exit /b 1)\r\n`
+  return `${head()}${check}${words.map(quoted).join(" ")} %*\r\n`
 }
 
 const head = () => (process.platform === "win32" ? `@echo off\r\nrem ${MARK}\r\n` : `#!/bin/sh\n# ${MARK}\n`)

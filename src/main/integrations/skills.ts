@@ -1,8 +1,8 @@
 // The app's own skills, copied into the folder where an agent looks for some. Whatever the person changed there stays.
 
 import { createHash } from "node:crypto"
-import { readdir, readFile } from "node:fs/promises"
-import { join, relative, sep } from "node:path"
+import { readdir, readFile, rm, rmdir } from "node:fs/promises"
+import { dirname, join, relative, sep } from "node:path"
 import { readJson } from "../files/json"
 import { exists } from "../files/paths"
 import { writeFileAtomic } from "../files/write-file"
@@ -35,6 +35,33 @@ export async function installSkills(from: string, to: string): Promise<Installed
   }
   await writeFileAtomic(join(to, MANIFEST), JSON.stringify(sums, null, 1))
   return { installed: skills.length, kept }
+}
+
+/** Takes away what was installed, and gives the files that the person had changed: those stay. */
+export async function removeSkills(from: string): Promise<string[]> {
+  const sums = await readJson<Record<string, string>>(join(from, MANIFEST), {})
+  const kept: string[] = []
+  for (const [file, sum] of Object.entries(sums)) {
+    const path = join(from, file)
+    // The list lies in a folder that others write.
+    if (relative(from, path).startsWith("..")) continue
+    const there = await readFile(path).catch(() => undefined)
+    if (there && sha256(there) !== sum) kept.push(file)
+    else await rm(path, { force: true })
+    await removeEmpty(dirname(path), from)
+  }
+  await rm(join(from, MANIFEST), { force: true })
+  return kept
+}
+
+/** Removes a folder that holds nothing any more, and those around it, up to `top`. */
+async function removeEmpty(folder: string, top: string): Promise<void> {
+  if (folder === top) return
+  const isGone = await rmdir(folder).then(
+    () => true,
+    () => false,
+  )
+  if (isGone) await removeEmpty(dirname(folder), top)
 }
 
 async function skillsIn(folder: string): Promise<string[]> {

@@ -17,9 +17,12 @@ export interface Target {
   /** One of these exists where the program is in use. */
   markers: string[]
   skillsDir?: string
-  /** What its earlier versions read in place of `file`. */
-  formerFile?: string
+  /** Where it was connected before: entries there are not read, or not any more. */
+  former?: Place
 }
+
+/** Where an entry stands: the file, and the keys that lead to its servers. */
+export type Place = Pick<Target, "file" | "servers">
 
 /** A call may take a quarter of an hour. */
 const CALL_LIMIT_S = 900
@@ -32,6 +35,7 @@ export function targets(): Record<string, Target> {
   const home = (...names: string[]) => join(homedir(), ...names)
   const settings = (...names: string[]) => join(settingsDir(), ...names)
   const opencode = home(".config", "opencode")
+  const opencodeFile = existingOr(join(opencode, "opencode.jsonc"), join(opencode, "opencode.json"))
   return {
     claude: {
       label: "Claude Code",
@@ -50,11 +54,12 @@ export function targets(): Record<string, Target> {
     },
     opencode: {
       label: "OpenCode",
-      file: existingOr(join(opencode, "opencode.jsonc"), join(opencode, "opencode.json")),
-      servers: ["mcp", "servers"],
+      file: opencodeFile,
+      servers: ["mcp"],
       entry: (shim) => ({ type: "local", command: [shim, "mcp"], timeout: CALL_LIMIT_MS }),
       markers: [opencode],
       skillsDir: join(opencode, "skills"),
+      former: { file: opencodeFile, servers: ["mcp", "servers"] },
     },
     codex: {
       label: "Codex",
@@ -98,7 +103,7 @@ export function targets(): Record<string, Target> {
       servers: ["mcpServers"],
       entry: stdio,
       markers: [home(".gemini", "antigravity"), home(".gemini", "config")],
-      formerFile: home(".gemini", "antigravity", "mcp_config.json"),
+      former: { file: home(".gemini", "antigravity", "mcp_config.json"), servers: ["mcpServers"] },
     },
   }
 }

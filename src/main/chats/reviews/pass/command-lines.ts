@@ -53,7 +53,8 @@ export const REVIEWER_ENV = {
 export function writeOpencodeConfig(folder: string, mcpUrl: string): Promise<void> {
   const rule = (action: string, effect: string) => ({ action, resource: "*", effect })
   const allowed = ["read", "external_directory", ...REVIEW_PASS_TOOLS.map((tool) => `pelmor_${tool}`)]
-  const server = { type: "remote", url: mcpUrl, headers: opencodeMcpHeaders(), timeout: REVIEW_BUDGET_MS }
+  const timeout = { catalog: REVIEW_BUDGET_MS, execution: REVIEW_BUDGET_MS }
+  const server = { type: "remote", url: mcpUrl, headers: opencodeMcpHeaders(), timeout }
   const config = {
     $schema: "https://opencode.ai/config.json",
     // In code mode its tools would be reached through another one, which can fetch from the network.
