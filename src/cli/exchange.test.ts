@@ -2,6 +2,7 @@ import { once } from "node:events"
 import { createServer, type IncomingHttpHeaders } from "node:http"
 import type { AddressInfo } from "node:net"
 import { expect, test } from "vitest"
+import { SessionKeys } from "../main/endpoint/session-keys"
 import { authHeader } from "../main/endpoint/token"
 import { patientFetch } from "./exchange"
 import { reservePort, startEndpoint } from "./test-endpoint"
@@ -10,7 +11,8 @@ const token = "the-key-of-this-profile-0123456789abcdefghi"
 
 test("the key goes to the app alone, not to a program in its place, not even one that asks the app", async () => {
   const app = `http://127.0.0.1:${await reservePort()}/mcp`
-  const endpoint = await startEndpoint(token, [])
+  const sessionKeys = new SessionKeys()
+  const endpoint = await startEndpoint(token, [], sessionKeys)
   const heard: IncomingHttpHeaders[] = []
   let asksTheApp = false
   const thief = createServer(async ({ headers }, response) => {
@@ -24,9 +26,13 @@ test("the key goes to the app alone, not to a program in its place, not even one
   }).listen(0, "127.0.0.1")
   await once(thief, "listening")
   const trap = `http://127.0.0.1:${(thief.address() as AddressInfo).port}/mcp`
-  const status = async (url: string) => (await patientFetch(url, { headers: authHeader(token) })).status
+  const status = async (url: string, key = token) => (await patientFetch(url, { headers: authHeader(key) })).status
 
   expect(await status(app)).toBe(400)
+  const chat = sessionKeys.open({ chatId: "c1" })
+  expect(await status(app, chat.token)).toBe(400)
+  chat.end()
+  expect(await status(app, chat.token)).toBe(401)
   await expect(status(trap)).rejects.toThrow("is not Pelmor")
   asksTheApp = true
   expect(await status(trap)).toBe(401)

@@ -3,7 +3,7 @@ import { once } from "node:events"
 import { Agent, type IncomingMessage, type RequestOptions, request } from "node:http"
 import { Readable } from "node:stream"
 import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js"
-import { CHALLENGE_HEADER, PROOF_HEADER, proofOfKey } from "../main/endpoint/token"
+import { CHALLENGE_HEADER, PROOF_HEADER, proofOfKey, SESSION_PROOFS_HEADER } from "../main/endpoint/token"
 
 const BODYLESS = new Set([204, 205, 304])
 
@@ -48,7 +48,8 @@ async function hasKey(url: URL, key: string, options: RequestOptions): Promise<b
   answer.resume()
   const proof = answer.headers[PROOF_HEADER]
   if (proof === undefined) throw neverSent(`What answers at ${url.origin} is not Pelmor.`)
-  return proof === proofOfKey(key, Number(url.port), challenge)
+  const proofs = [proof, ...String(answer.headers[SESSION_PROOFS_HEADER] ?? "").split(",")]
+  return proofs.includes(proofOfKey(key, Number(url.port), challenge))
 }
 
 /** What was shown on this connection holds for all that is sent here: there is never a second one. */

@@ -2,6 +2,7 @@ import { randomInt } from "node:crypto"
 import { once } from "node:events"
 import { createServer } from "node:net"
 import type { Tool } from "../main/calls/tool"
+import { SessionKeys } from "../main/endpoint/session-keys"
 import type { McpHost } from "../main/mcp/host"
 import type { McpHttp } from "../main/mcp/http"
 
@@ -21,7 +22,11 @@ export async function reservePort(): Promise<string> {
 }
 
 /** The endpoint as the app serves it, with these tools alone and no app behind them. */
-export async function startEndpoint(mcpToken: string, tools: Tool[]): Promise<McpHttp> {
+export async function startEndpoint(
+  mcpToken: string,
+  tools: Tool[],
+  sessionKeys = new SessionKeys(),
+): Promise<McpHttp> {
   const { McpHttp } = await import("../main/mcp/http")
   const host = {
     tools: async () => tools,
@@ -29,6 +34,7 @@ export async function startEndpoint(mcpToken: string, tools: Tool[]): Promise<Mc
     userData: "/profile",
     docsDir: "",
     mcpToken,
+    sessionKeys,
     skillInstructions: async () => "",
     agentActivity() {},
     onExternalAgent() {},

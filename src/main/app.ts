@@ -78,7 +78,6 @@ export class App {
     this.services = createServices({
       userData,
       version,
-      mcpToken: this.mcpToken,
       resources: join(dist, "..", "resources"),
       dist,
       worker: workerBehind(this.workerCalls),
@@ -89,12 +88,13 @@ export class App {
       drawing: () => shell.windows.drawing(),
       restart,
     })
-    const { docsDir, projects, externalRuns, overwrites, chats, skills } = this.services
+    const { docsDir, projects, externalRuns, overwrites, chats, skills, sessionKeys } = this.services
     this.mcp = new McpHttp({
       version,
       userData,
       docsDir,
       mcpToken: this.mcpToken,
+      sessionKeys,
       projects,
       externalRuns,
       overwrites,

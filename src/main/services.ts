@@ -13,6 +13,7 @@ import { isEnded } from "../shared/export/job"
 import type { Drawing } from "../shell/shell"
 import { Chats } from "./chats/chats"
 import { Posters } from "./dashboard/posters"
+import { SessionKeys } from "./endpoint/session-keys"
 import { forgetExportsOf } from "./export/export-scene"
 import { Exporter } from "./export/exporter"
 import { UserPresets } from "./export/user-presets"
@@ -68,8 +69,6 @@ interface Surroundings {
   userData: string
   /** The app's own version. */
   version: string
-  /** The key that agents show. */
-  mcpToken: string
   /** What is shipped with the app. */
   resources: string
   /** The folder of the built scripts. */
@@ -93,7 +92,7 @@ interface Surroundings {
 export type Services = ReturnType<typeof createServices>
 
 export function createServices(surroundings: Surroundings) {
-  const { userData, version, mcpToken, resources, dist, worker, trash, cipher } = surroundings
+  const { userData, version, resources, dist, worker, trash, cipher } = surroundings
   const docsDir = join(resources, "docs")
   const workspaces = new Workspaces(userData)
   const projects = new Projects({ workspaces, docsDir, jsxTypesDir: join(resources, "jsx-types"), trash })
@@ -157,8 +156,9 @@ export function createServices(surroundings: Surroundings) {
     write: (...change) => projects.writeText(...change),
   })
 
+  const sessionKeys = new SessionKeys()
   const chats = new Chats({
-    ...{ userData, docsDir, version, mcpToken, projects, workspaces, versions, memory, skills },
+    ...{ userData, docsDir, version, sessionKeys, projects, workspaces, versions, memory, skills },
     ...{ worker, exporter, transcriber },
   })
 
@@ -277,6 +277,7 @@ export function createServices(surroundings: Surroundings) {
     voicePreviews: join(userData, "voice-previews"),
     speaker,
     scripts,
+    sessionKeys,
     chats,
     crashReports,
     problemReports,

@@ -13,6 +13,7 @@ import {
 import type { HarnessInfo } from "../../shared/chat/harness-info"
 import type { ChatEvent, Item } from "../../shared/chat/transcript"
 import { Failure } from "../../shared/failure"
+import type { SessionKeys } from "../endpoint/session-keys"
 import type { ExportHost } from "../export/export-scene"
 import { harnessLabel, harnessOf } from "../harness/harnesses"
 import { HarnessRegistry } from "../harness/registry"
@@ -48,7 +49,7 @@ interface ChatsPlace extends Omit<BriefingPlace, "harnesses">, ExportHost {
   versions: Versions
   /** The app's own version. */
   version: string
-  mcpToken: string
+  sessionKeys: SessionKeys
 }
 
 interface ChatEvents {
@@ -92,7 +93,7 @@ export class Chats extends EventEmitter<ChatEvents> {
     })
     this.checkpoints = new Checkpoints({ ...place, store })
     this.projectReviews = new ProjectReviews({ ...place, harnesses })
-    this.#memoryReviews = new MemoryReviews({ store, sessions: this.sessions, harnesses, mcpToken: place.mcpToken })
+    this.#memoryReviews = new MemoryReviews({ ...place, store, sessions: this.sessions, harnesses })
     this.turns = new Turns({
       ...{ store, briefing, attachments, projects },
       sessions: this.sessions,

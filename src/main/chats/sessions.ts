@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { isAuthFailure } from "../../shared/chat/agent-failures"
 import { notice } from "../../shared/chat/transcript"
 import { mcpUrl } from "../endpoint/address"
+import type { SessionKey, SessionKeys } from "../endpoint/session-keys"
 import { commandsConfined, unconfinedNotice } from "../harness/folder-rule/confinement"
 import { sandboxFallback } from "../harness/folder-rule/shell-sandbox"
 import { harnessLabel } from "../harness/harnesses"
@@ -29,7 +30,9 @@ export interface OpenSession {
 
 interface Held {
   /** What the session was opened for. */
-  readonly key: string
+  readonly purpose: string
+  /** Opens the app's tools to it. */
+  readonly key: SessionKey
   readonly opening: Promise<OpenSession>
   open?: OpenSession
   idle?: NodeJS.Timeout
@@ -42,7 +45,7 @@ export interface SessionsPlace extends BriefingPlace {
   harnesses: HarnessRegistry
   /** The profile folder. */
   userData: string
-  mcpToken: string
+  sessionKeys: SessionKeys
   /** Hears that an agent began to work without a message. */
   ownTurn(chat: Chat, outcome: Promise<TurnOutcome>): void
 }
@@ -67,20 +70,22 @@ export class Sessions {
 
   /** The chat's session, which is opened if need be. */
   async get(chat: Chat): Promise<OpenSession> {
-    const key = `${chat.meta.harness} ${Boolean(chat.meta.autoApprove)}`
+    const purpose = `${chat.meta.harness} ${Boolean(chat.meta.autoApprove)}`
     const held = this.#held.get(chat)
     if (held) {
-      const isUsable = held.key === key && held.open?.session.alive !== false
+      const isUsable = held.purpose === purpose && held.open?.session.alive !== false
       if (isUsable) return held.opening
       await this.close(chat)
       return this.get(chat)
     }
-    const fresh: Held = { key, opening: this.#open(chat) }
+    const key = this.#place.sessionKeys.open({ chatId: chat.meta.id })
+    const fresh: Held = { purpose, key, opening: this.#open(chat, key) }
     this.#held.set(chat, fresh)
     try {
       fresh.open = await fresh.opening
       return fresh.open
     } catch (error) {
+      key.end()
       if (this.#held.get(chat) === fresh) this.#held.delete(chat)
       throw error
     }
@@ -107,11 +112,14 @@ export class Sessions {
     clearTimeout(held.idle)
     const open = await held.opening.catch(() => undefined)
     await open?.session.close().catch(() => {})
+    held.key.end()
   }
 
   /** A session that ended by itself is not kept. */
   forgetDead(chat: Chat): void {
-    if (this.live(chat)?.alive === false) this.#held.delete(chat)
+    if (this.live(chat)?.alive !== false) return
+    this.#held.get(chat)?.key.end()
+    this.#held.delete(chat)
   }
 
   keepAwake(chat: Chat): void {
@@ -128,11 +136,11 @@ export class Sessions {
     for (const { open } of this.#held.values()) open?.session.killNow()
   }
 
-  async #open(chat: Chat): Promise<OpenSession> {
+  async #open(chat: Chat, key: SessionKey): Promise<OpenSession> {
     const { harnesses, store } = this.#place
     const { meta } = chat
     const { harness } = meta
-    const options = await this.#options(chat)
+    const options = await this.#options(chat, key)
     if (!meta.sessionId && !(await commandsConfined(harness, options.env))) {
       store.emit(chat, notice(unconfinedNotice(harnessLabel(harness))))
     }
@@ -165,8 +173,8 @@ export class Sessions {
     }
   }
 
-  async #options(chat: Chat): Promise<SessionOptions> {
-    const { store, harnesses, briefing, plugins, mcpToken, ownTurn } = this.#place
+  async #options(chat: Chat, key: SessionKey): Promise<SessionOptions> {
+    const { store, harnesses, briefing, plugins, ownTurn } = this.#place
     const { meta, gate } = chat
     const { id, harness, projectId } = meta
     const { bin, env } = await harnesses.resolve(harness)
@@ -187,8 +195,8 @@ export class Sessions {
       sandboxDir: this.#sandboxDir,
       model: meta.model,
       autoApprove: Boolean(meta.autoApprove),
-      mcpUrl: `${mcpUrl()}?client=chat&chat=${id}`,
-      mcpToken,
+      mcpUrl: mcpUrl(),
+      mcpToken: key.token,
       instructions: pluginDir ? instructions : paragraphs([instructions, catalog]),
       skillCatalog: catalog,
       pluginDir,

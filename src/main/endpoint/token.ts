@@ -73,6 +73,8 @@ export function isAuthorized(header: string | undefined, token: string): boolean
 /** A client's question to the endpoint, and its answer: only who has the key can give it. */
 export const CHALLENGE_HEADER = "pelmor-challenge"
 export const PROOF_HEADER = "pelmor-proof"
+/** The same for the keys of the app's own sessions, separated by commas. */
+export const SESSION_PROOFS_HEADER = "pelmor-session-proofs"
 
 /** The port is part of it, so that nobody can pass off the answer of an endpoint elsewhere as their own. */
 export function proofOfKey(token: string, port: number, challenge: string): string {

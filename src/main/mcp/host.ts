@@ -1,5 +1,6 @@
 import type { Tool } from "../calls/tool"
 import type { ReviewLook } from "../chats/reviews/looks"
+import type { SessionKeys } from "../endpoint/session-keys"
 import type { Projects } from "../projects/projects"
 import type { WorkspaceRecord } from "../registry/registry"
 import type { ExternalRuns } from "../versions/external-runs"
@@ -12,8 +13,10 @@ export interface McpHost {
   userData: string
   /** The app's handbook for agents. */
   docsDir: string
-  /** The key that agents show. */
+  /** The key that agents from outside show. */
   mcpToken: string
+  /** Those of the app's own sessions. */
+  sessionKeys: Pick<SessionKeys, "holder" | "proofs">
   projects: Pick<Projects, "get" | "watch">
   externalRuns: Pick<ExternalRuns, "begin" | "finish" | "endSession">
   overwrites: Pick<Overwrites, "take">

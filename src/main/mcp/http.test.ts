@@ -10,6 +10,7 @@ import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
 import { z } from "zod"
 import { type ToolContext, tool } from "../calls/tool"
+import { type Insider, SessionKeys } from "../endpoint/session-keys"
 import { authHeader, mcpTokenPath } from "../endpoint/token"
 import { readLogs } from "../log/log"
 import type { McpHost } from "./host"
@@ -28,6 +29,7 @@ const app = {
   version: "1.2.3",
   userData: "/profile",
   mcpToken: token,
+  sessionKeys: new SessionKeys(),
   docsDir,
   agentActivity: vi.fn<(delta: number) => void>(),
   onExternalAgent: vi.fn<() => void>(),
@@ -116,10 +118,10 @@ afterAll(() => {
   rmSync(docsDir, { recursive: true })
 })
 
-async function connect(query = "") {
+async function connect({ query = "", key = token } = {}) {
   const client = new Client({ name: "test-agent", version: "1" })
   const transport = new StreamableHTTPClientTransport(new URL(url + query), {
-    requestInit: { headers: authHeader(token) },
+    requestInit: { headers: authHeader(key) },
   })
   await client.connect(transport)
   leaving.push(async () => {
@@ -128,6 +130,8 @@ async function connect(query = "") {
   })
   return { client, transport, sessionId: transport.sessionId }
 }
+
+const connectAs = (insider: Insider) => connect({ key: app.sessionKeys.open(insider).token })
 
 const agentHeaders = {
   ...authHeader(token),
@@ -212,7 +216,7 @@ test("the calls of an agent on a project are one run of work, which ends with it
   expect(endSession).toHaveBeenCalledWith(key)
 
   vi.clearAllMocks()
-  const { client: chat } = await connect("?client=chat&chat=c1")
+  const { client: chat } = await connectAs({ chatId: "c1" })
   await chat.callTool({ name: "open", arguments: { projectId: "p1" } })
   expect(app.projects.watch).toHaveBeenCalledWith("p1")
   expect(begin).not.toHaveBeenCalled()
@@ -247,7 +251,7 @@ test("a call ends when its connection does, and the session goes on", async () =
 })
 
 test("reviewers get no more than their task needs", async () => {
-  const { client: memoryReview } = await connect("?client=chat&chat=c1&review=1")
+  const { client: memoryReview } = await connectAs({ chatId: "c1", review: true })
   expect(await memoryReview.callTool({ name: "projects", arguments: { name: "a" } })).toMatchObject({
     content: [
       {
@@ -258,7 +262,7 @@ test("reviewers get no more than their task needs", async () => {
   })
   expect(app.agentActivity).not.toHaveBeenCalled()
 
-  const { client: reviewer } = await connect("?client=review-pass&pass=1")
+  const { client: reviewer } = await connectAs({ reviewPass: true })
   const { tools } = await reviewer.listTools()
   expect(tools.map(({ name }) => name)).toEqual(["capture"])
   expect(tools[0]).toMatchObject({ annotations: { readOnlyHint: true } })
@@ -269,20 +273,42 @@ test("reviewers get no more than their task needs", async () => {
 test("a chat's agent hears with its next answer what it wrote over, and a reviewer doesn't", async () => {
   const { take } = app.overwrites
   take.mockImplementation((writer) => (writer === "c1" ? ["Put them back."] : []))
-  const { client: reviewer } = await connect("?client=chat&chat=c1&review=1")
+  const { client: reviewer } = await connectAs({ chatId: "c1", review: true })
   expect(JSON.stringify(await reviewer.callTool({ name: "projects" }))).not.toContain("Put them back.")
-  const { client } = await connect("?client=chat&chat=c1")
+  const { client } = await connectAs({ chatId: "c1" })
   const { content } = await client.callTool({ name: "projects", arguments: { name: "a" } })
   expect(content).toContainEqual({ type: "text", text: "Put them back." })
   take.mockImplementation(() => [])
 })
 
+test("who calls is known by the key: an agent from outside can't pass for a chat, and a chat's key ends with it", async () => {
+  const { client: outside, sessionId } = await connect({ query: "?client=chat&chat=research&pass=1" })
+  expect((await outside.listTools()).tools.map(({ name }) => name)).toEqual(tools.map(({ name }) => name))
+  await outside.callTool({ name: "projects", arguments: { name: "a" } })
+  expect(app.agentActivity).toHaveBeenCalledWith(1)
+
+  const key = app.sessionKeys.open({ chatId: "c1" })
+  const headers = { ...authHeader(key.token), "mcp-session-id": sessionId }
+  expect(await send({ body: listTools, headers })).toMatchObject({ status: 404 })
+  const { client: chat } = await connect({ key: key.token })
+  const call = chat.callTool({ name: "wait" }).catch(() => {})
+  await vi.waitUntil(() => waiting)
+  expect(waiting).toMatchObject({ chatId: "c1", workspace: { id: "the workspace of c1" } })
+  key.end()
+  await vi.waitUntil(() => waiting?.signal.aborted)
+  expect(mcp.sessionCount).toBe(1)
+  expect(await send({ body: listTools, headers })).toMatchObject({ status: 401 })
+  await chat.close()
+  await call
+})
+
 test("one kind of chat has tools of its own, which may look at odd arguments themselves", async () => {
-  const names = async (query: string) => (await (await connect(query)).client.listTools()).tools.map(({ name }) => name)
-  expect(await names("?client=chat&chat=c1")).toEqual(tools.map(({ name }) => name))
-  expect(await names("?client=chat&chat=research&pass=1")).toEqual(["capture"])
-  expect(await names("?client=chat&chat=research&review=1")).not.toContain("submit")
-  const { client } = await connect("?client=chat&chat=research")
+  const names = async (insider: Insider) =>
+    (await (await connectAs(insider)).client.listTools()).tools.map(({ name }) => name)
+  expect(await names({ chatId: "c1" })).toEqual(tools.map(({ name }) => name))
+  expect(await names({ chatId: "research", reviewPass: true })).toEqual(["capture"])
+  expect(await names({ chatId: "research", review: true })).not.toContain("submit")
+  const { client } = await connectAs({ chatId: "research" })
   const { inputSchema } = (await client.listTools()).tools.at(-1)!
   expect(inputSchema).toEqual({
     type: "object",

@@ -7,7 +7,15 @@ import { finished } from "node:stream"
 import type { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js"
 import type { RequestId } from "@modelcontextprotocol/sdk/types.js"
 import { LOOPBACK, MCP_PATH, MCP_PORT, mcpUrl } from "../endpoint/address"
-import { CHALLENGE_HEADER, isAuthorized, mcpTokenPath, PROOF_HEADER, proofOfKey } from "../endpoint/token"
+import type { KeyHolder } from "../endpoint/session-keys"
+import {
+  CHALLENGE_HEADER,
+  isAuthorized,
+  mcpTokenPath,
+  PROOF_HEADER,
+  proofOfKey,
+  SESSION_PROOFS_HEADER,
+} from "../endpoint/token"
 import { log } from "../log/log"
 import { MAX_BODY_BYTES, readJsonBody, TooLarge } from "./body"
 import type { McpHost } from "./host"
@@ -20,6 +28,8 @@ const RPC_INTERNAL_ERROR = -32603
 
 interface Session {
   transport: StreamableHTTPServerTransport
+  /** Whose key opened it; no other key leads into it. */
+  holder?: KeyHolder
   /** Requests and event streams that are open now. */
   open: number
   /** When a request last began or ended. */
@@ -96,16 +106,23 @@ export class McpHttp {
     // Browsers send an origin, agents don't.
     if (headers.origin !== undefined) return sendText(response, 403, "Requests from web pages are refused")
     const challenge = headers[CHALLENGE_HEADER]
-    if (challenge) response.setHeader(PROOF_HEADER, proofOfKey(this.host.mcpToken, MCP_PORT, String(challenge)))
-    if (!isAuthorized(headers.authorization, this.host.mcpToken)) return sendText(response, 401, this.#keyNeeded())
+    const { mcpToken, sessionKeys } = this.host
+    if (challenge) {
+      response.setHeader(PROOF_HEADER, proofOfKey(mcpToken, MCP_PORT, String(challenge)))
+      response.setHeader(SESSION_PROOFS_HEADER, sessionKeys.proofs(MCP_PORT, String(challenge)).join())
+    }
+    const holder = sessionKeys.holder(headers.authorization)
+    if (!holder && !isAuthorized(headers.authorization, mcpToken)) return sendText(response, 401, this.#keyNeeded())
     if (method === "POST" && !isJson(headers["content-type"])) {
       return sendText(response, 415, "Send JSON-RPC with Content-Type: application/json")
     }
 
     const body = method === "POST" ? await readJsonBody(request) : undefined
     const id = headers["mcp-session-id"]
-    const session = id ? this.#sessions.get(String(id)) : await this.#openSession(address.searchParams, body)
-    if (!session) return sendRpcError(response, id ? 404 : 400, RPC_SESSION_NOT_FOUND, "Session not found")
+    const session = id ? this.#sessions.get(String(id)) : await this.#openSession(address.searchParams, body, holder)
+    if (session?.holder !== holder || !session) {
+      return sendRpcError(response, id ? 404 : 400, RPC_SESSION_NOT_FOUND, "Session not found")
+    }
     // The client left while its session was built: nobody would learn the session's id.
     if (response.destroyed) return
     track(session, response, body)
@@ -113,7 +130,7 @@ export class McpHttp {
   }
 
   /** A new session when the message asks for one. */
-  async #openSession(query: URLSearchParams, message: unknown): Promise<Session | undefined> {
+  async #openSession(query: URLSearchParams, message: unknown, holder?: KeyHolder): Promise<Session | undefined> {
     if (message === undefined) return
     // The library takes a sixth of a second to load, which is no part of the app's start.
     const [{ isInitializeRequest }, { StreamableHTTPServerTransport }, { buildServer }] = await Promise.all([
@@ -123,7 +140,7 @@ export class McpHttp {
     ])
     if (!isInitializeRequest(message)) return
 
-    const profile = readProfile(query, message.params.clientInfo.name)
+    const profile = readProfile(query, message.params.clientInfo.name, holder)
     const transport = new StreamableHTTPServerTransport({
       sessionIdGenerator: randomUUID,
       onsessioninitialized: (id) => {
@@ -135,8 +152,11 @@ export class McpHttp {
       this.#sessions.delete(`${transport.sessionId}`)
       void this.host.externalRuns.endSession(profile)
     }
-    const session = { transport, open: 0, lastSeenMs: Date.now() }
+    const session = { transport, holder, open: 0, lastSeenMs: Date.now() }
     await (await buildServer(this.host, profile)).connect(transport)
+    // Both may have waited for long enough that the key has ended.
+    if (holder?.ended.aborted) return
+    holder?.ended.addEventListener("abort", () => close(transport))
     if (!this.#sawExternal && isOutsideAgent(profile)) {
       this.#sawExternal = true
       this.host.onExternalAgent()

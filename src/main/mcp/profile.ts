@@ -1,32 +1,19 @@
 // Who is at the other end of a session: an agent from outside, an in-app chat, or a reviewer that the app started.
 
-export interface SessionProfile {
+import type { Insider } from "../endpoint/session-keys"
+
+/** What the app knows of its own sessions comes with their key; an agent from outside has none of it. */
+export interface SessionProfile extends Insider {
   client: string
   /** The agent's own name, which the versions of its work bear. */
   agent?: string
-  /** The in-app chat that the session belongs to. */
-  chatId?: string
-  /** A chat's background review of memory and skills. */
-  review: boolean
-  /** The reviewer of somebody's work, who only looks at it. */
-  reviewPass: boolean
-  /** The name that whoever waits for that review gave it. */
-  run?: string
 }
 
-/** Read from the query of the address that the client called, and from the name it gave itself. */
-export function readProfile(query: URLSearchParams, clientName: string): SessionProfile {
+/** The address and the client's own name tell what to call it, and never whom it may pass for. */
+export function readProfile(query: URLSearchParams, clientName: string, insider?: Insider): SessionProfile {
+  if (insider) return { ...insider, client: insider.reviewPass ? "review-pass" : "chat", agent: clientName }
   const client = query.get("client")
-  return {
-    client: client || clientName || "external",
-    agent: clientName || client || undefined,
-    chatId: query.get("chat") || undefined,
-    review: query.get("review") === "1",
-    reviewPass: query.get("pass") === "1",
-    run: query.get("run") || undefined,
-  }
+  return { client: client || clientName || "external", agent: clientName || client || undefined }
 }
 
-export function isOutsideAgent({ client, chatId, review, reviewPass }: SessionProfile): boolean {
-  return !chatId && !review && !reviewPass && client !== "chat"
-}
+export const isOutsideAgent = ({ chatId, reviewPass }: SessionProfile) => !chatId && !reviewPass

@@ -1,5 +1,6 @@
 import { appEnv } from "../../../shared/env"
 import { mcpUrl } from "../../endpoint/address"
+import type { SessionKeys } from "../../endpoint/session-keys"
 import { mcpTokenEnv } from "../../endpoint/token"
 import { AgentProcess } from "../../harness/agent-process"
 import { claudeMcpConfig, PROJECT_CONFIG_GUARD } from "../../harness/drivers/claude/launch"
@@ -22,7 +23,7 @@ interface MemoryReviewsPlace {
   store: ChatStore
   sessions: Pick<Sessions, "cwd">
   harnesses: Pick<HarnessRegistry, "resolve">
-  mcpToken: string
+  sessionKeys: SessionKeys
 }
 
 /**
@@ -72,12 +73,13 @@ export class MemoryReviews {
 
   /** Gives what the review said last. */
   async #review(chat: Chat, signal: AbortSignal): Promise<string> {
-    const { harnesses, sessions, mcpToken } = this.place
+    const { harnesses, sessions, sessionKeys } = this.place
     const { id, sessionId } = chat.meta
     const [{ bin, env }, cwd] = await Promise.all([harnesses.resolve("claude"), sessions.cwd(chat)])
     signal.throwIfAborted()
-    const args = memoryReviewArgs(sessionId!, `${mcpUrl()}?client=chat&chat=${id}&review=1`)
-    const own = { ...mcpTokenEnv(mcpToken), CLAUDE_CODE_AUTO_CONNECT_IDE: "0" }
+    const args = memoryReviewArgs(sessionId!, mcpUrl())
+    const key = sessionKeys.open({ chatId: id, review: true })
+    const own = { ...mcpTokenEnv(key.token), CLAUDE_CODE_AUTO_CONNECT_IDE: "0" }
     let result: { text: string; isError: boolean } | undefined
     const line = (said: string) => {
       const { type, is_error, result: text, subtype } = fieldsOf(JSON.parse(said))
@@ -93,6 +95,7 @@ export class MemoryReviews {
     signal.addEventListener("abort", stop)
     program.endInput(MEMORY_REVIEW_PROMPT)
     const code = await gone
+    key.end()
     clearTimeout(limit)
     signal.removeEventListener("abort", stop)
     if (code === 0 && result && !result.isError) return result.text

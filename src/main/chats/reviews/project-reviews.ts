@@ -4,6 +4,7 @@ import { join } from "node:path"
 import type { ReviewHarness } from "../../../shared/chat/chat"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { mcpUrl } from "../../endpoint/address"
+import type { SessionKeys } from "../../endpoint/session-keys"
 import type { ExportHost } from "../../export/export-scene"
 import { renderScene } from "../../export/tools/render-scene"
 import { harnessLabel } from "../../harness/harnesses"
@@ -57,7 +58,7 @@ interface ReviewsPlace extends ExportHost {
   projects: Projects
   transcriber: Pick<Transcriber, "status">
   harnesses: HarnessRegistry
-  mcpToken: string
+  sessionKeys: SessionKeys
 }
 
 /** Has films judged by an agent that knows nothing of how they were made. */
@@ -90,7 +91,7 @@ export class ProjectReviews {
     order: ReviewOrder,
     deadlineMs: number,
   ): Promise<ProjectReview> {
-    const { projects, worker, harnesses, transcriber, mcpToken } = this.place
+    const { projects, worker, harnesses, transcriber, sessionKeys } = this.place
     const { signal, onStage, runId, model } = order
     const { ok, error = "" } = await projects.compile(projectId)
     if (!ok && order.compileErrorAsFinding) {
@@ -112,6 +113,7 @@ export class ProjectReviews {
     const program = await harnesses.resolve(harness)
     const { installed: hasSpeechModels } = await transcriber.status()
     const folder = await mkdtemp(join(tmpdir(), "pelmor-review-"))
+    const key = sessionKeys.open({ reviewPass: true, run: runId })
     try {
       const who = { reviewer: label, scene: scene.id }
       onStage?.("rendering", who)
@@ -119,14 +121,15 @@ export class ProjectReviews {
       const prompt = reviewPrompt({ brief, projectId, projectDir, scene, render, hasSpeechModels })
       onStage?.("starting", who)
       const output = await runReviewPass({
-        ...{ ...program, harness, cwd: folder, prompt, mcpToken, model, signal },
-        mcpUrl: `${mcpUrl()}?client=review-pass&pass=1${runId ? `&run=${encodeURIComponent(runId)}` : ""}`,
+        ...{ ...program, harness, cwd: folder, prompt, model, signal },
+        ...{ mcpUrl: mcpUrl(), mcpToken: key.token },
         timeoutMs: deadlineMs - performance.now(),
       })
       onStage?.("verdict", who)
       const verdict = readVerdict(output, label)
       return { ...verdict, compileError: null, harness, label, scene: scene.id, sceneName: scene.name || null }
     } finally {
+      key.end()
       await rm(folder, { recursive: true, force: true })
     }
   }
