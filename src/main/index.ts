@@ -13,6 +13,7 @@ import { installIpc } from "./ipc/install-ipc"
 import { log, readLogTail } from "./log/log"
 import { startLogFile, stopLogFile } from "./log/log-file"
 import { markQuit, markRunning, unfinishedRunLine } from "./log/run-marker"
+import { followProxy } from "./proxy"
 import { followPublishing } from "./publish/follow"
 import { askRunningCopy } from "./second-launch"
 import { watchOwnFiles } from "./updates/own-files"
@@ -63,6 +64,7 @@ async function run(): Promise<void> {
   const unfinished = markRunning({ pid: process.pid, version, startedAt: new Date().toISOString() })
   log("info", `[app] started ${version} on ${process.platform} ${process.arch}, ${shell.description}`)
   if (unfinished) log("warn", unfinishedRunLine(unfinished, tail))
+  void followProxy(() => shell.system.proxy())
 
   const restart = () => {
     const isShown = app.editor !== undefined

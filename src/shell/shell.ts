@@ -186,6 +186,18 @@ export interface System {
   /** Shows a file in the system's file manager. */
   reveal(path: string): Promise<void>
   trash(path: string): Promise<void>
+  /** The proxy that the system's settings name; none where they name none, or can't be read. */
+  proxy(): Promise<SystemProxy | undefined>
+}
+
+/** Addresses such as `http://user:password@proxy.lan:3128`. */
+export interface SystemProxy {
+  http?: string
+  https?: string
+  /** For whatever has none of its own. */
+  all?: string
+  /** Hosts that are reached without it; one that begins with a dot stands for all below it. */
+  direct: string[]
 }
 
 /** The operating system's own store of secrets. */

@@ -27,6 +27,7 @@ const SOURCE = `export default function Film() {
 const system = {
   openAddress: vi.fn(async () => {}),
   openPath: vi.fn(async () => ""),
+  proxy: vi.fn(async () => undefined),
   reveal: vi.fn(async () => {}),
   trash: vi.fn(async () => {}),
 }

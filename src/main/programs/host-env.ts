@@ -23,12 +23,12 @@ const PATH_START = "__S__"
 const PATH_END = "__E__"
 const ASK_PATH = ["-ilc", `printf ${PATH_START}; printenv PATH; printf ${PATH_END}`]
 
-let built: Promise<HostEnv> | undefined
+let path: Promise<string> | undefined
 
-/** The environment of this run, with the login shell's PATH; it is built once. */
-export function hostEnv(): Promise<HostEnv> {
-  built ??= build()
-  return built
+/** The environment of this run, with the login shell's PATH; the shell is asked once. */
+export async function hostEnv(): Promise<HostEnv> {
+  path ??= wholePath()
+  return { env: { ...stripDesktopVars(process.env), PATH: await path }, extraDirs: knownDirs() }
 }
 
 /** For callers that cannot wait for a shell. */
@@ -70,14 +70,13 @@ export async function which(name: string, host: HostEnv = quickEnv()): Promise<s
   return undefined
 }
 
-async function build(): Promise<HostEnv> {
-  const env = stripDesktopVars(process.env)
+async function wholePath(): Promise<string> {
+  const { PATH } = stripDesktopVars(process.env)
   const asksShell = process.platform !== "win32" && !appEnv("NO_SHELL_PATH")
   const shellPath = asksShell ? await loginShellPath() : undefined
-  const own = asksShell ? env.PATH || (shellPath ? "" : POSIX_FALLBACK_PATH) : (env.PATH ?? "")
+  const own = asksShell ? PATH || (shellPath ? "" : POSIX_FALLBACK_PATH) : (PATH ?? "")
   const folders = [...(shellPath ?? "").split(delimiter), ...own.split(delimiter), ...knownDirs()]
-  env.PATH = [...new Set(folders.filter(Boolean))].join(delimiter)
-  return { env, extraDirs: knownDirs() }
+  return [...new Set(folders.filter(Boolean))].join(delimiter)
 }
 
 async function loginShellPath(): Promise<string | undefined> {

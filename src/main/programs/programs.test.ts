@@ -42,7 +42,7 @@ test("the login shell's PATH comes first, and it is asked once", async () => {
   expect(folders.slice(0, 3)).toEqual(["/login/one", "/usr/bin", "/own/two"])
   expect(new Set(folders).size).toBe(folders.length)
   expect(folders).toEqual(expect.arrayContaining(knownDirs()))
-  expect(await hostEnv()).toBe(host)
+  expect(await hostEnv()).toEqual(host)
   expect(await readFile(at("asked"), "utf8")).toBe("asked\n")
 })
 

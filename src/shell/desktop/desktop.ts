@@ -1,3 +1,4 @@
+import type { SystemProxy } from "../shell"
 import { linux } from "./linux"
 import { macos } from "./macos"
 import { windows } from "./windows"
@@ -11,6 +12,7 @@ export interface Desktop {
   reveal(path: string): Promise<void>
   /** Moves to the trash, and never deletes instead. */
   trash(path: string): Promise<void>
+  proxy(): Promise<SystemProxy | undefined>
 }
 
 export interface FileQuestion {

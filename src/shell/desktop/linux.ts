@@ -1,11 +1,13 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
+import { readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { pathToFileURL } from "node:url"
 import type { Desktop, FileQuestion } from "./desktop"
 import { missing, type ProgramError, printedPaths, run } from "./programs"
+import { gnomeProxy, kdeProxy } from "./proxy"
 
 const OPENED_AFTER_MS = 2000
 
@@ -53,6 +55,15 @@ export const linux: Desktop = {
 
   async trash(path) {
     await run("gio", ["trash", "--", path])
+  },
+
+  async proxy() {
+    const { XDG_CURRENT_DESKTOP, XDG_CONFIG_HOME } = process.env
+    if (!XDG_CURRENT_DESKTOP) return undefined
+    if (!XDG_CURRENT_DESKTOP.includes("KDE")) {
+      return gnomeProxy(await run("gsettings", ["list-recursively", "org.gnome.system.proxy"]))
+    }
+    return kdeProxy(await readFile(join(XDG_CONFIG_HOME || join(homedir(), ".config"), "kioslaverc"), "utf8"))
   },
 }
 

@@ -1,5 +1,6 @@
 import type { Desktop } from "./desktop"
 import { printedPaths, run } from "./programs"
+import { macProxy } from "./proxy"
 
 export const macos: Desktop = {
   async pick({ pick, title, message, folder, name, filters }) {
@@ -24,6 +25,10 @@ export const macos: Desktop = {
 
   async trash(path) {
     await script(TRASH, path)
+  },
+
+  async proxy() {
+    return macProxy(await run("scutil", ["--proxy"]))
   },
 }
 

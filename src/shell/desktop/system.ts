@@ -28,6 +28,7 @@ export function createSystem(platform = process.platform): System {
         throw new Error(`${path} could not be moved to the trash. ${error.message}`)
       })
     },
+    proxy: () => desktop.proxy().catch(() => undefined),
   }
 }
 

@@ -1,5 +1,6 @@
 import type { Desktop } from "./desktop"
 import { run } from "./programs"
+import { windowsProxy } from "./proxy"
 
 export const windows: Desktop = {
   async pick({ filters, ...question }) {
@@ -19,6 +20,10 @@ export const windows: Desktop = {
 
   async trash(path) {
     await script(TRASH, { path })
+  },
+
+  async proxy() {
+    return windowsProxy(await script(PROXY, {}))
   },
 }
 
@@ -62,6 +67,10 @@ $front = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
 if ($dialog.ShowDialog($front) -eq 'OK') {
   if ($asked.pick -eq 'folder') { $dialog.SelectedPath } else { $dialog.FileNames -join [char]10 }
 }`
+
+const PROXY = `
+Get-ItemProperty 'HKCU:\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings' |
+  Select-Object ProxyEnable, ProxyServer, ProxyOverride | ConvertTo-Json -Compress`
 
 // Only fixed disks have a recycle bin: elsewhere the same call deletes. With all its dialogs the system asks before
 // it deletes what the bin has no room for.
