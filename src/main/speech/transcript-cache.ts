@@ -20,7 +20,7 @@ export class TranscriptCache {
     const hash = createHash("sha256")
     for await (const piece of createReadStream(sound, { highWaterMark: 1 << 20 })) hash.update(piece)
     for (const part of madeWith) if (part) hash.update(typeof part === "string" ? part : JSON.stringify(part))
-    return join(this.dir, `aligned-v3-${hash.digest("hex")}.json`)
+    return join(this.dir, `aligned-v4-${hash.digest("hex")}.json`)
   }
 
   async read(file: string): Promise<HostTranscript | undefined> {

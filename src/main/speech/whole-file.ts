@@ -4,6 +4,8 @@ import type { TimedTranscript, TranscribeOptions, Transcriber } from "./transcri
 
 /** A little less than fits at once. */
 const LONGEST_S = 50 * 60
+/** A line that begins so shortly before the end of a part may be cut off there. */
+const LONGEST_LINE_S = 2 * 60
 /** The sound before a sentence belongs to it. */
 const LEAD_S = 0.3
 
@@ -22,10 +24,11 @@ export async function transcribeWhole(
   for (let start = 0; start < duration; ) {
     const end = Math.min(duration, start + LONGEST_S)
     const part = await transcriber.transcribe(path, { ...options, start, end }).catch(ifSilent)
-    const [last] = end < duration && part && part.segments.length > 1 ? part.segments.slice(-1) : []
-    const segments = part?.segments.slice(0, last ? -1 : undefined) ?? []
+    const last = end < duration ? part?.segments.at(-1)?.words[0]?.start : undefined
+    const isCut = last !== undefined && last > end - LONGEST_LINE_S
+    const segments = part?.segments.slice(0, isCut ? -1 : undefined) ?? []
     if (part) whole = { ...part, ...whole, segments: [...(whole?.segments ?? []), ...segments] }
-    start = last ? last.words[0]!.start - LEAD_S : end
+    start = isCut ? last - LEAD_S : end
   }
   return whole
 }

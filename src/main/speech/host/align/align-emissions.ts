@@ -2,7 +2,7 @@ import type { Region } from "../../timed-words"
 import { viterbiCharacterFrames } from "./character-frames"
 import { type Emissions, penalizeSilence } from "./emissions"
 import { type AlignedWord, placeUnalignedWords, roundHalfEven, validateAlignedWords } from "./place-words"
-import { normalizeWord } from "./spoken-form"
+import { type NormalizedWord, normalizeWord } from "./spoken-form"
 
 export const BLANK = "-"
 const SEPARATOR = "|"
@@ -22,15 +22,20 @@ export interface Heard {
   span: Region
   /** Where somebody speaks, in order; letters elsewhere are unlikely. */
   speech?: readonly Region[]
+  /** The text goes on after the span: only what is heard of it comes back. */
+  goesOn?: boolean
 }
 
+/** Nobody speaks faster: 25 letters a second. */
+const MOST_LETTERS = 0.5
+
 /** When each word of a text is said in one stretch. */
-export function alignEmissions({ emissions, labels, words, span, speech }: Heard): AlignedWord[] {
+export function alignEmissions({ emissions, labels, words, span, speech, goesOn }: Heard): AlignedWord[] {
   const { frames, labelCount, data } = emissions
   if (data.length !== frames * labelCount) throw new Error("Expected emissions shaped [frames, labels].")
   const length = span.endUs - span.startUs
   if (length <= 0) throw new Error("Alignment source range must have positive duration.")
-  const normalized = words.map(normalizeWord)
+  const normalized = goesOn ? firstOf(words.map(normalizeWord), frames * MOST_LETTERS) : words.map(normalizeWord)
   const audible = normalized.filter((word) => word.normalized)
   if (audible.length === 0) return words.length === 0 ? [] : placeUnalignedWords(normalized, [], span)
 
@@ -43,11 +48,11 @@ export function alignEmissions({ emissions, labels, words, span, speech }: Heard
     throw new Error(`Unsupported transcript characters: ${JSON.stringify(unknown)}`)
   }
   const likely = speech ? penalizeSilence(emissions, blank, span, speech) : emissions
-  const heard = viterbiCharacterFrames(likely, target, blank)
+  const heard = viterbiCharacterFrames(likely, target, blank, goesOn)
 
   const frameUs = length / frames
   let at = 0
-  const aligned = audible.map((word): AlignedWord => {
+  const aligned = firstOf(audible, heard.length).map((word): AlignedWord => {
     const letters = Array.from(word.normalized, (letter, i) => ({
       letter,
       label: target[at + i]!,
@@ -64,7 +69,18 @@ export function alignEmissions({ emissions, labels, words, span, speech }: Heard
     }
   })
   validateAlignedWords(aligned)
-  return placeUnalignedWords(normalized, aligned, span)
+  const said = goesOn ? normalized.slice(0, normalized.indexOf(audible[aligned.length - 1]!) + 1) : normalized
+  return placeUnalignedWords(said, aligned, span)
+}
+
+/** The first words of a text, with so many letters and separators in all. */
+function firstOf(words: readonly NormalizedWord[], letters: number): readonly NormalizedWord[] {
+  let length = -SEPARATOR.length
+  const end = words.findIndex(({ normalized }) => {
+    if (normalized) length += SEPARATOR.length + normalized.length
+    return length > letters
+  })
+  return end < 0 ? words : words.slice(0, end)
 }
 
 export const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length

@@ -123,19 +123,22 @@ test("words share a short pause as their sounds do", () => {
   ])
 })
 
-test("long recordings are aligned in segments that are cut between words", () => {
-  const words = Array.from({ length: 400 }, () => "word")
-  const evenly = planSegments(400e6, words)
-  expect(evenly).toHaveLength(3)
-  expect([evenly[0]!.startUs, evenly[2]!.endUs, evenly[2]!.wordEnd]).toEqual([0, 400e6, 400])
-  const hints = words.map((text, i) => {
-    const startUs = (i + (i < 150 ? 0 : 3)) * 1e6
-    return { text, startUs, endUs: startUs + 5e5 }
+test("long recordings are aligned in segments that are cut between words, without their long pauses", () => {
+  const words = Array.from({ length: 400 }, (_, i) => {
+    const startUs = (i + (i < 150 ? 0 : 3) + (i < 300 ? 0 : 200)) * 1e6
+    return { text: "word", startUs, endUs: startUs + 5e5 }
   })
-  const [first] = planSegments(403e6, words, hints)
-  expect(first!.wordEnd).toBe(150)
-  expect(first!.endUs).toBeGreaterThan(149.5e6)
-  expect(first!.endUs).toBeLessThan(153e6)
+  const plans = planSegments(words, 700e6)
+  expect(plans.map(({ wordStart, wordEnd }) => [wordStart, wordEnd])).toEqual([
+    [0, 150],
+    [150, 300],
+    [300, 400],
+  ])
+  expect(plans.map(({ startUs, endUs }) => [startUs / 1e6, endUs / 1e6])).toEqual([
+    [0, 151.25],
+    [151.25, 304.5],
+    [501, 604.5],
+  ])
 })
 
 test("a recording is heard in windows whose frames fit together", async () => {
@@ -158,11 +161,8 @@ test("a recording is heard in windows whose frames fit together", async () => {
   expect(odds.every((odd, i) => i === 0 || odd > odds[i - 1]!)).toBe(true)
 })
 
-test("words on both sides of a cut are aligned together where they overlap", async () => {
-  // A letter sounds every second for 40 ms: A swings up and B down. It takes more than one segment.
-  const words = Array.from({ length: 200 }, (_, i) => ((i * i) % 7 < 3 ? "a" : "b"))
-  const samples = new Float32Array(200 * 16_000)
-  for (const [i, word] of words.entries()) samples.fill(word === "a" ? 1 : -1, (i + 0.5) * 16_000, (i + 0.54) * 16_000)
+describe("words of a long recording lie where they are said", () => {
+  // A letter sounds for 40 ms: A swings up and B down.
   const run: ModelRunner = async (heard) => {
     const frames = frameCountFor(heard.length)
     const logits = new Float32Array(frames * LABELS.length)
@@ -172,9 +172,31 @@ test("words on both sides of a cut are aligned together where they overlap", asy
     }
     return { logits, frames, labelCount: LABELS.length }
   }
-  const { words: aligned, placedCount } = await align({ samples, sampleRate: 16_000 }, words, LABELS, run)
-  expect(placedCount).toBe(0)
-  for (const [i, { startUs }] of aligned.entries()) expect(Math.abs(startUs - (i + 0.46) * 1e6)).toBeLessThan(60_000)
+  const everySecond = Array.from({ length: 200 }, (_, i) => i + 0.5)
+
+  test.each([
+    ["without a pause", everySecond, 200],
+    ["after minutes of quiet", everySecond.map((start) => start + 190), 400],
+    ["before minutes of quiet", everySecond, 600],
+    ["around minutes of quiet", everySecond.map((start, i) => start + (i < 20 ? 0 : i < 150 ? 185 : 700)), 1000],
+    ["at an uneven pace", everySecond.map((start, i) => (i < 100 ? start / 2 : 2 * start)), 420],
+  ])("%s", async (_name, starts, seconds) => {
+    const words = starts.map((_, i) => ((i * i) % 7 < 3 ? "a" : "b"))
+    const samples = new Float32Array(seconds * 16_000)
+    for (const [i, start] of starts.entries()) {
+      samples.fill(words[i] === "a" ? 1 : -1, start * 16_000, (start + 0.04) * 16_000)
+    }
+    // A recognizer's times are rough.
+    const hints = starts.map((start, i) => {
+      const startUs = (start + (i % 3) / 10) * 1e6
+      return { text: words[i]!, startUs, endUs: startUs + 1e5 }
+    })
+    for (const options of [{}, { hints }]) {
+      const { words: aligned } = await align({ samples, sampleRate: 16_000 }, words, LABELS, run, options)
+      const worst = Math.max(...aligned.map(({ startUs }, i) => Math.abs(startUs - (starts[i]! - 0.04) * 1e6)))
+      expect(worst).toBeLessThan(60_000)
+    }
+  })
 })
 
 test("exact halves go to the even number", () => {

@@ -5,7 +5,7 @@ import { type Audio, SAMPLE_RATE } from "../wav"
 import { alignEmissions, mean } from "./align-emissions"
 import { emissionsFor, type ModelRunner } from "./emissions"
 import type { AlignedWord } from "./place-words"
-import { MAX_SEGMENT_US, planSegments, SEAM_CONTEXT_US } from "./plan-segments"
+import { cutSegment, MAX_SEGMENT_US, planSegments, SEAM_CONTEXT_US } from "./plan-segments"
 import { anchorWords, jointSeamRange, replaceSeam } from "./seams"
 
 // Finds when each word of a text is said in a recording.
@@ -24,7 +24,7 @@ export interface AlignResult {
 }
 
 export interface AlignOptions {
-  /** The words as a recognizer timed them. */
+  /** The words as a recognizer timed them, one for each. */
   hints?: readonly TimedWord[]
   /** Detected speech. */
   speech?: readonly Region[]
@@ -46,7 +46,7 @@ export async function align(
   // What was recognized was spoken, whatever the detector says.
   const spoken = speech && unionRegions([...speech, ...(hints ?? [])])
 
-  const alignSpan = async (startUs: number, endUs: number, texts: readonly string[]) => {
+  const alignSpan: AlignSpan = async (startUs, endUs, texts, goesOn) => {
     const span = { startUs: Math.max(0, startUs), endUs: Math.min(durationUs, endUs) }
     if (span.endUs <= span.startUs) throw new Error("Alignment segment lies outside the audio duration.")
     if (span.endUs - span.startUs > MAX_SEGMENT_US) {
@@ -54,14 +54,28 @@ export async function align(
     }
     const part = samples.subarray(sampleAt(span.startUs, sampleRate), sampleAt(span.endUs, sampleRate))
     if (part.length === 0) throw new Error("Alignment segment has no samples.")
-    return alignEmissions({ emissions: await emissionsFor(run, part), labels, words: texts, span, speech: spoken })
+    const emissions = await emissionsFor(run, part)
+    return alignEmissions({ emissions, labels, words: texts, span, speech: spoken, goesOn })
   }
+  const aligned = hints
+    ? await alignTimed(words, hints, durationUs, alignSpan)
+    : await alignOn(words, durationUs, alignSpan)
+  return resultOf(words, widenToSound(aligned, durationUs), durationUs)
+}
 
-  const plans = planSegments(durationUs, words, hints, audio)
-  const contextUs = plans.length > 1 ? SEAM_CONTEXT_US : 0
+type AlignSpan = (startUs: number, endUs: number, texts: readonly string[], goesOn?: boolean) => Promise<AlignedWord[]>
+
+/** Words whose rough times are known. */
+async function alignTimed(
+  words: readonly string[],
+  hints: readonly TimedWord[],
+  durationUs: number,
+  alignSpan: AlignSpan,
+): Promise<AlignedWord[]> {
   const segments: AlignedWord[][] = []
-  for (const { startUs, endUs, wordStart, wordEnd } of plans) {
-    segments.push(await alignSpan(startUs - contextUs, endUs + contextUs, words.slice(wordStart, wordEnd)))
+  for (const { startUs, endUs, wordStart, wordEnd } of planSegments(hints, durationUs)) {
+    const texts = words.slice(wordStart, wordEnd)
+    segments.push(await alignSpan(startUs - SEAM_CONTEXT_US, endUs + SEAM_CONTEXT_US, texts))
   }
   for (let i = 1; i < segments.length; i++) {
     const [left, right] = [segments[i - 1]!, segments[i]!]
@@ -71,7 +85,22 @@ export async function align(
     const texts = anchorWords(left, right, anchors).map(({ text }) => text)
     ;[segments[i - 1], segments[i]] = replaceSeam(left, right, await alignSpan(startUs, endUs, texts), anchors)
   }
-  return resultOf(words, widenToSound(segments.flat(), durationUs), durationUs)
+  return segments.flat()
+}
+
+/** A text without times: each segment hears as much of it as is said there, and the next one goes on in a pause. */
+async function alignOn(words: readonly string[], durationUs: number, alignSpan: AlignSpan): Promise<AlignedWord[]> {
+  const aligned: AlignedWord[] = []
+  let startUs = 0
+  while (aligned.length < words.length) {
+    const span = { startUs, endUs: Math.min(durationUs, startUs + MAX_SEGMENT_US) }
+    const goesOn = span.endUs < durationUs
+    const heard = await alignSpan(span.startUs, span.endUs, words.slice(aligned.length), goesOn)
+    const { kept, nextUs } = goesOn ? cutSegment(heard, span) : { kept: heard.length, nextUs: durationUs }
+    aligned.push(...heard.slice(0, kept))
+    startUs = nextUs
+  }
+  return aligned
 }
 
 function resultOf(words: readonly string[], aligned: readonly AlignedWord[], durationUs: number): AlignResult {

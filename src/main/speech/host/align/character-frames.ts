@@ -5,16 +5,18 @@ const NO_MOVE = 255
 
 /**
  * The frames in which each character of a text is heard, on the likeliest way through all of it. Between two characters
- * there may be blank frames, and between two alike there has to be one.
+ * there may be blank frames, and between two alike there has to be one. A text that goes on after the frames is followed
+ * as far as it is heard.
  */
 export function viterbiCharacterFrames(
   { frames, labelCount, data }: Emissions,
   target: readonly number[],
   blank: number,
+  goesOn = false,
 ): number[][] {
   if (frames < target.length) throw new Error(`Audio has ${frames} frames for ${target.length} target characters.`)
-  const { moves, last } = walk(data, frames, labelCount, target, blank)
-  const found: number[][] = target.map(() => [])
+  const { moves, last } = walk(data, frames, labelCount, target, blank, goesOn)
+  const found: number[][] = target.slice(0, Math.ceil(last / 2)).map(() => [])
   const states = 2 * target.length + 1
   let state = last
   for (let frame = frames - 1; frame >= 0; frame--) {
@@ -29,7 +31,14 @@ export function viterbiCharacterFrames(
 }
 
 /** Even states are blanks, odd ones characters. A move says how many states back the likeliest way came from. */
-function walk(data: Float32Array, frames: number, labelCount: number, target: readonly number[], blank: number) {
+function walk(
+  data: Float32Array,
+  frames: number,
+  labelCount: number,
+  target: readonly number[],
+  blank: number,
+  goesOn: boolean,
+) {
   const states = 2 * target.length + 1
   const labels = Int32Array.from({ length: states }, (_, state) => (state % 2 === 0 ? blank : target[(state - 1) / 2]!))
   const canSkip = Uint8Array.from(labels, (label, state) =>
@@ -58,8 +67,9 @@ function walk(data: Float32Array, frames: number, labelCount: number, target: re
     }
     ;[scores, next] = [next, scores]
   }
-  const end = states - 1
-  const last = end > 0 && scores[end - 1]! > scores[end]! ? end - 1 : end
+  let last = states - 1
+  const first = goesOn ? 0 : Math.max(0, states - 2)
+  for (let state = last - 1; state >= first; state--) if (scores[state]! > scores[last]!) last = state
   if (!Number.isFinite(scores[last])) throw new Error("No valid CTC alignment path was found.")
   return { moves, last }
 }
