@@ -10,11 +10,12 @@ import { fileSize } from "./status"
  * there before as one. What doesn't match goes; what broke off stays for the next try.
  */
 export async function downloadFile(
-  { name, url, bytes, sha256 }: ModelFile,
+  wanted: ModelFile,
   dest: string,
   onBytes: (count: number) => void,
   signal?: AbortSignal,
 ): Promise<void> {
+  const { name, bytes, sha256 } = wanted
   const have = await fileSize(dest)
   const hash = createHash("sha256")
   let received = 0
@@ -22,12 +23,12 @@ export async function downloadFile(
     received += length
     onBytes(length)
   }
-  const rest = have > 0 && have < bytes ? await restOf(url, have, signal) : undefined
+  const rest = have > 0 && have < bytes ? await restOf(wanted, have, signal) : undefined
   if (rest) {
     for await (const chunk of createReadStream(dest, { signal })) hash.update(chunk)
     count(have)
   }
-  const body = rest ?? (await wholeOf(name, url, signal))
+  const body = rest ?? (await wholeOf(wanted, signal))
   const file = await open(dest, rest ? "a" : "w")
   try {
     for await (const chunk of body) {
@@ -55,25 +56,42 @@ export async function downloadFile(
 }
 
 /** What a server sends of a file from a byte on; nothing from one that can't, or that has another part to give. */
-async function restOf(url: string, from: number, signal?: AbortSignal) {
-  const reply = await fetch(url, { headers: { range: `bytes=${from}-` }, signal })
+async function restOf(file: ModelFile, from: number, signal?: AbortSignal) {
+  const reply = await ask(file, { range: `bytes=${from}-` }, signal)
   const range = reply.headers.get("content-range")
-  if (reply.status === 206 && reply.body && (!range || range.startsWith(`bytes ${from}-`))) return reply.body
+  const isRest = reply.status === 206 && (!range || range.startsWith(`bytes ${from}-`))
+  if (isRest && reply.body && isAsLongAs(reply, file.bytes - from)) return reply.body
   await reply.body?.cancel()
   return undefined
 }
 
-async function wholeOf(name: string, url: string, signal?: AbortSignal) {
-  const reply = await fetch(url, { signal }).catch((error) => {
-    throw brokenOff(name, error)
-  })
-  if (reply.ok && reply.body) return reply.body
+async function wholeOf(file: ModelFile, signal?: AbortSignal) {
+  const { name } = file
+  const reply = await ask(file, {}, signal)
+  if (reply.ok && reply.body && isAsLongAs(reply, file.bytes)) return reply.body
   await reply.body?.cancel()
-  throw new Error(`Download of ${name} failed: HTTP ${reply.status}.`)
+  if (!reply.ok) throw new Error(`Download of ${name} failed: HTTP ${reply.status}.`)
+  throw new Error(`Something else came in place of ${name}. Does this network want you to sign in first?`)
 }
 
-/** The network says "fetch failed" or "terminated", and keeps why to itself. */
+/** Compressed, a file would have another length on its way. */
+const ask = ({ name, url }: ModelFile, headers: Record<string, string>, signal?: AbortSignal) =>
+  fetch(url, { headers: { "accept-encoding": "identity", ...headers }, signal }).catch((error) => {
+    throw brokenOff(name, error)
+  })
+
+/** A network's sign-in page answers in place of any server, and must not take the place of what has arrived. */
+function isAsLongAs({ headers }: Response, bytes: number): boolean {
+  const length = headers.get("content-length")
+  if (length && !headers.get("content-encoding")) return Number(length) === bytes
+  return !headers.get("content-type")?.startsWith("text/html")
+}
+
+/** The network says "fetch failed" or "terminated", and its cause "getaddrinfo ENOTFOUND …": neither helps people. */
 export function brokenOff(name: string, error: unknown): unknown {
-  const cause = error instanceof TypeError && (error.cause as Error | undefined)
-  return cause ? new Error(`Download of ${name} broke off: ${cause.message || error.message}.`, { cause }) : error
+  const cause = error instanceof TypeError && (error.cause as NodeJS.ErrnoException | undefined)
+  if (!cause) return error
+  const isAway = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|UNREACH|TIMEOUT|TIMEDOUT/.test(cause.code ?? "")
+  const why = isAway ? "its server can't be reached" : "the connection dropped"
+  return new Error(`Download of ${name} broke off: ${why}.`, { cause })
 }

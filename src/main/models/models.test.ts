@@ -88,8 +88,18 @@ test.each<[string, Behaviour]>([
 
 test.each<[string, Behaviour, string, kept: string[]]>([
   ["other bytes", { sends: randomBytes(300_000) }, "Download of big.onnx failed its checksum.", []],
-  ["too few", { sends: part }, "Download of big.onnx has 1000 bytes; expected 300000.", ["big.onnx"]],
-  ["too many", { sends: randomBytes(300_001) }, "Download of big.onnx has 300001 bytes; expected 300000.", []],
+  [
+    "too few",
+    { sends: part, hidesLength: true },
+    "Download of big.onnx has 1000 bytes; expected 300000.",
+    ["big.onnx"],
+  ],
+  [
+    "too many",
+    { sends: randomBytes(300_001), hidesLength: true },
+    "Download of big.onnx has 300001 bytes; expected 300000.",
+    [],
+  ],
   ["a refusal", { status: 503 }, "Download of big.onnx failed: HTTP 503.", []],
 ])("%s are never installed", async (_name, behaves, message, kept) => {
   const { server, manifest, install } = await offered()
@@ -100,6 +110,21 @@ test.each<[string, Behaviour, string, kept: string[]]>([
   // Whatever it left behind, the next try finds its way.
   server.behaves = {}
   expect((await install()).installed).toBe(true)
+})
+
+const page = Buffer.from("<p>Welcome to our hotel")
+test.each<[string, Behaviour]>([
+  ["of another length", { sends: page }],
+  ["of no announced length", { sends: page, hidesLength: true, type: "text/html; charset=utf-8" }],
+])("a sign-in page %s takes nothing of what has arrived", async (_name, behaves) => {
+  const { server, install } = await offered()
+  await mkdir(join(dir, ".partial"))
+  await writeFile(join(dir, ".partial", "big.onnx"), part)
+  server.behaves = behaves
+  await expect(install()).rejects.toThrow("Does this network want you to sign in first?")
+  server.behaves = {}
+  await install()
+  expect(server.asked).toEqual(["big.onnx bytes=1000-", "big.onnx", "big.onnx bytes=1000-", "tokens.txt"])
 })
 
 test("a file that is damaged later is found by its next check, and goes", async () => {

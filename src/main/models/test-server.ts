@@ -10,8 +10,11 @@ export interface Behaviour {
   /** Answers a request for the rest with the start. */
   sendsOtherRange?: boolean
   status?: number
-  /** What it sends in place of a file. */
+  /** What it sends in place of a file, and of any part of it. */
   sends?: Uint8Array
+  /** Doesn't say how much it sends. */
+  hidesLength?: boolean
+  type?: string
 }
 
 /** Serves files on this machine until the test ends; `behaves` is changed in between. */
@@ -22,13 +25,14 @@ export async function serveModels(files: Record<string, Uint8Array>) {
     const [name = ""] = request.url!.slice(1).split("?")
     const { range } = request.headers
     asked.push(range ? `${name} ${range}` : name)
-    const { status, sends = files[name], ignoresRanges, sendsOtherRange, cutAfter } = server.behaves
+    const { status, sends = files[name], ignoresRanges, sendsOtherRange, cutAfter, hidesLength, type } = server.behaves
     if (status || !sends) return response.writeHead(status ?? 404).end("Not here.")
-    const from = ignoresRanges ? 0 : Number(/^bytes=(\d+)-$/.exec(range ?? "")?.[1] ?? 0)
+    const from = ignoresRanges || server.behaves.sends ? 0 : Number(/^bytes=(\d+)-$/.exec(range ?? "")?.[1] ?? 0)
     const start = sendsOtherRange ? 0 : from
     const body = sends.subarray(start)
     response.writeHead(from > 0 ? 206 : 200, {
-      "content-length": body.length,
+      ...(!hidesLength && { "content-length": body.length }),
+      ...(type && { "content-type": type }),
       ...(from > 0 && { "content-range": `bytes ${start}-${sends.length - 1}/${sends.length}` }),
     })
     send(response, body, cutAfter)
