@@ -5,7 +5,7 @@ import { types as t } from "@babel/core"
 import { CONTROL_FLOW } from "../../../shared/source/tags"
 import type { Batch } from "../batch"
 import type { SourceFile } from "../source/file"
-import { declarationOf, withoutTypes } from "../source/names"
+import { declarationOf, scopeAround, withoutTypes } from "../source/names"
 import { type ElementPlace, isComposition, loopOf, nameOf, nodesIn, type Place, tagOf } from "../source/tree"
 
 /** Whether a name in a tag is that of a project's own component. */
@@ -25,8 +25,8 @@ export async function drawnElsewhere(
   const name = nameIn(child)
   const found = name === undefined ? undefined : await definitionOf(batch, file, holder, name)
   if (!found) return undefined
-  const { tree } = found.file
-  const inside = tree.elements.filter(({ node }) => node.start! >= found.node.start! && node.end! <= found.node.end!)
+  const { start, end } = found.place.node
+  const inside = found.file.tree.elements.filter(({ node }) => node.start! >= start! && node.end! <= end!)
   // What a component in it draws is anybody's guess.
   if (inside.some((element) => isComponent(tagOf(element)))) return undefined
   const drawn = inside.filter(isComposition)
@@ -49,29 +49,43 @@ function isIn(place: Place | undefined, elements: readonly ElementPlace[]): bool
   return false
 }
 
-interface Definition {
+/** What a name stands for: a component, or what a variable holds. */
+export interface Definition {
   file: SourceFile
-  node: t.Node
+  place: Place
 }
 
-/** Where a place's file, or the one that it imports the name from, says what the name is. */
-async function definitionOf(
+/** Looks where a place's file, or the one that it imports the name from, says what the name is. */
+export async function definitionOf(
   batch: Batch,
   file: SourceFile,
   place: Place,
   name: string,
 ): Promise<Definition | undefined> {
   const declaration = declarationOf(place, name)
-  if (declaration?.type !== "ImportDeclaration") return declaration && { file, node: declaration }
+  if (declaration?.type !== "ImportDeclaration") {
+    const node = declaration && declaredAs(declaration, name)
+    return node ? { file, place: { node, up: scopeAround(place, name) } } : undefined
+  }
   const specifier = declaration.specifiers.find(({ local }) => local.name === name)
-  const theirs = await importedFile(batch, file, declaration.source.value)
-  if (!specifier || !theirs) return undefined
+  const theirs = specifier && (await importedFile(batch, file, declaration.source.value))
+  if (!theirs) return undefined
   const program: Place = { node: theirs.tree.ast.program }
-  const isDefault = specifier.type === "ImportDefaultSpecifier"
-  const node = isDefault
-    ? theirs.tree.ast.program.body.find(({ type }) => type === "ExportDefaultDeclaration")
-    : specifier.type === "ImportSpecifier" && declarationOf(program, importedName(specifier))
-  return node ? { file: theirs, node } : undefined
+  if (specifier.type === "ImportSpecifier") return definitionOf(batch, theirs, program, importedName(specifier))
+  const all = theirs.tree.ast.program.body
+  const given = all.find((statement) => statement.type === "ExportDefaultDeclaration")?.declaration
+  if (specifier.type !== "ImportDefaultSpecifier" || !given) return undefined
+  if (given.type === "Identifier") return definitionOf(batch, theirs, program, given.name)
+  return { file: theirs, place: { node: withoutTypes(given)!, up: program } }
+}
+
+/** The function or the value that a statement gives a name to. */
+function declaredAs(statement: t.Statement, name: string): t.Node | null | undefined {
+  const declaration = statement.type === "ExportNamedDeclaration" ? statement.declaration : statement
+  if (declaration?.type !== "VariableDeclaration") {
+    return declaration?.type === "ExportDefaultDeclaration" ? declaration.declaration : declaration
+  }
+  return withoutTypes(declaration.declarations.find(({ id }) => id.type === "Identifier" && id.name === name)?.init)
 }
 
 const importedName = ({ imported }: t.ImportSpecifier) =>
@@ -93,7 +107,7 @@ async function importedFile(batch: Batch, from: SourceFile, source: string): Pro
  */
 export async function isNamedAlone(batch: Batch, file: SourceFile, use: ElementPlace): Promise<boolean> {
   const found = await definitionOf(batch, file, use, tagOf(use)!)
-  const component = found && [...nodesIn(found.node)].find(({ node }) => t.isFunction(node))?.node
+  const component = found?.place.node
   if (!t.isFunction(component)) return false
   const given = component.params[0]
   const isWhole = ({ node, up }: Place) =>

@@ -5,8 +5,13 @@ import { nodesIn, type Place } from "./tree"
 
 /** The nearest scope that declares a name as a place sees it; none for what is there everywhere, such as `Math`. */
 export function scopeOf(place: Place, name: string): t.Node | undefined {
+  return scopeAround(place, name)?.node
+}
+
+/** The same with the way up from there. */
+export function scopeAround(place: Place, name: string): Place | undefined {
   for (let around: Place | undefined = place; around; around = around.up) {
-    if (declares(around.node, name)) return around.node
+    if (declares(around.node, name)) return around
   }
 }
 
@@ -35,12 +40,15 @@ export function withoutTypes(node: t.Node | null | undefined): t.Node | null | u
 
 /** The names that a node takes from around it, but for those of types. */
 export function namesUsedIn(node: t.Node): Set<string> {
-  const names = new Set<string>()
+  return new Set(Array.from(namedIn(node), ({ name }) => name))
+}
+
+/** The places in a node that name what is declared around it. */
+export function* namedIn(node: t.Node): Generator<{ place: Place; name: string }> {
   for (const place of nodesIn(node, isType)) {
     const name = referredTo(place)
-    if (name !== undefined && !scopeOf(place, name)) names.add(name)
+    if (name !== undefined && !scopeOf(place, name)) yield { place, name }
   }
-  return names
 }
 
 /** The name by which a node reads a variable or names a component. */
