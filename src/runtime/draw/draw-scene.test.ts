@@ -276,6 +276,14 @@ test.each([
   expect(await colorsAt(colors, clips, { time: 2 })).toEqual(colors)
 })
 
+test("a text is as large to the hand as all its words, while they come in one by one", async () => {
+  const text = (...inside: Tree[]) => scene(["text", { color: "#ffffff", fontSize: 60 }, "Word by word", ...inside])
+  const [whole] = (await page.ask("draw", text(), [], {})).boxes
+  const [coming] = (await page.ask("draw", text(["animation", { type: "appearWord" }]), [], {})).boxes
+  expect(whole!.width).toBeGreaterThan(200)
+  expect(coming).toEqual(whole)
+})
+
 test("what is drawn is reported with its place on the canvas", async () => {
   const fade: Tree = ["animation", { type: "fade" }]
   const { boxes } = await page.ask(

@@ -196,6 +196,8 @@ function drawWords(drawing: Drawing, node: SceneNode, state: NodeState): void {
   else words()
 }
 
-function report({ ctx, margin, onBox }: Drawing, node: SceneNode, { box, layout }: NodeState): void {
-  onBox?.(node, shifted(ctx.getTransform(), -margin), box.width, box.height, layout)
+function report({ ctx, margin, onBox }: Drawing, node: SceneNode, state: NodeState): void {
+  if (!onBox) return
+  const { box, layout } = state.whole?.() ?? state
+  onBox(node, shifted(ctx.getTransform(), -margin), box.width, box.height, layout)
 }

@@ -16,6 +16,8 @@ export interface NodeState extends Clock {
   /** The words of a text, and of captions while they show any. */
   layout?: TextLayout
   caption?: CaptionFrame
+  /** With all words of a text, while an animation holds some of them back: people work on the text as a whole. */
+  whole?: () => Pick<NodeState, "box" | "layout">
 }
 
 /** Nothing for a node that doesn't play at that time of its parent's clock. */
@@ -26,8 +28,11 @@ export function stateOf(drawing: Drawing, node: SceneNode, time: number, isHeld 
   if (node.tag === "text") {
     const { typed } = drawing
     const shown = typed?.node === node ? typed.text : reveal?.(node.textContent())
-    const layout = layoutElement(drawing.ctx, node, props, clock.local, shown)
-    return { ...clock, props, box: boxOf(node, props, layout), layout }
+    const worded = (text?: string) => {
+      const layout = layoutElement(drawing.ctx, node, props, clock.local, text)
+      return { box: boxOf(node, props, layout), layout }
+    }
+    return { ...clock, props, ...worded(shown), ...(reveal && shown !== typed?.text && { whole: worded }) }
   }
   if (node.tag === "captions") return { ...clock, props, ...captionState(drawing, node, props, clock.local, reveal) }
   const box = boxOf(node, props)
