@@ -233,19 +233,19 @@ const TRIMS: readonly {
     id: `ripple${side}`,
     title: `Ripple Trim ${side} Edit to Playhead`,
     group: 1,
-    run: inTurn((project) => trimToPlayhead(project, side, true)),
+    run: inTurn((project, time) => trimToPlayhead(project, side, true, time)),
   })),
   ...(["Previous", "Next"] as const).map((side) => ({
     id: side.toLowerCase(),
     title: `Trim ${side} Edit to Playhead`,
     group: 1,
-    run: inTurn((project) => trimToPlayhead(project, side, false)),
+    run: inTurn((project, time) => trimToPlayhead(project, side, false, time)),
   })),
   ...(["Previous", "Next"] as const).map((side) => ({
     id: `extend${side}`,
     title: `Extend ${side} Edit to Playhead`,
     group: 1,
-    run: inTurn((project) => extendEdit(project, side)),
+    run: inTurn((project, time) => extendEdit(project, side, time)),
   })),
   ...(
     [

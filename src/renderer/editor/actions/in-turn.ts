@@ -1,13 +1,32 @@
 import type { EditorProject } from "../project/editor-project"
 
-type Act = (project: EditorProject) => unknown
+/** `time` is where the playhead was when the edit was asked for. */
+type Act = (project: EditorProject, time: number) => unknown
 
 let last: Promise<unknown> = Promise.resolve()
 let waiting = 0
+/** Where the playhead was for each edit that is still to come. */
+const asked = new Set<{ time: number }>()
 
-/** Has an edit work on what the one before it made, however quickly their keys are pressed. */
-export const inTurn = (act: Act) => (project: EditorProject) =>
-  afterLast(() => project.caughtUp().then(() => act(project)))
+/**
+ * Has an edit work on what the one before it made, however quickly their keys are pressed, and at the playhead of its own
+ * moment, wherever that has gone since.
+ */
+export const inTurn = (act: Act) => (project: EditorProject) => {
+  const at = { time: project.time() }
+  asked.add(at)
+  return afterLast(async () => {
+    await project.caughtUp()
+    asked.delete(at)
+    return act(project, at.time)
+  })
+}
+
+/** Moves the playhead along with an edit that was made there, also for those that were asked for at the same place. */
+export function carryPlayhead(project: EditorProject, from: number, to: number): void {
+  for (const at of asked) if (at.time === from) at.time = to
+  if (project.playing() || project.time() === from) project.seekAfterEdit(to)
+}
 
 /** Takes back the last edit that was asked for, also one that is still to come. It needs no picture of that. */
 export const undoInTurn = ({ undo }: Pick<EditorProject, "undo">, isRedo = false) => afterLast(() => undo(isRedo))
@@ -25,9 +44,9 @@ export const isSettled = ({ isCaughtUp }: Pick<EditorProject, "isCaughtUp">): bo
 /** The same for a key that can be held: it stops when the key is let go, not when all of its presses are made good. */
 export function whileHeld(act: Act) {
   let isWaiting = false
-  const takeTurn = inTurn((project) => {
+  const takeTurn = inTurn((project, time) => {
     isWaiting = false
-    return act(project)
+    return act(project, time)
   })
   return (project: EditorProject) => {
     if (isWaiting) return undefined

@@ -15,7 +15,7 @@ import { notify } from "../../ui/toast"
 import { writeTo } from "../selection/change-clip"
 import { clipAtWork, partAt } from "../selection/clip-at-work"
 
-export async function pasteKeys(project: EditorProject, items: readonly ClipboardItem[]): Promise<void> {
+export async function pasteKeys(project: EditorProject, items: readonly ClipboardItem[], time: number): Promise<void> {
   const keys = items.filter(({ key }) => key)
   const from = project.node(keys[0]!.key!.owner)
   const clip = clipAtWork(project, () => true) ?? clipOf(from)
@@ -30,8 +30,8 @@ export async function pasteKeys(project: EditorProject, items: readonly Clipboar
     return owner && clipOf(owner) !== owner ? owner : whole
   }
   // The keyframes of a cut clip are on the clocks of its parts.
-  const played = (isCut(whole) && partAt(project, cutParts(whole))) || clip
-  const edits = planPasteKeys(keys, ownerOf, project.playheadOn(played))
+  const played = (isCut(whole) && partAt(project, cutParts(whole), () => time)) || clip
+  const edits = planPasteKeys(keys, ownerOf, project.playheadOn(played, time))
   const result = await writeTo(project, clip, edits, `Paste ${countedClips(keys)}`)
   if (result) project.setSelection(edits.flatMap((edit) => (isKey(edit) ? (result.ids[edit.source!] ?? []) : [])))
 }

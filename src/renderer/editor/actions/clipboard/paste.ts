@@ -11,16 +11,17 @@ import { rightOf } from "../../elements/scene-frame"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
 import { frameOrCut } from "../cutting/frame-or-cut"
+import { carryPlayhead } from "../in-turn"
 import { selectedElements } from "../selection/selected"
 import { writeCuts } from "../write-cuts"
 import { pasteKeys } from "./paste-keys"
 import { isLook, pasteLook } from "./paste-look"
 
 /** Puts what was copied at the playhead, into the container that is selected or beside the element that is. */
-export async function paste(project: EditorProject): Promise<void> {
+export async function paste(project: EditorProject, time = project.time()): Promise<void> {
   const { items } = clipboard
   if (items.some(({ key }) => key)) {
-    await pasteKeys(project, items)
+    await pasteKeys(project, items, time)
     return
   }
   if (items.length === 0) {
@@ -52,19 +53,19 @@ export async function paste(project: EditorProject): Promise<void> {
     timeline: place && timelineAt(project, place),
     hasClip: (id) => hasClip(place && project.node(place.parent), id),
   }
-  const pasted = planPaste(items, target, project.time())
+  const pasted = planPaste(items, target, time)
   if ("error" in pasted) {
     notify(pasted.error, "error")
     return
   }
   const result = await project.edit(pasted.edits, undefined, `Paste ${countedClips(items)}`)
   if (!result) return
-  settle(project, result, pasted.edits, pasted.landed, pasted.end)
+  settle(project, result, pasted.edits, pasted.landed, time, pasted.end)
   noteTwins(result)
 }
 
 /** Opens time at the playhead for what was copied. */
-export async function pasteInsert(project: EditorProject): Promise<void> {
+export async function pasteInsert(project: EditorProject, time = project.time()): Promise<void> {
   const timeline = project.timeline()
   const scene = project.scene()?.source
   if (!timeline || !scene) return
@@ -73,13 +74,13 @@ export async function pasteInsert(project: EditorProject): Promise<void> {
     notify("Nothing to paste")
     return
   }
-  const at = frameOrCut(project, project.time())
+  const at = frameOrCut(project, time)
   const shown = { tracks: timeline.tracks(), view: project.tracksView(), fps: project.fps() }
   const isBeside = (id: string) => hasClip(project.scene(), id)
   const { plan, inserts, landed } = planPasteInsert(timeline.model(), items, scene, at, shown, isBeside)
   const result = await writeCuts(project, plan, `Paste insert ${counted(items.length, "element")}`, inserts)
   if (!result) return
-  settle(project, result, inserts, landed, at + plan.delta)
+  settle(project, result, inserts, landed, time, at + plan.delta)
   noteTwins(result)
 }
 
@@ -116,6 +117,7 @@ export function settle(
   { ids }: EditResult,
   inserts: readonly InsertEdit[],
   landed: readonly Landed[],
+  time: number,
   end: number | undefined,
 ): void {
   const sources = inserts.flatMap(({ source }) => ids[source!] ?? [])
@@ -126,6 +128,6 @@ export function settle(
     return source === undefined ? [] : { ...each, source }
   })
   if (placed.length > 0) project.setTracks({ placed: placeNew(project.tracksView().placed, placed) })
-  if (end !== undefined) project.seekAfterEdit(end)
+  if (end !== undefined) carryPlayhead(project, time, end)
   void project.timeline()?.showSelected()
 }

@@ -7,7 +7,7 @@ import { writeCuts } from "../write-cuts"
 import { pickedOf } from "./picked"
 
 /** Fades the sounds at the ends that are picked or selected, else those at the cut nearest to the playhead. */
-export async function crossfade(project: EditorProject): Promise<void> {
+export async function crossfade(project: EditorProject, time = project.time()): Promise<void> {
   const ctx = project.timeline()?.model()
   if (!ctx) return
   const picked = pickedOf(project)
@@ -16,7 +16,7 @@ export async function crossfade(project: EditorProject): Promise<void> {
       const clip = ctx.clips.find((each) => each.source === source)
       return clip ? [{ clip, edge }] : []
     })
-  const ends = picked.length > 0 ? picked : endsToFade(ctx, selectedClips(project, ctx), project.time())
+  const ends = picked.length > 0 ? picked : endsToFade(ctx, selectedClips(project, ctx), time)
   if (ends.length === 0) {
     notify("Select an audio clip, or put the playhead near a cut between sounds, to crossfade.")
     return

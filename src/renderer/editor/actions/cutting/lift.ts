@@ -11,6 +11,7 @@ import type { EditorProject } from "../../project/editor-project"
 import type { TimelineView } from "../../project/view/timeline-link"
 import { notify } from "../../ui/toast"
 import { clipboardItem } from "../clipboard/copies"
+import { carryPlayhead } from "../in-turn"
 import { selectedClips } from "../selection/selected"
 import { sourceTexts } from "../source-text"
 import { writeCuts } from "../write-cuts"
@@ -25,7 +26,7 @@ export async function lift(project: EditorProject): Promise<void> {
 }
 
 /** Closes the time, and a work area that marked it is done with. */
-export async function extract(project: EditorProject): Promise<void> {
+export async function extract(project: EditorProject, time = project.time()): Promise<void> {
   const marked = markedRange(project)
   if (!marked) return
   const { ctx, range, lanes } = marked
@@ -34,7 +35,7 @@ export async function extract(project: EditorProject): Promise<void> {
   const clearing = source && props.workarea ? [{ kind: "set" as const, source, props: { workarea: undefined } }] : []
   if (!(await writeCuts(project, planExtract(ctx, range, lanes), "Extract", clearing))) return
   keep(items)
-  project.setTime(range.start)
+  carryPlayhead(project, time, range.start)
 }
 
 interface Marked {

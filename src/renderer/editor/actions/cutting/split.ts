@@ -23,16 +23,14 @@ export interface SplitOptions {
  * halves.
  */
 export function splitAt(project: EditorProject, options: SplitOptions = {}): Promise<unknown> {
-  // A film that plays is cut where it was when the key was pressed.
-  const time = options.time ?? (project.playing() ? project.time() : undefined)
-  return inTurn(() => split(project, { ...options, time }))(project)
+  return inTurn((_, time) => split(project, { time, ...options }))(project)
 }
 
-async function split(project: EditorProject, { time, nodes, all }: SplitOptions): Promise<void> {
+async function split(project: EditorProject, { time = 0, nodes, all }: SplitOptions): Promise<void> {
   const timeline = project.timeline()
   if (!timeline) return
   const ctx = timeline.model()
-  const at = project.snap(time ?? project.time())
+  const at = project.snap(time)
   const given = nodes && new Set(nodes.map(({ source }) => source))
   const clips = given
     ? ctx.clips.filter(({ source }) => source !== undefined && given.has(source))

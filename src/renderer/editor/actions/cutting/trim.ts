@@ -5,6 +5,7 @@ import { type EditPoint, nearestPoints, nextKind, planPoints } from "../../cuts/
 import { planExtendEdit, planToPlayhead } from "../../cuts/trim/to-playhead"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
+import { carryPlayhead } from "../in-turn"
 import { selectedClips } from "../selection/selected"
 import { writeCuts } from "../write-cuts"
 import { pickedOf } from "./picked"
@@ -18,10 +19,10 @@ export function selectPoint(project: EditorProject, point: EditPoint, isAdded: b
 }
 
 /** Picks the edit that is nearest to the playhead on each targeted lane. */
-export function pickNearestEdits(project: EditorProject): void {
+export function pickNearestEdits(project: EditorProject, time = project.time()): void {
   const timeline = project.timeline()
   if (!timeline || pickedOf(project).editPoints().length > 0) return
-  const points = nearestPoints(timeline.model(), project.time())
+  const points = nearestPoints(timeline.model(), time)
   if (points.length === 0) notify("There is no edit to trim on an unlocked, targeted track.")
   else pickedOf(project).setEditPoints(points)
 }
@@ -41,10 +42,10 @@ export async function trimBy(project: EditorProject, frames: number): Promise<Ed
   )
 }
 
-export async function extendToPlayhead(project: EditorProject): Promise<void> {
+export async function extendToPlayhead(project: EditorProject, time = project.time()): Promise<void> {
   const ctx = project.timeline()?.model()
   if (!ctx) return
-  const plan = planPoints(ctx, pickedOf(project).editPoints(), { to: project.snap(project.time()) })
+  const plan = planPoints(ctx, pickedOf(project).editPoints(), { to: project.snap(time) })
   await writeCuts(project, plan, "Extend edit to playhead")
 }
 
@@ -52,20 +53,28 @@ export async function extendToPlayhead(project: EditorProject): Promise<void> {
 export type Side = "Previous" | "Next"
 
 /** Takes out what lies between the playhead and the edit; a ripple closes its time too. */
-export async function trimToPlayhead(project: EditorProject, side: Side, isRipple: boolean): Promise<void> {
+export async function trimToPlayhead(
+  project: EditorProject,
+  side: Side,
+  isRipple: boolean,
+  time = project.time(),
+): Promise<void> {
   const ctx = project.timeline()?.model()
   if (!ctx) return
-  const time = project.snap(project.time())
-  const plan = planToPlayhead(ctx, time, selectedClips(project, ctx), side === "Next", isRipple)
+  const plan = planToPlayhead(ctx, project.snap(time), selectedClips(project, ctx), side === "Next", isRipple)
   const label = `${isRipple ? "Ripple Trim" : "Trim"} ${side} Edit to Playhead`
   const result = await writeCuts(project, plan, label)
-  if (result && isRipple && side === "Previous" && plan.edit !== undefined) project.setTime(plan.edit)
+  if (result && isRipple && side === "Previous" && plan.edit !== undefined) carryPlayhead(project, time, plan.edit)
 }
 
 /** Brings the edit to the playhead. */
-export async function extendEdit(project: EditorProject, side: Side): Promise<EditResult | undefined> {
+export async function extendEdit(
+  project: EditorProject,
+  side: Side,
+  time = project.time(),
+): Promise<EditResult | undefined> {
   const ctx = project.timeline()?.model()
   if (!ctx) return undefined
-  const plan = planExtendEdit(ctx, project.snap(project.time()), side === "Next")
+  const plan = planExtendEdit(ctx, project.snap(time), side === "Next")
   return writeCuts(project, plan, `Extend ${side} Edit to Playhead`)
 }

@@ -30,7 +30,8 @@ function markersOf({ scene, content }: Pick<EditorProject, "scene" | "content">)
   return sceneMarkers(scene())
 }
 
-const markersHere = (project: EditorProject) => markersAt(markersOf(project), project.time(), project.fps())
+const markersHere = (project: EditorProject, time = project.time()) =>
+  markersAt(markersOf(project), time, project.fps())
 
 export const hasMarkers = (project: EditorProject) => markersOf(project).length > 0
 export const hasMarkerHere = (project: EditorProject) => markersHere(project).length > 0
@@ -76,7 +77,7 @@ export async function deleteMarkers({ edit }: EditorProject, markers: readonly M
   await edit(edits, undefined, `Delete ${counted(markers.length, "marker")}`)
 }
 
-export const clearHere = (project: EditorProject) => deleteMarkers(project, markersHere(project))
+export const clearHere = (project: EditorProject, time: number) => deleteMarkers(project, markersHere(project, time))
 export const clearAll = (project: EditorProject) => deleteMarkers(project, markersOf(project))
 
 /** Opens a marker to be edited. */

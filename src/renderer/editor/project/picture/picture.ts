@@ -50,7 +50,7 @@ export interface Picture extends Changes {
   /** When, in its scene, a node can be seen or heard. */
   playedSpan(node: SceneNode): readonly [start: number, end: number] | undefined
   /** The playhead on the clock of a node's keyframes. Before and behind its clip it is on the nearest frame. */
-  playheadOn(node: SceneNode): { local: number; tolerance: number }
+  playheadOn(node: SceneNode, time?: number): { local: number; tolerance: number }
 }
 
 export function createPicture({ time }: Pick<Playhead, "time">) {
@@ -132,10 +132,10 @@ export function createPicture({ time }: Pick<Playhead, "time">) {
       return known && sceneClock.sceneSpan(known, node)
     },
     playedSpan,
-    playheadOn(node: SceneNode) {
+    playheadOn(node: SceneNode, given = time()) {
       const frame = 1 / fps()
       const [start, end] = playedSpan(node) ?? [0, 0]
-      const at = clamp(time(), start, Math.max(start, end - frame))
+      const at = clamp(given, start, Math.max(start, end - frame))
       return { local: localTime(node, at), tolerance: frame / 2 }
     },
   }

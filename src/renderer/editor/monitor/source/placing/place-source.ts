@@ -63,10 +63,10 @@ export async function placeSource(project: EditorProject, placing: Placing): Pro
     hasAudio: source.hasAudio(),
     fps: source.fps(),
   }
-  await inTurn((project) => place(project, marked, placing))(project)
+  await inTurn((project, time) => place(project, marked, placing, time))(project)
 }
 
-async function place(project: EditorProject, marked: Marked, placing: Placing): Promise<void> {
+async function place(project: EditorProject, marked: Marked, placing: Placing, time: number): Promise<void> {
   const timeline = project.timeline()
   const scene = project.scene()?.source
   if (!timeline || !scene) return
@@ -76,7 +76,7 @@ async function place(project: EditorProject, marked: Marked, placing: Placing): 
     return
   }
   const range = wholeFrames(marked.range, fps)
-  const landing: Landing = { range, time: frameOrCut(project, programMarks(project).in ?? project.time()) }
+  const landing: Landing = { range, time: frameOrCut(project, programMarks(project).in ?? time) }
   const made = await clipsOf(project, timeline, marked, landing)
   const lanes = new Set("error" in made ? [] : made.clips.flatMap(({ asked }) => laneIds(asked)))
   const span: Range = { start: landing.time, end: landing.time + lengthOf(range) }
@@ -99,7 +99,7 @@ async function place(project: EditorProject, marked: Marked, placing: Placing): 
   const result = await writeCuts(project, plan(), label, [...inserts, ...made.inside], step)
   if (result) {
     const landed = made.clips.map(({ insert, asked }) => ({ source: insert.source, asked }))
-    settle(project, result, inserts, landed, span.end)
+    settle(project, result, inserts, landed, time, span.end)
     project.reveal(span.end)
   } else if (videos.length > 0) await project.undo()
 }
