@@ -65,6 +65,20 @@ export function timeProp(value: unknown, fps: number): number | undefined {
 }
 
 /**
+ * A time in the file of a clip that plays at another speed: frames of the scene then show what lies between two of them.
+ * Sources round to milliseconds, so this is the simplest part of a frame that may be meant.
+ */
+export function snapToPart(seconds: number, fps: number): number {
+  for (let parts = 1; parts <= FINEST_PART; parts++) {
+    const near = snapToFrame(seconds, fps * parts)
+    if (Math.abs(near - seconds) <= 0.0005 + EDGE) return near
+  }
+  return seconds
+}
+
+const FINEST_PART = 8
+
+/**
  * The nearest frame's time, at the rate of the scene that the time is in (30000/1001 for 29.97). Cuts land there, and
  * whoever plans one counts with these times; where no rate is known a frame lasts 1/30 s.
  */

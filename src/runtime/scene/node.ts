@@ -1,7 +1,7 @@
 // One element or run of text of a mounted composition, the same on both sides of the realm.
 
 import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS } from "../../shared/source/tags"
-import { FPS, timeProp } from "../../shared/time"
+import { FPS, snapToFrame, snapToPart, timeProp, writtenTime } from "../../shared/time"
 import { type ClipSnapshot, isUnchanged, snapshotOf } from "./clip-snapshot"
 import { cutLayout, isCutList, type Part } from "./keep"
 import type { World } from "./world"
@@ -166,6 +166,13 @@ export function frameRateOf(node: SceneNode): number {
 /** A time that is written in the node's props, on a frame of its scene. */
 export function timeOf(node: SceneNode, prop: string): number | undefined {
   return timeProp(node.props[prop], frameRateOf(node))
+}
+
+/** A time of its file that is written in the props of a clip. */
+export function sourceTimeOf(clip: SceneNode, prop: "sourceIn" | "sourceOut"): number | undefined {
+  const seconds = writtenTime(clip.props[prop])
+  if (seconds === undefined) return undefined
+  return playbackRate(clip) === 1 ? snapToFrame(seconds, frameRateOf(clip)) : snapToPart(seconds, frameRateOf(clip))
 }
 
 /** Whether the node is a clip that plays a list of ranges, be they valid or not. */

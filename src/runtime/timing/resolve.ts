@@ -4,7 +4,16 @@ import { exactRate } from "../../shared/frame-rate"
 import { CONTAINER_TAGS } from "../../shared/source/tags"
 import { DEFAULT_DURATION, LONGEST_FILM, snapToFrame, timeProp } from "../../shared/time"
 import { transcriptEnd } from "../captions/transcript"
-import { cutParts, frameRateOf, isClipPath, isCut, playbackRate, type SceneNode, timeOf } from "../scene/node"
+import {
+  cutParts,
+  frameRateOf,
+  isClipPath,
+  isCut,
+  playbackRate,
+  type SceneNode,
+  sourceTimeOf,
+  timeOf,
+} from "../scene/node"
 import { followedParts, followTarget } from "./follow"
 import { sceneRate, statedRate } from "./frame-rate"
 import type { MediaInfo, MediaLookup } from "./media-lookup"
@@ -217,8 +226,8 @@ function trimOf(node: SceneNode): Trim {
   return {
     start: timeProp(props.start, fps),
     end: timeProp(props.end, fps),
-    sourceIn: timeProp(props.sourceIn, fps) ?? 0,
-    sourceOut: timeProp(props.sourceOut, fps),
+    sourceIn: sourceTimeOf(node, "sourceIn") ?? 0,
+    sourceOut: sourceTimeOf(node, "sourceOut"),
     rate: playbackRate(node),
   }
 }

@@ -2,7 +2,7 @@
 
 import { round } from "../../shared/numbers"
 import { MEDIA_TAGS } from "../../shared/source/tags"
-import { frameRateOf, isCut, playbackRate, type SceneNode, sceneOf, timeOf } from "../scene/node"
+import { frameRateOf, isCut, playbackRate, type SceneNode, sceneOf, sourceTimeOf, timeOf } from "../scene/node"
 import type { MediaLookup } from "./media-lookup"
 import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "./scene-clock"
 import type { Spans } from "./spans"
@@ -79,7 +79,7 @@ function place(clip: SceneNode, media: MediaLookup, spans: Spans, placing: reado
 }
 
 const ownStart = (clip: SceneNode) => timeOf(clip, "start") ?? 0
-const sourceIn = (clip: SceneNode) => timeOf(clip, "sourceIn") ?? 0
+const sourceIn = (clip: SceneNode) => sourceTimeOf(clip, "sourceIn") ?? 0
 
 /** By the props of what holds the node: its spans may not be known yet. */
 function parentClock({ parent }: SceneNode): SceneClock {

@@ -133,6 +133,24 @@ export default () => {
   })
 })
 
+test("a list that two clips go by changes for one of them alone", async () => {
+  const source = (keep: string) => `const cut = [
+  [0, 1], // hello
+  [2, 3],
+]
+export default () => (
+  <stage id="s">
+    <video id="talk" keep={${keep}} />
+    <video id="other" keep={cut} />
+  </stage>
+)
+`
+  await writeFile(file, source("cut"))
+  await applyEdits(dir, [cut([[0, 1], [2, 2.5]])]) // biome-ignore format: short
+  const own = "[\n      [0, 1], // hello\n      [2, 2.5],\n    ]"
+  expect(await readFile(file, "utf8")).toBe(source(own))
+})
+
 test("what the source says of a clip, and its text", async () => {
   await writeFile(
     file,

@@ -1,14 +1,16 @@
+import type { types as t } from "@babel/core"
 import { round } from "../../../shared/numbers"
 import type { KeepEdit } from "../../../shared/source/edits"
 import { MEDIA_TAGS } from "../../../shared/source/tags"
 import { newAttributes, propSplices } from "../attributes"
 import type { Batch } from "../batch"
+import { indented, outdented } from "../markup"
 import type { SourceFile } from "../source/file"
 import { indentationAt } from "../source/layout"
-import type { Splice } from "../source/splice"
-import { attribute, type ElementPlace, tagOf } from "../source/tree"
+import { applySplices, type Splice } from "../source/splice"
+import { attribute, type ElementPlace, type SourceTree, tagOf } from "../source/tree"
 import { listChanges, longList, type Wanted } from "./changes"
-import { keepArray } from "./list"
+import { keepArray, listIn } from "./list"
 
 /**
  * Writes what a clip keeps as the smallest change. Whatever is wrong fails the file, not the edit alone: the others of
@@ -20,12 +22,42 @@ export async function keep(batch: Batch, edit: KeepEdit): Promise<void> {
   if (!MEDIA_TAGS.has(tag)) throw new Error(`<${tag}> has no keep: only <video> and <audio> can be cut`)
   const wanted = edit.keep.map((range, index) => want(range, edit.notes?.[index]))
   const list = keepArray(file.tree, element)
-  const splices = list ? listChanges(file, list, wanted) : newList(file, element, wanted)
+  const splices = !list
+    ? newList(file, element, wanted)
+    : isShared(file.tree, element)
+      ? ownList(file, element, list, wanted)
+      : listChanges(file, list, wanted)
   if (file.pending.holds(element, splices)) {
     file.flush()
     return keep(batch, edit)
   }
   file.pending.defer(element, splices)
+}
+
+/** Whether other clips go by the same list, which a change of this one is not meant for. */
+function isShared(tree: SourceTree, element: ElementPlace): boolean {
+  const list = keepArray(tree, element)
+  const isSame = (other: ElementPlace) => {
+    const { value } = attribute(other, "keep") ?? {}
+    return value?.type === "JSXExpressionContainer" && listIn(other, value.expression) === list
+  }
+  return tree.elements.some((other) => other !== element && isSame(other))
+}
+
+/** Writes the list on the clip itself, with the notes that it had. */
+function ownList(
+  file: SourceFile,
+  element: ElementPlace,
+  list: t.ArrayExpression,
+  wanted: readonly Wanted[],
+): Splice[] {
+  const { start, end } = attribute(element, "keep")!.value!
+  const inside = listChanges(file, list, wanted).map((change) => {
+    return { ...change, start: change.start - list.start!, end: change.end - list.start! }
+  })
+  const text = outdented(file.tree, list, applySplices(file.tree.source(list), inside))
+  const indentation = indentationAt(file.tree.text, start!)
+  return [{ start: start!, end: end!, text: `{${indented(text, indentation)}}` }]
 }
 
 /** Turns a plain clip into a cut one. */

@@ -11,13 +11,19 @@ export type Range = readonly [sourceIn: number, sourceOut: number]
 export function keepArray(tree: SourceTree, element: ElementPlace): t.ArrayExpression | undefined {
   const keep = attribute(element, "keep")
   if (!keep) return undefined
-  const written = keep.value?.type === "JSXExpressionContainer" ? withoutTypes(keep.value.expression) : undefined
-  const list = written?.type === "Identifier" ? constantNamed(element, written.name) : written
-  if (list?.type === "ArrayExpression") return list
+  const list = keep.value?.type === "JSXExpressionContainer" ? listIn(element, keep.value.expression) : undefined
+  if (list) return list
   const source = keep.value ? tree.source(keep.value) : "nothing"
   throw new Error(
     `keep comes from ${source}, which is not a list in this file. Write keep={[[in, out], ...]} on the element, or as a const in the same file.`,
   )
+}
+
+/** The list that an expression writes out or names. */
+export function listIn(element: ElementPlace, expression: t.Node): t.ArrayExpression | undefined {
+  const written = withoutTypes(expression)
+  const list = written?.type === "Identifier" ? constantNamed(element, written.name) : written
+  return list?.type === "ArrayExpression" ? list : undefined
 }
 
 /** The range that an entry writes out; none for anything else. */

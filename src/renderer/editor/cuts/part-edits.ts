@@ -13,8 +13,8 @@ import {
   timeOf,
 } from "../../../runtime/scene/node"
 import { round } from "../../../shared/numbers"
-import type { Address, Edit, Props, RemoveEdit, SetEdit } from "../../../shared/source/edits"
-import { captionsOf } from "./clips/captions-of"
+import type { Address, Edit, Props, SetEdit } from "../../../shared/source/edits"
+import { type SpanLookup, withLeftBehind } from "./clips/left-behind"
 import { LOOP_HINT, PART_HINT } from "./plan/plan"
 
 /** Cuts a part in two. Only the editor knows it; times are in seconds of the file. */
@@ -60,7 +60,7 @@ export function partOf(address: Address, nodeAt: NodeLookup): Part | undefined {
 }
 
 /** The batch as the source can take it. Fails with a `EditRefusal`. */
-export function resolvePartEdits(batch: readonly EditorEdit[], nodeAt: NodeLookup): Edit[] {
+export function resolvePartEdits(batch: readonly EditorEdit[], nodeAt: NodeLookup, spanOf?: SpanLookup): Edit[] {
   const clips = new Map<Address, Map<number, RangeChange>>()
   const changeOf = ({ clip, index }: Part): RangeChange => {
     const ranges = clips.get(clip) ?? new Map<number, RangeChange>()
@@ -71,7 +71,7 @@ export function resolvePartEdits(batch: readonly EditorEdit[], nodeAt: NodeLooku
   }
   const edits = batch.flatMap((edit) => plainEdits(edit, nodeAt, changeOf))
   const kept = Array.from(clips, ([clip, ranges]) => keepEdits(clip, ranges, nodeAt)).flat()
-  return withFollowers([...edits, ...kept], nodeAt)
+  return withLeftBehind([...edits, ...kept], nodeAt, spanOf)
 }
 
 /** What of an edit goes to the source as it is; the rest is noted as a change of a range. */
@@ -225,17 +225,3 @@ function trimmedEnd(
 }
 
 const isClose = (a: readonly number[], b: readonly number[]) => a.every((time, i) => Math.abs(time - b[i]!) < 0.0001)
-
-/** Captions that are left with nothing to follow would keep the scene from rendering: they go with their clip. */
-function withFollowers(edits: Edit[], nodeAt: NodeLookup): Edit[] {
-  const removed = new Set(edits.flatMap((edit) => (edit.kind === "remove" ? edit.source : [])))
-  const redirected = new Set(edits.flatMap((edit) => (edit.kind === "set" && edit.props?.follow ? edit.source : [])))
-  const followers = [...removed].flatMap((source) => {
-    const clip = nodeAt(source)
-    return clip ? captionsOf(clip) : []
-  })
-  const left = followers.flatMap(({ source }) =>
-    source && !removed.has(source) && !redirected.has(source) ? source : [],
-  )
-  return [...edits, ...left.map((source): RemoveEdit => ({ kind: "remove", source }))]
-}

@@ -115,7 +115,7 @@ export class TestFilm {
       text: (address) => texts.get(address),
     })
     if (made.error) throw new Error(made.error)
-    const edits = resolvePartEdits([...made.edits, ...plan.edits, ...more], this.node)
+    const edits = resolvePartEdits([...made.edits, ...plan.edits, ...more], this.node, this.span)
     const { skipped } = await applyEdits(this.dir, edits)
     if (skipped.length > 0) throw new Error(skipped.join(", "))
     await this.#show()

@@ -276,3 +276,27 @@ test("a cut leaves the end of a clip as it was written", async () => {
   await film.write(planAddEdit(film.ctx(), 90 / film.ctx().fps, film.ctx().clips))
   expect((await film.lines())[1]).toBe('<text id="new1" end={9} start={3.003}>Title</text>')
 })
+
+test.each([0.5, 0.25, 1.5, 2])(
+  "the halves of a clip at %dx speed go on where it was cut, on whichever frame",
+  async (rate) => {
+    for (const frame of [7, 8, 9, 10]) {
+      const film = await TestFilm.open(`<video id="a" src="a.mp4" end={4} playbackRate={${rate}} />`, 30)
+      await film.write(planAddEdit(film.ctx(), frame / 30, film.ctx().clips))
+      expect(film.frames().new1).toEqual([frame, 120, frame * rate])
+    }
+  },
+)
+
+test("what was lined up with a clip stays where it lies when that goes", async () => {
+  const film = await TestFilm.open(
+    `<video id="a" src="a.mp4" start={2} end={6} />
+     <video id="b" src="b.mp4" syncTo="a" end={8} />
+     <video id="c" src="c.mp4" syncTo="b" end={8} />`,
+    25,
+  )
+  const { b, c } = film.frames()
+  await film.write({ edits: [{ kind: "remove", source: "index.tsx:a" }], delta: 0 })
+  expect(film.frames()).toEqual({ b: [Math.round(b![0]!), ...b!.slice(1)], c: expect.anything() })
+  expect(Math.abs(film.frames().c![0]! - c![0]!)).toBeLessThan(1)
+})

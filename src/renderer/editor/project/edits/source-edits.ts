@@ -83,7 +83,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   }
 
   function resolve(batch: readonly EditorEdit[]): Edit[] {
-    const edits = asWritten(shown, () => resolvePartEdits(batch, picture.node))
+    const edits = asWritten(shown, () => resolvePartEdits(batch, picture.node, (node) => picture.spans()?.get(node)))
     const refusal = sharedRefusal(edits, picture.mount()?.world)
     if (refusal) throw new EditRefusal(refusal)
     return edits
