@@ -7,6 +7,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { FolderGate } from "../../src/main/harness/folder-rule/gate"
 import { hostFolders } from "../../src/main/harness/folder-rule/host-folders"
 import { harnessOf } from "../../src/main/harness/harnesses"
+import { QuestionBox } from "../../src/main/harness/question-box"
 import type { Session } from "../../src/main/harness/session"
 import type { ChatEvent, HarnessId } from "../../src/shared/chat/transcript"
 import { type Program, programs } from "./programs"
@@ -159,6 +160,7 @@ async function openDesk({ name, store, base, film, other, url, token }: Trial) {
         ...{ mcpUrl: `${url}?client=chat&chat=trial`, mcpToken: token, resume: stored },
         ...{ instructions: "Be brief.", skillCatalog: "", sandboxDir: join(home, ".app/sandbox") },
         emit: (event) => desk.hear(event),
+        box: new QuestionBox((event) => desk.hear(event)),
         onSessionId: (id) => {
           stored = id
         },

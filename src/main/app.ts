@@ -88,7 +88,7 @@ export class App {
       drawing: () => shell.windows.drawing(),
       restart,
     })
-    const { docsDir, projects, externalRuns, overwrites, chats, skills, sessionKeys } = this.services
+    const { docsDir, projects, externalRuns, overwrites, chats, skills, sessionKeys, sources } = this.services
     this.mcp = new McpHttp({
       version,
       userData,
@@ -99,6 +99,8 @@ export class App {
       externalRuns,
       overwrites,
       tools: () => this.tools(),
+      sources,
+      chatReach: (chat, reaches, signal) => chats.requireReach(chat, reaches, signal),
       chatWorkspace: (chat) => chats.workspaceOf(chat),
       chatTools: async (chat) => (await import("./mcp/catalog")).chatCatalog(this.services, chat),
       skillInstructions: () => skillInstructions(skills),

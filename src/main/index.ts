@@ -116,6 +116,7 @@ async function run(): Promise<void> {
     log("warn", `[export] could not prune the export queue: ${error.message}`),
   )
   void app.services.chats.checkpoints.recover()
+  void app.services.linkedMedia.adopt(app.services.projects.records)
   app.installProtocol()
   installSandboxProtocol(shell.schemes, dist)
   app.services.skillLibrary.start({ looksByItself: !app.headless })

@@ -20,6 +20,7 @@ import { UserPresets } from "./export/user-presets"
 import { rebase } from "./files/paths"
 import { IndexKeeper } from "./footage/index-keeper"
 import { AssetLibrary } from "./library/asset-library"
+import { LinkedMedia } from "./library/links/linked-media"
 import { SharedLibraries } from "./library/scoped/shared-libraries"
 import { Sources } from "./library/sources"
 import { log } from "./log/log"
@@ -101,6 +102,7 @@ export function createServices(surroundings: Surroundings) {
   const probes = ProbeStore.in(userData)
   const sources = new Sources(projects)
   const assets = new AssetLibrary(projects, trash)
+  const linkedMedia = new LinkedMedia(join(userData, "linked-media.json"))
   const libraries = new SharedLibraries(projects, workspaces, sources, trash)
   const versions = new Versions(projects, (project, chat) => chats.store.isBusy(project, chat))
   const agentPlaces = {
@@ -158,7 +160,7 @@ export function createServices(surroundings: Surroundings) {
 
   const sessionKeys = new SessionKeys()
   const chats = new Chats({
-    ...{ userData, docsDir, version, sessionKeys, projects, workspaces, versions, memory, skills },
+    ...{ userData, docsDir, version, sessionKeys, linkedMedia, projects, workspaces, versions, memory, skills },
     ...{ worker, exporter, transcriber },
   })
 
@@ -226,6 +228,7 @@ export function createServices(surroundings: Surroundings) {
   projects.assetLibrary = assets
   projects.outsideWriter = (project) => chats.store.writer(project) ?? externalRuns.writer(project)
   sources.records = assets
+  assets.linked = (project, targets) => linkedMedia.note(project, targets)
   keepProbes(probes)
   exporter.queue
     .keepHistory(join(userData, "export-queue.json"))
@@ -252,6 +255,7 @@ export function createServices(surroundings: Surroundings) {
     posters,
     sources,
     assets,
+    linkedMedia,
     libraries,
     versions,
     memory,

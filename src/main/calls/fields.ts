@@ -1,18 +1,21 @@
 // What many tools ask for alike.
 
 import { z } from "zod"
+import { reads, writes } from "./named-files"
 
 export const projectIdField = z.string().trim().min(1).describe("The project's id, from projects or open.")
 export const optionalProjectId = projectIdField.optional().describe(projectIdField.description!)
 
 export const timeField = z.union([z.number(), z.string()])
 
-const mediaPath = z
-  .string()
-  .min(1)
-  .describe(
-    'The media file: a library path ("b-roll/drone.mp4", needs projectId), "workspace:<path>", "shared:<path>", an absolute path, "~/..." or "file://...".',
-  )
+const mediaPath = reads(
+  z
+    .string()
+    .min(1)
+    .describe(
+      'The media file: a library path ("b-roll/drone.mp4", needs projectId), "workspace:<path>", "shared:<path>", an absolute path, "~/..." or "file://...".',
+    ),
+)
 
 export const windowStart = timeField
   .optional()
@@ -29,15 +32,16 @@ export const separateField = z
   .optional()
   .describe("true: one picture for each time, in place of contact sheets.")
 
-export const outputFolderField = z
-  .string()
-  .optional()
-  .describe("The folder for the pictures, as an absolute path. Defaults to a new temporary one.")
+export const outputFolderField = writes(
+  z.string().optional().describe("The folder for the pictures, as an absolute path. Defaults to a new temporary one."),
+)
 
-export const outputFileField = z
-  .string()
-  .optional()
-  .describe("Where the picture goes: a PNG file or a folder, as an absolute path. Defaults to a temporary file.")
+export const outputFileField = writes(
+  z
+    .string()
+    .optional()
+    .describe("Where the picture goes: a PNG file or a folder, as an absolute path. Defaults to a temporary file."),
+)
 
 export const scaleField = z
   .number()

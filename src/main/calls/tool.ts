@@ -21,7 +21,7 @@ export interface Tool<Input extends z.ZodRawShape = z.ZodRawShape> {
   readOnly?: boolean
   /** It gets its arguments as the agent gave them, and says itself what is wrong with them. */
   checksItself?: boolean
-  /** A failure is a sentence that tells the agent what to do next. */
+  /** Who calls may reach what its fields name. A failure is a sentence that tells the agent what to do next. */
   run(args: z.output<z.ZodObject<Input>>, context: ToolContext): Promise<ToolResult>
 }
 
@@ -31,6 +31,11 @@ export interface ToolContext {
   signal: AbortSignal
   /** Tells the agent how far a long call is, from 0 to 1. */
   progress(done: number, message: string): void
+  /**
+   * To be asked before a tool opens what no field names, such as files that a project's own lead to; fails when the
+   * answer is no. There is none where nobody has to allow it.
+   */
+  mayRead?(paths: readonly string[]): Promise<void>
   /** The endpoint's address, for tools that start an agent of their own. */
   mcpUrl: string
   /** The in-app chat that the session belongs to. */

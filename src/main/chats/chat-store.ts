@@ -12,6 +12,7 @@ import {
 } from "../../shared/chat/transcript"
 import { FolderGate } from "../harness/folder-rule/gate"
 import { harnessLabel } from "../harness/harnesses"
+import { QuestionBox } from "../harness/question-box"
 import { log } from "../log/log"
 import type { OutsideWriter } from "../projects/source/user-edits"
 import type { Attachments } from "./attachments"
@@ -31,6 +32,8 @@ export interface Chat {
   pass?: ReviewPass
   /** What the agent may reach on disk; it keeps what the person allows until the app ends. */
   readonly gate: FolderGate
+  /** What it asks the person. */
+  readonly box: QuestionBox
 }
 
 export interface ReviewPass {
@@ -123,7 +126,7 @@ export class ChatStore {
   }
 
   async add(meta: ChatMeta): Promise<Chat> {
-    const chat: Chat = { meta, seq: 0, gate: new FolderGate() }
+    const chat = this.#known(meta)
     await this.files.create(meta.id)
     this.#chats.set(meta.id, chat)
     await this.files.saveMeta(meta)
@@ -174,6 +177,14 @@ export class ChatStore {
     this.#chats.delete(meta.id)
   }
 
+  #known(meta: ChatMeta): Chat {
+    const chat: Chat = {
+      ...{ meta, seq: 0, gate: new FolderGate() },
+      box: new QuestionBox((event) => this.emit(chat, event)),
+    }
+    return chat
+  }
+
   async #recover(): Promise<void> {
     const ids = await this.files.ids()
     await Promise.all(
@@ -181,7 +192,7 @@ export class ChatStore {
         const meta = await this.#recovered(id)
           .then((meta) => this.#withoutUnsent(meta))
           .catch(() => undefined)
-        if (meta) this.#chats.set(id, { meta, seq: 0, gate: new FolderGate() })
+        if (meta) this.#chats.set(id, this.#known(meta))
       }),
     )
   }

@@ -15,8 +15,11 @@ import type { ChatEvent, Item } from "../../shared/chat/transcript"
 import { Failure } from "../../shared/failure"
 import type { SessionKeys } from "../endpoint/session-keys"
 import type { ExportHost } from "../export/export-scene"
+import { FolderGate, type Reach } from "../harness/folder-rule/gate"
+import { askOutside, outsideRefusal } from "../harness/folder-rule/outside-card"
 import { harnessLabel, harnessOf } from "../harness/harnesses"
 import { HarnessRegistry } from "../harness/registry"
+import type { LinkedMedia } from "../library/links/linked-media"
 import { log } from "../log/log"
 import type { Projects } from "../projects/projects"
 import type { WorkspaceRecord } from "../registry/registry"
@@ -50,6 +53,7 @@ interface ChatsPlace extends Omit<BriefingPlace, "harnesses">, ExportHost {
   /** The app's own version. */
   version: string
   sessionKeys: SessionKeys
+  linkedMedia: Pick<LinkedMedia, "of">
 }
 
 interface ChatEvents {
@@ -201,6 +205,19 @@ export class Chats extends EventEmitter<ChatEvents> {
   workspaceOf(id: string): WorkspaceRecord | undefined {
     const chat = this.store.find(id)
     return chat && workspaceOfChat(chat.meta, this.#place.workspaces)
+  }
+
+  /** Holds the app's own tools to the folders of a chat's agent; for any other the person is asked, as for a command. */
+  async requireReach(id: string, reaches: readonly Reach[], signal: AbortSignal): Promise<void> {
+    const { gate, box, turn, meta } = this.store.get(id)
+    // What the person brings into the film while the agent works is open to it at once.
+    const linked = meta.projectId ? await this.#place.linkedMedia.of(meta.projectId) : []
+    const media = new FolderGate({ workspace: [], readable: [...linked] })
+    const outside = await media.outside(await gate.outside(reaches, "/"), "/")
+    if (outside.length === 0) return
+    // Nobody looks at a chat that is over.
+    const choice = turn ? await askOutside({ box, gate, reaches: outside, signal }) : "deny"
+    if (choice !== "once" && choice !== "chat") throw new Failure("blocked", outsideRefusal(choice))
   }
 
   /** The chat's agent had its work reviewed by itself. */

@@ -14,11 +14,13 @@ interface Folders {
   workspaces: readonly string[]
   /** The folders of the skills that it may follow. */
   skills: readonly string[]
+  /** What people linked into the project from elsewhere. */
+  linked: readonly string[]
 }
 
 /** What the agent of a chat may reach without asking. */
 export async function folderPolicy(folders: Folders): Promise<FolderPolicy> {
-  const { cwd, docsDir, userData, root, workspaces, skills } = folders
+  const { cwd, docsDir, userData, root, workspaces, skills, linked } = folders
   const host = hostFolders()
   return {
     workspace: [cwd, ...host.write],
@@ -31,6 +33,7 @@ export async function folderPolicy(folders: Folders): Promise<FolderPolicy> {
       ...workspaces.map((dir) => workspacePaths(dir).data),
       ...["models", join("agent-chat", "attachments"), join("agent-chat", "plugin")].map((dir) => join(userData, dir)),
       ...skills,
+      ...linked,
     ],
   }
 }

@@ -9,6 +9,7 @@ import { sandboxFallback } from "../harness/folder-rule/shell-sandbox"
 import { harnessLabel } from "../harness/harnesses"
 import type { HarnessRegistry } from "../harness/registry"
 import { type Driver, ResumeError, type Session, type SessionOptions, type TurnOutcome } from "../harness/session"
+import type { LinkedMedia } from "../library/links/linked-media"
 import { log } from "../log/log"
 import type { Chat, ChatStore } from "./chat-store"
 import type { Briefing, BriefingPlace } from "./context/briefing"
@@ -46,6 +47,7 @@ export interface SessionsPlace extends BriefingPlace {
   /** The profile folder. */
   userData: string
   sessionKeys: SessionKeys
+  linkedMedia: Pick<LinkedMedia, "of">
   /** Hears that an agent began to work without a message. */
   ownTurn(chat: Chat, outcome: Promise<TurnOutcome>): void
 }
@@ -175,15 +177,16 @@ export class Sessions {
 
   async #options(chat: Chat, key: SessionKey): Promise<SessionOptions> {
     const { store, harnesses, briefing, plugins, ownTurn } = this.#place
-    const { meta, gate } = chat
+    const { meta, gate, box } = chat
     const { id, harness, projectId } = meta
     const { bin, env } = await harnesses.resolve(harness)
     const { instructions, catalog, skills } = await briefing.session(meta)
     const cwd = await this.cwd(chat)
     const pluginDir = harness === "claude" ? await plugins.for(projectId, skills) : undefined
-    const { userData, docsDir, projects, workspaces } = this.#place
+    const { userData, docsDir, projects, workspaces, linkedMedia } = this.#place
+    const linked = projectId ? await linkedMedia.of(projectId) : []
     const folders = { cwd, docsDir, userData, root: projects.rootDir, workspaces: workspaces.dirs() }
-    await gate.setPolicy(await folderPolicy({ ...folders, skills: skills.map(({ dir }) => dir) }))
+    await gate.setPolicy(await folderPolicy({ ...folders, skills: skills.map(({ dir }) => dir), linked }))
     await this.#swept
     const isOwnSession = (meta.sessionHarness ?? harness) === harness
     return {
@@ -192,6 +195,7 @@ export class Sessions {
       bin,
       env,
       gate,
+      box,
       sandboxDir: this.#sandboxDir,
       model: meta.model,
       autoApprove: Boolean(meta.autoApprove),

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { afterEach, beforeEach, vi } from "vitest"
 import type { ChatEvent, Item } from "../../shared/chat/transcript"
 import { SessionKeys } from "../endpoint/session-keys"
+import { LinkedMedia } from "../library/links/linked-media"
 import { Memory } from "../memory/memory"
 import { Projects } from "../projects/projects"
 import type { ProjectRecord } from "../registry/registry"
@@ -89,6 +90,7 @@ export class TestChats {
         docsDir,
         version: "1.2.3",
         sessionKeys: new SessionKeys(),
+        linkedMedia: new LinkedMedia(join(this.home, "linked-media.json")),
         projects,
         workspaces,
         versions,

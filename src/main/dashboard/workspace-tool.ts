@@ -5,6 +5,7 @@ import { round } from "../../shared/numbers"
 import { LABEL_COLORS } from "../../shared/plan/labels"
 import { STAGES } from "../../shared/plan/plan"
 import { optionalProjectId } from "../calls/fields"
+import { reads } from "../calls/named-files"
 import { type Tool, tool } from "../calls/tool"
 import { readOwn } from "../files/own-files"
 import type { SharedLibraries } from "../library/scoped/shared-libraries"
@@ -94,7 +95,7 @@ export const workspaceTools = ({ workspaces, projects, libraries, skills }: Uses
           .optional()
           .describe("Its id. Defaults to that of the project or this chat, else the open one."),
         scope: z.enum(SCOPES).optional().describe("Which library: this workspace's, or the one that all share."),
-        files: z.array(z.string()).optional().describe("For import_assets: absolute paths."),
+        files: reads(z.array(z.string()).optional().describe("For import_assets: absolute paths.")),
         projectId: optionalProjectId,
         name: z.string().optional(),
         icon: z.string().optional(),

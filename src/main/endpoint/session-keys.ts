@@ -14,6 +14,8 @@ export interface Insider {
   reviewPass?: boolean
   /** The name that whoever waits for that review gave it. */
   run?: string
+  /** All that a reviewer's tools reach: nobody is there to be asked for more. */
+  folders?: readonly string[]
 }
 
 export interface SessionKey {

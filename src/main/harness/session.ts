@@ -1,6 +1,7 @@
 import type { ChatEvent, RequestResponse, ToolImage, TurnStatus } from "../../shared/chat/transcript"
 import type { HostEnv } from "../programs/host-env"
 import type { FolderGate } from "./folder-rule/gate"
+import type { QuestionBox } from "./question-box"
 
 // What every driver of an agent program keeps. Who runs a chat knows only this, never which protocol the program speaks.
 
@@ -70,6 +71,8 @@ export interface SessionOptions {
   resume?: string
   /** What the agent may reach on disk without asking. */
   gate: FolderGate
+  /** Where the person is asked; the app's own tools ask there too. */
+  box: QuestionBox
   /** Where no confined command can write; without it commands of a program without a sandbox run unconfined. */
   sandboxDir?: string
   env: HostEnv

@@ -4,7 +4,8 @@ import { join, resolve } from "node:path"
 import { onTestFinished } from "vitest"
 import type { ChatEvent, Item, RequestResponse } from "../../shared/chat/transcript"
 import { FolderGate } from "./folder-rule/gate"
-import type { Driver, SessionOptions } from "./session"
+import { QuestionBox } from "./question-box"
+import type { Driver, Session, SessionOptions } from "./session"
 
 /** Plays what an agent program said, line by line; a step to hear waits for a message that holds its fields. */
 const PLAYER = `
@@ -56,20 +57,22 @@ export async function openRecorded(
   const events: ChatEvent[] = []
   const ids: string[] = []
   const own: Promise<unknown>[] = []
-  const session = await driver.open({
+  const emit = (event: ChatEvent) => {
+    events.push(event)
+    if (event.type !== "request.opened" || answers.length === 0) return
+    const [answer, { id, questions }] = [answers.shift()!, event.request]
+    const response = answer === "skip" || answer === "cancel" || typeof answer !== "string" ? answer : undefined
+    const chosen = { answers: Object.fromEntries(questions.map((question) => [question.id, [String(answer)]])) }
+    queueMicrotask(() => session.respond(id, response ?? chosen))
+  }
+  const session: Session = await driver.open({
     ...{ bin, cwd: folder, chatId: "chat", autoApprove: false, mcpUrl: "http://127.0.0.1:9/mcp", mcpToken: "key" },
     ...{ instructions: "Be brief.", skillCatalog: "" },
     gate: new FolderGate({ workspace: [folder], readable: [] }),
     // Without a search path there is no sandbox to start.
     env: { env: { PATH: "" }, extraDirs: [] },
-    emit(event) {
-      events.push(event)
-      if (event.type !== "request.opened" || answers.length === 0) return
-      const [answer, { id, questions }] = [answers.shift()!, event.request]
-      const response = answer === "skip" || answer === "cancel" || typeof answer !== "string" ? answer : undefined
-      const chosen = { answers: Object.fromEntries(questions.map((question) => [question.id, [String(answer)]])) }
-      queueMicrotask(() => session.respond(id, response ?? chosen))
-    },
+    emit,
+    box: new QuestionBox(emit),
     onSessionId: (id) => ids.push(id),
     onOwnTurn: (outcome) => own.push(outcome),
     log: () => {},

@@ -57,6 +57,9 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
   /** The projects that will hear of more. */
   readonly #awaited = new Set<string>()
 
+  /** Hears what people bring into a project from elsewhere. Set by the app. */
+  linked: (project: string, targets: readonly string[]) => Promise<void> = async () => {}
+
   constructor(
     readonly projects: Projects,
     readonly trash: (path: string) => Promise<void>,
@@ -163,6 +166,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
           targets.filter((_, i) => own[i] === undefined),
           dir,
         )
+        await this.linked(id, targets)
         return own.map((path) => path ?? (holder ? `${holder}/${names.shift()}` : names.shift()!))
       } finally {
         this.#changed(id)
@@ -180,6 +184,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
     const { id, dir } = this.projects.get(project)
     const library = await this.assets(project, CHANGED_WITHIN_MS)
     const { asset, place, link } = await relinkFile(dir, library, { path, target })
+    await this.linked(id, [place])
     this.#changed(id)
     const note = await lengthNote(asset, target)
     const away = library.assets.filter((other) => other.offline && !`${other.path}/`.startsWith(`${link}/`))
@@ -193,6 +198,10 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
     try {
       await importTurn(dir, async () => {
         for (const other of others) await relinkFile(dir, library, other)
+        await this.linked(
+          id,
+          others.map(({ target }) => target),
+        )
       })
     } finally {
       this.#changed(id)

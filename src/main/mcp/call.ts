@@ -14,6 +14,7 @@ import type { McpHost } from "./host"
 import { type Offer, readArguments } from "./offer"
 import { isOutsideAgent, type SessionProfile } from "./profile"
 import { workOnProject } from "./project-work"
+import { folderRuleOf, reachesOf, readsOf } from "./reach"
 
 /** How a call into a window wraps the error that it brings back. */
 const IPC_ERROR_PREFIX = /^Error invoking remote method '[^']*': (Error: )?/
@@ -49,7 +50,12 @@ export async function callTool(
     const args = readArguments(tool, given)
     if (reviewPass && run) host.reviewLook(run, { tool: name, phase: "start" })
     const workspace = chatId ? host.chatWorkspace(chatId) : undefined
-    const context = { ...call, mcpUrl: mcpUrl(), chatId, workspace, review, reviewPass, createdInReview }
+    const requireReach = folderRuleOf(host, profile, call.signal)
+    await requireReach?.(await reachesOf(host, tool, args))
+    const context = {
+      ...{ ...call, mcpUrl: mcpUrl(), chatId, workspace, review, reviewPass, createdInReview },
+      mayRead: async (paths: readonly string[]) => requireReach?.(await readsOf(paths)),
+    }
     const result = await workOnProject(host, profile, tool.name, args, (runKey) =>
       tool.run(args, { ...context, runKey }),
     )

@@ -1,6 +1,8 @@
 import type { Tool } from "../calls/tool"
 import type { ReviewLook } from "../chats/reviews/looks"
 import type { SessionKeys } from "../endpoint/session-keys"
+import type { Reach } from "../harness/folder-rule/gate"
+import type { Sources } from "../library/sources"
 import type { Projects } from "../projects/projects"
 import type { WorkspaceRecord } from "../registry/registry"
 import type { ExternalRuns } from "../versions/external-runs"
@@ -22,6 +24,10 @@ export interface McpHost {
   overwrites: Pick<Overwrites, "take">
   /** All tools, always the same list. */
   tools(): Promise<readonly Tool[]>
+  /** Finds the media that agents name. */
+  sources: Pick<Sources, "resolveSrc">
+  /** Fails unless an in-app chat may reach these, or the person now allows it. */
+  chatReach(chat: string, reaches: readonly Reach[], signal: AbortSignal): Promise<void>
   /** Where an in-app chat belongs. */
   chatWorkspace(chat: string): WorkspaceRecord | undefined
   /** What an in-app chat gets besides, by what it is for. */

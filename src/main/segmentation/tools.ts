@@ -2,6 +2,7 @@ import { z } from "zod"
 import { invalidInput } from "../../shared/failure"
 import { round } from "../../shared/numbers"
 import { mediaFile, timeField } from "../calls/fields"
+import { writes } from "../calls/named-files"
 import { readPositiveTime } from "../calls/times"
 import { type Tool, tool } from "../calls/tool"
 import { localMedia, type MediaPlaces } from "../library/media-file"
@@ -36,11 +37,13 @@ export const segmentationTools = ({ segmenter, ...places }: MediaPlaces & { segm
         .enum(MODEL_IDS)
         .optional()
         .describe("Larger ones give finer edges and take many times as long. Defaults to tiny."),
-      output: z
-        .string()
-        .min(1)
-        .optional()
-        .describe("The mask's path in the library, or an absolute one, for which the call waits until it is done."),
+      output: writes(
+        z
+          .string()
+          .min(1)
+          .optional()
+          .describe("The mask's path in the library, or an absolute one, for which the call waits until it is done."),
+      ),
     },
     async run({ path, projectId, ...given }, { signal, progress }) {
       const input = readInput({ path, ...given })

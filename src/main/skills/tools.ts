@@ -1,6 +1,7 @@
 import { z } from "zod"
 import { invalidInput } from "../../shared/failure"
 import { optionalProjectId } from "../calls/fields"
+import { reads } from "../calls/named-files"
 import { type Tool, tool } from "../calls/tool"
 import { requireProject } from "../projects/known-project"
 import { FILE_OPERATIONS, type FileAction, type MaterialUses } from "./material/file-operations"
@@ -22,12 +23,14 @@ const operationField = z.object({
   replaceAll: z.boolean().optional().describe("For patch: every place, not just one."),
   filePath: z.string().optional().describe("A supporting file, such as references/look.md."),
   fileContent: z.string().optional().describe("For write_file."),
-  source: z
-    .string()
-    .optional()
-    .describe(
-      "For add_reference: the absolute path of a video, picture or sound, or a link to download. For add_example: a project's folder; defaults to the project's.",
-    ),
+  source: reads(
+    z
+      .string()
+      .optional()
+      .describe(
+        "For add_reference: the absolute path of a video, picture or sound, or a link to download. For add_example: a project's folder; defaults to the project's.",
+      ),
+  ),
   element: z.string().optional().describe("For add_motion: the id of the element that moves, in the project."),
   file: z.string().optional().describe("For study_reference: one video of references/. Defaults to all."),
   as: z.string().optional().describe("The name of what is added or copied."),

@@ -2,6 +2,7 @@ import { join } from "node:path"
 import { z } from "zod"
 import { Failure, invalidInput } from "../../shared/failure"
 import { optionalProjectId, projectIdField } from "../calls/fields"
+import { writes } from "../calls/named-files"
 import { type Tool, tool } from "../calls/tool"
 import type { AssetLibrary } from "../library/asset-library"
 import { requireProject } from "../projects/known-project"
@@ -16,10 +17,9 @@ interface Uses {
   ytDlp: YtDlp
 }
 
-const folderField = z
-  .string()
-  .optional()
-  .describe("A folder of the project's library, such as music/rain, or an absolute one.")
+const folderField = writes(
+  z.string().optional().describe("A folder of the project's library, such as music/rain, or an absolute one."),
+)
 
 /** Finding media that the person doesn't have yet. Its rights are noted where it lands. */
 export const stockTools = ({ projects, assets, stock, ytDlp }: Uses): Tool[] => {

@@ -78,7 +78,7 @@ export class MemoryReviews {
     const [{ bin, env }, cwd] = await Promise.all([harnesses.resolve("claude"), sessions.cwd(chat)])
     signal.throwIfAborted()
     const args = memoryReviewArgs(sessionId!, mcpUrl())
-    const key = sessionKeys.open({ chatId: id, review: true })
+    const key = sessionKeys.open({ chatId: id, review: true, folders: [cwd] })
     const own = { ...mcpTokenEnv(key.token), CLAUDE_CODE_AUTO_CONNECT_IDE: "0" }
     let result: { text: string; isError: boolean } | undefined
     const line = (said: string) => {

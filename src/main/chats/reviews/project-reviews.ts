@@ -9,6 +9,7 @@ import type { ExportHost } from "../../export/export-scene"
 import { renderScene } from "../../export/tools/render-scene"
 import { harnessLabel } from "../../harness/harnesses"
 import type { HarnessRegistry } from "../../harness/registry"
+import type { LinkedMedia } from "../../library/links/linked-media"
 import { requireProject } from "../../projects/known-project"
 import type { Projects } from "../../projects/projects"
 import type { Transcriber } from "../../speech/transcriber"
@@ -59,6 +60,7 @@ interface ReviewsPlace extends ExportHost {
   transcriber: Pick<Transcriber, "status">
   harnesses: HarnessRegistry
   sessionKeys: SessionKeys
+  linkedMedia: Pick<LinkedMedia, "of">
 }
 
 /** Has films judged by an agent that knows nothing of how they were made. */
@@ -91,7 +93,7 @@ export class ProjectReviews {
     order: ReviewOrder,
     deadlineMs: number,
   ): Promise<ProjectReview> {
-    const { projects, worker, harnesses, transcriber, sessionKeys } = this.place
+    const { projects, worker, harnesses, transcriber, sessionKeys, linkedMedia } = this.place
     const { signal, onStage, runId, model } = order
     const { ok, error = "" } = await projects.compile(projectId)
     if (!ok && order.compileErrorAsFinding) {
@@ -113,7 +115,8 @@ export class ProjectReviews {
     const program = await harnesses.resolve(harness)
     const { installed: hasSpeechModels } = await transcriber.status()
     const folder = await mkdtemp(join(tmpdir(), "pelmor-review-"))
-    const key = sessionKeys.open({ reviewPass: true, run: runId })
+    const folders = [projectDir, folder, ...(await linkedMedia.of(projectId))]
+    const key = sessionKeys.open({ reviewPass: true, run: runId, folders })
     try {
       const who = { reviewer: label, scene: scene.id }
       onStage?.("rendering", who)

@@ -5,6 +5,7 @@ import { BUILTIN_PRESETS } from "../../../shared/export/presets"
 import { invalidInput } from "../../../shared/failure"
 import { HANDOFF_FORMATS, type HandoffFormat, handoffFormat } from "../../../shared/handoff/format"
 import { optionalProjectId, timeField } from "../../calls/fields"
+import { writes } from "../../calls/named-files"
 import { requireAbsolute } from "../../calls/output"
 import { type ToolContext, tool } from "../../calls/tool"
 import { readPackageJson } from "../../files/package-json"
@@ -43,12 +44,14 @@ export const exportTool = (host: ExportToolHost) =>
     input: {
       projectId: optionalProjectId,
       id: z.string().min(1).describe("The scene's id, from context."),
-      path: z
-        .string()
-        .optional()
-        .describe(
-          "The file, as an absolute path. Its extension chooses the format: .mp4, .mov, .webm, .ogg, .wav, .mp3, .m4a; .srt, .vtt (captions); .fcpxml, .xml (the cut). Defaults to exports/<scene id>.mp4 in the project.",
-        ),
+      path: writes(
+        z
+          .string()
+          .optional()
+          .describe(
+            "The file, as an absolute path. Its extension chooses the format: .mp4, .mov, .webm, .ogg, .wav, .mp3, .m4a; .srt, .vtt (captions); .fcpxml, .xml (the cut). Defaults to exports/<scene id>.mp4 in the project.",
+          ),
+      ),
       range: z
         .array(timeField)
         .length(2)

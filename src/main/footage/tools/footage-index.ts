@@ -1,6 +1,7 @@
 import { z } from "zod"
 import { Failure } from "../../../shared/failure"
 import { projectIdField } from "../../calls/fields"
+import { reads } from "../../calls/named-files"
 import { tool } from "../../calls/tool"
 import { requireProject } from "../../projects/known-project"
 import type { Embedder } from "../embedder"
@@ -23,10 +24,12 @@ export const footageIndex = ({ frameModels, indexKeeper, ...places }: Uses) =>
       "Looks at the videos and images of a project's library, so that footage_search finds moments in them by what they show. Call it once before you search, and new files join by themselves a little later; call it again when footage_search names files under stale or notIndexed. Only new and changed files take time. An hour of video takes some minutes. The first call downloads a model.",
     input: {
       projectId: projectIdField,
-      paths: z
-        .array(z.string().min(1))
-        .optional()
-        .describe("Only these files, written as for media_probe. Defaults to the whole library."),
+      paths: reads(
+        z
+          .array(z.string().min(1))
+          .optional()
+          .describe("Only these files, written as for media_probe. Defaults to the whole library."),
+      ),
       every: z
         .number()
         .min(MIN_EVERY_S)
@@ -36,7 +39,7 @@ export const footageIndex = ({ frameModels, indexKeeper, ...places }: Uses) =>
           `Seconds between the frames that are looked at, from ${MIN_EVERY_S} to ${MAX_EVERY_S}: fewer find shorter moments. Defaults to ${DEFAULT_EVERY_S}.`,
         ),
     },
-    async run({ projectId, paths, every }, { signal, progress }) {
+    async run({ projectId, paths, every }, { signal, progress, mayRead }) {
       const project = requireProject(places.projects, projectId)
       const files = paths ? await namedFootage(places, project, paths) : await libraryFootage(places, project)
       if (files.length === 0) {
@@ -45,6 +48,7 @@ export const footageIndex = ({ frameModels, indexKeeper, ...places }: Uses) =>
           "This project has no video or images in its library. Add some with media_download or pass paths.",
         )
       }
+      await mayRead?.(files.map(({ abs }) => abs))
       const dir = await footageDir(project.dir)
       const tell = (done: number, src: string) => progress(done, `Looking at ${src}`)
       await indexKeeper.giveWay(project.id)

@@ -4,6 +4,7 @@ import { z } from "zod"
 import { round } from "../../../shared/numbers"
 import { timecode } from "../../../shared/time"
 import { outputFolderField, projectIdField } from "../../calls/fields"
+import { reads } from "../../calls/named-files"
 import { INLINE_MAX_BYTES, INLINE_MAX_IMAGES, outputFolder } from "../../calls/output"
 import { tool } from "../../calls/tool"
 import { writeFileAtomic } from "../../files/write-file"
@@ -34,7 +35,7 @@ export const footageSearch = ({ frameModels, ...places }: FootagePlaces & { fram
         .max(MAX_MOMENTS)
         .optional()
         .describe(`How many moments, up to ${MAX_MOMENTS}. Defaults to ${INLINE_MAX_IMAGES}.`),
-      paths: z.array(z.string().min(1)).optional().describe("Searches only these files. Defaults to all."),
+      paths: reads(z.array(z.string().min(1)).optional().describe("Searches only these files. Defaults to all.")),
       rerank: z
         .boolean()
         .optional()
@@ -42,7 +43,7 @@ export const footageSearch = ({ frameModels, ...places }: FootagePlaces & { fram
       output: outputFolderField,
     },
     readOnly: true,
-    async run({ projectId, query, limit = INLINE_MAX_IMAGES, paths, rerank = true, output }, { signal }) {
+    async run({ projectId, query, limit = INLINE_MAX_IMAGES, paths, rerank = true, output }, { signal, mayRead }) {
       const project = requireProject(places.projects, projectId)
       const only = paths && new Set((await namedFootage(places, project, paths)).map(({ src }) => src))
       const folder = await outputFolder(output, "footage")
@@ -54,6 +55,7 @@ export const footageSearch = ({ frameModels, ...places }: FootagePlaces & { fram
         resolve: async (src) => known.get(src) ?? places.sources.resolveSrc(project.id, src).catch(() => undefined),
         embedder: frameModels,
       })
+      await mayRead?.(hits.map(({ abs }) => abs))
       const shown = await pLimit(DECODES_AT_ONCE).map(hits, async ({ src, abs, fps, score, ...times }, i) => {
         const label = timecode(times.time, fps)
         const png = await grabFrame(abs, times.time, { maxWidth: THUMBNAIL_WIDTH, signal })

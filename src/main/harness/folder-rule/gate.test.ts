@@ -2,7 +2,8 @@ import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from "node:fs/promis
 import { tmpdir } from "node:os"
 import { join, relative } from "node:path"
 import { beforeAll, expect, onTestFinished, test } from "vitest"
-import { type Access, FolderGate } from "./gate"
+import type { Access } from "../../calls/named-files"
+import { FolderGate } from "./gate"
 
 let base: string
 const at = (path: string) => join(base, path)

@@ -1,15 +1,15 @@
 import { homedir } from "node:os"
 import { resolve } from "node:path"
-import { type Roots, systemReadable } from "./host-folders"
+import type { Access } from "../../calls/named-files"
+import { holdsPrivate, type Roots, systemReadable } from "./host-folders"
 import { isDeviceFile, isWithin, placesOf, realHome, realPath } from "./paths"
-
-/** A write includes reading. */
-export type Access = "read" | "write"
 
 /** A path that a tool call names, as the call wrote it, and what it would do there. */
 export interface Reach {
   path: string
   access: Access
+  /** The call looks at all that is in the folder. */
+  isWhole?: boolean
 }
 
 /** A reach that needs the person's word. */
@@ -91,10 +91,11 @@ export class FolderGate {
   }
 
   /** Judges a real path by the folders as they are now. */
-  allows(real: string, access: Access, withGrants = true): boolean {
+  allows(real: string, access: Access, withGrants = true, isWhole = false): boolean {
     const holds = (root: string) => isWithin(root, real)
     if (this.#workspace.some(holds)) return true
-    const isOpen = this.#readable.some(holds) || (this.#system && systemReadable(real, this.#home))
+    const isSystems = systemReadable(real, this.#home) && !(isWhole && holdsPrivate(real, this.#home))
+    const isOpen = this.#readable.some(holds) || (this.#system && isSystems)
     if (access === "read" && isOpen) return true
     return withGrants && this.#grants.some((grant) => holds(grant.root) && includes(grant.access, access))
   }
@@ -109,7 +110,7 @@ export class FolderGate {
     for (const reach of reaches) {
       if (!reach.path || isDeviceFile(reach.path)) continue
       for (const real of await placesOf(reach.path, cwd)) {
-        if (isDeviceFile(real) || this.allows(real, reach.access, withGrants)) continue
+        if (isDeviceFile(real) || this.allows(real, reach.access, withGrants, reach.isWhole)) continue
         if (!found.has(real) || reach.access === "write") found.set(real, { ...reach, real })
       }
     }

@@ -53,6 +53,10 @@ export function systemReadable(real: string, home: string, platform = process.pl
   return [SystemRoot, ProgramFiles, older].some((folder) => folder && isWithin(folder, real))
 }
 
+/** Whether the home folder or other disks lie in a folder, or are it. */
+export const holdsPrivate = (real: string, home: string, platform = process.platform) =>
+  [home, ...mountFolders(platform)].some((folder) => isWithin(real, folder))
+
 /** A command in a bin folder is often a link into a package elsewhere, and can't start without it. */
 export async function binLinkTargets(home = homedir()): Promise<string[]> {
   const roots = new Set<string>()

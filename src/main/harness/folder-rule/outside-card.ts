@@ -29,14 +29,16 @@ export interface AskOutside {
   /** "Allow once" opens the paths until the turn ends, because a sandbox has to let the command through. */
   onceForTurn?: boolean
   timeoutMs?: number
+  signal?: AbortSignal
 }
 
 /** Asks the person; what the answer opens is in the gate when the choice is given. */
 export async function askOutside(ask: AskOutside): Promise<OutsideChoice> {
-  const { box, gate, reaches, timeoutMs = OUTSIDE_ANSWER_MS } = ask
+  const { box, gate, reaches, timeoutMs = OUTSIDE_ANSWER_MS, signal } = ask
   const roots = [...new Set(await Promise.all(reaches.map(({ real }) => grantRoot(real))))]
   const response = await box.ask([outsideQuestion(ask, roots)], {
     type: "permission",
+    signal,
     timeout: { ms: timeoutMs, response: { answers: { [PERMISSION_ID]: [TIMED_OUT] } } },
   })
   const choice = outsideChoice(response)

@@ -1,4 +1,5 @@
-import type { Access, Reach } from "./gate"
+import type { Access } from "../../calls/named-files"
+import type { Reach } from "./gate"
 import { shellWords } from "./shell-words"
 
 // The paths that a command line names, and whether it changes them. Best effort: only a sandbox stops a path that a

@@ -3,6 +3,7 @@ import type { AcpConfig } from "../drivers/acp/config"
 import type { OfferedModels } from "../drivers/acp/offered-models"
 import { AcpSession } from "../drivers/acp/session"
 import { FolderGate } from "../folder-rule/gate"
+import { QuestionBox } from "../question-box"
 import type { Probed } from "./probe"
 
 /** An address where nothing answers: the app's tools are not needed to look at a program. */
@@ -16,6 +17,7 @@ export async function probeAcp(config: AcpConfig, { bin, env }: Probed): Promise
     ...{ bin, env, cwd, chatId: "probe", autoApprove: false, mcpUrl: NOWHERE, mcpToken: "" },
     ...{ instructions: "", skillCatalog: "", emit: ignore, onSessionId: ignore, log: ignore },
     gate: new FolderGate({ workspace: [cwd], readable: [] }),
+    box: new QuestionBox(ignore),
   })
   await session.start()
   await session.close()

@@ -1,4 +1,5 @@
 import { z } from "zod"
+import { writes } from "../../calls/named-files"
 import { tool } from "../../calls/tool"
 import { workspaceBrief } from "../../workspaces/workspace-brief"
 import type { ProjectToolUses } from "./tools"
@@ -13,7 +14,7 @@ export const open = (
     description:
       "Opens a folder as a project and gives its id, which the other tools take as projectId. A folder that does not exist is made and gets a starter index.tsx: this is how you create a project, in the workspace's folder (see projects) unless the user names a place.",
     input: {
-      dir: z.string().min(1).describe("The project folder, as an absolute path."),
+      dir: writes(z.string().min(1).describe("The project folder, as an absolute path.")),
       show: z
         .boolean()
         .optional()

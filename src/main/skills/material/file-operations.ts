@@ -34,7 +34,7 @@ interface Order {
 }
 
 /** What a call gives to each of its operations. */
-export interface OperationPlace extends Pick<ToolContext, "signal" | "progress" | "workspace"> {
+export interface OperationPlace extends Pick<ToolContext, "signal" | "progress" | "workspace" | "mayRead"> {
   project?: ProjectRecord
   scope?: WritableScope
 }
@@ -148,6 +148,7 @@ export const FILE_OPERATIONS = {
     if (!from || !isAbsolute(from)) {
       throw invalidInput("add_example needs a source. Pass the absolute path of a project's folder, or projectId.")
     }
+    if (!source) await place.mayRead?.([from])
     const { dir, scope } = await skills.writable(name, writeOptions(place))
     const slug = slugOf(as ?? basename(from))
     const file = `examples/${slug}`

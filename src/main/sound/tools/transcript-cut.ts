@@ -3,6 +3,7 @@ import { z } from "zod"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { optionalProjectId } from "../../calls/fields"
+import { reads } from "../../calls/named-files"
 import { tool } from "../../calls/tool"
 import { resolveEntry } from "../../compiler/compile"
 import { type CutClipFacts, readCutClip } from "../../edit/read-source"
@@ -40,10 +41,12 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
     input: {
       projectId: optionalProjectId,
       clip: z.string().min(1).describe("The clip's id as the source writes it, or its address (file:id)."),
-      transcript: z
-        .string()
-        .optional()
-        .describe("The library path of the transcript JSON. Defaults to that of captions that follow the clip."),
+      transcript: reads(
+        z
+          .string()
+          .optional()
+          .describe("The library path of the transcript JSON. Defaults to that of captions that follow the clip."),
+      ),
       keep: z.array(wordRange).optional().describe("Play exactly these runs of words, in this order."),
       remove: z.array(wordRange).optional().describe("Take these words out, with the silence around them."),
       fillers: z.boolean().optional().describe("true takes out um, uh and their like."),
@@ -54,7 +57,10 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
         .describe("Takes out silences that are longer than this, in seconds."),
       dryRun: z.boolean().optional().describe("true plans the cut without writing it."),
     },
-    async run({ projectId, clip, transcript, keep, remove, fillers: cutFillers, pausesOver, dryRun }, { signal }) {
+    async run(
+      { projectId, clip, transcript, keep, remove, fillers: cutFillers, pausesOver, dryRun },
+      { signal, mayRead },
+    ) {
       const { id: project, dir } = requireProject(projects, projectId)
       const address = clip.includes(":") ? clip : `${await resolveEntry(dir)}:${clip}`
       const facts = await readCutClip(dir, address)
@@ -75,7 +81,9 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
           `Pass transcript: the library path of a word-timed transcript of ${facts.src ?? "the clip's file"} (media_transcribe writes one), or put <captions follow="${clip}" src="..."> beside the clip.`,
         )
       }
-      const words = await readWords(await localMedia({ projects, sources }, { path, projectId: project }), path)
+      const said = await localMedia({ projects, sources }, { path, projectId: project })
+      await mayRead?.([said])
+      const words = await readWords(said, path)
       for (const [from, to] of [...(keep ?? []), ...(remove ?? [])]) {
         if (from <= to && to < words.length) continue
         throw invalidInput(

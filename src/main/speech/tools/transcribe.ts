@@ -4,6 +4,7 @@ import { cleanGlossary, type Glossary, mergeGlossaries, withoutTerms } from "../
 import { round } from "../../../shared/numbers"
 import { stageText } from "../../../shared/speech/stages"
 import { mediaFile, windowEnd, windowStart } from "../../calls/fields"
+import { writes } from "../../calls/named-files"
 import { outputFile } from "../../calls/output"
 import { clampedWindow } from "../../calls/times"
 import { tool } from "../../calls/tool"
@@ -30,12 +31,14 @@ export const mediaTranscribe = ({ transcriber, ...places }: Uses) =>
       ...mediaFile,
       start: windowStart,
       end: windowEnd,
-      output: z
-        .string()
-        .optional()
-        .describe(
-          "Where the transcript goes: a JSON file or a folder, as an absolute path. Defaults to a temporary file.",
-        ),
+      output: writes(
+        z
+          .string()
+          .optional()
+          .describe(
+            "Where the transcript goes: a JSON file or a folder, as an absolute path. Defaults to a temporary file.",
+          ),
+      ),
       language: z
         .string()
         .optional()

@@ -3,6 +3,7 @@ import { z } from "zod"
 import { Failure, type FailureCode, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { optionalProjectId } from "../../calls/fields"
+import { writes } from "../../calls/named-files"
 import { tool } from "../../calls/tool"
 import { ownFolder } from "../../files/own-files"
 import type { AssetLibrary } from "../../library/asset-library"
@@ -37,10 +38,9 @@ export const voiceoverTool = ({ projects, assets, voices, speaker }: Uses) =>
         .record(z.string(), z.string())
         .optional()
         .describe('How to say single words: { "Kubernetes": "koo ber net ees" }.'),
-      folder: z
-        .string()
-        .optional()
-        .describe("A folder of the project's library, or an absolute one. Defaults to voiceover."),
+      folder: writes(
+        z.string().optional().describe("A folder of the project's library, or an absolute one. Defaults to voiceover."),
+      ),
       projectId: optionalProjectId,
     },
     async run({ text, folder: given, projectId, ...asked }, { signal }) {

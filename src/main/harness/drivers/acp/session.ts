@@ -11,7 +11,7 @@ import { type AgentProcess, startRpc } from "../../agent-process"
 import { ShellSandbox } from "../../folder-rule/shell-sandbox"
 import { type JsonRpcPeer, RpcError } from "../../json-rpc"
 import { type Fields, fieldsOf, recordsOf, textOf } from "../../lenient"
-import { QuestionBox } from "../../question-box"
+import type { QuestionBox } from "../../question-box"
 import {
   type Driver,
   ResumeError,
@@ -88,7 +88,7 @@ export class AcpSession implements Session {
   constructor(config: AcpConfig, options: SessionOptions) {
     this.#config = config
     this.#options = options
-    this.#box = new QuestionBox(options.emit)
+    this.#box = options.box
   }
 
   get alive(): boolean {

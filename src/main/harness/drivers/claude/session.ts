@@ -7,7 +7,7 @@ import { claudeSandboxSupported } from "../../folder-rule/confinement"
 import { OUTSIDE_ANSWER_MS } from "../../folder-rule/outside-card"
 import { realHome } from "../../folder-rule/paths"
 import { type Fields, fieldsOf, listOf, recordsOf } from "../../lenient"
-import { QuestionBox } from "../../question-box"
+import type { QuestionBox } from "../../question-box"
 import {
   type Driver,
   ResumeError,
@@ -102,7 +102,7 @@ class ClaudeSession implements Session {
     this.#sessionId = options.resume ?? randomUUID()
     this.#model = options.model
     this.#isBypassing = options.autoApprove && !bypassRefused
-    this.#box = new QuestionBox(options.emit)
+    this.#box = options.box
     this.#requests = new ClaudeRequests({
       box: this.#box,
       gate: options.gate,

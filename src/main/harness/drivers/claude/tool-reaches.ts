@@ -1,4 +1,5 @@
-import type { Access, Reach } from "../../folder-rule/gate"
+import type { Access } from "../../../calls/named-files"
+import type { Reach } from "../../folder-rule/gate"
 import { globRoot, looksAbsolute, looksLikePath, shellReaches } from "../../folder-rule/shell-reaches"
 
 // The paths that a call of Claude Code's own tools names.

@@ -3,7 +3,7 @@ import { notice, type RequestResponse } from "../../../../shared/chat/transcript
 import { type AgentProcess, startRpc } from "../../agent-process"
 import type { JsonRpcPeer } from "../../json-rpc"
 import { type Fields, fieldsOf, textOf } from "../../lenient"
-import { QuestionBox } from "../../question-box"
+import type { QuestionBox } from "../../question-box"
 import {
   type Driver,
   ResumeError,
@@ -78,7 +78,7 @@ class CodexSession implements Session {
   constructor(options: SessionOptions) {
     this.#options = options
     this.#threadId = options.resume
-    this.#box = new QuestionBox(options.emit)
+    this.#box = options.box
     this.#requests = new CodexRequests({
       box: this.#box,
       gate: options.gate,

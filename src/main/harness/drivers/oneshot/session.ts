@@ -1,4 +1,5 @@
 import { isAuthFailure, isResumeFailure } from "../../../../shared/chat/agent-failures"
+import type { RequestResponse } from "../../../../shared/chat/transcript"
 import { AgentProcess } from "../../agent-process"
 import { ShellSandbox } from "../../folder-rule/shell-sandbox"
 import { fieldsOf } from "../../lenient"
@@ -119,13 +120,15 @@ class OneshotSession implements Session {
     throw new Error("This agent can't take messages mid-turn")
   }
 
-  respond(): boolean {
-    return false
+  /** Only the app's own tools ask here. */
+  respond(requestId: string, response: RequestResponse): boolean {
+    return this.#options.box.settle(requestId, response)
   }
 
   async interrupt(): Promise<void> {
     if (!this.#isBusy) return
     this.#isInterrupted = true
+    this.#options.box.cancelAll()
     await this.#program?.stop()
   }
 

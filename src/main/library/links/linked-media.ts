@@ -1,0 +1,62 @@
+import { realpath } from "node:fs/promises"
+import { join } from "node:path"
+import { isRecord } from "../../../shared/is-record"
+import { readAppState, writeAppState } from "../../files/app-state"
+import { jsonText } from "../../files/json"
+import { exists, isBelow } from "../../files/paths"
+import { serial } from "../../files/serial"
+import type { ProjectRecord } from "../../registry/registry"
+import { assetsDir, libraryEntries } from "../footage-store/library"
+
+/** By the project's id. */
+type Linked = Record<string, string[]>
+
+/**
+ * The files and folders that people linked into their projects from elsewhere, which the projects' agents may look at. A
+ * link in a project doesn't tell who made it, so this lies with the app's own files.
+ */
+export class LinkedMedia {
+  #linked: Promise<Linked> | undefined
+
+  constructor(private readonly file: string) {}
+
+  async of(project: string): Promise<readonly string[]> {
+    return (await this.#read())[project] ?? []
+  }
+
+  async note(project: string, targets: readonly string[]): Promise<void> {
+    const linked = await this.#read()
+    const known = linked[project] ?? []
+    const news = targets.filter((target) => !known.includes(target))
+    if (news.length === 0) return
+    linked[project] = [...known, ...news]
+    await this.#save(linked)
+  }
+
+  /** Before the app kept this, all links that it knew of were as good as one another. */
+  async adopt(projects: readonly ProjectRecord[]): Promise<void> {
+    if (await exists(this.file)) return
+    const linked = await this.#read()
+    for (const { id, dir } of projects) linked[id] = await outsideLinks(dir)
+    await this.#save(linked)
+  }
+
+  #read(): Promise<Linked> {
+    this.#linked ??= readAppState<Linked>(this.file, {}, isLinked)
+    return this.#linked
+  }
+
+  #save(linked: Linked): Promise<void> {
+    return serial(this.file, () => writeAppState(this.file, jsonText(linked)))
+  }
+}
+
+const isLinked = (value: unknown): value is Linked =>
+  isRecord(value) && Object.values(value).every((targets) => Array.isArray(targets))
+
+async function outsideLinks(dir: string): Promise<string[]> {
+  const { links } = await libraryEntries(dir)
+  const home = await realpath(dir).catch(() => dir)
+  const targets = await Promise.all(links.map((path) => realpath(join(assetsDir(dir), path)).catch(() => home)))
+  return targets.filter((target) => !isBelow(home, target))
+}

@@ -1,0 +1,78 @@
+// What an agent of the app's own reaches through a tool is held to the same folders as its commands, and asked about on
+// the same card. Agents from outside run as the person anyway.
+
+import { stat } from "node:fs/promises"
+import { isAbsolute, join } from "node:path"
+import { Failure } from "../../shared/failure"
+import { isWebAddress } from "../../shared/media/src-name"
+import { type Access, namedFiles } from "../calls/named-files"
+import type { Tool } from "../calls/tool"
+import { fromHome } from "../files/paths"
+import { walkFolder } from "../files/walk-folder"
+import { FolderGate, type Reach } from "../harness/folder-rule/gate"
+import type { McpHost } from "./host"
+import { isOutsideAgent, type SessionProfile } from "./profile"
+
+type Host = Pick<McpHost, "projects" | "sources" | "chatReach">
+
+/** Fails for what the caller may not reach; none for an agent from outside. */
+export function folderRuleOf(
+  host: Host,
+  profile: SessionProfile,
+  signal: AbortSignal,
+): ((reaches: readonly Reach[]) => Promise<void>) | undefined {
+  if (isOutsideAgent(profile)) return undefined
+  const { chatId = "", folders } = profile
+  if (!folders) return (reaches) => host.chatReach(chatId, reaches, signal)
+  const gate = new FolderGate({ workspace: [...folders], readable: [] })
+  return async (reaches) => {
+    const [outside] = await gate.outside(reaches, "/")
+    if (!outside) return
+    const advice = "Work with what is there, and say what you could not look at."
+    throw new Failure("blocked", `A review sees its project and nothing else, and ${outside.path} lies outside.`, {
+      advice,
+    })
+  }
+}
+
+/** All that a call would get to by what its arguments name: its project, and each file and folder. */
+export async function reachesOf(
+  host: Host,
+  { input, readOnly }: Tool,
+  args: Record<string, unknown>,
+): Promise<Reach[]> {
+  const project = projectOf(host, args)
+  const named = namedFiles(input, args).map(async ({ name, access }) => {
+    const path = await (access === "read" ? sourceOf(host, project?.id, name) : targetOf(project?.dir, name))
+    return path === undefined ? [] : reachesAt(path, access)
+  })
+  const own: Reach[] = project ? [{ path: project.dir, access: readOnly ? "read" : "write" }] : []
+  return [...own, ...(await Promise.all(named)).flat()]
+}
+
+export const readsOf = async (paths: readonly string[]): Promise<Reach[]> =>
+  (await Promise.all(paths.map((path) => reachesAt(path, "read")))).flat()
+
+function projectOf({ projects }: Host, { projectId }: Record<string, unknown>) {
+  try {
+    return typeof projectId === "string" ? projects.get(projectId) : undefined
+  } catch {}
+}
+
+/** A name that leads nowhere is the tool's to refuse. */
+async function sourceOf({ sources }: Host, project: string | undefined, name: string): Promise<string | undefined> {
+  if (isWebAddress(name)) return undefined
+  const whole = fromHome(name)
+  return sources.resolveSrc(project, name).catch(() => (isAbsolute(whole) ? whole : undefined))
+}
+
+/** Where a tool writes what is no whole path: in the project's library. */
+const targetOf = (dir: string | undefined, name: string) => (isAbsolute(name) ? name : dir && join(dir, "assets", name))
+
+/** Whoever reads a folder follows the links in it. */
+async function reachesAt(path: string, access: Access): Promise<Reach[]> {
+  const isFolder = access === "read" && (await stat(path).catch(() => undefined))?.isDirectory()
+  if (!isFolder) return [{ path, access }]
+  const { links } = await walkFolder(path, (_path, name) => name !== "node_modules")
+  return [{ path, access, isWhole: true }, ...links.map((link): Reach => ({ path: join(path, link), access }))]
+}
