@@ -25,7 +25,7 @@ const SITES: Record<Exclude<Platform, "other">, Site> = {
     profile: (handle) => `https://www.youtube.com/@${handle}`,
     handle: (first, second) => {
       if (first.startsWith("@")) return first.slice(1)
-      return ["c", "user", "channel"].includes(first) ? second : undefined
+      return ["c", "user"].includes(first) ? second : undefined
     },
   },
   instagram: {
@@ -58,6 +58,8 @@ export function parseAccount(input: unknown, platform?: Platform): LinkedAccount
   url.hash = ""
   const site = (Object.keys(SITES) as (keyof typeof SITES)[]).find((name) => isHostOf(SITES[name], url.hostname))
   if (!site) return { platform: "other", url: url.href }
+  // What a site's Share button adds tells who shared it, and leads to no other page.
+  url.search = ""
   const [first = "", second] = url.pathname.split("/").filter(Boolean)
   const handle = SITES[site].handle(first, second)
   return { platform: site, url: url.href, ...(handle && { handle }) }
@@ -66,7 +68,9 @@ export function parseAccount(input: unknown, platform?: Platform): LinkedAccount
 /** One channel has several addresses, on its phone site for one. */
 function sameAccount(a: LinkedAccount, b: LinkedAccount): boolean {
   if (a.url === b.url) return true
-  if (a.platform !== b.platform || a.platform === "other" || !a.handle) return false
+  if (a.platform !== b.platform || a.platform === "other") return false
+  if (!a.handle)
+    return URL.canParse(a.url) && URL.canParse(b.url) && new URL(a.url).pathname === new URL(b.url).pathname
   return a.handle.toLowerCase() === b.handle?.toLowerCase()
 }
 

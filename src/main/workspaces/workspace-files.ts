@@ -170,11 +170,16 @@ function isAccount(entry: unknown): entry is LinkedAccount {
   return isRecord(entry) && typeof entry.url === "string" && typeof entry.platform === "string"
 }
 
+/** Earlier versions took a channel's id for its handle. */
+function withTrueHandle({ handle, ...account }: LinkedAccount): LinkedAccount {
+  return handle && !account.url.includes(`/channel/${handle}`) ? { ...account, handle } : account
+}
+
 function metaOf({ name, icon, accounts, labels, publishTime }: Record<string, unknown>): WorkspaceMeta {
   return {
     name: typeof name === "string" ? name : "",
     icon: typeof icon === "string" ? icon : "",
-    accounts: (Array.isArray(accounts) ? accounts : []).filter(isAccount),
+    accounts: (Array.isArray(accounts) ? accounts : []).filter(isAccount).map(withTrueHandle),
     ...(Array.isArray(labels) && { labels: readLabels(labels) }),
     ...(validTime(publishTime) && { publishTime }),
   }

@@ -96,17 +96,20 @@ test("workspace.json keeps what the app does not know, and one with a mistake is
   await workspaces.addLabel(id, "Shorts")
   await workspaces.linkAccount(id, "youtube.com/@techchannel")
   await workspaces.linkAccount(id, "@techchannel", "tiktok")
-  await workspaces.linkAccount(id, "https://www.youtube.com/@TechChannel#about")
+  await workspaces.linkAccount(id, "https://www.youtube.com/@TechChannel?si=x1#about")
+  await workspaces.linkAccount(id, "https://m.youtube.com/channel/UC1?si=x1")
+  await workspaces.linkAccount(id, "youtube.com/channel/UC1")
   await workspaces.setPublishTime(id, "07:30")
   const file = JSON.parse(await readFile(meta, "utf8"))
   expect(Object.keys(file)).toEqual(["name", "icon", "accounts", "theme", "labels", "publishTime"])
   expect(file.accounts).toEqual([
     { platform: "tiktok", url: "https://www.tiktok.com/@techchannel", handle: "techchannel" },
     { platform: "youtube", url: "https://www.youtube.com/@TechChannel", handle: "TechChannel" },
+    { platform: "youtube", url: "https://youtube.com/channel/UC1" },
     foreign,
   ])
   await workspaces.unlinkAccount(id, "www.youtube.com/@TechChannel")
-  expect((await readMeta(dir))?.accounts).toHaveLength(1)
+  expect((await readMeta(dir))?.accounts).toHaveLength(2)
   await expect(workspaces.setPublishTime(id, "25:00")).rejects.toThrow('"25:00" is not a time of day')
 
   const otherShape = '{"accounts":{"youtube":"@x"},"labels":{"Shorts":"red"}}'

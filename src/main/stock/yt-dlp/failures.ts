@@ -77,9 +77,11 @@ const YOUTUBE = "https://www.youtube.com"
 /** The page of a creator, given by address, channel id or handle. */
 export function creatorUrl(creator: string): string {
   const given = creator.trim()
-  if (/^https?:\/\/((www|m)\.)?youtube\.com\//i.test(given)) {
-    const bare = given.replace(/\/(videos|shorts|streams|featured)\/?$/, "")
-    return bare === given ? given.replace(/\/$/, "") : bare
+  const [address, site, path = ""] = /^(https?:\/\/(?:(?:www|m)\.)?youtube\.com)(\/[^#]*)/i.exec(given) ?? []
+  if (address) {
+    // Behind a tab, or what the Share button adds, no other tab would be found.
+    const channel = /^\/(?:@|(?:channel|c|user)\/)[^/?]+/.exec(path)?.[0]
+    return `${site}${channel ?? path.replace(/(\/(videos|shorts|streams|featured))?\/?(\?si=[^&]*)?$/, "")}`
   }
   if (/^UC[\w-]{22}$/.test(given)) return `${YOUTUBE}/channel/${given}`
   const handle = given.replace(/^@/, "")

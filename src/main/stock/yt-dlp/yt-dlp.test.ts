@@ -122,7 +122,17 @@ test.each([
 test("names, creators and lists are read as people and sites write them", () => {
   expect(["a/b:c", "..hidden", ""].map(fileStem)).toEqual(["a_b_c", "_hidden", "download"])
   expect(creatorUrl("@some.one")).toBe("https://www.youtube.com/@some.one")
-  expect(creatorUrl("https://youtube.com/@one/videos")).toBe("https://youtube.com/@one")
+  const channel = "https://youtube.com/channel/UC0123456789012345678901"
+  const ways = ["@one/videos", "@one?si=x1", "@one/shorts?view=0#top", "@one/", "One/featured/", "One?si=x1"]
+  expect(ways.map((way) => creatorUrl(`https://youtube.com/${way}`).slice(20))).toEqual([
+    "@one",
+    "@one",
+    "@one",
+    "@one",
+    "One",
+    "One",
+  ])
+  expect(creatorUrl(`${channel}/about?si=x1`)).toBe(channel)
   expect(() => creatorUrl("a b")).toThrow("handle like @name")
   const lines = 'Hello\n{broken\n{"id":"x","playlist_channel":"C","timestamp":1793836800}\n{"title":"no id"}'
   expect(parseFlatLines(lines)).toMatchObject([
