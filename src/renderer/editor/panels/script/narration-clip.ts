@@ -10,20 +10,37 @@ interface NarrationClip {
   at: Placement
 }
 
+/** Where the film plays its narration. */
+function narrationClip(project: EditorProject, script?: ScriptView): NarrationClip | undefined {
+  const meant = script?.meta.scene === undefined ? project.scene() : meantScene(project, script)
+  for (const scene of [...(meant ? [meant] : []), ...scenesOf(project)]) {
+    for (const node of scene.walk()) {
+      const span = isNarration(node) ? project.sceneSpan(node) : undefined
+      if (span) return { scene, at: placement(node.props, span[0]) }
+    }
+  }
+  return undefined
+}
+
+const isNarration = ({ tag, props }: SceneNode) => tag === "audio" && props.src === NARRATION
+
+/** When everything begins that plays beside the narration, and where its beats lie among that. */
+export function cutsWithNarration(project: EditorProject, script?: ScriptView) {
+  const found = narrationClip(project, script)
+  if (!found) return undefined
+  const cuts = [...found.scene.walk()].flatMap((node) =>
+    isNarration(node) ? [] : (project.sceneSpan(node)?.slice(0, 1) ?? []),
+  )
+  return { scene: found.scene, cuts, timeOf: (time: number) => sceneTimeOf(found.at, time) }
+}
+
 /** Where the narration plays, and the way from a beat to its place in the film. */
 export function createNarrationClip(project: EditorProject, script: () => ScriptView | undefined) {
   const clip = createMemo((): NarrationClip | undefined => {
     project.shape()
     project.timing()
     project.content()
-    const meant = script()?.meta.scene === undefined ? project.scene() : meantScene(project, script())
-    for (const scene of [...(meant ? [meant] : []), ...scenesOf(project)]) {
-      for (const node of scene.walk()) {
-        const span = node.tag === "audio" && node.props.src === NARRATION ? project.sceneSpan(node) : undefined
-        if (span) return { scene, at: placement(node.props, span[0]) }
-      }
-    }
-    return undefined
+    return narrationClip(project, script())
   })
 
   return {

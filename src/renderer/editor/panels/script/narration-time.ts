@@ -62,16 +62,13 @@ export function clock(seconds: number): string {
   return whole < 60 ? `${whole}s` : `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, "0")}`
 }
 
-/** Less than that nobody notices. */
-const MOVED_S = 0.05
-
-/** Which beats begin elsewhere now: the picture was cut to where they were. */
-export function movedNote(beats: readonly { index: number; moved: number }[]): string | null {
-  const moved = beats.filter((beat) => Math.abs(beat.moved) >= MOVED_S)
+/** Which beats begin elsewhere than the picture was cut to. */
+export function movedNote(moved: readonly { beat: number; by: number }[]): string | null {
   const [first] = moved
   if (!first) return null
-  const isAlike = moved.every((beat) => Math.abs(beat.moved - first.moved) < MOVED_S)
-  const by = isAlike ? `${Math.abs(first.moved).toFixed(1)} s ${first.moved > 0 ? "later" : "earlier"}` : "at new times"
-  const who = moved.length === 1 ? `Beat ${first.index + 1} now starts` : `Beats from ${first.index + 1} on now start`
-  return `${who} ${by}. Ask an agent to fit the cut to the narration.`
+  const isAlike = moved.every(({ by }) => Math.abs(by - first.by) < 0.05)
+  const by = isAlike ? `${Math.abs(first.by).toFixed(1)} s ${first.by > 0 ? "later" : "earlier"}` : "at new times"
+  const isOne = moved.every(({ beat }) => beat === first.beat)
+  const who = isOne ? `Beat ${first.beat + 1} now starts` : `Beats from ${first.beat + 1} on now start`
+  return `${who} ${by}.`
 }

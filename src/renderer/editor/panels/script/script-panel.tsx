@@ -1,9 +1,10 @@
-import { createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js"
+import { createEffect, createMemo, createSignal, on, onCleanup, onMount, Show } from "solid-js"
 import { SCRIPT_FILE } from "../../../../shared/narration/narration"
+import { askAgent } from "../../chat/session/agent-request"
 import { openSettings } from "../../commands/settings/groups"
 import { askedFileOf } from "../../project/asked-file"
 import type { EditorProject } from "../../project/editor-project"
-import { Button } from "../../ui/buttons/button"
+import { Button, IconButton } from "../../ui/buttons/button"
 import { Icon } from "../../ui/icon"
 import { HeadActions } from "../../ui/lists/head-actions"
 import { MenuButton } from "../../ui/menu/menu-button"
@@ -50,6 +51,7 @@ export function ScriptPanel(props: { project: EditorProject }) {
           </HeadActions>
           <div class={styles.script}>
             <Bar script={script} state={state()} />
+            <Misfit script={script} projectId={props.project.id} />
             <Words project={props.project} script={script} isStarted={isStarted} />
             <Show when={script.isStale()}>
               <SaveConflict
@@ -116,6 +118,27 @@ function Bar(props: { script: Script; state: ScriptView }) {
         {(run) => <Progress label="Voicing" value={run().done / run().total} />}
       </Show>
     </header>
+  )
+}
+
+/** The film as it is cut, against the narration as it is read. */
+function Misfit(props: { script: Script; projectId: string }) {
+  const misfit = createMemo(props.script.misfit)
+  return (
+    <Show when={misfit()}>
+      {(found) => (
+        <div class={styles.misfit} role="status">
+          <p>{found().note}</p>
+          <Button
+            tip="Opens a chat with the request ready to send: to fit the cut to the narration"
+            onClick={() => askAgent(props.projectId, found().request)}
+          >
+            Ask Agent
+          </Button>
+          <IconButton icon="close" label="Keep the Cut" onClick={props.script.keepCut} />
+        </div>
+      )}
+    </Show>
   )
 }
 

@@ -4,6 +4,7 @@ import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { installSmallModels } from "../../../../main/models/small-models"
 import { type OpenView, openView } from "../../../test-view/open-view"
+import { leftCuts, unfitted } from "./cut-to-beats"
 import { type BeatView, beatAt, clock, movedNote, placement, sceneTimeOf, voiceAction } from "./narration-time"
 import { joinScript, splitScript } from "./script-file"
 
@@ -31,14 +32,30 @@ test("a trimmed clip that plays at double speed has its beats where they are hea
 
 test("what the panel says of time", () => {
   expect([42.4, 84].map(clock)).toEqual(["42s", "1:24"])
-  const moved = (...by: number[]) => movedNote(by.map((moved, index) => ({ index, moved })))
-  const ask = "Ask an agent to fit the cut to the narration."
-  expect([moved(0, 0.04), moved(0, 0, -1), moved(0, 1, 1.02), moved(2, 1)]).toEqual([
+  const moved = (...by: [beat: number, by: number][]) => movedNote(by.map(([beat, by]) => ({ beat, by })))
+  expect([moved(), moved([2, -1], [2, -1]), moved([1, 1], [2, 1.02]), moved([0, 2], [1, 1])]).toEqual([
     null,
-    `Beat 3 now starts 1.0 s earlier. ${ask}`,
-    `Beats from 2 on now start 1.0 s later. ${ask}`,
-    `Beats from 1 on now start at new times. ${ask}`,
+    "Beat 3 now starts 1.0 s earlier.",
+    "Beats from 2 on now start 1.0 s later.",
+    "Beats from 1 on now start at new times.",
   ])
+})
+
+test("cuts that beats have left behind are known until they fit again", () => {
+  const cuts = [0, 4, 7.8, 9, 12]
+  const beats = [
+    { index: 0, start: 0, moved: 0 },
+    { index: 1, start: 4, moved: 0 },
+    { index: 2, start: 11.2, moved: 3.2 },
+  ]
+  const left = leftCuts(cuts, beats)
+  expect(left).toEqual([{ beat: 2, time: 7.8, by: 3.2 }])
+  expect([unfitted(left, cuts), unfitted(left, [0, 4, 11, 12.2])]).toEqual([left, []])
+
+  // Read once more before anybody has fitted the cut: a beat before it is new, and the sentence is shorter again.
+  const [again] = leftCuts(cuts, [{ index: 3, start: 9.2, moved: -2 }], left)
+  expect([again!.beat, again!.time, again!.by.toFixed(1)]).toEqual([3, 7.8, "1.2"])
+  expect(leftCuts(cuts, [{ index: 2, start: 8, moved: -3.2 }], left)).toEqual([])
 })
 
 test("a file is split before its body and joined again", () => {
@@ -99,7 +116,36 @@ test("six beats are written, read and placed, and one that changes is read alone
   await vi.waitFor(async () => expect((await marks()).at(-1)).toBe("changed"))
   await voiced("Voice 1 Beat")
   expect(await notice()).toMatch(/^Voiced 1 beat: /)
+
+  // A title that was cut to the fifth beat stays behind when the first one gets longer, until someone moves it.
+  const startOf5 = async () => {
+    const { beats } = JSON.parse(await readFile(join(file, "../assets/voiceover/narration.json"), "utf8"))
+    return beats[4].start as number
+  }
+  const cutAt = (start: number) => writeFile(join(file, "../index.tsx"), narratedFilm(start))
+  await cutAt(await startOf5())
+  await page.waitForFunction(() => document.querySelector(".cm-beats"))
+  await writeFile(
+    file,
+    (await readFile(file, "utf8")).replace("Hello world.", "Hello world, and all who are in it today."),
+  )
+  await voiced("Voice 1 Beat")
+  await page.waitForSelector("[role=status] ::-p-text(Ask Agent)")
+  const note = () => page.$$eval("aside [role=status] p", (all) => all.map(({ textContent }) => textContent))
+  expect(await note()).toEqual([expect.stringMatching(/^Beat 5 now starts \d\.\d s later\.$/)])
+  await cutAt(await startOf5())
+  await vi.waitFor(async () => expect(await note()).toEqual([]), 5000)
 }, 120_000)
+
+const narratedFilm = (start: number) => `export default () => (
+  <stage>
+    <scene id="main" width={640} height={360}>
+      <audio src="voiceover/narration.wav" start={0} />
+      <text start={${start}} duration={5}>Five</text>
+    </scene>
+  </stage>
+)
+`
 
 test("somebody else's words show at once, and never cost one's own", async () => {
   await writeFile(file, "Theirs.\r\n")

@@ -1,8 +1,10 @@
 import { createSignal, onCleanup } from "solid-js"
 import type { EditorProject } from "../../project/editor-project"
 import { perProject } from "../../project/per-project"
+import { createStored } from "../../ui/stored"
 import { errText, notify } from "../../ui/toast"
-import { placeNarration } from "./narration-clip"
+import { type LeftCut, leftCuts, unfitted } from "./cut-to-beats"
+import { cutsWithNarration, placeNarration } from "./narration-clip"
 import { clock, movedNote, type Run } from "./narration-time"
 import { createScriptFile } from "./script-file"
 
@@ -18,6 +20,7 @@ function createScript(project: EditorProject) {
   const file = createScriptFile(project)
   const [exists, setExists] = createSignal(false)
   const [run, setRun] = createSignal<Run | null>(null)
+  const [left, setLeft] = createStored<LeftCut[]>(`pelmor:left-cuts:${id}`, [], (value) => Array.isArray(value))
   /** It was asked for here, and goes on until the narration is in the film. */
   let isVoicing = false
   /** Panels that show it. */
@@ -52,7 +55,16 @@ function createScript(project: EditorProject) {
     try {
       // What is read is what stands here.
       if (!(await file.save())) return
+      const was = cutsWithNarration(project, file.state())
       const voiced = await main.invoke("project:script-voice", id)
+      if (was) {
+        const { cuts, timeOf } = was
+        const beats = voiced.beats.map(({ index, start, moved }) => {
+          const now = timeOf(start)
+          return { index, start: now, moved: now - timeOf(start - moved) }
+        })
+        setLeft(leftCuts(cuts, beats, unfitted(left(), cuts)))
+      }
       await file.load()
       notify(await summary(voiced))
     } catch (error) {
@@ -64,16 +76,14 @@ function createScript(project: EditorProject) {
   }
 
   async function summary(voiced: Awaited<ReturnType<typeof main.invoke<"project:script-voice">>>): Promise<string> {
-    const { read, duration, beats, approximated } = voiced
+    const { read, duration, approximated } = voiced
     const { length: count } = read
     const done = count === 0 ? "Joined the narration" : `Voiced ${count} ${count === 1 ? "beat" : "beats"}`
     const scene = file.state()?.narration?.placed === false ? await place() : undefined
-    const moved = movedNote(beats)
     return [
       `${done}: ${clock(duration)} in all.`,
       ...(scene ? [`It plays in ${scene} from the start.`] : []),
       ...(approximated.length > 0 ? [`Check how it says ${approximated.slice(0, GUESSES_SHOWN).join(", ")}.`] : []),
-      ...(moved ? [moved] : []),
     ].join(" ")
   }
 
@@ -85,6 +95,18 @@ function createScript(project: EditorProject) {
     voice,
     /** Has the film play the narration. */
     place,
+    /** What was cut to beats that begin elsewhere now, until it fits them again. */
+    misfit(): { note: string; request: string } | null {
+      if (left().length === 0) return null
+      project.shape()
+      project.timing()
+      const now = cutsWithNarration(project, file.state())
+      const cuts = unfitted(left(), now?.cuts ?? [])
+      const note = movedNote(cuts)
+      return note === null ? null : { note, request: fitRequest(cuts, now!.scene.id) }
+    },
+    /** The cut is good as it is. */
+    keepCut: () => setLeft([]),
     /** Follows the file, until the operation that it gives is called. */
     follow(): () => void {
       shown++
@@ -98,4 +120,15 @@ function createScript(project: EditorProject) {
       }
     },
   }
+}
+
+function fitRequest(cuts: readonly LeftCut[], scene: string | undefined): string {
+  const lines = cuts.map(
+    ({ beat, time, by }) =>
+      `- beat ${beat + 1}: the cut at ${time.toFixed(2)} s belongs to ${(time + by).toFixed(2)} s`,
+  )
+  return [
+    `The narration was voiced anew, and the cut${scene ? ` of the scene "${scene}"` : ""} no longer fits it. Fit the cut to the narration, and leave the narration as it is:`,
+    ...new Set(lines),
+  ].join("\n")
 }
