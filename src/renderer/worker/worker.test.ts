@@ -267,6 +267,26 @@ test("a check names what is wrong with a scene, the picture as a whole first", a
   expect(issues[0]!.ranges).toEqual([{ start: 0.5, end: 1 }])
 })
 
+test("a check names an end in black, whatever goes on without a picture", async () => {
+  const place = join(on.home, "ending")
+  await mkdir(place)
+  await writeFilm(place)
+  const found = async (film: string, fill = "") => {
+    const scene = `<scene id="main" ${fill}>${film}</scene>`
+    await writeFile(join(place, "index.tsx"), `export default () => <stage>${scene}</stage>`)
+    const { id } = await on.app.services.projects.open(place)
+    const { issues } = await ask("check", { projectId: id, id: "main" })
+    return issues.map(({ message, ranges }) => [message.split(",")[0], ranges?.[0]])
+  }
+  const sound = `<audio src="clip.mov" start={1} />`
+  const narrated = `${sound}<captions src="said.json" end={3} />`
+  const black = ["It ends in black: no picture is scheduled for the last 1 s", { start: 2, end: 3 }]
+  expect(await found(`<video src="clip.mov" />${sound}`)).toEqual([black])
+  expect(await found(`<video src="clip.mov" />${narrated}`)).toEqual([black])
+  expect(await found(`<video src="clip.mov" />${narrated}`, `fill="#fff"`)).toEqual([])
+  expect(await found(narrated)).toEqual([])
+})
+
 test("a check raises no alarm in a film with more fades than it looks at", async () => {
   const place = join(on.home, "fades")
   await mkdir(place)

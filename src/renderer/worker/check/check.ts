@@ -43,7 +43,7 @@ export function check({ projectId, id }: { projectId: string; id: string }) {
       isFadingIn,
     )
     const issues = [
-      ...blackSpans(found, window, 1 / frameRateOf(root)),
+      ...blackSpans(found, window, root),
       ...found.findings,
       ...(isScene ? sceneFindings(mount, root, spans) : []),
       ...(await shaderFindings(mount, found.gpuPaints)),
@@ -55,20 +55,31 @@ export function check({ projectId, id }: { projectId: string; id: string }) {
 }
 
 /** The picture as a whole comes first: nothing at all, or stretches without any. */
-function blackSpans({ covered, hasSound }: Survey, window: Range, frame: number): Finding[] {
-  if (covered.length === 0) {
+function blackSpans({ covered, captioned, hasSound }: Survey, window: Range, root: SceneNode): Finding[] {
+  // Captions without a picture are meant where there is none at all, or a colour behind them.
+  const isPicture = covered.length === 0 || root.props.fill !== undefined
+  const pictures = isPicture ? [...covered, ...captioned] : covered
+  if (pictures.length === 0) {
     return [
       hasSound
         ? warning("no-visuals", "Nothing in this subtree draws (it holds audio only)")
         : error("no-visuals", "Nothing in this subtree draws"),
     ]
   }
-  const gaps = gapsIn(window, covered, frame)
-  if (gaps.length === 0) return []
-  const fromWindow = ({ start, end }: Range) => rounded({ start: start - window.start, end: end - window.start })
-  const finding = error("black-frames", `${gaps.length} span(s) where nothing visual is scheduled`)
-  return [{ ...finding, ranges: gaps.map(fromWindow) }]
+  const gaps = gapsIn(window, pictures, 1 / frameRateOf(root))
+  const last = gaps.at(-1)?.end === window.end ? gaps.pop() : undefined
+  const black = (message: string, ranges: Range[]): Finding => ({
+    ...error("black-frames", message),
+    ranges: ranges.map(({ start, end }) => rounded({ start: start - window.start, end: end - window.start })),
+  })
+  return [
+    ...(gaps.length > 0 ? [black(`${gaps.length} span(s) where nothing visual is scheduled`, gaps)] : []),
+    ...(last ? [black(endsInBlack(last), [last])] : []),
+  ]
 }
+
+const endsInBlack = ({ start, end }: Range) =>
+  `It ends in black: no picture is scheduled for the last ${round(end - start)} s, while sound or captions go on. End them with the picture, or show something until then`
 
 function sceneFindings({ media, world }: ExactMount, scene: SceneNode, spans: Spans): Finding[] {
   const length = lengthOf(scene, spans)

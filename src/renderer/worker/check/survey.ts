@@ -35,6 +35,8 @@ export interface Survey {
   findings: Finding[]
   /** When something is on screen, on the clock of the window. */
   covered: Range[]
+  /** When there are words on it that lie over a picture, or over none. */
+  captioned: Range[]
   hasSound: boolean
   /** Shaders and grades, which only the GPU can judge. */
   gpuPaints: SceneNode[]
@@ -53,7 +55,16 @@ export function survey(
   media: SurveyedMedia,
   isFadingIn: (node: SceneNode) => boolean = () => false,
 ): Survey {
-  const found: Survey = { nodes: 0, byKind: {}, depth: 0, findings: [], covered: [], hasSound: false, gpuPaints: [] }
+  const found: Survey = {
+    nodes: 0,
+    byKind: {},
+    depth: 0,
+    findings: [],
+    covered: [],
+    captioned: [],
+    hasSound: false,
+    gpuPaints: [],
+  }
   const visit = (node: SceneNode, depth: number, clock: SceneClock, window: Range) => {
     const span = spans.get(node)
     if (!span) return
@@ -72,7 +83,9 @@ export function survey(
     found.findings.push(...lookFindings(node, isTransparent), ...sourceFindings(node, media))
     if (node.props.hidden || (isTransparent && tracksOf(node).length === 0)) return
 
-    if (VISUAL_TAGS.has(node.tag) && shown.end > shown.start) found.covered.push(shown)
+    if (VISUAL_TAGS.has(node.tag) && shown.end > shown.start) {
+      found[node.tag === "captions" ? "captioned" : "covered"].push(shown)
+    }
     if (MEDIA_TAGS.has(node.tag) && !node.props.muted) found.hasSound = true
     const inside = clockInside(clock, span)
     for (const child of node.nodeChildren()) visit(child, depth + 1, inside, shown)
