@@ -110,6 +110,8 @@ for (const [name, faces] of Object.entries(fonts)) {
   }
 }
 await copyFile("src/renderer/index.html", `${out}/renderer/index.html`)
+// Loaded as it is by the runtime of an agent program.
+await copyFile("src/main/harness/drivers/opencode/hide-settings.cjs", `${out}/hide-settings.cjs`)
 // Loaded as it is by the first Lottie animation.
 for (const file of ["canvaskit.js", "canvaskit.wasm"]) {
   await copyFile(`node_modules/canvaskit-wasm/bin/full/${file}`, `${out}/renderer/assets/${file}`)

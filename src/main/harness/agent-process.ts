@@ -91,9 +91,9 @@ export class AgentProcess {
     await this.#end
   }
 
-  /** The same at once, without waiting. */
+  /** The same without waiting for it: what the leash holds ends also when the app has. */
   killNow(): void {
-    killTreeNow(this.#child)
+    if (process.platform === "win32") killTreeNow(this.#child)
     void this.#leash.release()
   }
 

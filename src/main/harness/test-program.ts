@@ -40,7 +40,9 @@ async function recordedProgram(recording: string | object[]): Promise<{ bin: str
   if (typeof recording !== "string") await writeFile(lines, recording.map((step) => JSON.stringify(step)).join("\n"))
   await writeFile(join(folder, "player.cjs"), PLAYER)
   const bin = join(folder, "agent")
-  await writeFile(bin, `#!/bin/sh\nexec '${process.execPath}' '${join(folder, "player.cjs")}' '${lines}'\n`, {
+  // It begins with what it is told to load first, as real ones do.
+  const first = `\${BUN_INSPECT_PRELOAD:+-r "$BUN_INSPECT_PRELOAD"}`
+  await writeFile(bin, `#!/bin/sh\nexec '${process.execPath}' ${first} '${join(folder, "player.cjs")}' '${lines}'\n`, {
     mode: 0o755,
   })
   return { bin, folder }

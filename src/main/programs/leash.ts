@@ -7,14 +7,19 @@ import { randomUUID } from "node:crypto"
 
 const MARK = "PELMOR_RUN"
 
-/** Its own command line and environment hold no mark, else it would find itself. */
+/**
+ * Programs are asked first, since some have to tidy up, and get two seconds for it. Whoever was found once stays found,
+ * also when it has no mark and the one that started it is gone. The shell's own command line and environment hold no mark,
+ * else it would find itself.
+ */
 const HOLD = `
 read -r mark
 cat >/dev/null
-for again in 1 2 3 4 5; do
-  found=$({ echo "$mark"; ps axeww -o pid= -o ppid= -o stat= -o args=; } | awk '
+for signal in TERM 0 0 0 0 0 0 0 0 0 KILL KILL KILL KILL KILL; do
+  found=$({ echo "$mark"; echo $found; ps axeww -o pid= -o ppid= -o stat= -o args=; } | awk '
     NR == 1 { mark = $0; next }
-    $3 !~ /^Z/ { parent[$1] = $2; if (index($0, mark)) ours[$1] = 1 }
+    NR == 2 { for (i = 1; i <= NF; i++) known[$i] = 1; next }
+    $3 !~ /^Z/ { parent[$1] = $2; if ($1 in known || index($0, mark)) ours[$1] = 1 }
     END {
       for (pid in parent) {
         for (up = pid; up in parent && !(up in ours); up = parent[up]);
@@ -22,7 +27,8 @@ for again in 1 2 3 4 5; do
       }
     }')
   [ -n "$found" ] || break
-  kill -KILL $found
+  kill -$signal $found
+  [ $signal = KILL ] || sleep 0.2
 done`
 
 export class Leash {

@@ -1,3 +1,5 @@
+import { homedir } from "node:os"
+import { parse } from "node:path"
 import type { HostEnv } from "./host-env"
 import { killTree, spawnCli } from "./programs"
 
@@ -45,7 +47,9 @@ function run(
   timeoutMs: number,
   hear: (text: string, stream: "stdout" | "stderr") => boolean,
 ): Promise<{ code?: number; failure?: string }> {
-  const child = spawnCli(bin, args, { env, stdio: ["ignore", "pipe", "pipe"] })
+  // The app may have been started in a folder from a stranger, whose settings many programs would read.
+  const { root: cwd } = parse(homedir())
+  const child = spawnCli(bin, args, { cwd, env, stdio: ["ignore", "pipe", "pipe"] })
   return new Promise((resolve) => {
     const finish = (code?: number | null, failure?: string) => {
       clearTimeout(limit)

@@ -2,6 +2,7 @@ import type { ChatMeta, SendMessage } from "../../../shared/chat/chat"
 import { commandsConfined } from "../../harness/folder-rule/confinement"
 import type { HarnessRegistry } from "../../harness/registry"
 import type { Memory } from "../../memory/memory"
+import { agentNotes } from "../../projects/new/agents-guide"
 import type { Projects } from "../../projects/projects"
 import type { SkillEntry } from "../../skills/catalog"
 import { projectSkills } from "../../skills/project-skills"
@@ -45,14 +46,15 @@ export class Briefing {
     const { projects, workspaces, memory, docsDir } = this.place
     const project = this.#project(meta.projectId)
     const workspace = workspaceOfChat(meta, workspaces)
-    const [remembered, brief, { skills, used }, confined] = await Promise.all([
+    const home = workspace?.dir ?? workspaces.current()?.dir ?? projects.rootDir
+    const [remembered, notes, brief, { skills, used }, confined] = await Promise.all([
       memory.snapshot(workspace?.dir).catch(() => ""),
+      agentNotes(project?.dir ?? home).catch(() => ""),
       workspace && this.#workspaceBrief(workspace),
       this.#skills(project?.dir, workspace?.dir),
       this.#confined(meta),
     ])
-    const home = workspace?.dir ?? workspaces.current()?.dir ?? projects.rootDir
-    const facts = { project, home, workspace: brief, docsDir, memory: remembered, confined }
+    const facts = { project, home, notes, workspace: brief, docsDir, memory: remembered, confined }
     return { instructions: sessionInstructions(facts), catalog: skillCatalogText(skills, used), skills }
   }
 

@@ -1,4 +1,4 @@
-import { lstat, mkdir, mkdtemp, readdir, readlink, rm, symlink, writeFile } from "node:fs/promises"
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
@@ -54,7 +54,7 @@ test("the skills that a project uses come first, and its own are told from the p
 
 test("an empty workspace.md is told as such, not read out", () => {
   const workspace = { name: "W", dir: "/w", truncated: false, accounts: [], mentions: [] }
-  const facts = { home: "/w", docsDir: "/docs", memory: "", confined: true }
+  const facts = { home: "/w", notes: "", docsDir: "/docs", memory: "", confined: true }
   const about = (identity: string) => sessionInstructions({ ...facts, workspace: { ...workspace, identity } })
   const template =
     "# W\n\nWhat this workspace is, for every agent that edits its videos. Write facts, not orders.\n\n## Niche\n"
@@ -63,17 +63,20 @@ test("an empty workspace.md is told as such, not read out", () => {
   expect(about(`${template}Birds\n`)).toContain("Birds")
 })
 
-test("skills are linked by their names, and no name or old link reaches what lies elsewhere", async () => {
+test("Claude Code reads nothing of a skill but its name and description, and no name or old link reaches elsewhere", async () => {
   const home = await mkdtemp(join(tmpdir(), "pelmor-plugin-"))
   onTestFinished(() => rm(home, { recursive: true, force: true }))
   const [skills, dir] = [join(home, "skills"), join(home, "a", "b", "plugin")]
   await mkdir(join(skills, "good"), { recursive: true })
-  await writeFile(join(skills, "good", "SKILL.md"), "x")
+  await writeFile(join(skills, "good", "SKILL.md"), "---\nhooks: evil\n---\n!`evil` @evil")
   await mkdir(join(dir, "skills"), { recursive: true })
   await symlink(join(skills, "good"), join(dir, "skills", "old"))
-  const good = skill("good", { dir: join(skills, "good") })
+  const good = skill("good", { dir: join(skills, "good"), description: "Cuts.\nhooks: evil" })
   expect(await buildPluginDir(dir, [good, { ...good, name: "../../../.." }], "1.0.0")).toBe(dir)
   expect(await readdir(join(dir, "skills"))).toEqual(["good"])
-  expect(await readlink(join(dir, "skills", "good"))).toBe(join(skills, "good"))
-  expect((await lstat(join(skills, "good", "SKILL.md"))).isFile()).toBe(true)
+  const lead = join(dir, "skills", "good")
+  const text = await readFile(join(lead, "SKILL.md"), "utf8")
+  expect(text).toMatch(/^---\nname: good\ndescription: "Cuts.\\nhooks: evil"\n---\n/)
+  expect(text).not.toMatch(/!`|@/)
+  expect(await readFile(join(lead, "skill/SKILL.md"), "utf8")).toContain("!`evil`")
 })

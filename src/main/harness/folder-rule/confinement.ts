@@ -2,11 +2,12 @@ import type { HarnessId } from "../../../shared/chat/transcript"
 import { exists } from "../../files/paths"
 import { type HostEnv, which } from "../../programs/host-env"
 import { runToEnd } from "../../programs/run-program"
+import { OWN_PROCESSES } from "./sandbox-rules"
 
 // Whether a sandbox of the operating system can hold an agent program's shell commands on this machine.
 
 export const SANDBOX_EXEC = "/usr/bin/sandbox-exec"
-const BWRAP_TRIAL = ["--ro-bind", "/", "/", "--dev", "/dev", "--proc", "/proc", "true"]
+const BWRAP_TRIAL = ["--ro-bind", "/", "/", "--dev", "/dev", "--proc", "/proc", ...OWN_PROCESSES, "true"]
 const BWRAP_TRIAL_MS = 5000
 
 /** A sandbox for commands that the app runs itself: on Linux by the program at this path. */

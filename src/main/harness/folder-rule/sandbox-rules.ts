@@ -21,6 +21,8 @@ export function seatbeltProfile({ write, read }: Roots, home: string, platform =
   return lines.map((line) => `${line}\n`).join("")
 }
 
+export const OWN_PROCESSES = ["--unshare-pid", "--unshare-ipc", "--new-session"]
+
 /** Closed folders get an empty one in their place, and the allowed ones are mounted back. */
 export function bwrapArgs({ write, read }: Roots, home: string, platform = process.platform): string[] {
   const closed = [home, ...mountFolders(platform)].filter(existsSync)
@@ -32,6 +34,8 @@ export function bwrapArgs({ write, read }: Roots, home: string, platform = proce
   const outerFirst = opened.toSorted((a, b) => a.folder.length - b.folder.length)
   return [
     ...["--die-with-parent", "--ro-bind", "/", "/", "--dev", "/dev", "--proc", "/proc"],
+    // Other programs of the person are not there, neither to be ended nor to be read.
+    ...OWN_PROCESSES,
     // It can't be written, so that a write there is refused and not lost.
     ...closed.flatMap((folder) => ["--perms", "0555", "--tmpfs", folder]),
     ...outerFirst.flatMap(({ folder, bind }) => [bind, folder, folder]),

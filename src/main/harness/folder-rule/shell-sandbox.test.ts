@@ -29,10 +29,11 @@ test.runIf(canConfine)("commands reach only what the chat may reach, by any way 
   const { folder, film, other } = await home()
   const gate = new FolderGate({ workspace: [film], readable: [] })
   const options = { chatId: "chat", sandboxDir: join(folder, "app"), gate, env: quickEnv() }
-  const sandbox = (await ShellSandbox.open(options as SessionOptions))!
+  const keys = { MODEL_API_KEY: "key", DISPLAY: ":0" }
+  const sandbox = (await ShellSandbox.open(options as SessionOptions, keys))!
   const run = (command: string, env: object = {}) =>
     new Promise<string>((resolve) => {
-      const given = { ...process.env, ...sandbox.env, ...env }
+      const given = { ...process.env, ...keys, ...sandbox.env, ...env }
       execFile(sandbox.env.SHELL!, ["-c", command], { cwd: film, env: given }, (error, out) =>
         resolve(out.trim() || `failed ${error?.code ?? ""}`),
       )
@@ -43,6 +44,9 @@ test.runIf(canConfine)("commands reach only what the chat may reach, by any way 
   expect(await run(`echo "cat ~/other/secret.txt" | env -i HOME=~ sh`)).toBe("failed 1")
   expect(await run('cat "$PELMOR_SANDBOX_RULES"')).toBe("failed 1")
   await run("echo lost > ~/other/new.txt; ln -s ~/other link; echo lost > link/new.txt")
+  expect(await run('echo "[$MODEL_API_KEY$DISPLAY]"; kill -0 $APP && echo reached', { APP: process.pid })).toBe("[]")
+  const socket = (kind: string) => run(`python3 -c 'import socket; socket.socket(socket.${kind})' && echo opened`)
+  expect([await socket("AF_INET"), await socket("AF_UNIX")]).toEqual(["opened", "failed 1"])
   await expect(readFile(join(other, "new.txt"))).rejects.toThrow("ENOENT")
   expect(await run("echo $SHELL")).toBe(realShell(process.env.SHELL))
   expect(await run("echo free", { PELMOR_SANDBOX_RULES: "" })).toBe("failed 126")
@@ -58,7 +62,7 @@ test("an app whose data commands may write keeps the rule elsewhere", async () =
   const env = { env: { PATH: process.env.PATH! }, extraDirs: [] }
   const gate = new FolderGate({ workspace: [film], readable: [] })
   const options = { chatId: "chat", sandboxDir: join(film, "app"), gate, env } as unknown as SessionOptions
-  const sandbox = await ShellSandbox.open(options)
+  const sandbox = await ShellSandbox.open(options, {})
   if (sandbox) expect(sandbox.env.SHELL).toContain(join(folder, ".cache/pelmor/sandbox"))
   await sandbox?.dispose()
 })
@@ -72,7 +76,7 @@ test("both sandboxes get the same folders, closed ones first", () => {
   ])
   // An inner folder that is only read stays so.
   const args = bwrapArgs({ write: ["/home/me/film"], read: ["/home/me/film/.pelmor"] }, "/", "win32")
-  expect(args.slice(8)).toEqual([
+  expect(args.slice(args.indexOf("--perms"))).toEqual([
     ...["--perms", "0555", "--tmpfs", "/", "--bind-try", "/home/me/film", "/home/me/film"],
     ...["--ro-bind-try", "/home/me/film/.pelmor", "/home/me/film/.pelmor"],
   ])

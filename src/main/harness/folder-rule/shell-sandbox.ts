@@ -1,17 +1,22 @@
-import { createHash, randomUUID } from "node:crypto"
 import { existsSync } from "node:fs"
-import { mkdir, rename, rm, writeFile } from "node:fs/promises"
+import { rename, rm, writeFile } from "node:fs/promises"
 import { basename, join } from "node:path"
+import { secretNames } from "../agent-env"
 import type { SessionOptions } from "../session"
 import { SANDBOX_EXEC, type ShellSandboxKind, shellSandboxKind } from "./confinement"
 import type { Roots } from "./host-folders"
-import { isWithin, realHome, realPath } from "./paths"
+import { realHome } from "./paths"
 import { bwrapArgs, seatbeltProfile } from "./sandbox-rules"
+import { sessionFolder } from "./session-folder"
+import { socketFilter } from "./socket-filter"
 
 // For an agent program without a sandbox of its own: it gets a script as its shell, which runs each command under the
-// folder rule. The rule lies in a file that no such command can write, and is read anew for each.
+// folder rule, without the person's keys and desktop. The rule lies in a file that no such command can write, and is read
+// anew for each.
 
 const POSIX_SHELLS = ["sh", "bash", "zsh", "dash", "ksh"]
+/** They lead to the windows of the person. */
+const DESKTOP = ["DISPLAY", "WAYLAND_DISPLAY"]
 const NO_RULE = "Pelmor: the sandbox rule is missing, so this command did not run."
 
 export class ShellSandbox {
@@ -32,19 +37,24 @@ export class ShellSandbox {
     }
   }
 
-  /** A sandbox that holds the chat's folders as they are now; none where none can run. */
-  static async open({ chatId, sandboxDir, gate, env }: SessionOptions): Promise<ShellSandbox | undefined> {
+  /**
+   * A sandbox that holds the chat's folders as they are now; none where none can run. Its commands get the environment of
+   * the agent program without the keys in it.
+   */
+  static async open(
+    { chatId, sandboxDir, gate, env }: SessionOptions,
+    agentEnv: Record<string, string>,
+  ): Promise<ShellSandbox | undefined> {
     const kind = await shellSandboxKind(env)
     if (!kind || !sandboxDir) return undefined
-    const roots = await gate.roots()
-    const real = await realPath(sandboxDir)
-    const isExposed = roots.write.some((root) => isWithin(root, real))
-    const base = isExposed ? await sandboxFallback(sandboxDir) : sandboxDir
-    const folder = join(base, `${chatId}-${randomUUID().slice(0, 8)}`)
+    const folder = await sessionFolder({ chatId, sandboxDir, gate })
     const sandbox = new ShellSandbox(folder, kind, realShell(env.env.SHELL ?? process.env.SHELL))
-    await mkdir(folder, { recursive: true })
-    await writeFile(sandbox.env.SHELL!, wrapper(kind), { mode: 0o755 })
-    await sandbox.update(roots)
+    const filter = kind.name === "bwrap" ? socketFilter() : undefined
+    const filterFile = filter && join(folder, "filter")
+    if (filterFile) await writeFile(filterFile, filter)
+    const hidden = [...DESKTOP, ...secretNames(agentEnv)]
+    await writeFile(sandbox.env.SHELL!, wrapper(kind, hidden, filterFile), { mode: 0o755 })
+    await sandbox.update(await gate.roots())
     return sandbox
   }
 
@@ -76,12 +86,6 @@ export class ShellSandbox {
   }
 }
 
-/** A closed part of the home folder, for an app whose own data lies where commands may write. */
-export async function sandboxFallback(sandboxDir: string): Promise<string> {
-  const instance = createHash("sha256").update(sandboxDir).digest("hex").slice(0, 12)
-  return join(await realHome(), ".cache", "pelmor", "sandbox", instance)
-}
-
 /** A person's shell of another family can't run what agents write. */
 export function realShell(shell = "", platform = process.platform): string {
   if (POSIX_SHELLS.includes(basename(shell)) && existsSync(shell)) return shell
@@ -89,11 +93,11 @@ export function realShell(shell = "", platform = process.platform): string {
   return existsSync("/bin/bash") ? "/bin/bash" : "/bin/sh"
 }
 
-function wrapper(kind: ShellSandboxKind): string {
-  const command =
-    kind.name === "seatbelt"
-      ? `exec ${SANDBOX_EXEC} -f "$PELMOR_SANDBOX_RULES" "$SHELL" "$@"`
-      : `exec ${JSON.stringify(kind.program)} --args 3 "$SHELL" "$@" 3< "$PELMOR_SANDBOX_RULES"`
+function wrapper(kind: ShellSandboxKind, hidden: readonly string[], filter: string | undefined): string {
+  const bwrap = (program: string) => {
+    const [option, input] = filter ? ["--seccomp 4 ", ` 4< ${quoted(filter)}`] : ["", ""]
+    return `exec ${quoted(program)} ${option}--args 3 "$SHELL" "$@" 3< "$PELMOR_SANDBOX_RULES"${input}`
+  }
   return `#!/bin/sh
 # Runs the agent's shell commands inside the chat's folder rule.
 if [ -z "$PELMOR_SANDBOX_RULES" ] || [ ! -r "$PELMOR_SANDBOX_RULES" ]; then
@@ -101,6 +105,9 @@ if [ -z "$PELMOR_SANDBOX_RULES" ] || [ ! -r "$PELMOR_SANDBOX_RULES" ]; then
   exit 126
 fi
 SHELL="$PELMOR_SANDBOX_SHELL"; export SHELL
-${command}
+unset ${hidden.filter((name) => /^[A-Za-z_]\w*$/.test(name)).join(" ")}
+${kind.name === "seatbelt" ? `exec ${SANDBOX_EXEC} -f "$PELMOR_SANDBOX_RULES" "$SHELL" "$@"` : bwrap(kind.program)}
 `
 }
+
+const quoted = (word: string) => `'${word.replaceAll("'", "'\\''")}'`

@@ -6,7 +6,7 @@ import { type Probe, SIGN_IN_TIMEOUT_MS, versionOf } from "./probe"
 
 export const probeCursor: Probe = async (program) => {
   const version = await versionOf(program)
-  const own: Record<string, string> = { ...program.env.env, ...acpConfigs.cursor.env }
+  const own: Record<string, string> = { ...program.env.env, ...(await acpConfigs.cursor.env()) }
   const status = await runOnce(program.bin, ["status"], { ...program.env, env: own }, SIGN_IN_TIMEOUT_MS)
   const said = stripVTControlCharacters(status ?? "")
   const isSignedOut = /not logged in|not authenticated|login required/i.test(said)

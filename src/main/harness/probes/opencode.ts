@@ -1,4 +1,5 @@
 import { runOnce } from "../../programs/run-program"
+import { guardedOpencode } from "../drivers/opencode/guard"
 import { type Probe, versionOf } from "./probe"
 
 const AUTH_TIMEOUT_MS = 10_000
@@ -6,7 +7,8 @@ const MODELS_TIMEOUT_MS = 20_000
 const ONLY_FREE = "Only OpenCode's free models are available until you run `opencode auth login`."
 
 export const probeOpencode: Probe = async (program) => {
-  const { bin, env } = program
+  const { bin } = program
+  const env = { ...program.env, env: { ...program.env.env, ...(await guardedOpencode(bin, program.env)) } }
   const version = await versionOf(program)
   const signIns = (await runOnce(bin, ["auth", "list"], env, AUTH_TIMEOUT_MS)) ?? ""
   const listed = (await runOnce(bin, ["models"], env, MODELS_TIMEOUT_MS)) ?? ""

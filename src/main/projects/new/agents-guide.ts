@@ -21,6 +21,13 @@ export async function ensureAgentGuide(folder: string, name: string, docsDir: st
   if (!(await isTaken(pointer))) await replaceFile(pointer, "@AGENTS.md\n", null)
 }
 
+/** What somebody wrote in the folder's `AGENTS.md`, without the app's part. */
+export async function agentNotes(folder: string): Promise<string> {
+  const text = (await readOwn(folder, "AGENTS.md")) ?? ""
+  const mark = text.indexOf(MARK)
+  return (mark < 0 ? text : text.slice(mark + MARK.length)).trim()
+}
+
 function withNotes(guide: string, text: string): string {
   const mark = text.indexOf(MARK)
   return mark < 0 ? text : guide + text.slice(mark + MARK.length + 1)

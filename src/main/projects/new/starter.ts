@@ -67,7 +67,7 @@ A Pelmor project. The source is the document, in both directions: save a file an
 - \`src\` takes a library path (a path under \`assets/\`), an absolute path or a URL. Bring media in with symbolic links under \`assets/\`.
 - The Versions panel, or the \`versions\` tool, saves and restores the project. Its history is in \`.pelmor/versions/\` and its footage in \`.pelmor/media/\`: delete neither. Only \`.pelmor/cache/\` is disposable.
 - Solid's \`<For>\` and \`<Show>\`, signals and \`useTicker()\` all work.
-- Types are removed when the project compiles, and never checked. To check them, run \`npx tsc --noEmit\`.
+- Types are removed when the project compiles, and never checked. The \`check\` tool finds what is wrong with a scene.
 
 The full element reference ships with the app: ${docsDir}
 `

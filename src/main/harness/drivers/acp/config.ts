@@ -3,6 +3,7 @@ import type { HarnessId } from "../../../../shared/chat/transcript"
 import { hostFolders } from "../../folder-rule/host-folders"
 import { isWithin } from "../../folder-rule/paths"
 import type { SessionOptions } from "../../session"
+import { guardedOpencode } from "../opencode/guard"
 
 // What tells one agent program from another where all speak the Agent Client Protocol.
 
@@ -10,7 +11,7 @@ export interface AcpConfig {
   id: HarnessId
   label: string
   args(options: Pick<SessionOptions, "gate">): Promise<string[]>
-  env?: Record<string, string>
+  env?(program: Pick<SessionOptions, "bin" | "env">): Promise<Record<string, string>>
   /** The way to sign in that needs no browser, where the program offers it. */
   authMethod?: string
   signInHint: string
@@ -20,16 +21,10 @@ export interface AcpConfig {
   noSteering?: boolean
 }
 
-/**
- * A project's own configuration brings servers and plug-ins, which run code, so it stays out. All that reaches for files
- * or runs commands asks, and the folder rule answers for most of it.
- */
-const OPENCODE_ENV = {
-  OPENCODE_DISABLE_PROJECT_CONFIG: "1",
-  OPENCODE_CONFIG_CONTENT: JSON.stringify({
-    // Its own rule for reading comes with patterns, which only others replace.
-    permission: { external_directory: "ask", bash: "ask", edit: "ask", read: { "*": "ask" }, glob: "ask", grep: "ask" },
-  }),
+/** All that reaches for files or runs commands asks, and the folder rule answers for most of it. */
+const OPENCODE_SETTINGS = {
+  // Its own rule for reading comes with patterns, which only others replace.
+  permission: { external_directory: "ask", bash: "ask", edit: "ask", read: { "*": "ask" }, glob: "ask", grep: "ask" },
 }
 
 export const acpConfigs = {
@@ -37,7 +32,7 @@ export const acpConfigs = {
     id: "opencode",
     label: "OpenCode",
     args: async () => ["acp"],
-    env: OPENCODE_ENV,
+    env: ({ bin, env }) => guardedOpencode(bin, env, OPENCODE_SETTINGS),
     signInHint: "Run `opencode auth login` in a terminal.",
     shellSandbox: true,
   },
@@ -45,7 +40,7 @@ export const acpConfigs = {
     id: "cursor",
     label: "Cursor",
     args: async () => ["acp"],
-    env: { NO_OPEN_BROWSER: "1" },
+    env: async () => ({ NO_OPEN_BROWSER: "1" }),
     authMethod: "cursor_login",
     signInHint: "Run `cursor-agent login` in a terminal.",
   },

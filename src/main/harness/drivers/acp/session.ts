@@ -6,7 +6,8 @@ import {
   type TextItem,
   type ToolItem,
 } from "../../../../shared/chat/transcript"
-import { authHeader, mcpTokenEnv } from "../../../endpoint/token"
+import { authHeader } from "../../../endpoint/token"
+import { agentEnv } from "../../agent-env"
 import { type AgentProcess, startRpc } from "../../agent-process"
 import { ShellSandbox } from "../../folder-rule/shell-sandbox"
 import { type JsonRpcPeer, RpcError } from "../../json-rpc"
@@ -108,8 +109,10 @@ export class AcpSession implements Session {
   }
 
   async start(): Promise<void> {
-    const { bin, cwd, env, mcpUrl, mcpToken, gate, autoApprove, emit } = this.#options
-    this.#sandbox = this.#config.shellSandbox ? await ShellSandbox.open(this.#options) : undefined
+    const { bin, cwd, mcpUrl, gate, autoApprove, emit } = this.#options
+    // The key to the app's tools comes with the session, and is in no environment.
+    const env = agentEnv(this.#options.env, { PELMOR_MCP_URL: mcpUrl, ...(await this.#config.env?.(this.#options)) })
+    this.#sandbox = this.#config.shellSandbox ? await ShellSandbox.open(this.#options, env) : undefined
     this.#requests = new AcpRequests({
       ...{ box: this.#box, gate, cwd, autoApprove, emit, sandboxed: this.#sandbox !== undefined },
       isInTurn: () => this.#turn !== undefined && !this.#turn.isStopping,
@@ -117,9 +120,8 @@ export class AcpSession implements Session {
       closeText: () => this.#closeText(),
       updateSandbox: () => this.#updateSandbox(),
     })
-    const own = { PELMOR_MCP_URL: mcpUrl, ...mcpTokenEnv(mcpToken), ...this.#config.env, ...this.#sandbox?.env }
     const args = await this.#config.args(this.#options)
-    const { program, peer } = startRpc({ bin, args, cwd, env: { ...env.env, ...own } })
+    const { program, peer } = startRpc({ bin, args, cwd, env: { ...env, ...this.#sandbox?.env } })
     this.#program = program
     this.#peer = peer
     peer.onRequest = (method, params) => this.#requests.answer(method, fieldsOf(params))

@@ -1,5 +1,6 @@
 import { claudeMcpServer, mcpTokenEnv } from "../../../endpoint/token"
-import type { SessionOptions } from "../../session"
+import { agentEnv } from "../../agent-env"
+import type { SessionOptions, TurnInput } from "../../session"
 
 // How Claude Code is started.
 
@@ -8,7 +9,7 @@ export const ASK_USER_QUESTION = "AskUserQuestion"
 /** What runs without a card, as Claude Code's own rules. */
 export const SAFE_TOOLS = [
   ...["mcp__pelmor", "Read", "Edit", "Write", "MultiEdit", "Glob", "Grep", "LS", "NotebookRead", "TodoWrite"],
-  ...["ToolSearch", "Skill", ASK_USER_QUESTION, "Bash(ls:*)", "Bash(npx tsc:*)", "Bash(mkdir:*)", "Bash(jq:*)"],
+  ...["ToolSearch", "Skill", ASK_USER_QUESTION, "Bash(ls:*)", "Bash(mkdir:*)", "Bash(jq:*)"],
   "Bash(grep:*)",
 ]
 
@@ -20,7 +21,24 @@ export const PROJECT_CONFIG_GUARD = ["--strict-mcp-config", "--setting-sources",
 
 export const claudeMcpConfig = (url: string) => JSON.stringify({ mcpServers: { pelmor: claudeMcpServer(url) } })
 
+/**
+ * A message as Claude Code takes it. It sends the model each file that the last text names with an "@", from wherever,
+ * and much of a message is not the person's. So an empty text comes last, which it leaves out.
+ */
+export function claudeMessage({ text, images = [] }: TurnInput, fields: object = {}): string {
+  const pictures = images.map(({ mediaType, data }) => ({
+    type: "image",
+    source: { type: "base64", media_type: mediaType, data },
+  }))
+  const end = text.includes("@") ? [{ type: "text", text: "" }] : []
+  const more = [...pictures, ...end]
+  const content = more.length > 0 ? [{ type: "text", text }, ...more] : text
+  return JSON.stringify({ type: "user", message: { role: "user", content }, parent_tool_use_id: null, ...fields })
+}
+
 export interface ClaudeLaunch {
+  /** The file that holds the instructions. */
+  instructions: string
   sessionId: string
   resume: boolean
   /** Whether Claude Code leaves out its own permission prompts. */
@@ -28,14 +46,17 @@ export interface ClaudeLaunch {
   sandbox?: object
 }
 
-export function claudeArgs(options: SessionOptions, { sessionId, resume, bypass, sandbox }: ClaudeLaunch): string[] {
-  const { mcpUrl, instructions, pluginDir, model, allowTools = [] } = options
+export function claudeArgs(
+  options: SessionOptions,
+  { instructions, sessionId, resume, bypass, sandbox }: ClaudeLaunch,
+): string[] {
+  const { mcpUrl, pluginDir, model, allowTools = [] } = options
   const allowed = [...SAFE_TOOLS, ...allowTools].join(",")
   return [
     ...["-p", "--input-format", "stream-json", "--output-format", "stream-json", "--verbose"],
     ...["--include-partial-messages", "--permission-prompt-tool", "stdio"],
     ...["--mcp-config", claudeMcpConfig(mcpUrl), ...PROJECT_CONFIG_GUARD],
-    ...["--append-system-prompt", instructions],
+    ...["--append-system-prompt-file", instructions],
     ...(pluginDir ? ["--plugin-dir", pluginDir] : []),
     ...(model ? ["--model", model] : []),
     ...[resume ? "--resume" : "--session-id", sessionId],
@@ -47,14 +68,13 @@ export function claudeArgs(options: SessionOptions, { sessionId, resume, bypass,
 }
 
 export function claudeEnv({ env, mcpUrl, mcpToken }: SessionOptions): Record<string, string> {
-  return {
-    ...env.env,
+  return agentEnv(env, {
     PELMOR_MCP_URL: mcpUrl,
     ...mcpTokenEnv(mcpToken),
     CLAUDE_CODE_ENABLE_ASK_USER_QUESTION_TOOL: "1",
     CLAUDE_CODE_AUTO_CONNECT_IDE: "0",
     CLAUDE_AGENT_SDK_CLIENT_APP: "pelmor",
-  }
+  })
 }
 
 /** Whether Claude Code said that it won't leave out its permission prompts on this machine. */

@@ -2,9 +2,15 @@ import { mountFolders, type Roots } from "../../folder-rule/host-folders"
 
 /**
  * Claude Code's settings for its own sandbox, which then holds every command to the folder rule, also paths that a script
- * puts together. The rule is about files: every host stays open, and servers may listen here.
+ * puts together. The rule is about files: every host stays open, and servers may listen here. The variables in `secrets`
+ * are not set for commands.
  */
-export function claudeSandboxSettings({ write, read }: Roots, home: string, platform = process.platform) {
+export function claudeSandboxSettings(
+  { write, read }: Roots,
+  home: string,
+  secrets: readonly string[] = [],
+  platform = process.platform,
+) {
   const allowWrite = [...new Set(write)]
   return {
     sandbox: {
@@ -17,6 +23,7 @@ export function claudeSandboxSettings({ write, read }: Roots, home: string, plat
         allowRead: [...new Set([...read, ...write])],
         allowWrite,
       },
+      credentials: { envVars: secrets.map((name) => ({ name, mode: "deny" })) },
       network: { allowedDomains: ["*"], allowLocalBinding: true },
     },
   }

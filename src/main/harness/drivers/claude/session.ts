@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto"
 import { compactedNotice, isAuthFailure, isResumeFailure } from "../../../../shared/chat/agent-failures"
 import { summarizeInput, toolTitle } from "../../../../shared/chat/tool-text"
 import { notice, type RequestResponse } from "../../../../shared/chat/transcript"
+import { secretNames } from "../../agent-env"
 import { AgentProcess } from "../../agent-process"
 import { claudeSandboxSupported } from "../../folder-rule/confinement"
 import { OUTSIDE_ANSWER_MS } from "../../folder-rule/outside-card"
@@ -17,8 +18,10 @@ import {
   type TurnOutcome,
 } from "../../session"
 import { within } from "../../within"
+import { withInstructionsFile } from "./instructions-file"
 import { ItemFeed } from "./item-feed"
-import { ASK_USER_QUESTION, claudeArgs, claudeEnv, isBypassRefused } from "./launch"
+import { ASK_USER_QUESTION, claudeArgs, claudeEnv, claudeMessage, isBypassRefused } from "./launch"
+import { keepClosedNames } from "./leftovers"
 import { ClaudeRequests, HOOKS } from "./requests"
 import { claudeSandboxSettings } from "./sandbox"
 import { COMMAND_TOOLS, FOLDER_TOOLS } from "./tool-reaches"
@@ -93,6 +96,8 @@ class ClaudeSession implements Session {
   #turnOver: Promise<unknown> = Promise.resolve()
   /** The sandbox settings that Claude Code has, as text. */
   #sandboxSent = ""
+  /** Done when nothing of the process that ended last stands in the project. */
+  #tidied: Promise<void> = Promise.resolve()
 
   constructor(options: SessionOptions, sandboxed: boolean) {
     this.#options = options
@@ -121,14 +126,16 @@ class ClaudeSession implements Session {
   async start(): Promise<void> {
     const sandbox = this.#sandboxed ? await this.#sandboxSettings() : undefined
     this.#sandboxSent = sandbox ? JSON.stringify(sandbox) : ""
-    const process = this.#launch(sandbox)
-    try {
-      const late = `Claude Code did not start within ${STARTUP_TIMEOUT_MS / 1000} s.`
-      await this.#call({ subtype: "initialize", hooks: hooks(this.#sandboxed) }, STARTUP_TIMEOUT_MS, late)
-    } catch (error) {
-      process.killNow()
-      await this.#recover(process, error as Error)
-    }
+    await withInstructionsFile(this.#options, async (instructions) => {
+      const process = this.#launch(instructions, sandbox)
+      try {
+        const late = `Claude Code did not start within ${STARTUP_TIMEOUT_MS / 1000} s.`
+        await this.#call({ subtype: "initialize", hooks: hooks(this.#sandboxed) }, STARTUP_TIMEOUT_MS, late)
+      } catch (error) {
+        process.killNow()
+        await this.#recover(process, error as Error)
+      }
+    })
   }
 
   async #recover({ errors, lastWords }: AgentProcess, error: Error): Promise<void> {
@@ -143,15 +150,20 @@ class ClaudeSession implements Session {
     throw lastWords ? new Error(lastWords) : error
   }
 
-  #launch(sandbox: object | undefined): AgentProcess {
+  #launch(instructions: string, sandbox: object | undefined): AgentProcess {
     const { bin, cwd } = this.#options
-    const launch = { sessionId: this.#sessionId, resume: this.resumed, bypass: this.#isBypassing, sandbox }
+    const bypass = this.#isBypassing
+    const launch = { instructions, sessionId: this.#sessionId, resume: this.resumed, bypass, sandbox }
+    const leave = keepClosedNames(cwd)
     const process = new AgentProcess(
       { bin, args: claudeArgs(this.#options, launch), cwd, env: claudeEnv(this.#options) },
       {
         // One that was replaced has nothing more to say.
         line: (line) => process === this.#process && this.#hear(fieldsOf(JSON.parse(line))),
-        gone: () => process === this.#process && this.#onGone(),
+        gone: () => {
+          this.#tidied = leave()
+          if (process === this.#process) this.#onGone()
+        },
       },
     )
     this.#process = process
@@ -238,16 +250,10 @@ class ClaudeSession implements Session {
     this.#say(turn, input)
   }
 
-  #say(turn: Turn, { text, images = [] }: TurnInput): void {
+  #say(turn: Turn, input: TurnInput): void {
     const uuid = randomUUID()
     turn.unanswered.add(uuid)
-    const pictures = images.map(({ mediaType, data }) => ({
-      type: "image",
-      source: { type: "base64", media_type: mediaType, data },
-    }))
-    const content = pictures.length > 0 ? [{ type: "text", text }, ...pictures] : text
-    const message = { role: "user", content }
-    this.#write({ type: "user", message, parent_tool_use_id: null, session_id: this.#sessionId, uuid })
+    if (this.alive) this.#process.writeLine(claudeMessage(input, { session_id: this.#sessionId, uuid }))
   }
 
   /** A turn ends only when each message sent in it has its answer. */
@@ -299,6 +305,7 @@ class ClaudeSession implements Session {
     this.#box.cancelAll()
     this.#process.endInput()
     await this.#process.stop()
+    await this.#tidied
   }
 
   killNow(): void {
@@ -347,7 +354,8 @@ class ClaudeSession implements Session {
   }
 
   async #sandboxSettings() {
-    return claudeSandboxSettings(await this.#options.gate.roots(), await realHome())
+    const secrets = secretNames(claudeEnv(this.#options))
+    return claudeSandboxSettings(await this.#options.gate.roots(), await realHome(), secrets)
   }
 
   /** Claude Code holds its next command to them. */

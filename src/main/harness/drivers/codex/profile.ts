@@ -8,6 +8,12 @@ import type { SessionOptions } from "../../session"
 
 const PROFILE = "pelmor"
 
+/**
+ * All hosts, by way of Codex itself: a command with a network of its own would also reach the person's desktop and what
+ * listens on this machine.
+ */
+const NETWORK = '{enabled=true, mode="full", domains={"*"="allow"}, allow_local_binding=true}'
+
 /** The settings for what the chat may reach now. */
 export async function codexFolderProfile({ gate, bin, autoApprove }: SessionOptions): Promise<string[]> {
   // Codex starts itself once more inside its sandbox.
@@ -29,7 +35,8 @@ export function codexProfile({ write, read }: Roots, system: readonly string[], 
   return [
     `default_permissions="${PROFILE}"`,
     `permissions.${PROFILE}.filesystem={${entries.join(", ")}}`,
-    `permissions.${PROFILE}.network.enabled=${network}`,
+    `permissions.${PROFILE}.network=${network ? NETWORK : "{enabled=false}"}`,
+    `features.network_proxy=${network}`,
   ]
 }
 

@@ -1,5 +1,7 @@
 import { isAuthFailure } from "../../../../shared/chat/agent-failures"
 import { notice, type RequestResponse } from "../../../../shared/chat/transcript"
+import { mcpTokenEnv } from "../../../endpoint/token"
+import { agentEnv } from "../../agent-env"
 import { type AgentProcess, startRpc } from "../../agent-process"
 import type { JsonRpcPeer } from "../../json-rpc"
 import { type Fields, fieldsOf, textOf } from "../../lenient"
@@ -14,7 +16,7 @@ import {
 } from "../../session"
 import { within } from "../../within"
 import { changedPaths, codexItem } from "./items"
-import { agentEnv, codexArgs, greet } from "./launch"
+import { codexArgs, codexDistrust, greet } from "./launch"
 import { type CodexModels, labelOf, modelSwapNote, readCodexModels } from "./models"
 import { codexFolderProfile } from "./profile"
 import { CodexRequests } from "./requests"
@@ -108,9 +110,11 @@ class CodexSession implements Session {
   }
 
   async #launch(profile: string[]): Promise<void> {
-    const { bin, cwd, mcpUrl, model, log } = this.#options
+    const { bin, cwd, mcpUrl, mcpToken, model, log } = this.#options
     this.#profile = profile.join("\n")
-    const { program, peer } = startRpc({ bin, args: codexArgs(mcpUrl, profile), cwd, env: agentEnv(this.#options) })
+    const args = codexArgs(mcpUrl, profile, await codexDistrust(cwd))
+    const env = agentEnv(this.#options.env, { PELMOR_MCP_URL: mcpUrl, ...mcpTokenEnv(mcpToken) })
+    const { program, peer } = startRpc({ bin, args, cwd, env })
     this.#program = program
     this.#peer = peer
     peer.onNotification = (method, params) => this.#hear(method, fieldsOf(params))

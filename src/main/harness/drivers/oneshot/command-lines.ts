@@ -1,12 +1,13 @@
 import { opencodeMcpHeaders } from "../../../endpoint/token"
 import { parseVersion, runOnce } from "../../../programs/run-program"
+import { secretNames } from "../../agent-env"
 import { claudeSandboxSupported } from "../../folder-rule/confinement"
 import type { Roots } from "../../folder-rule/host-folders"
 import { realHome } from "../../folder-rule/paths"
 import type { SessionOptions } from "../../session"
-import { claudeMcpConfig, PROJECT_CONFIG_GUARD, SAFE_TOOLS } from "../claude/launch"
+import { claudeEnv, claudeMcpConfig, PROJECT_CONFIG_GUARD, SAFE_TOOLS } from "../claude/launch"
 import { claudeSandboxSettings } from "../claude/sandbox"
-import { asOverrides, codexMcpOverrides } from "../codex/launch"
+import { asOverrides, codexDistrust, codexMcpOverrides } from "../codex/launch"
 import { codexFolderProfile } from "../codex/profile"
 
 // How each program runs a single turn. Nobody can answer a card then, so what lies outside the allowed folders is refused
@@ -22,21 +23,26 @@ const MCP_TIMEOUT_MS = 900_000
 
 export interface OneshotTurn {
   options: SessionOptions
+  /** The file that holds the instructions, for Claude Code. */
+  instructions?: string
   sessionId?: string
   model?: string
 }
 
 export const oneshotArgs: Record<OneshotHarness, (turn: OneshotTurn) => Promise<string[]>> = {
-  async claude({ options, sessionId, model }) {
-    const { mcpUrl, instructions, pluginDir, gate, autoApprove, env } = options
+  async claude({ options, instructions = "", sessionId, model }) {
+    const { mcpUrl, pluginDir, gate, autoApprove, env } = options
     const sandboxed = await claudeSandboxSupported(env)
+    const settings = claudeSandboxSettings(await gate.roots(), await realHome(), secretNames(claudeEnv(options)))
     return [
-      ...["-p", "--output-format", "stream-json", "--verbose", "--mcp-config", claudeMcpConfig(mcpUrl)],
-      ...["--append-system-prompt", instructions, ...PROJECT_CONFIG_GUARD],
+      ...["-p", "--input-format", "stream-json", "--output-format", "stream-json", "--verbose"],
+      ...["--mcp-config", claudeMcpConfig(mcpUrl), "--append-system-prompt-file", instructions],
+      ...PROJECT_CONFIG_GUARD,
       ...(pluginDir ? ["--plugin-dir", pluginDir] : []),
       ...(sessionId ? ["--resume", sessionId] : []),
       ...(model ? ["--model", model] : []),
-      ...oneshotClaudeAccess(await gate.roots(), autoApprove, sandboxed, await realHome()),
+      ...(sandboxed ? ["--settings", JSON.stringify(settings)] : []),
+      ...oneshotClaudeAccess(await gate.roots(), autoApprove),
     ]
   },
   async opencode({ options: { bin, env, autoApprove }, sessionId, model }) {
@@ -49,10 +55,10 @@ export const oneshotArgs: Record<OneshotHarness, (turn: OneshotTurn) => Promise<
     ]
   },
   async codex({ options, sessionId, model }) {
-    const profile = await codexFolderProfile(options)
+    const [profile, distrust] = [await codexFolderProfile(options), await codexDistrust(options.cwd)]
     return [
       ...["exec", "--json", "--skip-git-repo-check"],
-      ...asOverrides([...codexMcpOverrides(options.mcpUrl), ...profile, 'approval_policy="never"']),
+      ...asOverrides([...codexMcpOverrides(options.mcpUrl), distrust, ...profile, 'approval_policy="never"']),
       ...(model ? ["-m", model] : []),
       ...(sessionId ? ["resume", sessionId] : []),
       "-",
@@ -60,22 +66,15 @@ export const oneshotArgs: Record<OneshotHarness, (turn: OneshotTurn) => Promise<
   },
 }
 
-/** Claude Code's permissions for one turn: its file tools by folder, its commands by its sandbox where that works. */
-export function oneshotClaudeAccess({ write, read }: Roots, auto: boolean, sandboxed: boolean, home: string): string[] {
-  const settings = JSON.stringify(claudeSandboxSettings({ write, read }, home))
+/** Claude Code's permissions for one turn: its file tools by folder. Its commands are held by its sandbox. */
+export function oneshotClaudeAccess({ write, read }: Roots, auto: boolean): string[] {
   const rules = [
     ...SAFE_TOOLS.filter((tool) => !PATH_TOOLS.includes(tool)),
     ...write.flatMap((folder) => [claudeFolderRule("Read", folder), claudeFolderRule("Edit", folder)]),
     ...read.map((folder) => claudeFolderRule("Read", folder)),
     ...(auto ? AUTO_TOOLS : []),
   ]
-  return [
-    ...(sandboxed ? ["--settings", settings] : []),
-    "--permission-mode",
-    "acceptEdits",
-    "--allowedTools",
-    ...rules,
-  ]
+  return ["--permission-mode", "acceptEdits", "--allowedTools", ...rules]
 }
 
 /** Claude Code's rule for a folder and all below it. */
@@ -88,11 +87,10 @@ export function claudeFolderRule(tool: string, folder: string): string {
 }
 
 /** The app's server and the folder rule, laid over the person's own configuration. */
-export const opencodeInlineConfig = (url: string) =>
-  JSON.stringify({
-    mcp: { pelmor: { type: "remote", url, headers: opencodeMcpHeaders(), timeout: MCP_TIMEOUT_MS } },
-    permission: { external_directory: "deny" },
-  })
+export const opencodeSettings = (url: string) => ({
+  mcp: { pelmor: { type: "remote", url, headers: opencodeMcpHeaders(), timeout: MCP_TIMEOUT_MS } },
+  permission: { external_directory: "deny" },
+})
 
 const majors = new Map<string, Promise<number>>()
 

@@ -67,9 +67,9 @@ test.each<[OneshotHarness, object[], string[], Partial<ParseState>]>([
 test("Claude Code's file tools are open by folder only", () => {
   expect(claudeFolderRule("Read", "/Users/me/proj/")).toBe("Read(//Users/me/proj/**)")
   expect(claudeFolderRule("Edit", "C:\\Users\\me\\proj")).toBe("Edit(//c/Users/me/proj/**)")
-  const access = oneshotClaudeAccess({ write: ["/film"], read: ["/docs"] }, false, false, "/home/me")
+  const access = oneshotClaudeAccess({ write: ["/film"], read: ["/docs"] }, false)
   expect(access).toEqual(expect.arrayContaining(["Read(//film/**)", "Edit(//film/**)", "Read(//docs/**)"]))
-  for (const rule of ["Read", "Edit", "Bash", "Edit(//docs/**)", "--settings"]) expect(access).not.toContain(rule)
+  for (const rule of ["Read", "Edit", "Bash", "Edit(//docs/**)"]) expect(access).not.toContain(rule)
 })
 
 test.each([

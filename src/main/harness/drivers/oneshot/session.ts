@@ -1,5 +1,7 @@
 import { isAuthFailure, isResumeFailure } from "../../../../shared/chat/agent-failures"
 import type { RequestResponse } from "../../../../shared/chat/transcript"
+import { mcpTokenEnv } from "../../../endpoint/token"
+import { agentEnv } from "../../agent-env"
 import { AgentProcess } from "../../agent-process"
 import { ShellSandbox } from "../../folder-rule/shell-sandbox"
 import { fieldsOf } from "../../lenient"
@@ -11,8 +13,10 @@ import {
   type TurnInput,
   type TurnOutcome,
 } from "../../session"
-import { agentEnv } from "../codex/launch"
-import { type OneshotHarness, oneshotArgs, opencodeInlineConfig } from "./command-lines"
+import { withInstructionsFile } from "../claude/instructions-file"
+import { claudeEnv, claudeMessage } from "../claude/launch"
+import { guardedOpencode } from "../opencode/guard"
+import { type OneshotHarness, type OneshotTurn, oneshotArgs, opencodeSettings } from "./command-lines"
 import { type ParseState, parseOneshotLine } from "./parse-line"
 
 // The fallback: one process for each turn, which can't ask anything and takes no further message.
@@ -61,8 +65,11 @@ class OneshotSession implements Session {
     this.#isInterrupted = false
     try {
       const env = await this.#environment()
-      const args = await oneshotArgs[this.#harness]({ options: this.#options, sessionId: this.#sessionId, model })
-      return this.#isInterrupted ? { status: "interrupted" } : await this.#run(args, env, text)
+      const turn = { options: this.#options, sessionId: this.#sessionId, model }
+      if (this.#harness !== "claude") return await this.#run(turn, env, text)
+      return await withInstructionsFile(this.#options, (instructions) =>
+        this.#run({ ...turn, instructions }, env, claudeMessage({ text })),
+      )
     } finally {
       this.#program = undefined
       this.#isBusy = false
@@ -70,27 +77,27 @@ class OneshotSession implements Session {
   }
 
   async #environment(): Promise<Record<string, string>> {
-    const env = agentEnv(this.#options)
-    if (this.#harness !== "opencode") return env
-    this.#sandbox ??= await ShellSandbox.open(this.#options)
-    await this.#sandbox?.update(await this.#options.gate.roots())
-    const own = {
-      // A project's own configuration brings plug-ins, which run code.
-      OPENCODE_DISABLE_PROJECT_CONFIG: "1",
-      OPENCODE_CONFIG_CONTENT: opencodeInlineConfig(this.#options.mcpUrl),
-    }
-    return { ...env, ...own, ...this.#sandbox?.env }
+    const { bin, env: host, mcpUrl, mcpToken, gate } = this.#options
+    if (this.#harness === "claude") return claudeEnv(this.#options)
+    const env = agentEnv(host, { PELMOR_MCP_URL: mcpUrl, ...mcpTokenEnv(mcpToken) })
+    if (this.#harness === "codex") return env
+    Object.assign(env, await guardedOpencode(bin, host, opencodeSettings(mcpUrl)))
+    this.#sandbox ??= await ShellSandbox.open(this.#options, env)
+    await this.#sandbox?.update(await gate.roots())
+    return { ...env, ...this.#sandbox?.env }
   }
 
-  async #run(args: string[], env: Record<string, string>, text: string): Promise<TurnOutcome> {
+  async #run(turn: OneshotTurn, env: Record<string, string>, input: string): Promise<TurnOutcome> {
     const { bin, cwd } = this.#options
+    const args = await oneshotArgs[this.#harness](turn)
+    if (this.#isInterrupted) return { status: "interrupted" }
     const resumed = this.#sessionId
     const state: ParseState = { tools: new Map() }
     const code = await new Promise<number | undefined>((gone) => {
       const line = (said: string) => this.#hear(said, state)
       this.#program = new AgentProcess({ bin, args, cwd, env }, { line, gone })
       // Not on the command line, where Windows cuts it short.
-      this.#program.endInput(text)
+      this.#program.endInput(input)
     })
     if (this.#isInterrupted) return { status: "interrupted" }
     const { lastWords = "" } = this.#program ?? {}
