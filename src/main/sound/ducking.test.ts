@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { activeRanges, duckKeyframes, duckLevels, type Span } from "./ducking"
+import { activeRanges, duckKeyframes, duckLevels, keysInFile, type Span } from "./ducking"
 
 const RATE = 16_000
 
@@ -135,4 +135,38 @@ test.each<[string, Span[], Partial<typeof ramps>, [number, number][]]>([
   const written = duckKeyframes(voice, { ...ramps, ...changes })
   expect(written.map(({ value }) => value)).toEqual(keys.map(([, value]) => value))
   for (const [i, { time }] of written.entries()) expect(time).toBeCloseTo(keys[i]![0], 6)
+})
+
+test("each part of cut music has the level of its place in the scene, and what plays twice the lower one", () => {
+  const keys = [
+    [1.8, 0],
+    [2, -12],
+    [4, -12],
+    [4.4, 0],
+  ].map(([time, value]) => ({ time: time!, value: value! }))
+  const part = (start: number, end: number, sourceStart: number) => ({ start, end, sourceStart, rate: 1 })
+  const inFile = (...parts: ReturnType<typeof part>[]) =>
+    keysInFile(keys, parts).map(({ time, value }) => [Number(time.toFixed(2)), Math.round(value)])
+  expect(inFile(part(0, 10, 50))).toEqual([
+    [51.8, 0],
+    [52, -12],
+    [54, -12],
+    [54.4, 0],
+  ])
+  expect(inFile(part(0, 3, 50), part(3, 10, 0))).toEqual([
+    [0, -12],
+    [1, -12],
+    [1.4, 0],
+    [51.8, 0],
+    [52, -12],
+    [52.97, -12],
+  ])
+  expect(inFile(part(0, 5, 0), part(5, 10, 0))).toEqual([
+    [0, 0],
+    [1.8, 0],
+    [2, -12],
+    [4, -12],
+    [4.4, 0],
+    [4.97, 0],
+  ])
 })

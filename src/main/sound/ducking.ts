@@ -1,5 +1,7 @@
 // Lowers music under speech: where a voice sounds, how loud the bed may be, and the volume keyframes that follow.
 
+import { round } from "../../shared/numbers"
+
 /** Seconds. */
 export interface Span {
   start: number
@@ -136,4 +138,40 @@ export function duckKeyframes(
     }
   }
   return keys.map(({ frame, value }) => ({ time: frame / FRAMES_A_SECOND, value }))
+}
+
+/** A stretch of the music, in seconds of the scene. Its file's own time is `sourceStart` where it begins. */
+export interface MusicPart extends Span {
+  sourceStart: number
+  rate: number
+}
+
+/**
+ * Keys in the time of the music's file, so that they stay on their words when it is trimmed. They hold for each part of
+ * the music, and what plays more than once takes the lowest of its levels.
+ */
+export function keysInFile(keys: readonly VolumeKey[], parts: readonly MusicPart[]): VolumeKey[] {
+  const curves = parts.map(({ start, end, sourceStart, rate }) => {
+    // The next part may begin on the moment of the file where this one ends.
+    const last = Math.max(start, end - 1 / FRAMES_A_SECOND)
+    const edges = parts.length > 1 ? [start, last].map((time) => ({ time, value: levelAt(keys, time) })) : []
+    const inside = parts.length > 1 ? keys.filter(({ time }) => time > start && time < last) : keys
+    return [...edges.slice(0, 1), ...inside, ...edges.slice(1)].map(({ time, value }) => ({
+      time: round(sourceStart + (time - start) * rate, 4),
+      value,
+    }))
+  })
+  const times = [...new Set(curves.flatMap((curve) => curve.map(({ time }) => time)))].sort((a, b) => a - b)
+  const lowest = times.map((time) => {
+    const playing = curves.filter((curve) => curve[0]!.time <= time && time <= curve.at(-1)!.time)
+    return { time, value: Math.min(...playing.map((curve) => levelAt(curve, time))) }
+  })
+  return lowest.filter(({ value }, i) => value !== lowest[i - 1]?.value || value !== lowest[i + 1]?.value)
+}
+
+function levelAt(keys: readonly VolumeKey[], time: number): number {
+  const after = keys.findIndex((key) => key.time >= time)
+  const [before, next] = [keys.at(after < 0 ? -1 : after - 1)!, keys[after]]
+  if (!next || after === 0) return (next ?? before).value
+  return before.value + ((next.value - before.value) * (time - before.time)) / (next.time - before.time)
 }

@@ -25,6 +25,7 @@ import type { HostTranscript, Span, SpeechOptions } from "./host/transcribe"
 import { type InstallProgress, Installs, LANGUAGES_ONLY } from "./installs"
 import type { ModelHost } from "./model-host"
 import { type Span as SoundSpan, summary, timeline } from "./sound-tags"
+import { toSeconds } from "./timed-words"
 import { TranscriptCache } from "./transcript-cache"
 
 /** Without these, no English is transcribed. */
@@ -141,6 +142,16 @@ export class Transcriber {
     const shifted = windows.map((window) => ({ ...window, start: window.start + start, end: window.end + start }))
     const spans: SoundSpan[] = timeline(shifted)
     return { summary: summary(spans), timeline: spans }
+  }
+
+  /** Where somebody speaks in a recording. */
+  async findSpeech(path: string, options: MediaSpan & { signal?: AbortSignal } = {}): Promise<Span[]> {
+    const { signal, start = 0 } = options
+    await this.#uses.preparer.prepare(SILERO_VAD, signal).catch(setUpFailure("speech detection"))
+    const regions = await this.#withSound(path, options, "There is no audio in that range", (wavPath) =>
+      this.#uses.host.call("find-speech", { wavPath, models: this.#uses.dir }, { signal }),
+    )
+    return regions.map(({ startUs, endUs }) => ({ start: start + toSeconds(startUs), end: start + toSeconds(endUs) }))
   }
 
   /**

@@ -1,10 +1,11 @@
-import { copyFile } from "node:fs/promises"
+import { copyFile, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { probe } from "../../media/probe"
 import { decodePcm } from "../../media/sound/decode"
 import { testFolder } from "../../media/test-media"
-import { type CleaningWishes, cleanedExtension, cleanSpeech } from "./clean-speech"
+import { type CleaningWishes, cleanSpeech } from "./clean-speech"
+import { cleanedExtension, cleanedPath } from "./cleaned-file"
 
 const media = testFolder()
 const plain: CleaningWishes = { denoise: "off", voice: false, loudness: null }
@@ -28,7 +29,23 @@ test("a film keeps its pictures, and its sound stays in place to the sample", as
   const firstLoud = (samples: Int16Array) => samples.findIndex((sample) => Math.abs(sample) > 1500)
   expect(firstLoud(before!) / 48_000).toBeCloseTo(0.77, 1)
   expect(Math.abs(firstLoud(after!) - firstLoud(before!))).toBeLessThan(16)
-  expect((await probe(out)).tracks[0]).toMatchObject({ type: "video", codec: "h264" })
+  const [source, cleaned] = await Promise.all([film, out].map((path) => probe(path)))
+  expect(cleaned!.tracks[0]).toMatchObject({ type: "video", codec: "h264" })
+  expect(cleaned!.duration).toBeCloseTo(source!.duration!, 2)
+})
+
+test("speech stays in place after a line-up tone, though the de-noiser moves it", async () => {
+  const [speech, tone] = ["anoisesrc=r=48000:d=3:a=0.05,tremolo=f=4:d=0.9", "sine=1000:r=48000:d=12,volume=4"]
+  const graph = `${tone}[a];${speech}[b];[a][b]concat=n=2:v=0:a=1`
+  const recording = await media.make("tone.wav", "-filter_complex", graph)
+  const out = join(media.path, "tone.clean.flac")
+  const early: typeof copies.denoise = async (input, output) =>
+    writeFile(output, (await readFile(input)).subarray(2 * 1920))
+  await cleanSpeech(recording, out, { ...plain, denoise: "full" }, { denoise: early })
+  const [before, after] = await Promise.all([recording, out].map((path) => decodePcm(path, { rate: 48_000 })))
+  expect(after!.length).toBe(before!.length)
+  const place = 13 * 48_000
+  expect(after!.subarray(place, place + 100)).toEqual(before!.subarray(place, place + 100))
 })
 
 test("speech comes to the loudness that is asked for, on both sides; silence stays silent", async () => {
@@ -60,3 +77,10 @@ test.each([
 ] as const)("%s becomes a %s file that ends in %s", (path, type, extension) =>
   expect(cleanedExtension(path, { type })).toBe(extension),
 )
+
+test("no two recordings share a cleaned file", () => {
+  const sources = ["C1.wav", "A/C1.wav", "B/C1.wav", "C1.aif", "C1.flac"].map((path) => `/film/assets/${path}`)
+  const all = [...sources, "/card1/C1.wav", "/card2/C1.wav"].map((path) => cleanedPath("/film/assets", path, ".flac"))
+  expect(all.slice(0, 2)).toEqual(["clean/C1.clean.flac", "clean/A/C1.clean.flac"])
+  expect(new Set(all).size).toBe(all.length)
+})

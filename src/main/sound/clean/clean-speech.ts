@@ -2,7 +2,6 @@ import { mkdtemp, rm, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { extname, join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
-import type { ProbeResult } from "../../../shared/media/probe"
 import { audioEncoderArgs } from "../../export/codec/audio-encoder"
 import type { Tell } from "../../hosts/work"
 import { ffmpegPath, lastLines, type RunResult, run } from "../../media/ffmpeg"
@@ -68,16 +67,7 @@ const VOICE_FILTERS = [
 /** Loudness is measured as it will be heard, from both sides. */
 const TO_STEREO = "pan=stereo|c0=c0|c1=c0"
 
-const LOSSLESS = new Set([".wav", ".wave", ".aif", ".aiff", ".flac"])
-const VIDEO_KEPT = new Set([".mp4", ".mov", ".m4v", ".mkv", ".webm"])
 const INDEX_FIRST = new Set([".mp4", ".mov", ".m4v", ".m4a"])
-
-/** What the cleaned file of a recording ends in. */
-export function cleanedExtension(source: string, { type }: Pick<ProbeResult, "type">): string {
-  const extension = extname(source).toLowerCase()
-  if (type === "video") return VIDEO_KEPT.has(extension) ? extension : ".mp4"
-  return LOSSLESS.has(extension) ? ".flac" : ".m4a"
-}
 
 export async function cleanSpeech(
   source: string,
@@ -100,8 +90,8 @@ export async function cleanSpeech(
     const placed = ["-map", "0:a:0", "-af", `aresample=${SAMPLE_RATE}:async=1:first_pts=0`]
     const decoded = await call(["-i", source, ...placed, ...RAW, sound])
     if (decoded.code !== 0) throw failed(`ffmpeg could not read the sound of ${name}`, decoded)
-    if ((await stat(sound)).size < SHORTEST_BYTES)
-      throw invalidInput(`${name} has less than a tenth of a second of sound`)
+    const { size } = await stat(sound)
+    if (size < SHORTEST_BYTES) throw invalidInput(`${name} has less than a tenth of a second of sound`)
     const before = await measureLevels([...RAW, "-i", sound], signal)
 
     const filters: string[] = []
@@ -127,6 +117,11 @@ export async function cleanSpeech(
         filters.push(loudnessFilter(loudness, measured), `aresample=${SAMPLE_RATE}`)
       }
     }
+
+    // Clips that play to the end of the file keep their length. What is decoded is often longer, as encoders fill their last
+    // block.
+    const samples = duration > 0 ? Math.round(duration * SAMPLE_RATE) : size / 2
+    filters.push(`apad=whole_len=${samples}`, `atrim=end_sample=${samples}`)
 
     onProgress("writing", 0, 1)
     const isVideo = type === "video"
@@ -159,7 +154,8 @@ const failed = (what: string, { stderr, code }: RunResult) =>
   new Failure("failed", `${what}: ${lastLines(stderr, 1) || `exit ${code}`}`)
 
 async function encoderFor(extension: string): Promise<string[]> {
-  if (extension === ".flac") return ["-c:a", "flac", "-ar", String(SAMPLE_RATE)]
+  // Other encoders begin with a pause, for which Matroska would move the pictures.
+  if (extension === ".flac" || extension === ".mkv") return ["-c:a", "flac", "-ar", String(SAMPLE_RATE)]
   if (extension === ".webm") return audioEncoderArgs("opus", 256_000, SAMPLE_RATE)
   return audioEncoderArgs("aac", 320_000, SAMPLE_RATE)
 }

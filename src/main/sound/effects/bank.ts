@@ -9,6 +9,9 @@ import { Rng } from "./rng"
 
 const BY_ID = new Map(CATALOG.map((entry) => [entry.id, entry]))
 
+/** How loud the peak of a sound is, in dBFS. */
+export const DEFAULT_PEAK_DB = -1
+
 export interface RenderedSound {
   id: string
   audio: Stereo
@@ -34,7 +37,7 @@ export function listSounds({ kind, query = "" }: { kind?: string; query?: string
 export function renderSound(id: string, options: { seed?: number; peakDb?: number } = {}): RenderedSound {
   const entry = getSound(id)
   if (!entry) throw new Failure("not-found", `No built-in sound "${id}".`)
-  const { seed = entry.seed, peakDb = -1 } = options
+  const { seed = entry.seed, peakDb = DEFAULT_PEAK_DB } = options
   const made = RECIPES[entry.recipe](new Params(entry.params), new Rng(seed))
   const peak = peakOf(...made)
   const gain = peak > 1e-9 ? gainOf(peakDb) / peak : 1

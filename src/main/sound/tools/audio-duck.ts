@@ -1,4 +1,3 @@
-import pLimit from "p-limit"
 import { z } from "zod"
 import type { AudioClip } from "../../../shared/export/plan"
 import { Failure, invalidInput } from "../../../shared/failure"
@@ -17,15 +16,24 @@ import {
   duckKeyframes,
   duckLevels,
   INAUDIBLE_LU,
+  keysInFile,
   merged,
   type Span,
   UNDER_VOICE_LU,
   type VolumeKey,
 } from "../ducking"
+import { isNamed, sceneSound } from "../scene-sound"
+import { type SpeechFinder, spokenSpans } from "../spoken-spans"
 
 const VOICE_RATE = 16_000
 
-export const audioDuck = ({ projects, worker }: { projects: Projects; worker: Worker }) =>
+interface Uses {
+  projects: Projects
+  worker: Worker
+  transcriber: SpeechFinder
+}
+
+export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
   tool({
     name: "audio_duck",
     title: "Lower music under speech",
@@ -38,7 +46,7 @@ export const audioDuck = ({ projects, worker }: { projects: Projects; worker: Wo
       voice: z
         .array(z.string())
         .optional()
-        .describe("The ids of the speech clips. Defaults to every other clip that is heard."),
+        .describe("The ids of the speech clips. Defaults to every other clip in which somebody speaks."),
       underVoice: z
         .number()
         .nonnegative()
@@ -56,16 +64,19 @@ export const audioDuck = ({ projects, worker }: { projects: Projects; worker: Wo
         )
       }
       await projects.ensureCompiles(project)
-      const { clips, start, duration } = await worker.ask("audio-plan", { projectId: project, id: scene }, signal)
-      const bed = clips.find((clip) => isNamed(clip, music))
-      if (!bed?.source) {
+      const { clips, duration } = await sceneSound(worker, project, scene, signal)
+      const bed = clips.filter((clip) => isNamed(clip, music))
+      const [first] = bed
+      if (!first?.source) {
         throw new Failure(
           "not-found",
           `No audible clip in scene ${scene} has the id "${music}". Check the id in the source and make sure the clip is not muted.`,
         )
       }
-      const voices = clips.filter((clip) => clip !== bed && (!voice || voice.some((name) => isNamed(clip, name))))
-      if (voices.length === 0) {
+      const others = clips.filter((clip) => !bed.includes(clip))
+      const asked = voice ? others.filter((clip) => voice.some((name) => isNamed(clip, name))) : others
+      const { voices, spoken, isGuess } = await findVoices(asked, voice !== undefined, transcriber, signal)
+      if (asked.length === 0 || (voices.length === 0 && !voice)) {
         throw new Failure(
           "not-found",
           `Scene ${scene} has no voice clip to duck under. Pass voice with the ids of the speech clips.`,
@@ -75,11 +86,10 @@ export const audioDuck = ({ projects, worker }: { projects: Projects; worker: Wo
         "not-found",
         "The voice clips are silent wherever the music plays, so there is nothing to duck. Check their timing with media_waveform.",
       )
-      const spoken = await spokenSpans(voices, start, signal)
       const { lufs: voiceLufs } = await mixLoudness(voices, duration, signal)
       if (voiceLufs === null) throw silentVoice
-      const unity = { ...bed, volumeDb: bed.sceneDb, volumeTrack: undefined, fades: undefined }
-      const { lufs: unityLufs } = await mixLoudness([unity], duration, signal)
+      const unity = bed.map((part) => ({ ...part, volumeDb: part.sceneDb, volumeTrack: undefined, fades: undefined }))
+      const { lufs: unityLufs } = await mixLoudness(unity, duration, signal)
       if (unityLufs === null) {
         throw new Failure(
           "failed",
@@ -87,14 +97,18 @@ export const audioDuck = ({ projects, worker }: { projects: Projects; worker: Wo
         )
       }
 
-      const volumeDb = bed.volumeDb - bed.sceneDb
+      const volumeDb = first.volumeDb - first.sceneDb
       const levels = duckLevels({ voiceLufs, unityLufs, volumeDb, underVoice, amountDb })
-      const [from, to] = [start + bed.at, start + bed.at + bed.duration]
+      const parts = bed.map(({ at, duration, ...part }) => ({ ...part, start: at, end: at + duration }))
+      const [from, to] = [Math.min(...parts.map(({ start }) => start)), Math.max(...parts.map(({ end }) => end))]
       const keys = duckKeyframes(spoken, { ...levels, attack, release, from, to })
-      if (keys.length === 0) throw silentVoice
+      const ducked = merged(spoken, attack + release).filter((span) =>
+        parts.some(({ start, end }) => span.end > start && span.start < end),
+      )
+      if (ducked.length === 0 || keys.length === 0) throw silentVoice
       const edits: Edit[] = [
-        ...(bed.volumeTrackSource ? [{ kind: "remove" as const, source: bed.volumeTrackSource }] : []),
-        { kind: "insert", parent: bed.source, jsx: volumeTrack(keys, bed, from) },
+        ...(first.volumeTrackSource ? [{ kind: "remove" as const, source: first.volumeTrackSource }] : []),
+        { kind: "insert", parent: first.source, jsx: volumeTrack(keysInFile(keys, parts)) },
       ]
       const { skipped } = await projects.edit(project, edits, { label: "Duck music", agent: true, isWhole: true })
       if (skipped.length > 0) {
@@ -104,10 +118,16 @@ export const audioDuck = ({ projects, worker }: { projects: Projects; worker: Wo
         )
       }
 
-      const ducked = merged(spoken, attack + release).filter((span) => span.end > from && span.start < to)
       const under = voiceLufs - (unityLufs + levels.lowDb)
-      const isCovered = ducked.some((span) => span.start <= from + attack && span.end >= to - release)
+      const isCovered = parts.every(({ start, end }) =>
+        ducked.some((span) => span.start <= start + attack && span.end >= end - release),
+      )
       const notes = [
+        ...(isGuess
+          ? [
+              "Speech detection could not be downloaded, so every other sound counted as a voice. Pass voice if some are none.",
+            ]
+          : []),
         ...(isCovered
           ? [`The voice never pauses for longer than ${round(attack + release)} s, so the music holds one level.`]
           : []),
@@ -116,7 +136,7 @@ export const audioDuck = ({ projects, worker }: { projects: Projects; worker: Wo
       return {
         keyframes: keys.length,
         ducked: ducked.map((span) => ({ start: round(span.start), end: round(span.end) })),
-        file: bed.source.slice(0, bed.source.indexOf(":")),
+        file: first.source.slice(0, first.source.indexOf(":")),
         levels: {
           voiceLufs: round(voiceLufs, 1),
           musicLufs: round(unityLufs + levels.lowDb, 1),
@@ -129,30 +149,32 @@ export const audioDuck = ({ projects, worker }: { projects: Projects; worker: Wo
     },
   })
 
-const isNamed = ({ source }: AudioClip, name: string) => source === name || source?.endsWith(`:${name}`) === true
-
-/** When the voices are heard in the scene. */
-async function spokenSpans(voices: readonly AudioClip[], sceneStart: number, signal: AbortSignal): Promise<Span[]> {
-  const decode = pLimit(4)
-  const spans = await Promise.all(
-    voices.map(({ path, at, sourceStart, duration, rate }) =>
-      decode(async () => {
-        const end = sourceStart + duration * rate
-        const samples = await decodePcm(path, { rate: VOICE_RATE, start: sourceStart, end, signal })
-        const inScene = (time: number) => sceneStart + at + time / rate
-        return activeRanges(samples, VOICE_RATE).map((span) => ({ start: inScene(span.start), end: inScene(span.end) }))
-      }),
-    ),
-  )
-  return spans.flat()
+/** The clips in which somebody speaks, and when. Clips that are named as voices may sing or hum as well. */
+async function findVoices(
+  clips: readonly AudioClip[],
+  areNamed: boolean,
+  transcriber: SpeechFinder,
+  signal: AbortSignal,
+): Promise<{ voices: AudioClip[]; spoken: Span[]; isGuess: boolean }> {
+  const speech = await spokenSpans(clips, transcriber, signal).catch((error) => {
+    if (error.code !== "unavailable") throw error
+  })
+  const isHeard = speech?.some((spans) => spans.length > 0)
+  const spans = speech && (isHeard || !areNamed) ? speech : await spokenSpans(clips, LEVELS, signal)
+  const voices = clips.filter((_, i) => spans[i]!.length > 0)
+  return { voices, spoken: spans.flat(), isGuess: !speech && !areNamed }
 }
 
-/** Keyframes count in the file's own time, so that they stay on their words when the clip is trimmed. */
-function volumeTrack(keys: readonly VolumeKey[], { sourceStart, rate }: AudioClip, clipStart: number): string {
-  const lines = keys.map(({ time, value }) => {
-    const inFile = round(sourceStart + (time - clipStart) * rate, 4)
-    return `  <keyframe time={${inFile}} value={${round(value, 2)}} />`
-  })
+/** Takes whatever is heard for speech. */
+const LEVELS: SpeechFinder = {
+  async findSpeech(path, { start, end, signal }) {
+    const samples = await decodePcm(path, { rate: VOICE_RATE, start, end, signal })
+    return activeRanges(samples, VOICE_RATE).map((span) => ({ start: start + span.start, end: start + span.end }))
+  },
+}
+
+function volumeTrack(keys: readonly VolumeKey[]): string {
+  const lines = keys.map(({ time, value }) => `  <keyframe time={${time}} value={${round(value, 2)}} />`)
   return ['<keyframeTrack property="volume">', ...lines, "</keyframeTrack>"].join("\n")
 }
 

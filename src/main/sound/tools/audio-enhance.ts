@@ -1,12 +1,12 @@
 import { rename, rm } from "node:fs/promises"
-import { basename, dirname, extname, join, relative, sep } from "node:path"
+import { basename, dirname, join, relative, sep } from "node:path"
 import { z } from "zod"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { mediaFile, outputFileField } from "../../calls/fields"
 import { outputFile } from "../../calls/output"
 import { tool } from "../../calls/tool"
-import { ownFolder } from "../../files/own-files"
+import { ownMediaPlace } from "../../files/own-files"
 import { makeFolder, sameFile } from "../../files/paths"
 import { localMedia, type MediaPlaces } from "../../library/media-file"
 import { probe } from "../../media/probe"
@@ -17,13 +17,12 @@ import {
   type CleaningStage,
   type CleaningTools,
   type CleaningWishes,
-  cleanedExtension,
   cleanSpeech,
   DEFAULT_CLEANING,
 } from "../clean/clean-speech"
+import { cleanedExtension, cleanedPath, isCleaned } from "../clean/cleaned-file"
 import type { Levels } from "../clean/levels"
-
-const CLEAN_SUFFIX = ".clean"
+import { sceneSound } from "../scene-sound"
 
 /** How far the whole work is when a stage begins, and when it ends. */
 const STAGES: Record<CleaningStage, [from: number, to: number, says: string]> = {
@@ -67,8 +66,7 @@ export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =
         )
       }
       const source = await localMedia({ projects, sources }, { path, projectId })
-      const name = basename(source, extname(source))
-      if (name.endsWith(CLEAN_SUFFIX)) {
+      if (isCleaned(source)) {
         throw invalidInput(
           `${basename(source)} is already a cleaned file. Pass the original recording instead, so the clean-up is not applied twice.`,
         )
@@ -87,7 +85,7 @@ export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =
       }
       const extension = cleanedExtension(source, probed)
       const target = project
-        ? join(await ownFolder(project.dir, "assets/clean"), `${name}${CLEAN_SUFFIX}${extension}`)
+        ? await ownMediaPlace(project.dir, join("assets", cleanedPath(join(project.dir, "assets"), source, extension)))
         : await outputFile(output, "clean", extension.slice(1))
       await makeFolder(dirname(target))
       const partial = join(dirname(target), `.${basename(target)}.partial${extension}`)
@@ -127,7 +125,7 @@ export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =
       /** Has the scene's clips play the clean file in place of the recording. */
       async function switchClips(project: string, scene: string, recording: string, src: string): Promise<string[]> {
         await projects.ensureCompiles(project)
-        const { clips } = await worker.ask("audio-plan", { projectId: project, id: scene }, signal)
+        const { clips } = await sceneSound(worker, project, scene, signal)
         const addresses = new Set<string>()
         for (const clip of clips) if (clip.source && (await sameFile(clip.path, recording))) addresses.add(clip.source)
         if (addresses.size === 0) return []

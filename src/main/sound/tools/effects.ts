@@ -9,7 +9,7 @@ import { ownFolder } from "../../files/own-files"
 import { makeFolder } from "../../files/paths"
 import { requireProject } from "../../projects/known-project"
 import type { Projects } from "../../projects/projects"
-import { getSound, listSounds, renderSound } from "../effects/bank"
+import { DEFAULT_PEAK_DB, getSound, listSounds, renderSound } from "../effects/bank"
 import { CATALOG } from "../effects/catalog/catalog"
 import type { SoundMeasurement } from "../effects/measure"
 import { writeWav } from "../effects/wav"
@@ -61,15 +61,24 @@ export const sfxRender = (projects: Projects) =>
       projectId: optionalProjectId,
       output: outputFileField,
       seed: z.number().int().nonnegative().optional().describe("Another seed gives another take of the same sound."),
-      peakDb: z.number().min(-60).max(0).optional().describe("How loud its peak is, in dBFS. Defaults to -1."),
+      peakDb: z
+        .number()
+        .min(-60)
+        .max(0)
+        .optional()
+        .describe(`How loud its peak is, in dBFS. Defaults to ${DEFAULT_PEAK_DB}.`),
     },
     async run({ id, projectId, output, seed, peakDb }) {
-      if (!getSound(id)) {
+      const sound = getSound(id)
+      if (!sound) {
         throw new Failure("not-found", `There is no sound "${id}". Find one with sfx_list; the kinds are ${KINDS}.`)
       }
       const project = projectId ? requireProject(projects, projectId) : undefined
       const rendered = renderSound(id, { seed, peakDb })
-      const name = `${id.replace("/", "-")}.wav`
+      // Clips go on playing other takes that were made before.
+      const take = rendered.seed === sound.seed ? "" : `-take${rendered.seed}`
+      const level = peakDb === undefined || peakDb === DEFAULT_PEAK_DB ? "" : `-peak${peakDb}`
+      const name = `${id.replace("/", "-")}${take}${level}.wav`
       const path = project
         ? join(await ownFolder(project.dir, "assets/sfx"), name)
         : await outputFile(output, "sfx", "wav")

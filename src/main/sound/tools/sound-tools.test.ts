@@ -5,6 +5,8 @@ import type { Tool, ToolContext } from "../../calls/tool"
 import { mixLoudness } from "../../export/mix/levels"
 import { startTestApp, type TestApp } from "../../ipc/test-app"
 import { ffmpeg } from "../../media/ffmpeg"
+import { installSmallModels } from "../../models/small-models"
+import { TWO_VOICES } from "../../speech/test-speech"
 import { soundTools } from "./tools"
 
 // The sound tools at work on a film in the whole built app.
@@ -15,6 +17,12 @@ const FILM = `export default function Film() {
       <scene id="main" width={320} height={180} active>
         <audio id="voice" src="voice.wav" end={12} />
         <audio id="bed" src="bed.wav" end={12} volume={-3} />
+      </scene>
+      <scene id="area" width={320} height={180} workarea={[2, 5]}>
+        <audio id="talk" src="voice.wav" start={4} end={16} />
+        <audio id="song" src="bed.wav" keep={[[6, 12], [0, 4], [0, 6]]} />
+        <audio id="outro" src="bed.wav" start={16} end={20} />
+        <audio id="ping" src="ping.wav" start={1} volume={12} />
       </scene>
     </stage>
   )
@@ -45,9 +53,13 @@ beforeAll(async () => {
   await writeFile(join(dir, "index.tsx"), FILM)
   const make = (name: string, sound: string) =>
     ffmpeg(["-f", "lavfi", "-i", `aevalsrc='${sound}':s=48000:d=12`, join(dir, "assets", name)])
-  // Two phrases with a long pause between them.
-  await make("voice.wav", "0.2*sin(2*PI*400*t)*(between(t\\,2\\,4)+between(t\\,7\\,9))")
   await make("bed.wav", "0.2*sin(2*PI*900*t)")
+  await make("ping.wav", "0.9*sin(2*PI*1200*t)*lt(t\\,0.5)")
+  // Two phrases with a long pause between them.
+  const phrase = "[0]atrim=0.1:2.4,asetpts=PTS-STARTPTS,asplit[a][b];[a]adelay=2000[a];[b]adelay=7000[b]"
+  const phrases = `${phrase};[a][b]amix=inputs=2:normalize=0,apad=whole_dur=12`
+  await ffmpeg(["-i", resolve(TWO_VOICES.path), "-filter_complex", phrases, join(dir, "assets", "voice.wav")])
+  await installSmallModels(join(on.home, "profile", "models"))
   projectId = (await on.app.services.projects.open(dir)).id
 })
 
@@ -74,6 +86,33 @@ test("music steps back under the voice as far as asked, comes back in the pauses
   await expect(call("audio_duck", { scene: "main", music: "drums" })).rejects.toMatchObject({ code: "not-found" })
 })
 
+test("music that is cut steps back in each of its parts, wherever the work area lies, and under speech alone", async () => {
+  const { ducked, levels, notes } = await call("audio_duck", { scene: "area", music: "song" })
+  expect(notes).toBeUndefined()
+  expect(ducked.map(({ start, end }: { start: number; end: number }) => [Math.round(start), Math.round(end)])).toEqual([
+    [6, 8],
+    [11, 13],
+  ])
+  expect(levels.underVoice).toBe(18)
+  const { clips } = await on.app.services.worker.ask("scene-sound", { projectId, id: "area" })
+  const song = clips.filter(({ source }) => source?.endsWith(":song"))
+  const heard = async (from: number, to: number) => {
+    return (
+      await mixLoudness(
+        song.map((part) => ({ ...part, at: part.at - from })),
+        to - from,
+      )
+    ).lufs!
+  }
+  const open = await heard(1, 5)
+  for (const [from, to] of [
+    [6.5, 8],
+    [11.5, 13],
+  ] as const)
+    expect(open - (await heard(from, to))).toBeGreaterThan(12)
+  expect(Math.abs(open - (await heard(14.6, 16)))).toBeLessThan(1)
+})
+
 test("a recording is cut by its words, after a look at what could go", async () => {
   const words = [
     ["We", 2, 2.4],
@@ -91,6 +130,8 @@ test("a recording is cut by its words, after a look at what could go", async () 
   })
   expect(await call("transcript_cut", { ...about, fillers: true, dryRun: true })).toMatchObject({ written: false })
   expect(await source()).toBe(before)
+  // A work area cuts nothing off.
+  expect(await call("transcript_cut", { ...about, clip: "talk" })).toMatchObject({ cut: "plain clip", seconds: 12 })
   const { after } = await call("transcript_cut", { ...about, fillers: true })
   expect(after.ranges).toEqual([
     [0, 2.4],
@@ -116,5 +157,7 @@ test("sound effects are listed as they measure, and land in the library", async 
   const made = await call("sfx_render", { id, output: "/elsewhere" })
   expect(made).toMatchObject({ libraryPath: `sfx/${id.replace("/", "-")}.wav`, peakS: facts.peakS, lufs: facts.lufs })
   expect((await readFile(made.path)).toString("latin1", 0, 4)).toBe("RIFF")
+  const other = await call("sfx_render", { id, seed: 7 })
+  expect(other.path).not.toBe(made.path)
   await expect(call("sfx_render", { id: "no/such" })).rejects.toThrow("the kinds are")
 })

@@ -3,6 +3,7 @@ import type { MediaPlaces } from "../../library/media-file"
 import type { Projects } from "../../projects/projects"
 import type { Worker } from "../../windows/worker"
 import type { CleaningTools } from "../clean/clean-speech"
+import type { SpeechFinder } from "../spoken-spans"
 import { audioDuck } from "./audio-duck"
 import { audioEnhance } from "./audio-enhance"
 import { sfxList, sfxRender } from "./effects"
@@ -11,7 +12,11 @@ import { transcriptCut } from "./transcript-cut"
 
 /** Everything that agents do to a film's sound. */
 export const soundTools = (
-  uses: MediaPlaces & { projects: Projects; worker: Worker; transcriber: Pick<CleaningTools, "denoise"> },
+  uses: MediaPlaces & {
+    projects: Projects
+    worker: Worker
+    transcriber: Pick<CleaningTools, "denoise"> & SpeechFinder
+  },
 ): Tool[] => [
   mediaBeats(uses),
   transcriptCut(uses),

@@ -26,6 +26,7 @@ import {
   type WordRun,
   wordsOf,
 } from "../cut-by-words"
+import { isNamed, sceneSound } from "../scene-sound"
 
 const wordNumber = z.number().int().nonnegative()
 const wordRange = z.tuple([wordNumber, wordNumber]).describe("[from, to] word numbers, inclusive.")
@@ -129,12 +130,10 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
       ): Promise<TimeRange> {
         const unlessCanceled = () => signal.throwIfAborted()
         const onTimeline = scene
-          ? await worker
-              .ask("audio-plan", { projectId: project, id: scene }, signal)
-              .then(
-                ({ clips }) => clips.find(({ source }) => source === clip || source?.endsWith(`:${clip}`)),
-                unlessCanceled,
-              )
+          ? await sceneSound(worker, project, scene, signal).then(
+              ({ clips }) => clips.find((part) => isNamed(part, clip)),
+              unlessCanceled,
+            )
           : undefined
         const file = src
           ? await localMedia({ projects, sources }, { path: src, projectId: project })

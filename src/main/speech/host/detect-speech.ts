@@ -1,11 +1,17 @@
+import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import toolkit from "sherpa-onnx-node"
 import { SILERO_VAD } from "../../models/manifests"
 import { type Region, toUs } from "../timed-words"
-import type { Audio } from "./wav"
+import { type Audio, readPcm16Wav } from "./wav"
 
 const WINDOW = 512
 const BUFFER_S = 60
+
+/** Where somebody speaks in a prepared recording. */
+export async function findSpeech({ wavPath, models }: { wavPath: string; models: string }): Promise<Region[]> {
+  return detectSpeech(models, readPcm16Wav(await readFile(wavPath)), toUs(BUFFER_S / 2))
+}
 
 /** Where somebody speaks, in stretches of at most `longestUs`. */
 export function detectSpeech(models: string, { samples, sampleRate }: Audio, longestUs: number): Region[] {

@@ -1,5 +1,6 @@
 import { serve } from "../../hosts/serve"
 import { denoise } from "./denoise"
+import { findSpeech } from "./detect-speech"
 import { listen } from "./listen"
 import { detectFaces, embedFrames, embedText } from "./pictures"
 import { speak } from "./speak"
@@ -11,6 +12,7 @@ import { transcribe } from "./transcribe"
 const work = {
   transcribe,
   listen,
+  "find-speech": findSpeech,
   denoise,
   speak,
   "embed-frames": embedFrames,
