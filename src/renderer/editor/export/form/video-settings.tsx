@@ -9,6 +9,7 @@ import {
 import { clamp } from "../../../../shared/numbers"
 import type { EditorProject } from "../../project/editor-project"
 import { Checkbox } from "../../ui/fields/checkbox"
+import { readNumber } from "../../ui/fields/number"
 import { TextBox } from "../../ui/fields/text-box"
 import {
   type Capabilities,
@@ -132,7 +133,7 @@ function Rate(props: VideoSettingsProps) {
   const bitrate = () => video().bitrate ?? defaultVideoBitrate(props.scene.width, props.scene.height, video())
 
   function type(text: string): void {
-    const megabits = Number.parseFloat(text.replace(",", "."))
+    const megabits = readNumber(text) ?? 0
     props.onChange({ bitrate: megabits > 0 ? Math.round(clamp(megabits, 0.1, 800) * 1e6) : undefined })
   }
 
@@ -182,7 +183,7 @@ function Side(props: { label: string; value: number; onChange: (pixels: number) 
         inputMode="numeric"
         value={String(props.value)}
         onChange={({ currentTarget }) => {
-          const pixels = Number.parseInt(currentTarget.value, 10)
+          const pixels = readNumber(currentTarget.value) ?? 0
           if (pixels > 0) props.onChange(clamp(2 * Math.round(pixels / 2), 16, 8192))
           currentTarget.value = String(props.value)
         }}

@@ -2,7 +2,7 @@ import { createContext, useContext } from "solid-js"
 import { type Drag, dragOrClick, keepPointer } from "../pointer-drag"
 import { Field } from "./field"
 import { type KeyCtl, KeyToggle } from "./key-toggle"
-import { clampNumber, countable, numberText, scrubbed } from "./number"
+import { clampNumber, countable, numberText, readNumber, scrubbed } from "./number"
 import styles from "./number-field.module.css"
 import { TextBox } from "./text-box"
 
@@ -54,10 +54,9 @@ export function NumberField(props: NumberFieldProps) {
   }
 
   function commit(input: HTMLInputElement): void {
-    const text = input.value.trim()
-    const typed = Number(text)
-    if (text === "") props.onChange(undefined)
-    else if (Number.isFinite(typed)) props.onChange(clampNumber(typed, props))
+    const typed = readNumber(input.value)
+    if (input.value.trim() === "") props.onChange(undefined)
+    else if (typed !== undefined) props.onChange(clampNumber(typed, props))
     // Where nothing changed, or less than was typed, the value itself shows again.
     input.value = numberText(props.value)
   }

@@ -27,12 +27,27 @@ export function scrubbed(start: number, dx: number, step: number, range: NumberR
 }
 
 /**
+ * The number that somebody has typed, by whatever keyboard and in the way of any country: 0,5 is a half, and 1.234,5 as
+ * much as 1,234.5. Nothing for any other text.
+ */
+export function readNumber(text: string): number | undefined {
+  const plain = text
+    .normalize("NFKC")
+    .replace(/[\s'’]/g, "")
+    .replace("\u2212", "-")
+  // A single mark parts the decimals, whichever it is.
+  const [, group] = /^[+-]?\d{1,3}([.,])\d{2,3}(?:\1\d{3}|(?!\1)[.,])/.exec(plain) ?? []
+  const whole = (group ? plain.replaceAll(group, "") : plain).replace(",", ".")
+  const number = Number(whole)
+  return whole !== "" && Number.isFinite(number) ? number : undefined
+}
+
+/**
  * What somebody has typed into a field that opened with `opened`; nothing when they left it as it was. The value can have
  * more decimals than the field shows, and would lose them.
  */
 export function typedNumber(text: string, opened: string): number | undefined {
-  const number = Number.parseFloat(text)
-  return text.trim() === opened.trim() || !Number.isFinite(number) ? undefined : number
+  return text.trim() === opened.trim() ? undefined : readNumber(text.replace(/[^\d.,]*$/, ""))
 }
 
 const round = (value: number) => Math.round(value * 1000) / 1000
