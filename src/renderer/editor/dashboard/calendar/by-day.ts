@@ -1,7 +1,7 @@
 import type { Plan } from "../../../../shared/plan/plan"
 import { moveToDay, planDay, planTime } from "../../../../shared/plan/publish-date"
+import { localAt, localIso } from "../../../../shared/publish/schedule"
 import { byName } from "../list/sort-projects"
-import { publishAtFrom } from "../plan/publish-at"
 
 interface Row {
   name: string
@@ -21,12 +21,22 @@ export function byDay<Planned extends Row>(rows: readonly Planned[], timeZone?: 
 
 const momentOf = ({ plan }: Row) => (plan!.publishAt!.length > 10 ? Date.parse(plan!.publishAt!) : 0)
 
-/** A publish date on another day. A time that was set by this clock stays what this clock shows, also across summer time. */
+/** A publish date on another day, where this clock shows the same time, also across a change to summer time. */
 export function movedTo(publishAt: string | undefined, day: string): string {
   const moved = moveToDay(publishAt, day)
   const time = planTime(publishAt)
-  const isByThisClock = time && publishAt!.startsWith(`${planDay(publishAt)}T${time}`)
-  return isByThisClock ? moved.replace(OFFSET, OFFSET.exec(publishAtFrom(day, time))![0]) : moved
+  const late = time ? localAt(day, time) - localAt(planDay(moved)!, planTime(moved)!) : 0
+  if (late === 0) return moved
+  const at = Date.parse(moved) + late
+  const [offset] = OFFSET.exec(moved)!
+  const isByThisClock = publishAt!.startsWith(`${planDay(publishAt)}T${time}`)
+  return isByThisClock ? writtenAt(at, OFFSET.exec(localIso(at))![0]) : writtenAt(at, offset)
 }
 
 const OFFSET = /(?:Z|[+-]\d\d:\d\d)$/
+
+/** A moment as a clock shows it that is so far from UTC. */
+function writtenAt(moment: number, offset: string): string {
+  const fromUtc = Date.parse("1970-01-01T00:00:00Z") - Date.parse(`1970-01-01T00:00:00${offset}`)
+  return new Date(moment + fromUtc).toISOString().slice(0, 19) + offset
+}

@@ -59,6 +59,8 @@ test("a day lists dates alone first, then by the moment, whatever offset each wa
 test.each([
   ["America/New_York", "2026-10-30T18:00:00-04:00", "2026-11-06", "2026-11-06T18:00:00-05:00"],
   ["Europe/London", "2026-03-27T09:30:15Z", "2026-03-30", "2026-03-30T09:30:15+01:00"],
+  ["Europe/Berlin", "2026-10-23T16:00:00Z", "2026-10-30", "2026-10-30T17:00:00Z"],
+  ["Europe/Berlin", "2027-03-26T02:30:00+01:00", "2027-03-28", "2027-03-28T02:30:00+01:00"],
   // Written elsewhere: it keeps the clock that it was written by.
   ["Asia/Kolkata", "2026-11-12T23:30:00-08:00", "2026-11-14", "2026-11-13T23:30:00-08:00"],
   ["Asia/Kolkata", "2026-11-12", "2026-11-14", "2026-11-14"],

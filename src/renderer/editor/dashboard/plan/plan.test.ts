@@ -1,4 +1,4 @@
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import type { Plan } from "../../../../shared/plan/plan"
 import { dayLabel } from "./days"
 import { filterByPlan, filterSummary, NO_FILTER, type PlanFilter, pruneFilter } from "./plan-filter"
@@ -52,10 +52,14 @@ test("a label that is gone filters nothing", () => {
 })
 
 test.each([
-  ["18:00", 330, "2026-07-01T18:00:00+05:30"],
-  ["07:05", -480, "2026-07-01T07:05:00-08:00"],
-  ["07:05", 0, "2026-07-01T07:05:00+00:00"],
-  ["", 330, "2026-07-01"],
-])("a time of %j, %i minutes from UTC, is stored as %s", (time, offset, stored) => {
-  expect(publishAtFrom("2026-07-01", time, offset)).toBe(stored)
+  ["18:00", "Asia/Kolkata", "2026-07-01", "2026-07-01T18:00:00+05:30"],
+  ["09:30", "America/New_York", "2026-07-01", "2026-07-01T09:30:00-04:00"],
+  ["07:05", "UTC", "2026-07-01", "2026-07-01T07:05:00+00:00"],
+  ["", "Asia/Kolkata", "2026-07-01", "2026-07-01"],
+  // The clock goes from 2:00 to 3:00 that night.
+  ["02:30", "Europe/Berlin", "2027-03-28", "2027-03-28T03:30:00+02:00"],
+])("%j in %s on %s is stored as %s", (time, zone, day, stored) => {
+  vi.stubEnv("TZ", zone)
+  expect(publishAtFrom(day, time)).toBe(stored)
+  vi.unstubAllEnvs()
 })

@@ -1,13 +1,7 @@
-// What people set in the fields of a plan, as it is stored.
+import { localAt, localIso } from "../../../../shared/publish/schedule"
 
-const two = (value: number) => String(value).padStart(2, "0")
-
-/** A day, and where a time is given the time with the offset that the viewer's clock has on that day. */
-export function publishAtFrom(day: string, time: string, offsetMinutes = offsetAt(day, time)): string {
-  if (!time) return day
-  const offset = Math.abs(offsetMinutes)
-  return `${day}T${time}:00${offsetMinutes < 0 ? "-" : "+"}${two(Math.floor(offset / 60))}:${two(offset % 60)}`
-}
-
-/** Minutes east of UTC. */
-const offsetAt = (day: string, time: string) => -new Date(`${day}T${time || "00:00"}`).getTimezoneOffset()
+/**
+ * What people set in the fields of a plan, as it is stored: a day, or the moment at which this clock shows the time. One
+ * in the hour that a change to summer time leaves out is as much later as the clock is.
+ */
+export const publishAtFrom = (day: string, time: string): string => (time ? localIso(localAt(day, time)) : day)
