@@ -3,7 +3,7 @@ import type { EditorProject } from "../../project/editor-project"
 import { isDragging } from "../../ui/pointer-drag"
 import { commandOf, type Edited, run } from "../command"
 import { allBindings, type Binding } from "./bindings"
-import { keysMatch } from "./match"
+import { pressed } from "./match"
 import { isBehindDialog, isForProgram, isTyping, pressesControl } from "./press-targets"
 
 /** Space that is held this long, or with the pointer pressed, is the Hand tool; a shorter press plays. */
@@ -64,7 +64,7 @@ export function installKeymap(project: EditorProject): () => void {
 /** Answers the keys that work on every page, before any panel hears of them. */
 export function installGlobalKeys(): () => void {
   const down = (event: KeyboardEvent) => {
-    const binding = allBindings().find(({ keys, isEverywhere }) => isEverywhere && keysMatch(keys, event))
+    const binding = pressed(allBindings(), event, ({ isEverywhere }) => isEverywhere === true)
     if (!binding?.command || isForProgram(event)) return
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -87,9 +87,7 @@ function rests(binding: Binding): boolean {
 
 /** Runs the first binding that matches. */
 function answer(event: KeyboardEvent, project: EditorProject): void {
-  const binding = allBindings().find(
-    ({ keys, when, isEverywhere }) => !isEverywhere && keysMatch(keys, event) && (when?.(project) ?? true),
-  )
+  const binding = pressed(allBindings(), event, ({ when, isEverywhere }) => !isEverywhere && (when?.(project) ?? true))
   if (!binding) return
   if (rests(binding)) {
     // The browser may still copy a message, but not select every word of the page.
