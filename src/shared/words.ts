@@ -19,6 +19,12 @@ export function joinWords(words: readonly { text: string }[]): string {
   return joined
 }
 
+/** The words of a text, also where none stands between blanks. */
+export function wordsOf(text: string, locale?: string): string[] {
+  const runs = text.split(/\s+/).filter(Boolean)
+  return runs.flatMap((run) => (UNSPACED.test(run) ? unspacedWords(run, locale) : [run]))
+}
+
 const segmenters = new Map<string, Intl.Segmenter>()
 
 /** Cuts a run into words that join back to it; punctuation and space stay on the word before them. */

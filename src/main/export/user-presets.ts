@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { readFile } from "node:fs/promises"
+import { beginningOf } from "../../shared/beginning"
 import { type ExportPreset, PRESET_NAME_MAX } from "../../shared/export/presets"
 import { type ExportConfig, normalizeExport } from "../../shared/export/settings"
 import { invalidInput } from "../../shared/failure"
@@ -20,7 +21,7 @@ export class UserPresets {
   /** Settings under a name that is there already take the place of the old ones. */
   save(name: string, settings: ExportConfig): Promise<ExportPreset> {
     return serial(this.file, async () => {
-      const clean = name.trim().replace(/\s+/g, " ").slice(0, PRESET_NAME_MAX)
+      const clean = beginningOf(name.trim().replace(/\s+/g, " "), PRESET_NAME_MAX)
       if (!clean) throw invalidInput("Give the preset a name.")
       const entries = await this.#read()
       const isSame = (entry: unknown): entry is ExportPreset =>

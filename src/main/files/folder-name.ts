@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import { beginningOf } from "../../shared/beginning"
 import { exists } from "./paths"
 
 /** Disks take 255 bytes. What is left is for the number or the words that are put behind it. */
@@ -6,19 +7,11 @@ const NAME_BYTES = 180
 
 /** The folder that a name given by a person becomes: what no file system accepts turns into a hyphen. */
 export function folderName(name: string): string {
-  const safe = withinBytes(name.trim().replace(/[/\\:*?"<>|]+/g, "-"), NAME_BYTES).replace(/[. ]+$/, "")
+  const safe = beginningOf(name.trim().replace(/[/\\:*?"<>|]+/g, "-"), NAME_BYTES, Buffer.byteLength).replace(
+    /[. ]+$/,
+    "",
+  )
   return safe || "Untitled"
-}
-
-/** As much of a text as fits, in whole characters as people see them. */
-function withinBytes(text: string, most: number): string {
-  if (Buffer.byteLength(text) <= most) return text
-  let kept = ""
-  for (const { segment } of new Intl.Segmenter().segment(text)) {
-    if (Buffer.byteLength(kept + segment) > most) break
-    kept += segment
-  }
-  return kept
 }
 
 /** The name that a package.json may hold. */

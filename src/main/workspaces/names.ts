@@ -1,12 +1,12 @@
+import { beginningOf } from "../../shared/beginning"
 import { invalidInput } from "../../shared/failure"
 import { isEmoji, WORKSPACE_NAME_MAX } from "../../shared/workspace-look"
 
 export function cleanName(value: unknown): string {
-  const name = String(value ?? "")
+  const line = String(value ?? "")
     .replace(/\s+/g, " ")
     .trim()
-    .slice(0, WORKSPACE_NAME_MAX)
-    .trimEnd()
+  const name = beginningOf(line, WORKSPACE_NAME_MAX).trimEnd()
   if (!name) throw invalidInput("A workspace needs a name; pass one.")
   return name
 }

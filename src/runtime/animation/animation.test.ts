@@ -117,6 +117,11 @@ test("texts appear by word and by what a reader takes for a character", () => {
   const text = node("text", {}, animation("fade"), animation("appearWord"))
   expect(computed(text, 0, at(0.5)).reveal?.("one two")).toBe("one")
   expect([revealWords("one two  three", 0.67), revealWords("one two three", 0.34)]).toEqual(["one two", "one"])
+  expect([0.3, 0.6, 1].map((share) => revealWords("今日は日本です。", share))).toEqual([
+    "今日",
+    "今日は",
+    "今日は日本です。",
+  ])
   expect([revealChars("hello", 0.5), revealChars("Hi 👋🏽", 0.8), revealChars("cafe\u0301", 0.99)]).toEqual([
     "he",
     "Hi ",

@@ -1,6 +1,7 @@
 // Texts that show bit by bit.
 
 import { FPS } from "../../shared/time"
+import { UNSPACED, unspacedWords } from "../../shared/words"
 
 /** The characters that a reader counts: an emoji with its skin tone is one. */
 export function graphemes(text: string): string[] {
@@ -15,7 +16,13 @@ let segmenter: Intl.Segmenter | undefined
 export function revealWords(text: string, share: number): string {
   if (share >= 1) return text
   // Words and the white space between them take turns.
-  const pieces = text.split(/(\s+)/)
+  const pieces = text.split(/(\s+)/).flatMap((piece) =>
+    UNSPACED.test(piece)
+      ? unspacedWords(piece)
+          .flatMap((word) => ["", word])
+          .slice(1)
+      : [piece],
+  )
   const words = Math.floor(share * ((pieces.length + 1) / 2))
   return words > 0 ? pieces.slice(0, words * 2 - 1).join("") : ""
 }

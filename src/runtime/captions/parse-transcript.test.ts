@@ -58,3 +58,14 @@ test("JSON that does not parse is an error, told by the name too", () => {
   expect(() => parseTranscript("{", "a.txt")).toThrow(SyntaxError)
   expect(() => parseTranscript("not json", "a.json")).toThrow(SyntaxError)
 })
+
+test("a line without blanks has its words, too", () => {
+  const lines = ["วันนี้อากาศดีมาก", "今天天气很好。"]
+  const srt = lines.map((line, i) => `${i + 1}\n00:00:0${i},000 --> 00:00:0${i + 1},000\n${line}`).join("\n\n")
+  const { segments } = parseTranscript(srt, "a.srt")
+  expect(segments.map(({ text }) => text)).toEqual(lines)
+  expect(segments.map(({ words }) => words.map(({ text }) => text))).toEqual([
+    ["วัน", "นี้", "อากาศ", "ดี", "มาก"],
+    ["今天", "天气", "很好。"],
+  ])
+})

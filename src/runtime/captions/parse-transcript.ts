@@ -1,7 +1,7 @@
 // Reads a transcript from a file: the app's own JSON, a bare list of segments, or SubRip and WebVTT captions.
 // A broken piece is left out and the rest still shows; only JSON that does not parse is an error.
 
-import { joinWords } from "../../shared/words"
+import { joinWords, wordsOf } from "../../shared/words"
 import { writtenNumber } from "../prop-numbers"
 import type { Segment, Transcript, Word } from "./transcript"
 
@@ -54,9 +54,9 @@ function cue(block: string, isWebVtt: boolean): Segment[] {
   const [start, end] = [clock(before!), clock(after!)]
   const written = lines.slice(timing + 1).join(" ")
   const plain = written.replace(/<[^<>]*>|\{[^{}]*\}/g, "")
-  const words = (isWebVtt ? unescaped(plain) : plain).split(/\s+/).filter(Boolean)
+  const words = wordsOf(isWebVtt ? unescaped(plain) : plain)
   if (end <= start || words.length === 0) return []
-  return [{ text: words.join(" "), words: spread(words, start, end) }]
+  return [{ text: joinWords(words.map((text) => ({ text }))), words: spread(words, start, end) }]
 }
 
 /** A cue times its line alone, so each word gets a share of it by its length. */

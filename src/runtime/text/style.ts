@@ -52,7 +52,7 @@ function familyList(fontFamily: string): string {
 
 export function applyCase(text: string, textCase: string): string {
   if (textCase === "upper") return text.toUpperCase()
-  return textCase === "lower" ? text.toLocaleLowerCase() : text
+  return textCase === "lower" ? text.toLowerCase() : text
 }
 
 export function canvasBaseline(value: unknown): Baseline {

@@ -1,5 +1,6 @@
 // A chat's record, as its file and the windows have it, and the messages that windows send into it.
 
+import { beginningOf } from "../beginning"
 import type { ChatRequest, HarnessId, TurnStatus, UserItem } from "./transcript"
 
 /** The Research page's tasks: to find topics, and the interview that sets research up. */
@@ -135,5 +136,5 @@ const TITLE_MAX = 60
 export function titleFor(text: string): string {
   const line = text.replace(/\s+/g, " ").trim()
   if (line.length <= TITLE_MAX) return line || NEW_CHAT
-  return `${line.slice(0, TITLE_MAX - 1).trimEnd()}…`
+  return `${beginningOf(line, TITLE_MAX - 1).trimEnd()}…`
 }

@@ -77,6 +77,7 @@ test("a conversation is written out with its end in full", () => {
 
 test("names and findings are worded", () => {
   expect([titleFor(" \n "), titleFor("a\n  b"), titleFor("x".repeat(80)).length]).toEqual([NEW_CHAT, "a b", 60])
+  expect(titleFor(`${"x".repeat(57)}👋🏽👋🏽`)).toBe(`${"x".repeat(57)}…`)
   expect([null, 3, 72.5, 9.96, 119.97].map(findingTime)).toEqual(["Whole edit", "0:03", "1:12.5", "0:10", "2:00"])
   const finding = (severity: ReviewFinding["severity"], time: number | null): ReviewFinding => ({
     ...{ severity, time, type: "audio", problem: "p", fix: "f" },

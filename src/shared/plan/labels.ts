@@ -1,3 +1,4 @@
+import { beginningOf } from "../beginning"
 import { invalidInput } from "../failure"
 
 // A workspace names the labels that its projects' plans may carry. Names are compared without regard to case.
@@ -45,7 +46,7 @@ export interface LabelChange {
 export function readLabels(raw: unknown): Label[] {
   const labels: Label[] = []
   for (const entry of Array.isArray(raw) ? raw : []) {
-    const name = oneLine(entry?.name).slice(0, LABEL_NAME_MAX).trimEnd()
+    const name = beginningOf(oneLine(entry?.name), LABEL_NAME_MAX).trimEnd()
     if (!name || findLabel(labels, name)) continue
     labels.push({ name, color: isColor(entry.color) ? entry.color : "gray" })
   }

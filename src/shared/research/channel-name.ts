@@ -1,3 +1,5 @@
+import { beginningOf } from "../beginning"
+
 const LONGEST = 80
 const CHANNEL_ID = /^UC[\w-]{22}$/
 
@@ -9,5 +11,5 @@ export function channelName(channel: string): string {
   const handle = linked ?? typed
   if (handle) return `@${handle}`.slice(0, LONGEST)
   if (!text || CHANNEL_ID.test(text) || /youtube\.com\/channel\//i.test(text)) return "a channel"
-  return text.slice(0, LONGEST)
+  return beginningOf(text, LONGEST)
 }

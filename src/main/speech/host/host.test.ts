@@ -1,9 +1,10 @@
 import { describe, expect, test } from "vitest"
+import { wordsOf } from "../../../shared/words"
 import { summary, timeline } from "../sound-tags"
 import { labelWords, speakerLabel, speakerSummary, splitAtTurns } from "../speakers"
 import { captionSegments, type TimedWord } from "../timed-words"
 import { cleanInChunks } from "./clean-raw-file"
-import { clipForWhisper, detectionClip, spokenWords, spreadWords } from "./language-clips"
+import { clipForWhisper, detectionClip, spreadWords } from "./language-clips"
 import { listenRanges } from "./listen-ranges"
 import { readPcm16Wav } from "./wav"
 
@@ -59,7 +60,7 @@ test("words without times share that of their stretch", () => {
   const [short, long] = words.map(({ startUs, endUs }) => endUs - startUs)
   expect(long).toBeGreaterThan(2 * short!)
   const sentence = "今日は天気がいいですね。"
-  const cut = spokenWords(sentence, "ja")
+  const cut = wordsOf(sentence, "ja")
   expect(cut.length).toBeGreaterThan(4)
   expect(cut.join("")).toBe(sentence)
 })

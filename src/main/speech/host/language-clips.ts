@@ -1,5 +1,4 @@
 import { joined } from "../../../shared/numbers"
-import { UNSPACED, unspacedWords } from "../../../shared/words"
 import type { Region, TimedWord } from "../timed-words"
 import { sampleAt } from "./recognize/energies"
 import { lengthOf } from "./recognize/regions"
@@ -40,11 +39,6 @@ export function detectionClip({ samples, sampleRate }: Audio, regions: readonly 
     pieces.push(samples.subarray(sampleAt(startUs, sampleRate), sampleAt(startUs + taken, sampleRate)))
   }
   return joined(pieces)
-}
-
-export function spokenWords(text: string, language: string): string[] {
-  const runs = text.split(/\s+/).filter(Boolean)
-  return runs.flatMap((run) => (UNSPACED.test(run) ? unspacedWords(run, language) : [run]))
 }
 
 const graphemes = new Intl.Segmenter(undefined, { granularity: "grapheme" })

@@ -1,4 +1,5 @@
 import type { ReadCommitResult } from "isomorphic-git"
+import { beginningOf } from "../../../shared/beginning"
 
 // A version is one commit. What a commit has no field for stands in lines at the end of its message.
 
@@ -34,7 +35,7 @@ export interface SaveOptions {
 const TITLE_MAX = 200
 
 export function message({ title, kind, chat }: SaveOptions): string {
-  const line = [...oneLine(title)].slice(0, TITLE_MAX).join("") || "Version"
+  const line = beginningOf(oneLine(title), TITLE_MAX) || "Version"
   const facts = [`Pelmor-Kind: ${kind}`, ...(chat ? [`Pelmor-Chat: ${chat.replace(/\s+/g, "")}`] : [])]
   return `${line}\n\n${facts.join("\n")}\n`
 }

@@ -1,5 +1,6 @@
 // What a voice is given to read, and what captions show of it.
 
+import { wordsOf } from "../../../shared/words"
 import type { Engine } from "../engines/engine"
 import type { Respellings } from "../lexicon/pronounce"
 
@@ -69,13 +70,13 @@ const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")
 
 export function scriptWords(text: string, pronounce: Respellings): ScriptWord[] {
   const forms = new Map(Object.entries(pronounce).map(([word, said]) => [word.toLowerCase(), said]))
-  const words = text.replace(EXPRESSIONS, " ").split(/\s+/).filter(Boolean)
+  const words = wordsOf(text.replace(EXPRESSIONS, " "))
   return words.map((word) => {
     const lower = word.toLowerCase()
     const plain = lower.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, "")
     const amount = lower.replace(/^[^\p{L}\p{N}$€£]+|[^\p{L}\p{N}%]+$/gu, "")
     const said = forms.get(plain) ?? forms.get(amount) ?? word
-    return { text: word, spoken: said.split(/\s+/).filter(Boolean) }
+    return { text: word, spoken: wordsOf(said) }
   })
 }
 

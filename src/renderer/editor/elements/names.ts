@@ -1,6 +1,7 @@
 // What people call an element, and its icon.
 
 import { CutPart, cutParts, isCut, type SceneNode } from "../../../runtime/scene/node"
+import { beginningOf } from "../../../shared/beginning"
 import { srcFileName } from "../../../shared/media/src-name"
 import type { IconName } from "../ui/icon"
 
@@ -32,7 +33,7 @@ const LONGEST_LABEL = 40
 /** The beginning of a text on one line. Blanks in a row show as they were typed. */
 function textLabel(text: string): string {
   const line = text.trim().replace(/\s*[\r\n]\s*/g, " ")
-  return line.slice(0, LONGEST_LABEL).replace(/ {2,}/g, (blanks) => ` ${"\u00a0".repeat(blanks.length - 1)}`)
+  return beginningOf(line, LONGEST_LABEL).replace(/ {2,}/g, (blanks) => ` ${"\u00a0".repeat(blanks.length - 1)}`)
 }
 
 const TAG_ICONS: Readonly<Record<string, IconName>> = {

@@ -1,8 +1,9 @@
 import { join } from "node:path"
 import toolkit, { type OfflineRecognizer, type SpokenLanguageIdentification } from "sherpa-onnx-node"
+import { wordsOf } from "../../../../shared/words"
 import { WHISPER, type WhisperModel } from "../../../models/manifests"
 import type { Region, TimedWord } from "../../timed-words"
-import { clipForWhisper, detectionClip, spokenWords, spreadWords } from "../language-clips"
+import { clipForWhisper, detectionClip, spreadWords } from "../language-clips"
 import { Loaded, ON_PROCESSOR } from "../loaded"
 import type { Audio } from "../wav"
 
@@ -55,7 +56,7 @@ export async function recognizeLanguage(
     const stream = loaded.createStream()
     stream.acceptWaveform({ samples: clipForWhisper(audio, stretch), sampleRate: audio.sampleRate })
     loaded.decode(stream)
-    words.push(...spreadWords(spokenWords(loaded.getResult(stream).text, language), stretch))
+    words.push(...spreadWords(wordsOf(loaded.getResult(stream).text, language), stretch))
     onProgress(i + 1, speech.length)
   }
   return words
