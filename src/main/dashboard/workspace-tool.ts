@@ -1,4 +1,4 @@
-import { join } from "node:path"
+import { isAbsolute, join } from "node:path"
 import { z } from "zod"
 import { Failure, invalidInput } from "../../shared/failure"
 import { round } from "../../shared/numbers"
@@ -8,6 +8,7 @@ import { optionalProjectId } from "../calls/fields"
 import { reads } from "../calls/named-files"
 import { type Tool, tool } from "../calls/tool"
 import { readOwn } from "../files/own-files"
+import { firstOther } from "../library/real-media"
 import type { SharedLibraries } from "../library/scoped/shared-libraries"
 import { requireProject } from "../projects/known-project"
 import type { Projects } from "../projects/projects"
@@ -186,6 +187,11 @@ export const workspaceTools = ({ workspaces, projects, libraries, skills }: Uses
             )
           case "import_assets": {
             const files = need(asked.files, "Pass files: the absolute paths of the files to copy into the library.")
+            for (const file of files) {
+              const other = isAbsolute(file) ? await firstOther(file).catch(() => undefined) : undefined
+              if (other === undefined) continue
+              throw invalidInput(`${other} holds no picture, sound or captions. Pass media files, or a folder of them.`)
+            }
             const imported = await libraries.importToLibrary(projectIn(id), asked.scope ?? "workspace", files)
             return { imported, note: "Copies; the originals stay. Write each as a src." }
           }

@@ -94,7 +94,7 @@ export function isBelow(folder: string, path: string): boolean {
 }
 
 /** Where a folder really is; one that does not exist yet lies where its nearest existing parent is. */
-async function realFolder(folder: string): Promise<string> {
+export async function realFolder(folder: string): Promise<string> {
   try {
     return await realpath(folder)
   } catch {

@@ -99,6 +99,24 @@ test("what the person allows, linked into the film or keeps in it is not asked a
   expect(cards).toHaveLength(1)
 })
 
+test("a letter by another name is no media, and no project lies among settings, whoever agrees", async () => {
+  answer = "Allow once"
+  const letter = join(other, "letter.png")
+  await copyFile(join(other, "thesis.docx"), letter)
+  const operations = [
+    { action: "create", name: "looks", content: "---\nname: looks\ndescription: Looks.\n---\nFast.\n" },
+    { action: "add_reference", name: "looks", source: letter },
+  ]
+  expect(await callAs({ chatId }, "skill", { operations })).toContain("letter.png is no video, picture or sound")
+  const files = [join(other, "diary.wav"), letter]
+  const imported = (files: string[]) => callAs({ chatId }, "workspace", { action: "import_assets", files })
+  expect(await imported(files)).toContain("letter.png holds no picture, sound or captions")
+  expect(await imported(files.slice(0, 1))).toContain("workspace:diary.wav")
+  for (const dir of [join(on.home, ".ssh"), join(on.home, ".config", "new"), on.home, "/"]) {
+    expect(await callAs({ chatId }, "open", { dir })).toContain("so it can't be a project")
+  }
+})
+
 test("a reviewer sees its project and nothing else, and nobody is asked", async () => {
   const reviewer = { reviewPass: true, folders: [film] }
   const strip = (path: string) => callAs(reviewer, "media_filmstrip", { path })

@@ -1,6 +1,9 @@
+import { mkdtemp, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
 import { PassThrough } from "node:stream"
-import { afterEach, expect, test, vi } from "vitest"
-import { ffmpeg, ffmpegHas, ffprobePath, lastText, spawnFailure, streamFfmpeg, warmProbe } from "./ffmpeg"
+import { afterEach, expect, onTestFinished, test, vi } from "vitest"
+import { ffmpeg, ffmpegHas, ffprobe, ffprobePath, lastText, spawnFailure, streamFfmpeg, warmProbe } from "./ffmpeg"
 
 afterEach(() => vi.unstubAllEnvs())
 
@@ -25,6 +28,24 @@ test("a program that can't start, takes too long or fails tells so, and nothing 
   expect(spawnFailure("/bin/ffprobe", Object.assign(new Error("spawn EMFILE"), { code: "EMFILE" })).message).toMatch(
     /^ffprobe could not start: the system is out of processes or open files right now\. .*PELMOR_FFPROBE/,
   )
+})
+
+test("a text is no picture, and a playlist doesn't lead on", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "pelmor-ffmpeg-"))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const [film, text, list, joined] = ["film.mp4", "key.txt", "list.m3u8", "all.ffconcat"].map((name) =>
+    join(folder, name),
+  )
+  await ffmpeg(["-f", "lavfi", "-i", "color=red:s=64x64:r=10:d=1", film!])
+  await writeFile(text!, "-----BEGIN PRIVATE KEY-----\n".repeat(20))
+  await writeFile(list!, `#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n${film}\n#EXT-X-ENDLIST\n`)
+  await writeFile(joined!, `ffconcat version 1.0\nfile film.mp4\n`)
+  const picture = (path: string) => ffmpeg(["-i", path, "-frames:v", "1", "-c:v", "png", "-f", "image2pipe", "pipe:1"])
+  expect((await picture(film!)).length).toBeGreaterThan(50)
+  for (const path of [text!, list!, joined!]) {
+    await expect(picture(path)).rejects.toThrow("ffmpeg failed")
+    expect((await ffprobe(path, ["-show_format"], {})).code).not.toBe(0)
+  }
 })
 
 test("the first ffprobe is started once, and a missing one holds up nobody", async () => {

@@ -30,11 +30,15 @@ export const ffprobePath = () => appEnv("FFPROBE") ?? "ffprobe"
 
 /** Runs ffmpeg to its end and gives what it wrote to its output. */
 export async function ffmpeg(args: readonly string[], options: RunOptions = {}): Promise<Buffer> {
-  const all = [...QUIET, "-nostdin", ...onTheWeb(args)]
+  const all = [...QUIET, "-nostdin", ...args]
   const { stdout, stderr, code } = await run(ffmpegPath(), all, { timeoutMs: FFMPEG_TIMEOUT_MS, ...options })
   if (code !== 0) throw ffmpegFailure(stderr, code, 3)
   return stdout
 }
+
+/** Asks ffprobe about a file. */
+export const ffprobe = (path: string, args: readonly string[], options: RunOptions) =>
+  run(ffprobePath(), [...MEDIA_ONLY, ...args, path], options)
 
 /** Runs a program to its end, whatever its exit code. */
 export function run(
@@ -44,7 +48,7 @@ export function run(
 ): Promise<RunResult> {
   return new Promise((resolve, reject) => {
     if (signal?.aborted) return reject(canceled())
-    const child = spawn(bin, args, { windowsHide: true })
+    const child = spawn(bin, bin === ffmpegPath() ? limited(args) : args, { windowsHide: true })
     const kill = () => child.kill("SIGKILL")
     let isLate = false
     const late = () => {
@@ -79,7 +83,7 @@ export function run(
 
 /** Starts an ffmpeg whose output is read as it comes. Whoever starts it ends it, and hears of its "error". */
 export function spawnFfmpeg(args: readonly string[], stdio: StdioOptions = "pipe"): ChildProcess {
-  return spawn(ffmpegPath(), [...QUIET, ...onTheWeb(args)], { windowsHide: true, stdio })
+  return spawn(ffmpegPath(), [...QUIET, ...limited(args)], { windowsHide: true, stdio })
 }
 
 export interface StreamEnd {
@@ -185,6 +189,21 @@ export async function ffmpegHas(kind: "decoder" | "encoder", name: string): Prom
   return new RegExp(`^ [A-Z.]{6} ${name} `, "m").test(String(list))
 }
 
+/**
+ * What holds pictures and sound itself. Others draw any text as a picture, or lead on to further files, and nobody who
+ * names a file means that.
+ */
+const MEDIA_FORMATS = [
+  ...["mov", "matroska", "webm", "avi", "mpegts", "mpeg", "mpegvideo", "mxf", "gxf", "lxf", "flv", "asf", "wtv", "rm"],
+  ...["dv", "nut", "ivf", "obu", "av1", "h264", "hevc", "m4v", "vc1", "mjpeg", "yuv4mpegpipe", "gif", "apng", "image2"],
+  ...["mp3", "aac", "loas", "wav", "w64", "aiff", "au", "caf", "ogg", "flac", "ac3", "eac3", "truehd", "dts", "amr"],
+  ...["ape", "wv", "tta", "tak", "mpc", "mpc8", "dsf", "voc", "bmp_pipe", "dds_pipe", "dpx_pipe", "exr_pipe"],
+  ...["gif_pipe", "hdr_pipe", "j2k_pipe", "jpeg_pipe", "jpegls_pipe", "jpegxl_anim", "jpegxl_pipe", "pam_pipe"],
+  ...["pbm_pipe", "pgm_pipe", "png_pipe", "ppm_pipe", "psd_pipe", "qoi_pipe", "sgi_pipe", "svg_pipe", "tiff_pipe"],
+  ...["webp_anim", "webp_pipe"],
+]
+const MEDIA_ONLY = ["-format_whitelist", MEDIA_FORMATS.join()]
+
 /** A playlist would lead on to other addresses, those of this machine among them. */
 const WEB_FORMATS = "mov,matroska,webm,mp3,wav,ogg,flac,aac,avi,mpegts"
 const WEB_ONLY = ["-protocol_whitelist", "https,tls,tcp,crypto,data", "-format_whitelist", WEB_FORMATS]
@@ -196,8 +215,17 @@ export async function holdOnTheWeb(): Promise<void> {
   if (String(help).includes("-max_redirects")) webLimits = [...WEB_ONLY, "-max_redirects", "0"]
 }
 
-function onTheWeb(args: readonly string[]): string[] {
-  return args.flatMap((arg, i) => (arg === "-i" && /^https:/i.test(args[i + 1] ?? "") ? [...webLimits, arg] : [arg]))
+/** Limits what ffmpeg makes of each address and file that it opens. Where a format is named, that is all it can be. */
+function limited(args: readonly string[]): string[] {
+  let isNamed = false
+  return args.flatMap((arg, i) => {
+    if (arg === "-f") isNamed = true
+    if (arg !== "-i") return [arg]
+    const input = args[i + 1] ?? ""
+    const limits = /^https:/i.test(input) ? webLimits : isNamed || input.startsWith("pipe:") ? [] : MEDIA_ONLY
+    isNamed = false
+    return [...limits, arg]
+  })
 }
 
 let warm: Promise<void> | undefined

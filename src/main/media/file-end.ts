@@ -3,7 +3,7 @@
 import { open } from "node:fs/promises"
 import type { Damage } from "../../shared/media/probe"
 import { round } from "../../shared/numbers"
-import { ffprobePath, run } from "./ffmpeg"
+import { ffprobe } from "./ffmpeg"
 
 /** Has ffprobe tell the packets behind the last key frame too. After so many of them the end stays unknown. */
 export const READ_END = [
@@ -67,9 +67,9 @@ function lastMoment(packets: readonly Packet[]): number {
 
 /** Reads a film until it breaks off. Nothing when that takes too long. */
 async function readableEnd(path: string): Promise<number | undefined> {
-  const args = ["-v", "quiet", "-show_entries", "packet=pts_time,duration_time", "-of", "json=c=1", path]
+  const args = ["-v", "quiet", "-show_entries", "packet=pts_time,duration_time", "-of", "json=c=1"]
   try {
-    const { stdout } = await run(ffprobePath(), args, { timeoutMs: MEASURE_MS })
+    const { stdout } = await ffprobe(path, args, { timeoutMs: MEASURE_MS })
     const { packets = [] } = JSON.parse(stdout.toString()) as { packets?: Packet[] }
     return Math.max(0, lastMoment(packets))
   } catch {

@@ -3,7 +3,7 @@ import { basename } from "node:path"
 import { kindOf } from "../../shared/media/assets"
 import { MAX_LOTTIE_BYTES, readLottie } from "../../shared/media/lottie"
 import type { HdrTransfer, MediaType, ProbeResult, ProbeTrack } from "../../shared/media/probe"
-import { ffprobePath, PROBE_TIMEOUT_MS, run } from "./ffmpeg"
+import { ffprobe, PROBE_TIMEOUT_MS } from "./ffmpeg"
 import { fileEnd, type Packet, READ_END } from "./file-end"
 import { mimeOf } from "./media-types"
 
@@ -51,8 +51,8 @@ export function noFile(path: string): ProbeResult {
 
 /** What ffprobe tells of a file, or why it tells nothing. */
 async function ask(path: string, more: readonly string[]): Promise<(Probed & { remarks: string }) | string> {
-  const args = ["-v", "warning", "-print_format", "json=c=1", "-show_format", "-show_streams", ...more, path]
-  const { stdout, stderr, code } = await run(ffprobePath(), args, { timeoutMs: PROBE_TIMEOUT_MS })
+  const args = ["-v", "warning", "-print_format", "json=c=1", "-show_format", "-show_streams", ...more]
+  const { stdout, stderr, code } = await ffprobe(path, args, { timeoutMs: PROBE_TIMEOUT_MS })
   if (code === 0) return { ...(JSON.parse(stdout.toString()) as Probed), remarks: stderr }
   // A bare stream of pictures has no end to go to.
   return more.length > 0 && stderr.includes("Could not seek") ? ask(path, []) : stderr

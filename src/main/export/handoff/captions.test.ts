@@ -105,6 +105,16 @@ test.each([
     [7, 1],
     [10, 2.25],
   ])
-  const text = await run(ffmpegPath(), ["-v", "error", "-i", path, "-f", "webvtt", "-"])
+  const text = await run(ffmpegPath(), [
+    "-v",
+    "error",
+    "-f",
+    extension.replace("vtt", "webvtt"),
+    "-i",
+    path,
+    "-f",
+    "webvtt",
+    "-",
+  ])
   for (const part of ["Bell", "7", "42", "🎬 � fin"]) expect(text.stdout.toString()).toContain(part)
 })

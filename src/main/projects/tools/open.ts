@@ -1,6 +1,11 @@
+import { homedir } from "node:os"
+import { isAbsolute, relative } from "node:path"
 import { z } from "zod"
+import { invalidInput } from "../../../shared/failure"
 import { writes } from "../../calls/named-files"
 import { tool } from "../../calls/tool"
+import { isBelow, realFolder } from "../../files/paths"
+import { settingsDir, userDataDir } from "../../user-data"
 import { workspaceBrief } from "../../workspaces/workspace-brief"
 import type { ProjectToolUses } from "./tools"
 
@@ -21,6 +26,7 @@ export const open = (
         .describe("true: also brings up the project in the editor window, for the user to see."),
     },
     async run({ dir, show }) {
+      await refuseSettings(dir)
       const project = await projects.open(dir)
       projects.watch(project.id)
       if (show) showProject(project.id)
@@ -38,6 +44,18 @@ export const open = (
       }
     },
   })
+
+/** Programs run and believe what lies beside their settings, and a project puts files there. */
+async function refuseSettings(dir: string): Promise<void> {
+  if (!isAbsolute(dir)) return
+  const [folder, home, ...settings] = await Promise.all([dir, homedir(), settingsDir(), userDataDir()].map(realFolder))
+  const isHidden = isBelow(home!, folder!) && relative(home!, folder!).startsWith(".")
+  if (!isHidden && !settings.some((place) => isBelow(place, folder!)) && !isBelow(folder!, home!)) return
+  const what = isBelow(folder!, home!) ? "holds all that is the user's" : "is where programs keep their settings"
+  throw invalidInput(
+    `${dir} ${what}, so it can't be a project. Pass a folder of its own, such as one in the workspace.`,
+  )
+}
 
 /** Apps that an agent started may have none, as over ssh: their window ends as it opens. */
 function noDisplay(): string | undefined {

@@ -3,6 +3,7 @@ import { copyFile, stat } from "node:fs/promises"
 import { basename, dirname, extname, isAbsolute } from "node:path"
 import { ownFile } from "../../files/own-files"
 import { exists, makeFolder } from "../../files/paths"
+import { isPlayable } from "../../library/real-media"
 import { MemoryError } from "../../memory/memory-error"
 
 const REFERENCE_MAX = 2 * 1024 ** 3
@@ -19,6 +20,9 @@ export async function addReferenceTo(skillDir: string, name: string, source: str
     throw new MemoryError(
       `${basename(source)} is ${size}, over the ${limit} a reference may be. Split off the part that shows the style and add that.`,
     )
+  }
+  if (!(await isPlayable(source))) {
+    throw new MemoryError(`${basename(source)} is no video, picture or sound. Pass one that shows the style.`)
   }
   const file = `references/${referenceName(as, source)}`
   const path = await ownFile(skillDir, file)
