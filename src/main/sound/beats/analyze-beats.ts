@@ -90,7 +90,9 @@ function* analyse(
   { minTempo = DEFAULT_MIN_TEMPO, maxTempo = DEFAULT_MAX_TEMPO }: BeatOptions,
 ): Generator<void, BeatAnalysis> {
   let [peak, power] = [0, 0]
-  for (const sample of samples) {
+  for (let i = 0; i < samples.length; i++) {
+    if (i % 1_000_000 === 0) yield
+    const sample = samples[i]!
     peak = Math.max(peak, Math.abs(sample))
     power += sample * sample
   }

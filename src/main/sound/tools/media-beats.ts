@@ -5,7 +5,9 @@ import { mediaFile, windowEnd, windowStart } from "../../calls/fields"
 import { clampedWindow } from "../../calls/times"
 import { tool } from "../../calls/tool"
 import { type MediaPlaces, openAudio } from "../../library/media-file"
-import { decodePcm } from "../../media/sound/decode"
+import { ffmpegFailure } from "../../media/ffmpeg"
+import { pcmArgs } from "../../media/sound/decode"
+import { streamSamples } from "../../media/sound/samples"
 import {
   analyzeBeatsInSlices,
   BEAT_RATE,
@@ -59,13 +61,12 @@ export const mediaBeats = (places: MediaPlaces) =>
           `minTempo (${slowest}) and maxTempo (${fastest}) leave too little room. Keep maxTempo at least a quarter above minTempo, or pass both.`,
         )
       }
-      const pcm = await decodePcm(file, { rate: BEAT_RATE, start, end, signal })
-      if (pcm.length === 0) {
+      const samples = await readSound(file, start, end, signal)
+      if (samples.length === 0) {
         throw invalidInput(
           "No audio could be decoded from that span. Try another window, or check the file with media_probe.",
         )
       }
-      const samples = Float32Array.from(pcm, (sample) => sample / 32_768)
       const found = await analyzeBeatsInSlices(samples, BEAT_RATE, { minTempo, maxTempo }, signal)
       const inFile = (time: number) => round(start + time)
       const note = noteOn(found, minTempo !== undefined || maxTempo !== undefined)
@@ -77,6 +78,18 @@ export const mediaBeats = (places: MediaPlaces) =>
       }
     },
   })
+
+/** Takes the sound as it comes: half an hour at once would hold up everybody else. */
+async function readSound(file: string, start: number, end: number, signal: AbortSignal): Promise<Float32Array> {
+  const samples = new Float32Array(Math.ceil((end - start + 1) * BEAT_RATE))
+  let length = 0
+  const take = (piece: Int16Array) => {
+    for (const sample of piece) samples[length++] = sample / 32_768
+  }
+  const { code, stderr } = await streamSamples("s16", 1, pcmArgs(file, { rate: BEAT_RATE, start, end }), take, signal)
+  if (code !== 0) throw ffmpegFailure(stderr, code, 3)
+  return samples.subarray(0, length)
+}
 
 function noteOn({ tempo, confidence }: BeatAnalysis, isBounded: boolean): string | undefined {
   if (tempo === null) {
