@@ -5,6 +5,8 @@ import { isRecord } from "../../../shared/is-record"
 
 const TIMEOUT_MS = 120_000
 const DETAIL_MAX = 300
+/** A piece of a script is read in ten minutes at most, which fit in here in any form. */
+const MOST_BYTES = 256 * 1024 * 1024
 
 export type Fetch = (address: string, init?: RequestInit) => Promise<Response>
 
@@ -63,6 +65,7 @@ export async function call<T>(
   const withoutKey = (text: string) => (key ? text.replaceAll(key, "[key]") : text)
   const failed = (error: Error, sentence: (reason: string) => string) => {
     if (signal?.aborted) return canceled()
+    if (error instanceof CloudError) return error
     if (late.aborted) {
       return new CloudError(`${service} did not answer within ${TIMEOUT_MS / 1000} seconds.`, "timeout")
     }
@@ -70,11 +73,12 @@ export async function call<T>(
     return new CloudError(sentence(withoutKey(code ?? message)), "network")
   }
 
-  const response = await fetch(address, { ...init, signal: signal ? AbortSignal.any([signal, late]) : late }).catch(
+  const answer = await fetch(address, { ...init, signal: signal ? AbortSignal.any([signal, late]) : late }).catch(
     (error) => {
       throw failed(error, (reason) => `${service} could not be reached (${reason}). Check the connection.`)
     },
   )
+  const response = new Response(answer.body?.pipeThrough(limitedFor(service)), answer)
   if (!response.ok) {
     const body = await response.text().catch(() => "")
     const why = explain(response.status, withoutKey(body))
@@ -82,6 +86,18 @@ export async function call<T>(
   }
   return read(response).catch((error) => {
     throw failed(error, (reason) => `${service} broke off its answer, or it can't be read (${reason}). Try again.`)
+  })
+}
+
+/** Ends an answer that would fill the memory. */
+function limitedFor(service: string): TransformStream<Uint8Array, Uint8Array> {
+  let bytes = 0
+  return new TransformStream({
+    transform(chunk, answer) {
+      bytes += chunk.length
+      if (bytes > MOST_BYTES) throw new CloudError(`${service} sent far more than the sound that was asked for.`)
+      answer.enqueue(chunk)
+    },
   })
 }
 

@@ -56,6 +56,11 @@ test.each(SERVICES)("%s gives sound, and says in one sentence why it doesn't", a
   })
 })
 
+test("a server that never ends its answer is hung up on", async () => {
+  services.answer = () => "endless"
+  await expect(openaiSpeak(services.fetch, request())).rejects.toThrow("The custom server sent far more than the sound")
+})
+
 test("a key with odd characters never gets into a message", async () => {
   const error = await openaiSpeak(services.fetch, request({ key: "sk-sec\nret" })).catch((error) => error)
   expect(error.message).toContain("could not be reached")

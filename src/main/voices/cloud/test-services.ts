@@ -9,6 +9,8 @@ export const TONE = new Float32Array(22_050).map((_, i) => 0.2 * Math.sin(i / 20
 const wav = () => Buffer.from(encodeWav([TONE], 44_100))
 const pcm = (rate: number) => Buffer.from(new Int16Array(rate / 2).fill(4000).buffer)
 
+const NOISE = Buffer.alloc(1 << 20, 7)
+
 export interface Asked {
   method: string
   path: string
@@ -17,7 +19,7 @@ export interface Asked {
 }
 
 /** Answers in the place of a request; none leaves it to the service. */
-type Answer = { status: number; body: string | object } | "cut" | undefined
+type Answer = { status: number; body: string | object } | "cut" | "endless" | undefined
 
 /** All services that read text aloud, as they document it, on one port of this machine; their keys are "good" and "free". */
 export async function startTestServices() {
@@ -36,6 +38,14 @@ export async function startTestServices() {
       response.write("RIFF")
       setTimeout(() => response.destroy(), 20)
       return
+    }
+    if (own === "endless") {
+      response.writeHead(200)
+      const more = () => {
+        while (!response.destroyed && response.write(NOISE));
+      }
+      response.on("drain", more)
+      return more()
     }
     const { status, body } = own ?? answerOf(call)
     const isBytes = Buffer.isBuffer(body)
