@@ -69,6 +69,14 @@ test.each([
     ],
     ["", "v g | r | ", "v a |  | "],
   ],
+  [
+    "captions in a sequence lie above it, whatever covers them",
+    [
+      clip("sequence", "s", 0, 6, {}, [clip("video", "v", 0, 3), clip("captions", "c", 0, 3), clip("rect", "r", 3, 6)]),
+      clip("image", "logo", 0, 6),
+    ],
+    ["c", "v r | logo | ", "v |  | "],
+  ],
 ] satisfies [string, SceneNode[], string[]][])("sides: %s", (_name, clips, lanes) => {
   expect(all(derive(clips))).toEqual(lanes)
 })

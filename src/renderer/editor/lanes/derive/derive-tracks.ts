@@ -79,6 +79,8 @@ function keysOf(owners: readonly SceneNode[]): Map<SceneNode, string> {
 /** All that an owner has on one side. */
 interface Owned extends Occupant {
   clips: Clip[]
+  /** The captions of a sequence, which would cover its other clips on their lane. */
+  areWithin?: true
 }
 
 function clipsOf(owners: readonly SceneNode[], keys: ReadonlyMap<SceneNode, string>, fps: number, reader: SceneReader) {
@@ -89,16 +91,23 @@ function clipsOf(owners: readonly SceneNode[], keys: ReadonlyMap<SceneNode, stri
   const heard: Owned[] = []
   for (const owner of owners) {
     const pictures: Clip[] = []
+    const captions: Clip[] = []
     const sounds: Clip[] = []
     for (const node of inside(owner)) {
       const span = reader.span(node)
       if (!span) continue
       const [start, end] = span
       const linked = node.tag === "video" && !apart.has(node) && reader.hasAudio(node)
-      if (node.tag !== "audio") pictures.push({ node, owner, start, end, side: "video", linked })
+      const shown = node.tag === "captions" ? captions : pictures
+      if (node.tag !== "audio") shown.push({ node, owner, start, end, side: "video", linked })
       if (node.tag === "audio" || linked) sounds.push({ node, owner, start, end, side: "audio", linked })
     }
     if (pictures.length > 0) seen.push(ownedBy(owner, keys.get(owner)!, pictures, fps))
+    if (captions.length > 0) {
+      const owned = ownedBy(owner, keys.get(owner)!, captions, fps)
+      // What goes under captions must not go under the whole sequence.
+      seen.push(pictures.length > 0 ? { ...owned, source: undefined, areWithin: true } : owned)
+    }
     if (sounds.length > 0) heard.push(ownedBy(owner, keys.get(owner)!, sounds, fps))
   }
   return { seen, heard }
@@ -124,7 +133,7 @@ function captionsApart(seen: readonly Owned[]): { pictures: readonly Owned[]; ca
   const above = new Skyline<true>()
   const onTop = new Set<Owned>()
   for (const owned of seen.toReversed()) {
-    if (isCaption(owned) && above.isBare(owned)) onTop.add(owned)
+    if (owned.areWithin || (isCaption(owned) && above.isBare(owned))) onTop.add(owned)
     else above.cover(owned, true)
   }
   for (const { clips } of onTop) for (const clip of clips) clip.side = "caption"
