@@ -18,7 +18,7 @@ const FOLDER = "transcripts"
 export interface CaptionUses {
   projects: Pick<Projects, "get" | "emit">
   sources: Pick<Sources, "resolveSrc">
-  transcriber: Pick<Transcriber, "transcribe">
+  transcriber: Pick<Transcriber, "transcribe" | "missingBytes">
 }
 
 /** Gives a file with what is said in a project's recording, which is written into its library; null where nobody speaks. */
@@ -38,6 +38,17 @@ export async function writeCaptionFile(
   const path = await keep(dir, parse(srcFileName(src)).name, transcript)
   projects.emit("assets", project)
   return path
+}
+
+/** The bytes of the models that would be downloaded to caption these files. */
+export async function captionDownload(
+  { sources, transcriber }: CaptionUses,
+  project: string,
+  files: readonly string[],
+  language: string,
+): Promise<number> {
+  const written = await Promise.all(files.map((src) => wordsOfVoiceover(sources, project, src)))
+  return written.every(Boolean) ? 0 : transcriber.missingBytes(speechOptions({ language }))
 }
 
 /** What was read aloud from a text has its words beside it. They change with its sound, which a transcript wouldn't. */

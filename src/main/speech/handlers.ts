@@ -1,7 +1,7 @@
 import type { Report } from "../hosts/work"
 import { log } from "../log/log"
 import type { Worker } from "../windows/worker"
-import { type CaptionUses, writeCaptionFile } from "./caption-file"
+import { type CaptionUses, captionDownload, writeCaptionFile } from "./caption-file"
 import { SceneCaptions } from "./scene-captions"
 import type { Transcriber } from "./transcriber"
 
@@ -31,6 +31,8 @@ export function speechHandlers(uses: Uses, tell: (job: string, report: Report) =
 
     "media:transcribe-scene": (project: string, scene: string, seed: unknown) =>
       sceneCaptions.transcribe(project, scene, seed),
+    "media:transcribe-download": (project: string, files: readonly string[], language: string) =>
+      captionDownload(uses, project, files, language),
     /** `job` is the window's own name for it, to hear how far it is and to cancel it. */
     "media:transcribe": async (project: string, src: string, language: string, job: string) => {
       const canceling = new AbortController()

@@ -110,6 +110,13 @@ export class Transcriber {
     return this.#areInstalled(needed(options))
   }
 
+  /** The bytes that would be downloaded before this could be transcribed. */
+  async missingBytes(options: SpeechOptions): Promise<number> {
+    const models = options.whisper ? needed(options) : MODELS
+    const missing = (await this.#statuses(models)).filter(({ installed }) => !installed)
+    return missing.reduce((sum, { expectedBytes }) => sum + expectedBytes, 0)
+  }
+
   async transcribe(path: string, options: TranscribeOptions = {}): Promise<TimedTranscript> {
     const { words, offline = false, signal, tell = () => {}, start = 0 } = options
     const glossary = !words && Object.keys(options.glossary ?? {}).length > 0 ? options.glossary : undefined

@@ -61,13 +61,10 @@ export function CaptionDialog() {
 }
 
 function HowToCaption({ project, clips }: Asked) {
-  const [status] = createResource(() => bridge.invoke("app:transcriber"))
-  const download = () => {
-    const now = status()
-    if (!now) return 0
-    if (language() !== "en") return now.languages.installed ? 0 : now.languages.expectedBytes
-    return now.installed ? 0 : now.models.reduce((sum, { expectedBytes }) => sum + expectedBytes, 0)
-  }
+  const files = [...new Set(clips.map(({ src }) => src))]
+  const [download] = createResource(language, (spoken) =>
+    bridge.invoke("media:transcribe-download", project.id, files, spoken),
+  )
   const close = () => setAsked(null)
   const make = () => {
     close()
@@ -100,9 +97,12 @@ function HowToCaption({ project, clips }: Asked) {
         />
       </div>
       <p class={styles.note}>
-        {counted(clips.length, "clip")} will get captions that stay in time with {clips.length === 1 ? "it" : "them"},
-        whatever you cut. Speech is read on this computer; your sound never leaves it.
-        <Show when={download() > 0}> The first time, {sizeText(download())} of speech models are downloaded.</Show>
+        What is said in {counted(clips.length, "clip")} becomes captions that stay in time with{" "}
+        {clips.length === 1 ? "it" : "them"}, whatever you cut. Speech is read on this computer; your sound never leaves
+        it.
+        <Show when={download.latest}>
+          {(bytes) => <> The first time, {sizeText(bytes())} of speech models are downloaded.</>}
+        </Show>
       </p>
     </Dialog>
   )

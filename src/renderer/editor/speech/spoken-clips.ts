@@ -1,7 +1,10 @@
 import { CutPart, type SceneNode } from "../../../runtime/scene/node"
+import { holdersOf } from "../../../runtime/timing/scene-clock"
 import { MEDIA_TAGS } from "../../../shared/source/tags"
 import { heardClips } from "../../worker/plan/audio-plan"
+import { sceneClips } from "../../worker/plan/scene-clips"
 import { captionsOf } from "../cuts/clips/captions-of"
+import { soundApart } from "../lanes/derive/sound-apart"
 import type { EditorProject } from "../project/editor-project"
 
 /** A clip whose words can be shown: captions stand beside it and name it by its id. */
@@ -11,17 +14,29 @@ export interface SpokenClip {
   src: string
 }
 
-/** The clips that are heard in the open scene and have no captions yet: the selected ones, or all where none is selected. */
+/**
+ * The clips that are heard in the open scene and have no captions yet: those that are selected, or all where no clip is.
+ * The picture of a video whose sound was unlinked stands for that sound.
+ */
 export function spokenClips(project: Pick<EditorProject, "mount" | "scene" | "spans" | "duration" | "selectedNodes">) {
   const [mount, scene, spans] = [project.mount(), project.scene(), project.spans()]
   if (!mount || !scene || !spans) return []
-  const heard = Array.from(heardClips(mount.media, scene, spans, [0, project.duration()]), ([{ node }]) =>
-    wholeOf(node),
-  )
-  const selected = new Set(project.selectedNodes().map(wholeOf))
-  const chosen = [...new Set(heard)].filter((clip) => selected.has(clip))
-  const clips = chosen.length > 0 ? chosen : [...new Set(heard)]
-  return clips.filter((clip) => captionsOf(clip).length === 0).flatMap(spokenClip)
+  const window = [0, project.duration()] as const
+  const heard = new Set(Array.from(heardClips(mount.media, scene, spans, window), ([{ node }]) => node))
+  const playing = new Map(Array.from(sceneClips(scene, spans, window), (clip) => [clip.node, clip] as const))
+  const clips = [...playing.keys()].filter(({ tag }) => MEDIA_TAGS.has(tag))
+  const picked = new Set(project.selectedNodes().map(wholeOf))
+  const selected = clips.filter((node) => [wholeOf(node), ...holdersOf(node)].some((each) => picked.has(each)))
+  const sounds = soundApart(clips, {
+    span(node) {
+      const clip = playing.get(node)
+      return clip && [clip.start, clip.end]
+    },
+  })
+  const asked = (selected.length > 0 ? selected : clips).map((node) => sounds.get(node) ?? node)
+  return [...new Set(asked.filter((node) => heard.has(node)).map(wholeOf))]
+    .filter((clip) => captionsOf(clip).length === 0)
+    .flatMap(spokenClip)
 }
 
 /**

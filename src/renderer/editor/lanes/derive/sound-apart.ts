@@ -7,24 +7,29 @@ interface PlayedNode extends Played {
   node: SceneNode
 }
 
+type Reader = Pick<SceneReader, "span">
+
 /**
- * The muted videos whose sound is an element of its own, as unlinking leaves them, wherever that has been moved since.
- * One sound serves one video.
+ * The muted videos whose sound is an element of its own, as unlinking leaves them, each with that sound, wherever it has
+ * been moved since.
  */
-export function soundApart(nodes: readonly SceneNode[], reader: SceneReader): Set<SceneNode> {
+export function soundApart(nodes: readonly SceneNode[], reader: Reader): Map<SceneNode, SceneNode> {
+  const apart = new Map<SceneNode, SceneNode>()
   const muted = nodes.filter(({ tag, props }) => tag === "video" && props.muted)
-  if (muted.length === 0) return new Set()
+  if (muted.length === 0) return apart
   const sounds = byFile(
     nodes.filter(({ tag }) => tag === "audio"),
     reader,
   )
-  if (sounds.size === 0) return new Set()
+  if (sounds.size === 0) return apart
   const videos = byFile(muted, reader)
-  const apart = Array.from(sounds, ([src, heard]) => [...pairApart(videos.get(src) ?? [], heard).keys()])
-  return new Set(apart.flat().map(({ node }) => node))
+  for (const [src, heard] of sounds) {
+    for (const [video, sound] of pairApart(videos.get(src) ?? [], heard)) apart.set(video.node, sound.node)
+  }
+  return apart
 }
 
-function byFile(nodes: readonly SceneNode[], reader: SceneReader): Map<string, PlayedNode[]> {
+function byFile(nodes: readonly SceneNode[], reader: Reader): Map<string, PlayedNode[]> {
   const files = new Map<string, PlayedNode[]>()
   for (const node of nodes) {
     const { src } = node.props
