@@ -161,7 +161,7 @@ export function createServices(surroundings: Surroundings) {
   const sessionKeys = new SessionKeys()
   const chats = new Chats({
     ...{ userData, docsDir, version, sessionKeys, linkedMedia, projects, workspaces, versions, memory, skills },
-    ...{ worker, exporter, transcriber },
+    ...{ overwrites, worker, exporter, transcriber },
   })
 
   const researchSources = new ResearchSources({
@@ -226,7 +226,8 @@ export function createServices(surroundings: Surroundings) {
   // What they do for one another.
   projects.view = view
   projects.assetLibrary = assets
-  projects.outsideWriter = (project) => chats.store.writer(project) ?? externalRuns.writer(project)
+  projects.outsideWriter = (project) => chats.store.writers(project)[0] ?? externalRuns.writer(project)
+  projects.outsideWriters = (project) => [...chats.store.writers(project), ...externalRuns.writers(project)]
   sources.records = assets
   assets.linked = (project, targets) => linkedMedia.note(project, targets)
   keepProbes(probes)

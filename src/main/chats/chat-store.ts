@@ -95,10 +95,10 @@ export class ChatStore {
     return this.all().some((chat) => chat.meta.id !== except && isAtWorkOn(project, chat))
   }
 
-  /** The agent whose turn runs on a project, and who is taken to write it meanwhile. */
-  writer(project: string): OutsideWriter | undefined {
-    const chat = this.all().find((chat) => isAtWorkOn(project, chat))
-    return chat && { key: chat.meta.id, agent: harnessLabel(chat.meta.harness) }
+  /** The agents whose turns run on a project, and who are taken to write it meanwhile. */
+  writers(project: string): OutsideWriter[] {
+    const chats = this.all().filter((chat) => isAtWorkOn(project, chat))
+    return chats.map(({ meta }) => ({ key: meta.id, agent: harnessLabel(meta.harness) }))
   }
 
   /** Newest first. */

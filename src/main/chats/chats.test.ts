@@ -45,6 +45,18 @@ test("a turn shows what it changed, and the person undoes and redoes it; what th
   ])
 })
 
+test("an agent that ends its turn with an old text hears of that with the next message", async () => {
+  await writeFile(on.path("index.tsx"), film("First"))
+  await on.projects.compile(on.project.id)
+  await on.projects.writeText(on.project.id, "index.tsx", film("Mine"))
+  const chat = await on.chat()
+  await on.turn(chat, on.order({ write: { "index.tsx": film("First").replace("scene id", "scene data-x id") } }))
+  await on.projects.compile(on.project.id)
+  await on.chats.store.get(chat).pass?.done
+  await on.turn(chat, "Thanks")
+  expect((await on.heard()).at(-1)).toMatch(/^Thanks.*You have written over edits that the user made.*\+.*Mine/s)
+})
+
 test("an undo leaves out a file that the person edited while the agent was at work", async () => {
   await writeFile(on.path("index.tsx"), film("First"))
   const chat = await on.chat()
@@ -53,7 +65,7 @@ test("an undo leaves out a file that the person edited while the agent was at wo
   await vi.waitFor(async () => expect(await on.read("index.tsx")).toContain("Agent's"))
   await on.projects.writeText(on.project.id, "index.tsx", film("Both"))
   expect(on.chats.store.isBusy(on.project.id)).toBe(true)
-  expect(on.chats.store.writer(on.project.id)).toEqual({ key: chat, agent: "Claude Code" })
+  expect(on.chats.store.writers(on.project.id)).toEqual([{ key: chat, agent: "Claude Code" }])
   await writeFile(on.path("go.txt"), "")
   await on.chats.store.get(chat).turn?.done
   const changes = await on.last(chat, "changes")

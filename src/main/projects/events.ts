@@ -1,14 +1,17 @@
 import type { CompileResult } from "../compiler/compile"
+import type { Loss } from "./source/latest-changes"
 import type { OutsideWriter } from "./source/user-edits"
 
-/** A write from outside the app that ended the undo of a person's edits in a file. */
+/** A write from outside the app that took others' changes from a file, or ended the undo of a person's edits in it. */
 export interface Overwrite {
   /** Relative to the project, with forward slashes. */
   file: string
   before: string
-  /** The person's edits that are missing now, as a patch. */
-  lost?: string
-  by?: OutsideWriter
+  /** Null for a file that is gone. */
+  after: string | null
+  lost?: Loss
+  /** The agents of which one may have done it. */
+  by: readonly OutsideWriter[]
 }
 
 /** What `Projects` tells of, whichever part of the app made it happen. */

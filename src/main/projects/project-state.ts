@@ -17,20 +17,26 @@ import { Builds } from "./source/builds"
 import { changedPart, SOURCE_FILE, USER_EDIT_FILE } from "./source/file-kinds"
 import { awaitReturn } from "./source/folder-return"
 import { findFile, KnownFiles, readText } from "./source/known-files"
+import { LatestChanges } from "./source/latest-changes"
 import { skippedPath } from "./source/listing"
-import { lostEdits } from "./source/lost-edits"
 import { Notices } from "./source/notices"
 import { SharedFiles } from "./source/shared-files"
 import type { EditSource, OutsideWriter, UserEditLog } from "./source/user-edits"
 
 const LAND_MS = 150
 
+/** A file that is away for longer was removed. */
+const GONE_MS = 300
+
 /** Whoever asks right after a save overtakes its event. */
 const EVENT_MS = 1000
 
 export interface ProjectSurroundings {
   emit: Emit
+  /** The agent that is most likely at work on a project. */
   outsideWriter(project: string): OutsideWriter | undefined
+  /** All agents that may be writing it. */
+  outsideWriters(project: string): readonly OutsideWriter[]
   /** The folder of the project's workspace. */
   workspaceDir(project: string): string | undefined
   library(): ProjectLibrary | undefined
@@ -55,6 +61,7 @@ export class ProjectState {
 
   /** Ends when no edit of the last run is left half made. */
   readonly #whole: Promise<void>
+  readonly #latest = new LatestChanges()
   readonly #notices: Notices
   readonly #shared = new SharedFiles((path) => void this.onFileChange(path))
   /** Changed files that wait for their turn to be looked at. */
@@ -194,6 +201,7 @@ export class ProjectState {
       // While the whole folder is away, nothing in it has changed.
       if (found.text === undefined && !existsSync(join(this.dir, "package.json"))) return
       if (found.text !== undefined) this.noteOutside(path, found.text)
+      else this.#noteGone(path)
       this.files.note(path, found)
       this.history.forgetOver(path)
       this.scheduleCompile()
@@ -209,18 +217,37 @@ export class ProjectState {
     const writer = this.surroundings.outsideWriter(this.record.id)
     this.#tellAgents(path, before, text, writer ? "agent" : "external", writer)
     this.files.saw(path, text)
-    const unedited = this.history.beforeEdits(path)
-    if (unedited !== undefined) {
-      const file = relative(this.dir, path).replaceAll("\\", "/")
-      const lost = lostEdits(file, unedited, before, text)
-      this.surroundings.emit("overwritten", this.record.id, { file, before, lost, by: writer })
-    }
+    this.#tellOverwrite(path, before, text, this.history.hasEdits(path))
+    this.#latest.note(path, { before, after: text, by: this.surroundings.outsideWriters(this.record.id) })
     this.history.forgetOver(path)
+  }
+
+  /** Many programs remove a file before they write the new one. */
+  #noteGone(path: string): void {
+    const before = this.files.textOf(path)
+    if (before === undefined) return
+    const endsUndo = this.history.hasEdits(path)
+    setTimeout(() => {
+      if (!this.hasEnded && !existsSync(path) && existsSync(this.dir)) this.#tellOverwrite(path, before, null, endsUndo)
+    }, GONE_MS).unref()
+  }
+
+  #tellOverwrite(path: string, before: string, after: string | null, endsUndo: boolean): void {
+    const by = this.surroundings.outsideWriters(this.record.id)
+    const file = relative(this.dir, path).replaceAll("\\", "/")
+    const lost = this.#latest.takeLost(by, path, after, file)
+    if (lost || endsUndo) this.surroundings.emit("overwritten", this.record.id, { file, before, after, lost, by })
   }
 
   /** Notes a text that the app writes itself, before it lands. */
   noteContent(path: string, text: string): void {
     this.files.note(path, { digest: sha1(text), text })
+  }
+
+  /** Notes whose a change is that was made in the app: the person's, or an agent's by one of its tools. */
+  noteChange(path: string, before: string, after: string, agent = false): void {
+    const by = agent ? this.surroundings.outsideWriters(this.record.id) : "person"
+    this.#latest.note(path, { before, after, by })
   }
 
   /** Hears of each text of an all-or-nothing write, just before it lands. */
@@ -230,6 +257,7 @@ export class ProjectState {
   markSelf(path: string, text: string, { agent = false, silent = false } = {}): void {
     const before = this.files.textOf(path)
     this.noteContent(path, text)
+    if (before !== undefined) this.noteChange(path, before, text, agent)
     if (!agent && before !== undefined) this.#tellAgents(path, before, text, "editor")
     if (silent) this.builds.markStale()
     else this.scheduleCompile(true)
@@ -266,6 +294,7 @@ export class ProjectState {
         this.noteOutside(path, before)
         this.noteContent(path, text)
         this.history.fold(path, before, text)
+        this.#latest.fold(path, before, text)
       },
     })
     this.#followShared(result.digests)

@@ -40,6 +40,8 @@ export class Projects extends EventEmitter<ProjectEvents> {
   assetLibrary: ProjectLibrary | undefined
   /** Tells which agent outside the app is at work on a project; set by the app. */
   outsideWriter: (project: string) => OutsideWriter | undefined = () => undefined
+  /** Tells of all agents that may be writing it; set by the app. */
+  outsideWriters: (project: string) => readonly OutsideWriter[] = () => []
 
   readonly #registry: Registry
   readonly #plans: Plans
@@ -56,6 +58,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
     this.#states = new ProjectStates({
       emit,
       outsideWriter: (project) => this.outsideWriter(project),
+      outsideWriters: (project) => this.outsideWriters(project),
       workspaceDir: (project) => this.workspaceOf(project)?.dir,
       folderGone: (project) => void this.#list.follow(project),
       library: () => this.assetLibrary,

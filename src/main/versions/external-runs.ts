@@ -9,6 +9,9 @@ import type { SaveRequest } from "./versions"
 
 const EXTERNAL_RUN_IDLE_MS = 120_000
 
+/** An agent may still write what it read when it last called, also while another one is at work. */
+const AT_WORK_MS = 600_000
+
 /** Whom a run belongs to. */
 export type RunKey = OutsideWriter["key"]
 
@@ -29,11 +32,14 @@ interface Run extends OutsideWriter {
 
 export class ExternalRuns {
   readonly #runs = new Map<string, Run>()
+  /** When each agent last called, by project. */
+  readonly #callers = new Map<string, Map<RunKey, { agent: string; at: number }>>()
 
   constructor(readonly tools: ExternalRunsTools) {}
 
   /** A call on a project starts. Done once the version before the run is saved; each needs its `finish`. */
   async begin(project: string, key: RunKey, agent: string): Promise<void> {
+    this.#noteCall(project, key, agent)
     let run = this.#runs.get(project)
     if (run && run.key !== key) {
       void this.#close(project, run)
@@ -50,6 +56,8 @@ export class ExternalRuns {
   }
 
   finish(project: string, key: RunKey): void {
+    const caller = this.#callers.get(project)?.get(key)
+    if (caller) caller.at = Date.now()
     const run = this.#runs.get(project)
     if (run?.key !== key) return
     run.calls = Math.max(0, run.calls - 1)
@@ -64,6 +72,12 @@ export class ExternalRuns {
     return run?.open ? { key: run.key, agent: run.agent } : undefined
   }
 
+  /** All agents that have called of late, since the one that called last need not be the one that writes. */
+  writers(project: string): OutsideWriter[] {
+    const callers = [...(this.#callers.get(project) ?? [])]
+    return callers.filter(([, { at }]) => Date.now() - at < AT_WORK_MS).map(([key, { agent }]) => ({ key, agent }))
+  }
+
   async end(project: string, { quick }: { quick?: boolean } = {}): Promise<void> {
     const run = this.#runs.get(project)
     if (run) await this.#close(project, run, quick)
@@ -71,12 +85,18 @@ export class ExternalRuns {
 
   /** The agent's session has closed. */
   async endSession(session: object): Promise<void> {
+    for (const callers of this.#callers.values()) callers.delete(session)
     const ended = [...this.#runs].filter(([, { key }]) => key === session)
     await Promise.all(ended.map(([project]) => this.end(project)))
   }
 
   async endAll(options: { quick?: boolean } = {}): Promise<void> {
     await Promise.all([...this.#runs.keys()].map((project) => this.end(project, options)))
+  }
+
+  #noteCall(project: string, key: RunKey, agent: string): void {
+    const callers = this.#callers.get(project) ?? new Map()
+    this.#callers.set(project, callers.set(key, { agent, at: Date.now() }))
   }
 
   #open(project: string, run: Run): Promise<void> {

@@ -1,11 +1,12 @@
 import { EventEmitter } from "node:events"
+import { createTwoFilesPatch, FILE_HEADERS_ONLY } from "diff"
 import { log } from "../log/log"
 import type { Overwrite } from "../projects/events"
 import type { OutsideWriter } from "../projects/source/user-edits"
 import type { SaveOptions } from "./history/version"
 
-// Programs write whole files, from what they read a while ago. What a person did meanwhile is then gone from the source,
-// and from the history of undo: so it is kept, both sides hear of it, and the agent can put it back.
+// Programs write whole files, from what they read a while ago. What others did meanwhile is then gone from the source,
+// and what a person did from the history of undo: so it is kept, all sides hear of it, and the agent can put it back.
 
 /** Several files are mostly written together. */
 const TOGETHER_MS = 300
@@ -14,11 +15,13 @@ const TOGETHER_MS = 300
 const PATCHES_MAX = 8000
 
 export interface KeptEdits {
-  /** The version that holds the project as the person had left it. */
+  /** The version that holds the project as it was before. */
   version: string
   files: string[]
-  /** The agent that is taken to have written them. */
+  /** The agent that has written them, or those of which one has. */
   agent?: string
+  /** Whose edits they were, where they were not the person's. */
+  whose?: string
   /** Whether edits are missing from the source now; else they can just not be undone any more. */
   isLost: boolean
 }
@@ -37,7 +40,7 @@ export class Overwrites extends EventEmitter<{ kept: [project: string, edits: Ke
     super()
   }
 
-  /** Somebody outside the app wrote a file of which a person's edits could be undone. */
+  /** Somebody outside the app took others' changes from a file, or the way back to a person's. */
   note(project: string, write: Overwrite): void {
     const waiting = this.#waiting.get(project)
     if (waiting) waiting.push(write)
@@ -45,9 +48,13 @@ export class Overwrites extends EventEmitter<{ kept: [project: string, edits: Ke
       this.#waiting.set(project, [write])
       setTimeout(() => void this.#keep(project), TOGETHER_MS)
     }
-    if (!write.by || !write.lost) return
-    const { key } = write.by
-    this.#untold.set(key, [...(this.#untold.get(key) ?? []), sentence(write)])
+    const { lost, by } = write
+    // With no agent at work it was most likely the person, in an editor that shows what it writes over.
+    if (!lost || by.length === 0) return
+    const losers = lost.of === "person" ? [] : lost.of
+    for (const key of new Set([...by, ...losers].map(({ key }) => key))) {
+      this.#untold.set(key, [...(this.#untold.get(key) ?? []), sentence(write, key)])
+    }
   }
 
   /** What an agent has to hear with its next answer. */
@@ -61,19 +68,49 @@ export class Overwrites extends EventEmitter<{ kept: [project: string, edits: Ke
     const writes = this.#waiting.get(project) ?? []
     this.#waiting.delete(project)
     const texts = new Map(writes.toReversed().map(({ file, before }) => [file, before]))
-    const agent = writes.find(({ by }) => by)?.by?.agent
+    const agent = writes.some(({ by }) => by.length > 0) ? namesOf(writes.flatMap(({ by }) => by)) : undefined
+    const losers = writes.flatMap(({ lost }) => (lost ? [lost.of] : []))
+    const isPersons = losers.length === 0 || losers.includes("person")
+    const whose = isPersons ? undefined : ownerOf(losers.flatMap((of) => of as readonly OutsideWriter[]))
+    const edits = whose ? `${whose[0]!.toUpperCase()}${whose.slice(1)}'s edits` : "Your edits"
+    const title = `${edits} before ${agent ?? "another program"} wrote over them`
     try {
-      const title = `Your edits before ${agent ?? "another program"} wrote over them`
-      const version = await this.tools.keep(project, texts, { title, kind: "auto", author: "You" })
-      const isLost = writes.some(({ lost }) => lost !== undefined)
-      this.emit("kept", project, { version, files: [...texts.keys()], ...(agent && { agent }), isLost })
+      const version = await this.tools.keep(project, texts, { title, kind: "auto", author: whose ?? "You" })
+      // A person who changes in an editor what an agent wrote knows of it.
+      if (!isPersons && !agent) return
+      const kept = { version, files: [...texts.keys()], isLost: losers.length > 0 }
+      this.emit("kept", project, { ...kept, ...(agent && { agent }), ...(whose && { whose }) })
     } catch (error) {
       log("warn", `[versions] could not keep what was written over: ${(error as Error).message}`)
     }
   }
 }
 
-function sentence({ file, lost = "" }: Overwrite): string {
-  const edits = lost.length > PATCHES_MAX ? `Read ${file} in the newest version of the user's edits.` : `\n${lost}`
-  return `You have written over edits that the user made in ${file}: your text was made from an older one. Put them back now, and read a file again before you write it. The user's edits: ${edits}`
+function sentence({ file, before, after, lost, by }: Overwrite, key: OutsideWriter["key"]): string {
+  const { of, patch } = lost!
+  const whose = of === "person" ? "the user" : of.length === 1 && of[0]!.key === key ? "you" : ownerOf(of)
+  const isKnown = by.length === 1 && by[0]!.key === key
+  const what = isKnown
+    ? `You have written over edits that ${whose} made in ${file}: your text was made from an older one. Put them back now`
+    : `${namesOf(by)} has written over edits that ${whose} made in ${file}, with a text made from an older one. If it was you, put them back now`
+  const options = { headerOptions: FILE_HEADERS_ONLY }
+  const since = after === null ? "The file is gone." : createTwoFilesPatch(file, file, before, after, "", "", options)
+  return [
+    `${what}, and read a file again before you write it. The edits that are missing:`,
+    shown(patch),
+    "What was written over them:",
+    shown(since),
+  ].join("\n")
+}
+
+const shown = (patch: string) =>
+  patch.length > PATCHES_MAX ? 'Too long to show. The newest "auto" version of the project holds the file.' : patch
+
+/** Whose edits were lost, as far as that is known. */
+function ownerOf(writers: readonly OutsideWriter[]): string {
+  return new Set(writers.map(({ key }) => key)).size > 1 ? "another agent" : namesOf(writers)
+}
+
+function namesOf(writers: readonly OutsideWriter[]): string {
+  return [...new Set(writers.map(({ agent }) => agent))].join(" or ") || "another program"
 }

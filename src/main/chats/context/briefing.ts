@@ -8,6 +8,7 @@ import type { SkillEntry } from "../../skills/catalog"
 import { projectSkills } from "../../skills/project-skills"
 import { mentionLine, resolveMentions } from "../../skills/resolve-mentions"
 import type { Skills } from "../../skills/skills"
+import type { Overwrites } from "../../versions/overwrites"
 import { readIdentity, readMeta } from "../../workspaces/workspace-files"
 import type { Workspaces } from "../../workspaces/workspaces"
 import { workspaceOfChat } from "./chat-workspace"
@@ -23,6 +24,7 @@ export interface BriefingPlace {
   workspaces: Workspaces
   memory: Memory
   skills: Skills
+  overwrites: Pick<Overwrites, "take">
   harnesses: Pick<HarnessRegistry, "resolve">
   /** The app's handbook. */
   docsDir: string
@@ -74,7 +76,8 @@ export class Briefing {
     }
     const editSeq = { ...meta.editSeq }
     const edits = Object.keys(editSeq).flatMap((id) => this.#userEdits(meta, id, editSeq, inTurn))
-    context.push(...edits)
+    // A turn often ends with the write that took something along.
+    context.push(...edits, ...this.place.overwrites.take(meta.id))
     if (edits.length > 0) labels.push(USER_EDITS)
     return { text: composedText(text, attachments, context), labels, told: { editSeq, lastContext } }
   }

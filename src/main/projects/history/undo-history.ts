@@ -101,10 +101,9 @@ export class UndoHistory {
     this.#trimmed = true
   }
 
-  /** The text of a file before the person's edits that can be undone; none when there are no such. */
-  beforeEdits(file: string): string | undefined {
-    const first = this.#undo.find((step) => !step.isAgents && covers(file)(step))
-    return first?.changes.find((change) => change.file === file)?.before
+  /** Whether edits that the person made in a file can be undone. */
+  hasEdits(file: string): boolean {
+    return this.#undo.some((step) => !step.isAgents && covers(file)(step))
   }
 
   /** Has its steps follow a project whose folder has another place now. */

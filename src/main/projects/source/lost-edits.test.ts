@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { lostEdits } from "./lost-edits"
+import { lacksEdits } from "./lost-edits"
 
 const lines = (...changed: [line: number, text: string][]) => {
   const text = Array.from({ length: 30 }, (_, i) => `<rect id="r${i}" x={${i}} />`)
@@ -17,9 +17,7 @@ test.each([
   ["built upon it", lines([5, wide], [10, "theirs"], [20, ""]), false],
   ["changed the same line again", lines([5, wide.replace("{5}", "{7}")], [20, ""]), false],
 ])("who %s", (_who, now, isLost) => {
-  const patch = lostEdits("a.tsx", lines(), edited, now)
-  expect(patch !== undefined).toBe(isLost)
-  if (isLost) expect(patch).toContain(`+${wide}`)
+  expect(lacksEdits(lines(), edited, now)).toBe(isLost)
 })
 
 const title = `<text id="t" x={3}>Friday</text>`
@@ -30,5 +28,11 @@ test.each([
   ["changed a prop that was added", added.replace("width={9}", "width={20}"), false],
   ["had a title of its own where one was added", lines([5, `${wide}\n<text id="u" x={3}>Monday</text>`]), true],
 ])("who %s", (_who, now, isLost) => {
-  expect(lostEdits("a.tsx", lines(), added, now) !== undefined).toBe(isLost)
+  expect(lacksEdits(lines(), added, now)).toBe(isLost)
+})
+
+test("a text that is as it was before in an element that is not", () => {
+  const film = (scene: string, title: string) => `<scene ${scene}><text id="t">${title}</text></scene>`
+  expect(lacksEdits(film('id="a"', "Old"), film('id="a"', "New"), film('data-x id="a"', "Old"))).toBe(true)
+  expect(lacksEdits(film('id="a"', "Old"), film('id="a"', "New"), film('data-x id="a"', "Newer"))).toBe(false)
 })

@@ -1,6 +1,6 @@
 import { createTwoFilesPatch, FILE_HEADERS_ONLY } from "diff"
 
-import { lostEdits } from "./lost-edits"
+import { lacksEdits } from "./lost-edits"
 
 // What changed in a project, and by whose hand, so that an agent hears what happened since it last looked.
 
@@ -157,8 +157,7 @@ function chains(edits: readonly UserEdit[], viewer: OutsideWriter["key"] | undef
   for (const { file, before, after, source, by } of edits) {
     let chain = all.findLast((chain) => chain.file === file)
     // Edits that a later write lacks would not show in a patch over both.
-    const isLost =
-      source !== "editor" && chain?.sources.has("editor") && lostEdits(file, chain.before, chain.after, after)
+    const isLost = source !== "editor" && chain?.sources.has("editor") && lacksEdits(chain.before, chain.after, after)
     if (chain?.after !== before || isLost) {
       chain = { file, before, after, sources: new Set(), agents: new Set() }
       all.push(chain)

@@ -17,11 +17,11 @@ export function KeptEditsNotice() {
   return null
 }
 
-export function sentence({ files, agent = "Another program", isLost }: KeptEdits): string {
+export function sentence({ files, agent = "Another program", whose, isLost }: KeptEdits): string {
   const [file, ...more] = files
   const where = more.length > 0 ? `${file} and ${more.length} more` : file
   const what = isLost
-    ? `wrote over your edits in ${where}`
+    ? `wrote over ${whose ? `${whose}'s` : "your"} edits in ${where}`
     : `changed ${where}, so your steps before that can't be undone`
-  return `${agent} ${what}. The film as you had left it is kept as a version.`
+  return `${agent} ${what}. The film as ${whose ? "it was before" : "you had left it"} is kept as a version.`
 }
