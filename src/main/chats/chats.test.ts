@@ -57,6 +57,27 @@ test("an agent that ends its turn with an old text hears of that with the next m
   expect((await on.heard()).at(-1)).toMatch(/^Thanks.*You have written over edits that the user made.*\+.*Mine/s)
 })
 
+test("what the app notes in a project's package.json meanwhile is no change of the agent's", async () => {
+  const file = async () => JSON.parse(await on.read("package.json"))
+  const before = await file()
+  const chat = await on.chat()
+  const packages = JSON.stringify({ ...before, dependencies: { "left-pad": "1.0.0" } })
+  const order = on.order({ write: { "package.json": packages, "notes.md": "new\n" }, until: "go.txt" })
+  await on.chats.turns.send(chat, { text: order })
+  await vi.waitFor(async () => expect(await file()).toHaveProperty("dependencies"))
+  await on.projects.setPlan(on.project.id, { stage: "scheduled", publishAt: "2027-05-07" })
+  await writeFile(on.path("go.txt"), "")
+  await on.chats.store.get(chat).turn?.done
+  const { id, files } = await on.last(chat, "changes")
+  expect(files.map(({ path }) => path)).toEqual(["go.txt", "notes.md", "package.json"])
+  await on.projects.setPlan(on.project.id, { stage: "published" })
+  const plan = { stage: "published", publishAt: "2027-05-07" }
+  await on.chats.checkpoints.apply(chat, id, "undo")
+  expect(await file()).toEqual({ ...before, plan })
+  await on.chats.checkpoints.apply(chat, id, "redo")
+  expect(await file()).toMatchObject({ dependencies: { "left-pad": "1.0.0" }, plan })
+})
+
 test("an undo leaves out a file that the person edited while the agent was at work", async () => {
   await writeFile(on.path("index.tsx"), film("First"))
   const chat = await on.chat()

@@ -2,7 +2,6 @@ import { lstat, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { Failure } from "../../shared/failure"
 import { RECORDS_FILE } from "../../shared/publish/job"
-import { jsonText } from "../files/json"
 import { ownFile, ownFolder, readOwn } from "../files/own-files"
 import { sameFile } from "../files/paths"
 import { ConflictError, type Rewrite } from "../files/rewrites"
@@ -11,6 +10,7 @@ import { linksInto, replaceWithLink } from "../library/footage-store/links"
 import { type Relinked, relink } from "../library/footage-store/relink"
 import { storedFiles } from "../library/footage-store/store"
 import { readLibrary } from "../library/manifest/read-library"
+import { withLasting } from "../projects/lasting-settings"
 import type { Projects } from "../projects/projects"
 import { mayBeCutShort, readTracked, trackable } from "../projects/source/tracked-files"
 import type { Texts } from "./history/objects"
@@ -104,19 +104,11 @@ async function spelledAsNow(dir: string, held: Texts, now: Texts): Promise<Texts
 }
 
 /**
- * Whichever film it goes back to, a project stays itself: its chats and exports know it by its id, and a copy has the
- * versions of the project that it was made from.
+ * Whichever film it goes back to, a project stays itself: its chats and exports know it by its id, a copy has the versions
+ * of the project that it was made from, and a video that waits on a channel goes on waiting.
  */
-function withIdentity(then: string, now: string | undefined): string {
-  if (now === undefined) return then
-  try {
-    const [old, { projectId, displayName }] = [JSON.parse(then), JSON.parse(now)]
-    const isSame = old.projectId === projectId && old.displayName === displayName
-    return isSame ? then : jsonText({ ...old, projectId, displayName })
-  } catch {
-    return then
-  }
-}
+const withIdentity = (then: string, now: string | undefined) =>
+  now === undefined ? then : withLasting(then, now, ["publish"])
 
 /**
  * The stored bytes of links to footage that stand where a text has to come back: there they are safe, so the text may

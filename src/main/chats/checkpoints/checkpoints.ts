@@ -3,11 +3,13 @@ import { join } from "node:path"
 import type { ChatMeta } from "../../../shared/chat/chat"
 import { type ChangesItem, newItemId } from "../../../shared/chat/transcript"
 import { Failure, invalidInput } from "../../../shared/failure"
+import { readOwn } from "../../files/own-files"
 import type { Rewrite } from "../../files/rewrites"
 import { serial } from "../../files/serial"
 import { writeFileAtomic } from "../../files/write-file"
 import { harnessLabel } from "../../harness/harnesses"
 import { log } from "../../log/log"
+import { besideLasting } from "../../projects/lasting-settings"
 import type { Projects } from "../../projects/projects"
 import { mayBeCutShort } from "../../projects/source/tracked-files"
 import type { SaveRequest, Versions } from "../../versions/versions"
@@ -198,7 +200,11 @@ export class Checkpoints {
     const rewrites = files.map(({ path, before, after }): Rewrite => {
       return isRedo ? { path, expect: before, text: after } : { path, expect: after, text: before }
     })
-    await projects.rewrite(projectId, rewrites)
+    const settings = await readOwn(projects.get(projectId).dir, "package.json")
+    await projects.rewrite(
+      projectId,
+      rewrites.map((rewrite) => besideLasting(rewrite, settings)),
+    )
 
     const { base, version } = changes
     const what = isRedo ? "redo" : "undo"

@@ -4,6 +4,7 @@ import { RECORDS_FILE } from "../../../shared/publish/job"
 import { utf8 } from "../../files/content"
 import { walkFolder } from "../../files/walk-folder"
 import { TEMP_PREFIX } from "../../files/write-file"
+import { changedByOthers } from "../../projects/lasting-settings"
 import { TEXT_FILE } from "../../projects/source/tracked-files"
 
 // A project's texts at one moment. What a turn did is the difference of two.
@@ -73,7 +74,7 @@ export function compare(before: Snapshot, after: Snapshot): FileVersions[] {
     if (before.skipped.has(path) || after.skipped.has(path) || path === RECORDS_FILE) return []
     const [was, is] = [before.files.get(path)?.text ?? null, after.files.get(path)?.text ?? null]
     const isUnseen = (was === null && before.partial) || (is === null && after.partial)
-    return was === is || isUnseen ? [] : [{ path, before: was, after: is }]
+    return was === is || isUnseen ? [] : (changedByOthers({ path, before: was, after: is }) ?? [])
   })
 }
 
