@@ -26,6 +26,8 @@ export interface ExportHost {
 interface ExportOptions {
   /** Writes over a file at the path. */
   replace?: boolean
+  /** Takes a free name beside a file that is there. */
+  isBeside?: boolean
   /** The file is wanted even with media offline. */
   allowOffline?: boolean
 }
@@ -36,11 +38,12 @@ export async function exportScene(
   projectId: string,
   sceneId: string,
   given?: string | null,
-  { replace, allowOffline }: ExportOptions = {},
+  { replace, isBeside, allowOffline }: ExportOptions = {},
 ): Promise<Job> {
   await host.projects.ensureCompiles(projectId)
   const { id } = host.projects.get(projectId)
-  const { path, config } = await keptExport(host, projectId, sceneId, given)
+  const { path: wanted, config } = await keptExport(host, projectId, sceneId, given)
+  const path = isBeside ? freePath(wanted, host.exporter.queue.pathTaken) : wanted
   if (!replace && (await exists(path))) {
     throw new Failure("conflict", `${basename(path)} already exists. Replace it, or choose another name.`)
   }

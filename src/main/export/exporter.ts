@@ -1,13 +1,15 @@
-import { rm } from "node:fs/promises"
+import { rm, stat } from "node:fs/promises"
 import { basename, dirname } from "node:path"
 import { audioBitrate } from "../../shared/export/bitrate"
 import { type FrameReply, frameRefusal } from "../../shared/export/frame-window"
 import { INTERRUPTED, isEnded } from "../../shared/export/job"
+import type { MadeFrom } from "../../shared/export/made-from"
 import { type OfflineMedia, offlineSentence } from "../../shared/export/offline"
 import type { ExportPlan } from "../../shared/export/plan"
 import type { PixelFormat } from "../../shared/export/planar"
 import { DEFAULT_SAMPLE_RATE, DEFAULT_TRUE_PEAK, type Normalized } from "../../shared/export/settings"
 import { Failure } from "../../shared/failure"
+import { fileStamp } from "../../shared/media/stamp"
 import { makeFolder } from "../files/paths"
 import { moveOver } from "../files/write-file"
 import { log } from "../log/log"
@@ -72,9 +74,10 @@ export class Exporter {
   }
 
   /** No more frames come. */
-  endExport(id: string): void {
+  endExport(id: string, madeFrom?: MadeFrom): void {
     const job = this.queue.jobs.get(id)
     if (job?.state !== "rendering" || !job.encoder) return
+    job.madeFrom = madeFrom
     job.state = "encoding"
     this.queue.emit(job)
     job.encoder.close()
@@ -216,6 +219,7 @@ export class Exporter {
     job.isLanding = true
     try {
       await moveOver(partial, job.path)
+      job.written = fileStamp(await stat(job.path))
     } catch (error) {
       throw new Failure("failed", `Could not move the export into place: ${(error as Error).message}`)
     } finally {

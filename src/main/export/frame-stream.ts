@@ -1,3 +1,4 @@
+import type { MadeFrom } from "../../shared/export/made-from"
 import type { ExportPlan } from "../../shared/export/plan"
 import type { Calls } from "../../shell/shell"
 import type { Exporter } from "./exporter"
@@ -11,6 +12,6 @@ export function frameStreamHandlers(exporter: Exporter, release: Calls["release"
       release(frame)
       return reply
     },
-    "export:end": (job: string) => exporter.endExport(job),
+    "export:end": (job: string, madeFrom?: MadeFrom) => exporter.endExport(job, madeFrom),
   }
 }

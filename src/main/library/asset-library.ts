@@ -48,6 +48,9 @@ export interface Credits {
   text: string
 }
 
+export const creditLine = ({ path, attribution, creator, license }: { path: string } & AssetRights): string =>
+  attribution ?? `${path} by ${creator ?? "unknown"} (${license})`
+
 /** An element that plays a file by its library path. */
 export type AssetUse = Pick<SetEdit, "source" | "keyed">
 
@@ -137,11 +140,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
     return {
       credits,
       unknown: credits.filter(({ license }) => license === "unknown").map(({ path }) => path),
-      text: owed
-        .map(
-          ({ path, attribution, creator, license }) => attribution ?? `${path} by ${creator ?? "unknown"} (${license})`,
-        )
-        .join("\n"),
+      text: owed.map(creditLine).join("\n"),
     }
   }
 

@@ -68,6 +68,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
   readonly media: Media
   projectId: string
   overrides: NonNullable<CompileInfo["overrides"]> = {}
+  code = ""
 
   readonly #mirror = new Mirror(this.world)
   readonly #isLong: boolean
@@ -119,6 +120,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
     if (this.#hasRun || this.#ended) throw new Error("This mount has already run.")
     this.#hasRun = true
     this.overrides = overrides
+    this.code = code
     const realm = await openRealm()
     if (this.#ended) {
       realm.close()

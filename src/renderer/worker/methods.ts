@@ -4,7 +4,7 @@ import { context } from "./capture/context"
 import { motion } from "./capture/motion"
 import { check } from "./check/check"
 import { cancelExport, exportScene } from "./export/export-scene"
-import { exportCheck, handoffPlan, scenePlan, sceneSound } from "./export/scene-plans"
+import { exportCheck, handoffPlan, sceneFiles, scenePlan, sceneSound } from "./export/scene-plans"
 import { segmentPreview, segmentSheet } from "./segmentation/pictures"
 import { samInfo } from "./segmentation/sam-model"
 import { segment } from "./segmentation/segment"
@@ -23,6 +23,7 @@ export const METHODS = {
   "export:check": exportCheck,
   handoff: handoffPlan,
   "audio-plan": scenePlan,
+  "scene-files": sceneFiles,
   "scene-sound": sceneSound,
   segment,
   "segment:info": samInfo,

@@ -1,9 +1,10 @@
 import { execFile } from "node:child_process"
 import { createHash } from "node:crypto"
-import { mkdir, readdir, writeFile } from "node:fs/promises"
-import { join, resolve } from "node:path"
+import { appendFile, mkdir, readdir, readFile, stat, utimes, writeFile } from "node:fs/promises"
+import { basename, join, resolve } from "node:path"
 import { promisify } from "node:util"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { currentExport, exportOfCut } from "../../main/export/current-export"
 import { cancelExport, exportScene, startExport } from "../../main/export/export-scene"
 import type { Job } from "../../main/export/queue/job"
 import { startTestApp, type TestApp } from "../../main/ipc/test-app"
@@ -103,6 +104,32 @@ test("an export's frames are the same each time, and are what captures show", as
   for (const [what, x, y, wanted] of COLORS) {
     expect(farthest(wanted, color(x, y)), `${what} is ${color(x, y)}`).toBeLessThan(30)
   }
+})
+
+test("an export is the scene as it is until its code, or any file that it was made from, is another one", async () => {
+  const place = join(on.home, "current")
+  await mkdir(place)
+  await writeFilm(place)
+  const { services } = on.app
+  const { id } = await services.projects.open(place)
+  const current = async () => (await currentExport(services, id, "main"))?.path
+  const job = await exportOfCut(services, id, "main")
+  await job.finished
+  expect(await current()).toBe(job.path)
+  for (const name of ["clip.mov", "said.json", "index.tsx"]) {
+    const file = join(place, name)
+    const { mtime } = await stat(file)
+    const text = await readFile(file)
+    // Another sentence under the same name: no code tells of it.
+    await writeFile(file, name === "index.tsx" ? String(text).replace("#202020", "#303030") : text)
+    expect([name, await current()]).toEqual([name, undefined])
+    await writeFile(file, text)
+    await utimes(file, mtime, mtime)
+    expect([name, await current()]).toEqual([name, job.path])
+  }
+  await appendFile(job.path, "more")
+  expect(await current()).toBeUndefined()
+  expect(basename((await exportOfCut(services, id, "main")).path)).toBe("main 2.mp4")
 })
 
 test("a codec with finer colours shows the same film", async () => {

@@ -8,10 +8,10 @@ const HISTORY_PER_PROJECT = 50
 /** The job as its file keeps it; fields without a value stay out of the text. */
 export function kept(job: Job) {
   const { id, projectId, sceneId, path, state, progress, startedAt, endedAt, error, failure } = job
-  const { config, range, allowOffline, offline, audio } = job
+  const { config, range, allowOffline, offline, audio, madeFrom, written } = job
   return {
     ...{ id, projectId, sceneId, path, state, progress, startedAt, endedAt, error, failure },
-    ...{ config, range, allowOffline, offline, audio },
+    ...{ config, range, allowOffline, offline, audio, madeFrom, written },
   }
 }
 

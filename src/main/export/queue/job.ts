@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import type { ExportedAudio, ExportFailure, JobStage, JobState } from "../../../shared/export/job"
+import type { MadeFrom } from "../../../shared/export/made-from"
 import type { OfflineMedia } from "../../../shared/export/offline"
 import type { ExportRange } from "../../../shared/export/plan"
 import type { ExportConfig } from "../../../shared/export/settings"
@@ -38,6 +39,9 @@ export interface Job extends ExportRequest {
   /** Media in the exported range that can't be read. */
   offline?: OfflineMedia[]
   audio?: ExportedAudio
+  madeFrom?: MadeFrom
+  /** The finished file's stamp. */
+  written?: string
   stage?: JobStage
   width?: number
   height?: number

@@ -34,6 +34,8 @@ export const keptJob = z.object({
   range: optional(z.tuple([z.union([z.number(), text]), z.union([z.number(), text])])),
   allowOffline: optional(z.boolean()),
   offline: optional(z.array(offlineMedia.nullable().catch(null)).transform(withoutGaps)),
+  madeFrom: optional(z.object({ source: z.string(), files: z.record(z.string(), z.string().nullable()) })),
+  written: optional(z.string()),
   audio: optional(
     z.object({
       lufs: level,

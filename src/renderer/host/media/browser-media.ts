@@ -257,6 +257,11 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     return this.#sources.refresh()
   }
 
+  /** Every file that the composition has used so far, with the stamp that it was read with. */
+  usedFiles(): ReturnType<Sources["stamps"]> {
+    return this.#sources.stamps()
+  }
+
   /** Keeps everything that can be heard in step with the playhead; `loop` is the range that playback repeats. */
   syncAudio(
     scene: SceneNode,

@@ -133,6 +133,11 @@ export class Sources {
     return stale.flatMap((key) => [...this.#sources.get(key)!.spellings])
   }
 
+  /** Every file that was asked for, as it was when it was last read. */
+  stamps(): Record<string, Stamp> {
+    return Object.fromEntries(Array.from(this.#sources, ([key, { stamp }]) => [key, stamp]))
+  }
+
   close(): void {
     this.#isClosed = true
     clearTimeout(this.#burst)

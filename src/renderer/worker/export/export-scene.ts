@@ -3,6 +3,7 @@
 import { frameSize } from "../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { type FrameReply, FrameWindow } from "../../../shared/export/frame-window"
+import { type MadeFrom, sourceText } from "../../../shared/export/made-from"
 import { outputSize, placement } from "../../../shared/export/picture"
 import type { ExportOrder, ExportPlan } from "../../../shared/export/plan"
 import type { PixelFormat } from "../../../shared/export/planar"
@@ -62,7 +63,15 @@ async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSi
     reader?.close(isWhole)
     await loading
   }
-  await bridge.invoke("export:end", order.jobId)
+  await bridge.invoke("export:end", order.jobId, await madeFrom(mount))
+}
+
+async function madeFrom({ code, overrides, media }: ExactMount): Promise<MadeFrom> {
+  const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(sourceText(code, overrides)))
+  return {
+    source: Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, "0")).join(""),
+    files: media.usedFiles(),
+  }
 }
 
 /** Loads what the first frame shows while the encoder starts. */

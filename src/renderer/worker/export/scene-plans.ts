@@ -4,6 +4,8 @@ import { frameSize } from "../../../runtime/scene/frame-size"
 import type { OfflineMedia } from "../../../shared/export/offline"
 import type { AudioClip, ExportRange } from "../../../shared/export/plan"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
+import { filesBelow } from "../../host/media/named-files"
+import { sourceKey } from "../../host/media/source-key"
 import { lengthOf, rateOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
 import { audioPlan } from "../plan/audio-plan"
 import { handoffClips } from "../plan/handoff-plan"
@@ -25,6 +27,13 @@ export function exportCheck({ projectId, id, range }: SceneRequest): Promise<{ o
     await mount.media.inspect(scene)
     const spans = mount.spans()
     return { offline: offlineMedia(mount.media, scene, spans, coveredSpan(mount, scene, range)) }
+  })
+}
+
+/** The files that the scene names, in whatever part of it. */
+export function sceneFiles({ projectId, id }: SceneRequest): Promise<string[]> {
+  return withMount(projectId, async (mount) => {
+    return [...new Set(filesBelow(mount.scene(id)).map(({ src }) => sourceKey(src)))]
   })
 }
 
