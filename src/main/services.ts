@@ -188,6 +188,7 @@ export function createServices(surroundings: Surroundings) {
     plan: (project) => projects.plan(project),
     setPlan: (project, patch) => projects.setPlan(project, patch),
     publishTime: (project) => workspaces.publishTime(workspaces.of(project)?.id ?? ""),
+    datesChanged: () => projects.emit("list"),
   })
 
   const personalFolders = () => [...projects.dirs(), ...workspaces.dirs()]

@@ -12,6 +12,7 @@ import type { Exporter } from "../export/exporter"
 import { warmProbe } from "../media/ffmpeg"
 import { duplicateProject } from "../projects/new/duplicate"
 import type { Projects } from "../projects/projects"
+import { otherDates } from "../publish/dates"
 import type { ProjectRecord, ProjectSummary } from "../registry/registry"
 import type { Versions } from "../versions/versions"
 import type { Workspaces } from "../workspaces/workspaces"
@@ -61,7 +62,12 @@ export function listHandlers(
         workspace: workspaces.current()?.id,
         home: homedir(),
         examples: exampleCards(docsDir),
-        projects: rows.map((row) => ({ ...row, poster: posterOf(row.id) })),
+        projects: await Promise.all(
+          rows.map(async (row) => {
+            const videos = row.available ? await otherDates(row.dir, row.plan) : []
+            return { ...row, poster: posterOf(row.id), ...(videos.length > 0 && { videos }) }
+          }),
+        ),
         labels: Object.fromEntries(await Promise.all(labels)),
       }
     },

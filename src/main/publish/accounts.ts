@@ -26,6 +26,8 @@ export interface Connection {
   connectedAt: number
   /** When the profile was last read from the platform. */
   profileAt?: number
+  /** The platform takes the secret no more: only the person can allow a new one. */
+  hasEnded?: boolean
 }
 
 /** The accounts that are connected on this computer, one for each platform. Their secrets rest sealed. */
@@ -67,9 +69,10 @@ export class ConnectionStore {
     const { accounts } = await readAppState<{ accounts?: unknown }>(this.file, {}, isRecord)
     return (Array.isArray(accounts) ? accounts : []).flatMap((saved): Connection[] => {
       try {
-        const { platform, profile, secret, scope, connectedAt, profileAt = connectedAt } = saved
+        const { platform, profile, secret, scope, connectedAt, profileAt = connectedAt, hasEnded } = saved
         const opened = this.cipher.decrypt(Buffer.from(secret, "base64"))
-        return [{ platform, profile, secret: opened, scope, connectedAt, profileAt }]
+        const known = { platform, profile, secret: opened, scope, connectedAt, profileAt }
+        return [hasEnded === true ? { ...known, hasEnded } : known]
       } catch (error) {
         const why = (error as Error).message
         log("warn", `[social] could not open the saved ${Object(saved).platform} account: ${why}`)
@@ -96,7 +99,7 @@ export class ConnectionStore {
     return canSeal
   }
 
-  #sealed({ platform, profile, secret, scope, connectedAt, profileAt }: Connection) {
+  #sealed({ platform, profile, secret, scope, connectedAt, profileAt, hasEnded }: Connection) {
     return {
       platform,
       profile,
@@ -105,6 +108,7 @@ export class ConnectionStore {
       ...(scope && { scope }),
       connectedAt,
       ...(profileAt && { profileAt }),
+      ...(hasEnded && { hasEnded }),
     }
   }
 }

@@ -1,6 +1,6 @@
 import { Failure, invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
-import { readYouTubeDraft, type YouTubeDraft } from "../../shared/publish/draft"
+import { DEFAULT_YOUTUBE_DRAFT, readYouTubeDraft, type YouTubeDraft } from "../../shared/publish/draft"
 import { readPackageJson, updatePackageJson } from "../files/package-json"
 import { projectSettings } from "../projects/settings"
 
@@ -41,6 +41,23 @@ const draftsIn = ({ youtube }: Settings) => (isRecord(youtube) ? youtube : {})
 export async function youtubeDraftOf(dir: string, sceneId: string): Promise<YouTubeDraft | null> {
   const drafts = draftsIn(settingsIn(await readPackageJson(dir)))
   return Object.hasOwn(drafts, sceneId) ? readYouTubeDraft(drafts[sceneId]) : null
+}
+
+/** By scene. */
+export async function youtubeDraftsOf(dir: string): Promise<Record<string, YouTubeDraft>> {
+  const drafts = Object.entries(draftsIn(settingsIn(await readPackageJson(dir))))
+  return Object.fromEntries(drafts.map(([scene, draft]) => [scene, readYouTubeDraft(draft)]))
+}
+
+/** What a form begins with that nobody has filled in: a Short has the text of the long video that it belongs to. */
+export async function firstDraft(dir: string, scene: string, title: string, isShort: boolean): Promise<YouTubeDraft> {
+  const own = { ...DEFAULT_YOUTUBE_DRAFT, title }
+  if (!isShort) return own
+  const others = Object.entries(await youtubeDraftsOf(dir)).filter(([id, draft]) => id !== scene && draft.title.trim())
+  const long = others.at(-1)?.[1]
+  if (!long) return own
+  const { description, tags, categoryId } = long
+  return { ...own, title: long.title, description, tags, categoryId }
 }
 
 export const saveYouTubeDraft = (dir: string, sceneId: string, draft: unknown) =>

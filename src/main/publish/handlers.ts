@@ -2,58 +2,43 @@ import { readFile, stat } from "node:fs/promises"
 import { basename, extname, isAbsolute, join, relative, resolve, sep } from "node:path"
 import { appEnv } from "../../shared/env"
 import { Failure, invalidInput } from "../../shared/failure"
-import { validTime } from "../../shared/plan/publish-date"
+import { validPublishAt, validTime } from "../../shared/plan/publish-date"
 import { checkYouTubeFile, type Problem, YOUTUBE } from "../../shared/publish/checks"
-import { readYouTubeDraft } from "../../shared/publish/draft"
-import { effectiveDraft, waitingVideo } from "../../shared/publish/schedule"
 import type { Dialogs, System } from "../../shell/shell"
-import type { Exporter } from "../export/exporter"
+import { currentExport } from "../export/current-export"
 import { ownFile } from "../files/own-files"
 import { writeFileAtomic } from "../files/write-file"
-import type { Projects } from "../projects/projects"
+import type { AssetLibrary } from "../library/asset-library"
 import type { Workspaces } from "../workspaces/workspaces"
+import { creditsOf } from "./credits"
+import { sayDate, videoPlan } from "./dates"
 import {
   deletePublishPreset,
-  notPublishable,
+  firstDraft,
   publishPresets,
   savePublishPreset,
   saveYouTubeDraft,
   youtubeDraftOf,
 } from "./drafts"
-import { readRecords, recordsOf, samePublished } from "./records"
-import { mediaFacts, type Social } from "./social"
+import { readRecords, samePublished } from "./records"
+import { mediaFacts } from "./social"
+import { type PublishHost, type PublishRequest, retryPublish, startPublish } from "./start"
 import { thumbnailProblems } from "./youtube/runner"
 
 const IMAGE_MAX = 10 * 1024 ** 2
 const FRAME_NAME_MAX = 80
 
-interface PublishRequest {
-  projectId: string
-  sceneId?: string
-  platform: string
-  draft: unknown
-  file?: string
-  exportJobId?: string
-  /** A waiting video whose place the new one takes. */
-  replace?: string
-}
-
-interface Uses {
-  social: Social
-  projects: Projects
+interface Uses extends PublishHost {
   workspaces: Workspaces
-  exporter: Exporter
+  assets: AssetLibrary
 }
 
 const text = (value: unknown) => (typeof value === "string" ? value : "")
 
 /** Connected accounts and publishing. Only people publish: no tool of agents leads here. */
-export function publishHandlers(
-  { social, projects, workspaces, exporter }: Uses,
-  shell: { dialogs: Dialogs; system: System },
-) {
+export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: System }) {
+  const { social, projects, workspaces } = host
   const dirOf = (project: unknown) => projects.get(text(project)).dir
-  const timeOf = (project: unknown) => workspaces.publishTime(workspaces.of(text(project))?.id ?? "")
 
   return {
     "social:state": () => social.state(),
@@ -91,67 +76,50 @@ export function publishHandlers(
     "publish:check-thumbnail": (project: string, name: string) =>
       thumbnailProblems(resolve(dirOf(project), text(name))),
 
-    "publish:schedule": async (project: string) => ({
-      plan: (await projects.plan(text(project))) ?? {},
-      publishTime: await timeOf(project),
-    }),
-    "publish:set-schedule": async (project: string, publishAt: string, time?: string, reopen?: boolean) => {
-      const plan = await projects.setPlan(text(project), {
-        publishAt: text(publishAt),
-        ...(reopen === true && { stage: "ready" }),
-      })
-      const workspace = workspaces.of(text(project))
+    /** The project's plan, as it holds for the video of a scene. */
+    "publish:schedule": (project: string, scene?: string) =>
+      videoPlan(social.dates, projects.get(text(project)).id, text(scene)),
+    /** `scenes` are all that the project has: each keeps its date when another one gets its own. */
+    "publish:set-schedule": async (
+      project: string,
+      publishAt: string,
+      time?: string,
+      reopen?: boolean,
+      scene?: string,
+      scenes?: string[],
+    ) => {
+      const { id } = projects.get(text(project))
+      const all = Array.isArray(scenes) ? scenes.map(text) : []
+      if (!validPublishAt(publishAt)) throw invalidInput(`"${publishAt}" is not a publish date.`)
+      await sayDate(social.dates, id, text(scene), publishAt, { scenes: all, reopen: reopen === true })
+      const workspace = workspaces.of(id)
       if (validTime(time) && workspace) await workspaces.setPublishTime(workspace.id, time)
-      return plan
+      return (await videoPlan(social.dates, id, text(scene))).plan
     },
     "publish:reschedule": (project: string, postId: string) => social.reschedule(text(project), text(postId)),
 
-    "publish:start": async (request: PublishRequest) => {
-      const { projectId, sceneId, platform, exportJobId, replace } = Object(request) as PublishRequest
-      if (platform !== "youtube") throw notPublishable(platform)
-      const connection = await social.store.get("youtube")
-      if (!connection) {
-        throw new Failure(
-          "unavailable",
-          "No YouTube channel is connected. Connect one in Settings > Connected Accounts.",
-        )
-      }
-      const dir = dirOf(projectId)
-      const job = exportJobId ? exporter.queue.jobs.get(exportJobId) : undefined
-      if (exportJobId && !job) throw new Failure("not-found", "That export is no longer in the queue.")
-      const file = job?.path ?? text(request.file)
-      if (!file) throw invalidInput("Choose the file to publish.")
-
-      const given = readYouTubeDraft(request.draft)
-      const draft = effectiveDraft(given, await projects.plan(projectId), await timeOf(projectId))
-      if (draft.thumbnail) draft.thumbnail = resolve(dir, draft.thumbnail)
-      const { id, name } = connection.profile
-      const earlier = replace ? (await recordsOf(dir)).filter(({ postId }) => postId === replace) : []
-      const waiting = waitingVideo(earlier, Date.now())
-      const replaces = waiting?.account.id === id ? waiting : undefined
-      const kept = replace && !replaces ? [keptNote(earlier[0]?.title, waiting?.account.name)] : []
-      return social.publisher.start({
-        platform,
-        projectId,
-        ...(sceneId && { sceneId: text(sceneId) }),
-        file,
-        ...(exportJobId && { exportJobId }),
-        draft,
-        account: { id, name },
-        ...(replaces && { replaces }),
-        notes: kept,
-      })
-    },
+    "publish:start": (request: PublishRequest) => startPublish(host, request),
     "publish:list": () => social.publisher.list(),
     "publish:cancel": (job: string) => social.publisher.cancel(text(job)),
     "publish:dismiss": (job: string) => social.publisher.dismiss([text(job)]).length > 0,
-    "publish:retry": (job: string) => social.publisher.retry(text(job)),
+    "publish:retry": (job: string) => retryPublish(host, text(job)),
     "publish:records": (project: string) => readRecords(dirOf(project)),
+    /** A scene's video that waits for its time: YouTube is asked, as much can have happened since. */
+    "publish:held": async (project: string, scene: string) =>
+      (await social.heldVideo(projects.get(text(project)).id, text(scene))) ?? null,
 
     "publish:draft": (project: string, scene: string, ...draft: unknown[]) =>
       draft.length > 0 && draft[0] !== undefined
         ? saveYouTubeDraft(dirOf(project), text(scene), draft[0])
         : youtubeDraftOf(dirOf(project), text(scene)),
+    "publish:first-draft": (project: string, scene: string, isShort?: boolean) => {
+      const { dir, name } = projects.get(text(project))
+      return firstDraft(dir, text(scene), name, isShort === true)
+    },
+    "publish:credits": (project: string, scene: string) => creditsOf(host, projects.get(text(project)).id, text(scene)),
+    /** The file that holds the scene as it is now; null where it has to be exported first. */
+    "publish:current-film": async (project: string, scene: string) =>
+      (await currentExport(host, text(project), text(scene)))?.path ?? null,
     "publish:presets": (project: string) => publishPresets(dirOf(project)),
     "publish:preset-save": (project: string, name: string, draft: unknown) =>
       savePublishPreset(dirOf(project), text(name), draft),
@@ -194,12 +162,4 @@ export function publishHandlers(
 function keptName(dir: string, path: string): string {
   const within = relative(dir, path)
   return within.startsWith("..") || isAbsolute(within) ? path : within.split(sep).join("/")
-}
-
-function keptNote(title: string | undefined, channel: string | undefined): string {
-  const which = title ? ` "${title}"` : ""
-  const why = channel
-    ? `is on the channel "${channel}", which is not the connected one`
-    : "was no longer waiting on YouTube (it went public, or was deleted)"
-  return `The earlier scheduled video${which} ${why}, so Pelmor kept it and this cut is a separate video.`
 }

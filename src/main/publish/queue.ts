@@ -12,12 +12,22 @@ import { reasonOf } from "./youtube/errors"
 export interface PublishJob extends PublishJobView {
   /** The address of the upload's session. Whoever has it can write there. */
   session?: string
+  /** Its project's folder, for when the project isn't on the list any more. */
+  dir?: string
+  /** It began with an export: what it sends is the scene, and not a file that the person chose. */
+  film?: { allowOffline?: boolean }
+  /** The person took it off the queue, and what it left on the platform has yet to go. */
+  isDismissed?: boolean
   /** The file as it was when the session opened. */
   stamp?: { size: number; mtimeMs: number }
   /** What is done of what follows the upload. */
   steps?: string[]
   /** Videos that sessions made, as far as the channel has listed them. */
   pending?: string[]
+  /** The video is there with other details than the draft has now. */
+  isRevised?: boolean
+  /** What its sessions' videos were called before the person changed that. */
+  earlierTitles?: string[]
   /** When each session was asked for. */
   openings?: number[]
   /** What a canceled publish left couldn't be removed yet. */
@@ -53,7 +63,7 @@ export interface PublisherOptions {
   runners: Record<Platform, Runner>
   /** Gives the exported file once it is whole. */
   waitForExport(exportJobId: string): Promise<string>
-  record(projectId: string, record: PublishRecord): Promise<void>
+  record(job: PublishJob, record: PublishRecord): Promise<void>
   changed(job: PublishJobView): void
   gone(ids: string[]): void
   now?: () => number
@@ -65,6 +75,8 @@ export interface NewPublish {
   sceneId?: string
   file: string
   exportJobId?: string
+  film?: PublishJob["film"]
+  dir?: string
   draft: YouTubeDraft
   account: { id: string; name: string }
   replaces?: PublishRecord
@@ -104,7 +116,15 @@ export class Publisher {
 
   async list(): Promise<PublishJobView[]> {
     await this.#loaded.catch(() => {})
-    return [...this.#jobs.values()].sort((a, b) => a.startedAt - b.startedAt).map(viewOf)
+    return [...this.#jobs.values()]
+      .filter(({ isDismissed }) => !isDismissed)
+      .sort((a, b) => a.startedAt - b.startedAt)
+      .map(viewOf)
+  }
+
+  /** The job itself, which no window sees. */
+  get(id: string): PublishJob | undefined {
+    return this.#jobs.get(id)
   }
 
   active(platform: Platform): PublishJob[] {
@@ -140,11 +160,14 @@ export class Publisher {
     return true
   }
 
-  /** Takes ended jobs off the queue. */
+  /** Takes ended jobs off the queue. What a failed one left on the platform goes with it. */
   dismiss(ids: readonly string[]): string[] {
     const gone = ids.filter((id) => {
       const job = this.#jobs.get(id)
-      return job && hasEnded(job) && this.#jobs.delete(id)
+      if (!job || !hasEnded(job) || job.isDismissed) return false
+      if (hasLeftovers(job)) void this.#clear(job)
+      else this.#jobs.delete(id)
+      return true
     })
     if (gone.length > 0) {
       this.#options.gone(gone)
@@ -153,17 +176,20 @@ export class Publisher {
     return gone
   }
 
-  /** A failed one goes on where it stopped; a canceled one, whose video is gone, begins anew. */
-  retry(id: string): PublishJobView {
+  /**
+   * A failed one goes on where it stopped; a canceled one, whose video is gone, begins anew. `change` is what the person
+   * has said otherwise since.
+   */
+  retry(id: string, change: Partial<PublishJob> = {}): PublishJobView {
     const job = this.#jobs.get(id)
     if (!job) throw new Failure("not-found", "That publish is no longer in the queue.")
     if (job.state !== "failed" && job.state !== "canceled") {
       throw invalidInput("Only a failed or cancelled publish can be retried.")
     }
     if (job.state === "canceled" && !job.isLeft) startOver(job)
-    const { error, help, status, endedAt, ...rest } = job
+    const { error, help, status, endedAt, ...rest } = { ...job, ...change }
     // An export that never ended left no new file: an older cut may lie at its place.
-    const state = job.exportJobId ? "exporting" : "queued"
+    const state = rest.exportJobId ? "exporting" : "queued"
     replaceFields(job, { ...rest, state, progress: 0, notes: [] })
     this.#tell(job)
     void this.#go(job)
@@ -183,9 +209,12 @@ export class Publisher {
 
   trim(): void {
     const ended = [...this.#jobs.values()].filter(hasEnded).sort((a, b) => b.startedAt - a.startedAt)
-    const oldest = this.#now() - KEPT_JOB_MS
-    const isOver = (job: PublishJob, place: number) => place >= KEPT_JOBS || (job.endedAt ?? job.startedAt) < oldest
+    const isOver = (job: PublishJob, place: number) => place >= KEPT_JOBS || this.#isTooOld(job)
     this.dismiss(ended.filter(isOver).map(({ id }) => id))
+  }
+
+  #isTooOld({ endedAt, startedAt }: PublishJob): boolean {
+    return (endedAt ?? startedAt) < this.#now() - KEPT_JOB_MS
   }
 
   /** Jobs halt where they are, and go on at the next start. */
@@ -242,7 +271,7 @@ export class Publisher {
   #contextOf(job: PublishJob): CleanupContext {
     const others = () => [...this.#jobs.values()].filter((other) => other !== job)
     return {
-      record: (record) => this.#options.record(job.projectId, record),
+      record: (record) => this.#options.record(job, record),
       others: () => new Set(others().flatMap(({ postId, pending = [] }) => [...(postId ? [postId] : []), ...pending])),
       hasUnknownTwin: () =>
         others().some(({ title, session, pending }) => title === job.title && session && !pending?.length),
@@ -295,12 +324,25 @@ export class Publisher {
     this.#tell(job)
   }
 
+  async #clear(job: PublishJob): Promise<void> {
+    job.isDismissed = true
+    try {
+      await this.#options.runners[job.platform].cleanup(job, this.#contextOf(job))
+      this.#jobs.delete(job.id)
+    } catch (error) {
+      log("warn", `[publish] what ${job.title} left on ${job.platform} stays until the next start: ${reasonOf(error)}`)
+      if (this.#isTooOld(job)) this.#jobs.delete(job.id)
+    }
+    this.#save()
+  }
+
   async #load(): Promise<void> {
     const stored = await readAppState<unknown[]>(this.#options.file, [], Array.isArray)
     for (const job of stored.flatMap((element) => this.#revive(element) ?? [])) {
       if (!this.#jobs.has(job.id)) this.#jobs.set(job.id, job)
     }
     for (const job of this.#jobs.values()) {
+      if (job.isDismissed) void this.#clear(job)
       if (hasEnded(job) || this.#running.has(job.id)) continue
       if (job.cancelling) {
         void this.#finishCancel(job)
@@ -364,13 +406,19 @@ export class Publisher {
   }
 }
 
-function viewOf({ session, stamp, steps, pending, openings, isLeft, ...view }: PublishJob): PublishJobView {
+function viewOf(job: PublishJob): PublishJobView {
+  const { dir, film, isDismissed, isLeft, isRevised, earlierTitles, ...rest } = job
+  const { session, stamp, steps, pending, openings, ...view } = rest
   return view
 }
 
+/** Whether there may be something on the platform that nobody wants: a video that never got its whole file. */
+const hasLeftovers = ({ isLeft, state, postId, session, pending, openings }: PublishJob): boolean =>
+  isLeft === true || (state === "failed" && !postId && Boolean(session || pending?.length || openings?.length))
+
 /** Its video is gone, so the job begins anew. */
 function startOver(job: PublishJob): void {
-  const { postId, url, session, privacy, pending, openings, keptPublishAt, isLeft, ...rest } = job
+  const { postId, url, session, privacy, pending, openings, keptPublishAt, isLeft, isRevised, ...rest } = job
   replaceFields(job, { ...rest, steps: [], sent: 0 })
 }
 

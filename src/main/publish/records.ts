@@ -1,6 +1,8 @@
 import { isRecord } from "../../shared/is-record"
 import type { Platform } from "../../shared/publish/draft"
 import { type PublishRecord, RECORDS_FILE } from "../../shared/publish/job"
+import { isScheduled } from "../../shared/publish/schedule"
+import type { VideoDates } from "../../shared/publish/video-dates"
 import { jsonText, parseJsonStrict, requireObject } from "../files/json"
 import { ownFile, readOwn } from "../files/own-files"
 import { serial } from "../files/serial"
@@ -8,28 +10,50 @@ import { writeFileAtomic } from "../files/write-file"
 
 // What a project published lies in its folder and travels with it.
 
+type File = Record<string, unknown>
+
 /** The records, oldest first. A file that can't be read fails: to decide something by it, it would count as empty. */
-export async function recordsOf(dir: string): Promise<PublishRecord[]> {
-  const path = await ownFile(dir, RECORDS_FILE)
-  const { records } = requireObject(parseJsonStrict<unknown>((await readOwn(dir, RECORDS_FILE)) ?? "", path, {}), path)
-  return (Array.isArray(records) ? records : []).filter(
-    (record): record is PublishRecord =>
-      isRecord(record) && ["id", "postId", "platform", "url"].every((name) => typeof record[name] === "string"),
-  )
-}
+export const recordsOf = async (dir: string): Promise<PublishRecord[]> => recordsIn(await readRecordsFile(dir))
 
 /** The same for people to look at. */
 export const readRecords = (dir: string): Promise<PublishRecord[]> => recordsOf(dir).catch(() => [])
 
+/** When the video of each scene is to go out. */
+export async function videoDatesOf(dir: string): Promise<VideoDates> {
+  const file = await readRecordsFile(dir)
+  // Projects from before videos had dates of their own know them by their records.
+  const waiting = recordsIn(file).filter((record) => isScheduled(record) && record.sceneId !== undefined)
+  const all = [...waiting.map(({ sceneId, publishAt }) => [sceneId, publishAt]), ...Object.entries(Object(file.dates))]
+  return Object.fromEntries(all.filter(([, at]) => !Number.isNaN(Date.parse(String(at)))))
+}
+
 /** Adds a record, or puts it in its earlier one's place. */
-export function saveRecord(dir: string, record: PublishRecord): Promise<void> {
-  return serial(`published#${dir}`, async () => {
-    const records = await recordsOf(dir)
+export const saveRecord = (dir: string, record: PublishRecord): Promise<void> =>
+  change(dir, (file) => {
+    const records = recordsIn(file)
     const place = records.findIndex(({ id }) => id === record.id)
-    if (place < 0) records.push(record)
-    else records[place] = record
-    await writeFileAtomic(await ownFile(dir, RECORDS_FILE), jsonText({ version: 1, records }))
+    return { records: place < 0 ? [...records, record] : records.with(place, record) }
   })
+
+export const saveVideoDates = (dir: string, dates: VideoDates): Promise<void> =>
+  change(dir, (file) => ({ records: recordsIn(file), dates }))
+
+function change(dir: string, next: (file: File) => File): Promise<void> {
+  return serial(`published#${dir}`, async () => {
+    const file = await readRecordsFile(dir)
+    await writeFileAtomic(await ownFile(dir, RECORDS_FILE), jsonText({ version: 1, ...file, ...next(file) }))
+  })
+}
+
+const recordsIn = ({ records }: File): PublishRecord[] =>
+  (Array.isArray(records) ? records : []).filter(
+    (record): record is PublishRecord =>
+      isRecord(record) && ["id", "postId", "platform", "url"].every((name) => typeof record[name] === "string"),
+  )
+
+async function readRecordsFile(dir: string): Promise<File> {
+  const path = await ownFile(dir, RECORDS_FILE)
+  return requireObject(parseJsonStrict<unknown>((await readOwn(dir, RECORDS_FILE)) ?? "", path, {}), path)
 }
 
 /** The records of a cut that went out already. */

@@ -1,43 +1,32 @@
 import { Failure } from "../../shared/failure"
-import type { Plan, PlanPatch } from "../../shared/plan/plan"
 import type { PublishRecord } from "../../shared/publish/job"
-import { isScheduled, localIso, publishInstant, scheduleLabel, waitingVideo } from "../../shared/publish/schedule"
+import { heldVideo, isScheduled, localIso, publishInstant, scheduleLabel } from "../../shared/publish/schedule"
 import { log } from "../log/log"
+import { type DateUses, followVideo, videoPlan } from "./dates"
 import { recordsOf } from "./records"
 import type { YouTubeApi } from "./youtube/api"
 import { bare, YouTubeError } from "./youtube/errors"
 
-// What becomes of a video that waits for its time. Nobody polls: the platform is asked when the app starts and when the
-// project is opened, and only once that time has passed.
+// What becomes of a video that waits for its time. Nobody polls: the platform is asked when the app starts, when the
+// project is opened and before another video takes its place. What it answers counts, and never this computer's clock.
 
-export interface ScheduleUses {
+export interface ScheduleUses extends DateUses {
   /** The channel that is connected now, and its account. */
   channel(): Promise<{ api: YouTubeApi; account: string }>
-  dir(projectId: string): string
-  plan(projectId: string): Promise<Plan | undefined>
-  setPlan(projectId: string, patch: PlanPatch): Promise<unknown>
-  /** The time of day at which a date alone goes out. */
-  publishTime(projectId: string): Promise<string>
   /** Saves what became of a video. */
   record(projectId: string, record: PublishRecord): Promise<void>
   now?: () => number
 }
 
-/** For so long after its time, a video that is still private is only late. */
-const LATE_MS = 6 * 3_600_000
 const GONE = "YouTube no longer has this video."
-
-const due = (records: readonly PublishRecord[], now: number) =>
-  records.filter((record) => isScheduled(record) && Date.parse(record.publishAt ?? "") <= now)
 
 /** A project that is marked scheduled, and has no video that waits, is ready again. */
 export async function settleStage(
-  { dir, plan, setPlan, now = Date.now }: Omit<ScheduleUses, "channel" | "publishTime" | "record">,
+  { dir, plan, setPlan }: Pick<DateUses, "dir" | "plan" | "setPlan">,
   projectId: string,
 ): Promise<boolean> {
   if ((await plan(projectId))?.stage !== "scheduled") return false
-  const records = await recordsOf(dir(projectId))
-  if (waitingVideo(records, now()) || due(records, now()).length > 0) return false
+  if (heldVideo(await recordsOf(dir(projectId)))) return false
   await setPlan(projectId, { stage: "ready" })
   log("info", `[publish] ${projectId} has no video waiting on YouTube; marked ready`)
   return true
@@ -45,41 +34,35 @@ export async function settleStage(
 
 /** Learns what became of videos whose time has passed. Answers whether anything changed; it never fails. */
 export async function refreshScheduled(uses: ScheduleUses, projectId: string): Promise<boolean> {
-  const { dir, plan, setPlan, channel, now: clock = Date.now } = uses
+  const { now = Date.now } = uses
+  return refresh(uses, projectId, ({ publishAt = "" }) => Date.parse(publishAt) <= now())
+}
+
+/** The video of a scene that the platform holds back until its time, as it says now; as it said last if it can't be asked. */
+export async function askForHeldVideo(
+  uses: ScheduleUses,
+  projectId: string,
+  scene: string,
+): Promise<PublishRecord | undefined> {
+  const held = async () => heldVideo(await recordsOf(uses.dir(projectId)), scene)
+  const known = await held()
+  if (known) await refresh(uses, projectId, ({ id }) => id === known.id)
+  return held()
+}
+
+async function refresh(
+  uses: ScheduleUses,
+  projectId: string,
+  isAskedAbout: (record: PublishRecord) => boolean,
+): Promise<boolean> {
   try {
-    const now = clock()
-    if ((await plan(projectId))?.stage !== "scheduled") return false
-    const passed = due(await recordsOf(dir(projectId)), now)
-    if (passed.length === 0) return false
-    const { api, account } = await channel()
-    let [isPublic, hasChanged] = [false, false]
-    const save = async (record: PublishRecord) => {
-      await uses.record(projectId, record)
-      hasChanged = true
-    }
-    for (const record of passed) {
-      const video = await api.video(record.postId)
-      // Another channel is told that private videos don't exist. What is public, everybody sees.
-      if (record.account.id !== account && video?.privacy !== "public") continue
-      const at = Date.parse(video?.publishAt ?? "")
-      if (!video) await save({ ...record, status: "deleted", note: GONE })
-      else if (video.privacy === "public") {
-        isPublic = true
-        await save({ ...record, privacy: "public" })
-      } else if (video.privacy === "private" && at > now) {
-        const publishAt = localIso(at)
-        await save({ ...record, publishAt })
-        await setPlan(projectId, { publishAt })
-      } else if (video.privacy !== "private" || !(now - at < LATE_MS)) {
-        const { publishAt: _, ...rest } = record
-        const note = `It is no longer scheduled on YouTube and stays ${video.privacy ?? "private"}. Change it in YouTube Studio, or publish again.`
-        await save({ ...rest, privacy: video.privacy, note })
-      }
-    }
-    if (isPublic) {
-      await setPlan(projectId, { stage: "published" })
-      log("info", `[publish] the scheduled video of ${projectId} is public; marked published`)
-    } else if (hasChanged) await settleStage({ ...uses, now: () => now }, projectId)
+    const records = await recordsOf(uses.dir(projectId))
+    const asked = records.filter((record) => isScheduled(record) && record.publishAt && isAskedAbout(record))
+    if (asked.length === 0) return false
+    const { api, account } = await uses.channel()
+    let hasChanged = false
+    for (const record of asked) if (await follow(uses, projectId, record, api, account)) hasChanged = true
+    if (hasChanged) await settleStage(uses, projectId)
     return hasChanged
   } catch (error) {
     log("info", `[publish] could not check the scheduled video of ${projectId}: ${(error as Error).message}`)
@@ -87,18 +70,53 @@ export async function refreshScheduled(uses: ScheduleUses, projectId: string): P
   }
 }
 
-/** Moves the time of a video that waits to the project's date, without uploading it again. */
+/** Notes what a video has become; tells whether that is news. */
+async function follow(
+  uses: ScheduleUses,
+  projectId: string,
+  record: PublishRecord,
+  api: YouTubeApi,
+  account: string,
+): Promise<boolean> {
+  const { postId, sceneId, publishAt: known = "" } = record
+  const video = await api.video(postId)
+  // Another channel is told that private videos don't exist. What is public, everybody sees.
+  if (record.account.id !== account && video?.privacy !== "public") return false
+  if (!video) {
+    await uses.record(projectId, { ...record, status: "deleted", note: GONE })
+    await followVideo(uses, projectId, sceneId, "gone")
+  } else if (video.privacy === "public") {
+    await uses.record(projectId, { ...record, privacy: "public" })
+    await followVideo(uses, projectId, sceneId, { isOutSince: known })
+    log("info", `[publish] the scheduled video ${postId} of ${projectId} is public`)
+  } else if (video.privacy === "private" && video.publishAt) {
+    // One whose time has passed here goes public in a moment, or this computer's clock is ahead.
+    const publishAt = localIso(Date.parse(video.publishAt))
+    if (Date.parse(publishAt) === Date.parse(known)) return false
+    await uses.record(projectId, { ...record, publishAt })
+    await followVideo(uses, projectId, sceneId, { waits: publishAt })
+  } else {
+    const { publishAt: _, ...rest } = record
+    const note = `It is no longer scheduled on YouTube and stays ${video.privacy ?? "private"}. Change it in YouTube Studio, or publish again.`
+    await uses.record(projectId, { ...rest, privacy: video.privacy, note })
+    await followVideo(uses, projectId, sceneId, "gone")
+  }
+  return true
+}
+
+/** Moves the time of a video that waits to the date that is said for it, without uploading it again. */
 export async function reschedule(uses: ScheduleUses, projectId: string, postId: string): Promise<PublishRecord> {
-  const { dir, plan, setPlan, publishTime, channel, now = Date.now } = uses
+  const { dir, channel, now = Date.now } = uses
   const record = (await recordsOf(dir(projectId))).find((one) => one.platform === "youtube" && one.postId === postId)
-  if (!record || !waitingVideo([record], now())) {
+  if (!record || !heldVideo([record])) {
     throw new Failure(
       "conflict",
       "That video is no longer waiting for its time on YouTube, so there is nothing to move. Publish the project instead.",
     )
   }
-  const planned = (await plan(projectId))?.publishAt
-  const at = publishInstant(planned, await publishTime(projectId))
+  const { sceneId } = record
+  const { plan, publishTime } = await videoPlan(uses, projectId, sceneId)
+  const at = publishInstant(plan.publishAt, publishTime)
   if (at === undefined) throw new Failure("invalid-input", "The project has no publish date. Pick one first.")
   if (at <= now() + 60_000) {
     throw new Failure("invalid-input", `${scheduleLabel(at)} has passed. Pick a later time.`)
@@ -124,9 +142,7 @@ export async function reschedule(uses: ScheduleUses, projectId: string, postId: 
   })
   const moved = { ...record, publishAt }
   await uses.record(projectId, moved)
-  // Whoever chose another date meanwhile has that one moved to next.
-  const isSame = (await plan(projectId))?.publishAt === planned
-  await setPlan(projectId, { stage: "scheduled", ...(isSame && { publishAt }) })
+  await followVideo(uses, projectId, sceneId, { waits: publishAt, said: publishAt })
   log("info", `[publish] youtube video ${postId} rescheduled to ${publishAt}`)
   return moved
 }

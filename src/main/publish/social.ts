@@ -5,17 +5,26 @@ import type { Plan, PlanPatch } from "../../shared/plan/plan"
 import type { MediaFacts } from "../../shared/publish/checks"
 import { PLATFORM_LABELS, type Platform } from "../../shared/publish/draft"
 import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
+import { exists } from "../files/paths"
 import { serial } from "../files/serial"
 import { log } from "../log/log"
 import { probe } from "../media/probe"
 import type { Cipher } from "../secrets"
 import { type Connection, ConnectionStore, type Profile } from "./accounts"
-import { Publisher } from "./queue"
+import { type DateUses, followVideo, saidDate } from "./dates"
+import { Publisher, type PublishJob } from "./queue"
 import { saveRecord } from "./records"
-import { otherChannel, refreshScheduled, reschedule, type ScheduleUses, settleStage } from "./scheduled"
+import {
+  askForHeldVideo,
+  otherChannel,
+  refreshScheduled,
+  reschedule,
+  type ScheduleUses,
+  settleStage,
+} from "./scheduled"
 import { type Category, type Playlist, YouTubeApi } from "./youtube/api"
 import { DISCONNECTED, outspoken, reasonOf, YouTubeError } from "./youtube/errors"
-import { GOOGLE_URLS, type GoogleUrls, revoke, YOUTUBE_SCOPES } from "./youtube/google"
+import { GOOGLE_URLS, type GoogleUrls, revoke, type TokenSet, YOUTUBE_SCOPES } from "./youtube/google"
 import { type YouTubeRunnerOptions, youtubeRunner } from "./youtube/runner"
 import { type SignIn, startSignIn } from "./youtube/sign-in"
 
@@ -30,6 +39,7 @@ export interface SocialUses {
   plan(projectId: string): Promise<Plan | undefined>
   setPlan(projectId: string, patch: PlanPatch): Promise<unknown>
   publishTime(projectId: string): Promise<string>
+  datesChanged?(): void
   urls?: GoogleUrls
   /** How long it waits for the service, for who can't. */
   pace?: Pick<YouTubeRunnerOptions, "retry" | "pollMs" | "lookMs" | "chunkBytes">
@@ -39,6 +49,8 @@ export interface ConnectedAccount {
   platform: Platform
   profile: Profile
   connectedAt: number
+  /** The person has to allow it once more. */
+  hasEnded?: boolean
 }
 
 /** What windows know of the accounts. */
@@ -100,12 +112,14 @@ export class Social extends EventEmitter<SocialEvents> {
           api: (account) => this.#channelOf(account),
           fetch: this.#fetch,
           probe: mediaFacts,
-          planned: (projectId, patch) => uses.setPlan(projectId, patch),
+          saidDate: ({ projectId, sceneId }) => saidDate(this.#scheduleUses, projectId, sceneId),
+          followed: ({ projectId, sceneId }, fate) => followVideo(this.#scheduleUses, projectId, sceneId, fate),
           settle: (projectId) => settleStage(this.#scheduleUses, projectId),
+          isListed: (projectId) => this.#isListed(projectId),
         }),
       },
       waitForExport: (id) => uses.waitForExport(id),
-      record: (projectId, record) => this.#record(projectId, record),
+      record: (job, record) => this.#recordOf(job, record),
       changed: (job) => this.emit("job", job),
       gone: (ids) => this.emit("gone", ids),
     })
@@ -130,15 +144,18 @@ export class Social extends EventEmitter<SocialEvents> {
   }
 
   async state(): Promise<SocialState> {
-    const accounts = (await this.store.all()).map(({ platform, profile, connectedAt }) => ({
+    const accounts = (await this.store.all()).map(({ platform, profile, connectedAt, hasEnded }) => ({
       platform,
       profile,
       connectedAt,
+      ...(hasEnded && { hasEnded }),
     }))
+    const ended = accounts.find(({ hasEnded }) => hasEnded)
+    const error = this.#error ?? (ended && { platform: ended.platform, message: DISCONNECTED, help: "reconnect" })
     return {
       accounts,
       connecting: this.#connecting?.platform ?? null,
-      ...(this.#error && { error: this.#error }),
+      ...(error && { error }),
       ...(this.#isForNow && accounts.length > 0 && { isForNow: true }),
     }
   }
@@ -204,15 +221,20 @@ export class Social extends EventEmitter<SocialEvents> {
     const known = this.#options
     if (known && !fresh && Date.now() - known.at < OPTIONS_TTL_MS) return known
     const { api } = await this.#channel()
-    try {
-      const country = /^[A-Z]{2}$/.test(region) ? region : "US"
-      const [playlists, categories] = await Promise.all([api.playlists(), api.categories(country)])
-      this.#options = { playlists, categories, at: Date.now() }
-      return { playlists, categories }
-    } catch (error) {
-      if (this.#noteEndedGrant(error)) void this.#tell()
-      throw error
-    }
+    const country = /^[A-Z]{2}$/.test(region) ? region : "US"
+    const [playlists, categories] = await Promise.all([api.playlists(), api.categories(country)])
+    this.#options = { playlists, categories, at: Date.now() }
+    return { playlists, categories }
+  }
+
+  /** Which dates and stages projects have for their videos. */
+  get dates(): DateUses {
+    return this.#scheduleUses
+  }
+
+  /** The video of a scene that still waits for its time, as YouTube says now. */
+  async heldVideo(projectId: string, scene: string): Promise<PublishRecord | undefined> {
+    return askForHeldVideo(this.#scheduleUses, projectId, scene)
   }
 
   async refreshScheduled(projectId: string): Promise<boolean> {
@@ -234,12 +256,12 @@ export class Social extends EventEmitter<SocialEvents> {
     try {
       const profile = await (await this.#channel()).api.channel()
       if (!(await isSame())) return
-      await this.store.set({ ...connection, profile, profileAt: now })
+      await this.store.set({ ...connection, profile, profileAt: now, hasEnded: undefined })
     } catch (error) {
       log("warn", `[social] could not refresh the YouTube channel: ${(error as Error).message}`)
-      this.#noteEndedGrant(error)
       if (age >= PROFILE_MAX_AGE_MS && (await isSame()) && connection.profile.name !== EXPIRED_NAME) {
-        await this.store.set({ ...connection, profile: { id: connection.profile.id, name: EXPIRED_NAME } })
+        const latest = (await this.store.get("youtube"))!
+        await this.store.set({ ...latest, profile: { id: connection.profile.id, name: EXPIRED_NAME } })
       }
     }
     await this.#tell()
@@ -263,7 +285,7 @@ export class Social extends EventEmitter<SocialEvents> {
     }
     const { refreshToken: secret } = access
     if (!secret) throw new Error("Google did not give Pelmor a lasting sign-in. Connect again.")
-    const api = new YouTubeApi({ fetch: this.#fetch, urls: this.#urls, refreshToken: secret, access })
+    const api = this.#apiFor(secret, access)
     const profile = await api.channel()
     const earlier = await this.store.get(platform)
     const now = Date.now()
@@ -286,9 +308,16 @@ export class Social extends EventEmitter<SocialEvents> {
     }
     const { secret, profile } = connection
     if (this.#client?.secret !== secret) {
-      this.#client = { secret, api: new YouTubeApi({ fetch: this.#fetch, urls: this.#urls, refreshToken: secret }) }
+      this.#client = { secret, api: this.#apiFor(secret) }
     }
     return { api: this.#client.api, account: profile.id, name: profile.name }
+  }
+
+  #apiFor(refreshToken: string, access?: TokenSet): YouTubeApi {
+    const hasEnded = () => {
+      this.#noteEnd(refreshToken).catch((error) => log("warn", `[social] could not keep that access ended: ${error}`))
+    }
+    return new YouTubeApi({ fetch: this.#fetch, urls: this.#urls, refreshToken, access, hasEnded })
   }
 
   /** A job goes to the channel that it was started for, or nowhere. */
@@ -299,9 +328,24 @@ export class Social extends EventEmitter<SocialEvents> {
   }
 
   get #scheduleUses(): ScheduleUses {
-    const { projectDir, plan, setPlan, publishTime } = this.#uses
+    const { projectDir, plan, setPlan, publishTime, datesChanged } = this.#uses
     const record = (projectId: string, record: PublishRecord) => this.#record(projectId, record)
-    return { channel: () => this.#channel(), dir: projectDir, plan, setPlan, publishTime, record }
+    return { channel: () => this.#channel(), dir: projectDir, plan, setPlan, publishTime, datesChanged, record }
+  }
+
+  /** A project that was taken off the list still has its folder, and what went out of it belongs there. */
+  async #recordOf({ projectId, dir }: PublishJob, record: PublishRecord): Promise<void> {
+    if (this.#isListed(projectId)) return this.#record(projectId, record)
+    if (dir && (await exists(dir))) await saveRecord(dir, record)
+    this.publisher.follow(record)
+  }
+
+  #isListed(projectId: string): boolean {
+    try {
+      return Boolean(this.#uses.projectDir(projectId))
+    } catch {
+      return false
+    }
   }
 
   async #record(projectId: string, record: PublishRecord): Promise<void> {
@@ -315,10 +359,12 @@ export class Social extends EventEmitter<SocialEvents> {
     throw new Failure("busy", `A publish to ${name} is under way. Cancel it, or let it finish, then ${then}.`)
   }
 
-  #noteEndedGrant(error: unknown): boolean {
-    const hasEnded = error instanceof YouTubeError && error.reason === "invalid_grant"
-    if (hasEnded) this.#error = { platform: "youtube", message: DISCONNECTED, help: "reconnect" }
-    return hasEnded
+  /** It is kept: a restart would offer to publish where nothing can be. */
+  async #noteEnd(secret: string): Promise<void> {
+    const connection = await this.store.get("youtube")
+    if (connection?.secret !== secret || connection.hasEnded) return
+    await this.store.set({ ...connection, hasEnded: true })
+    await this.#tell()
   }
 
   #forget(): void {

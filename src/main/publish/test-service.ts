@@ -56,6 +56,8 @@ export async function startTestService() {
     weather: (_request: string, _range?: string): Trouble | undefined => undefined,
   }
   let count = 0
+  /** Access that was given so far, and how much of it has ended since. */
+  const access = { given: 0, ended: 0 }
 
   const server = createServer(async (request, response) => {
     const url = new URL(request.url ?? "/", "http://service")
@@ -71,7 +73,8 @@ export async function startTestService() {
     }
     const fail = (status: number, reason: string) =>
       json(status, { error: { message: `<b>${reason}</b>`, errors: [{ reason }] } })
-    const channel = (request.headers.authorization ?? "").replace("Bearer access-", "")
+    const [channel = "", grant] = (request.headers.authorization ?? "").replace("Bearer access-", "").split("~")
+    const isOver = grant !== undefined && Number(grant) <= access.ended
     const mine = (id: string | null) => {
       const video = videos.get(id ?? "")
       return video && (video.channel === channel || video.status.privacyStatus === "public") ? video : undefined
@@ -80,6 +83,10 @@ export async function startTestService() {
     if (trouble?.status) {
       request.resume()
       return json(trouble.status)
+    }
+    if (isOver) {
+      await buffer(request)
+      return fail(401, "authError")
     }
     if (isPiece) return take(request, url.pathname.split("/").at(-1)!)
     if (name.startsWith("DELETE /session/")) {
@@ -101,7 +108,7 @@ export async function startTestService() {
         const [grant, secret] = [form.get("grant_type"), form.get("refresh_token") ?? `refresh-${state.channel}`]
         if (revoked.includes(secret) && grant === "refresh_token") return json(400, { error: "invalid_grant" })
         const scope = "https://www.googleapis.com/auth/youtube.force-ssl"
-        const access_token = `access-${secret.replace("refresh-", "")}`
+        const access_token = `access-${secret.replace("refresh-", "")}~${++access.given}`
         return json(200, {
           access_token,
           expires_in: 3600,
@@ -165,10 +172,11 @@ export async function startTestService() {
         return json(200, { items: found.map(resourceOf) })
       }
       case "PUT /youtube/v3/videos": {
-        const { id, status } = given()
+        const { id, status, snippet } = given()
         const video = mine(id)
         if (!video) return fail(404, "videoNotFound")
         video.status = status
+        if (snippet) video.title = snippet.title
         return json(200, resourceOf(video))
       }
       case "DELETE /youtube/v3/videos":
@@ -234,6 +242,10 @@ export async function startTestService() {
     asked,
     troubles,
     state,
+    /** Access that was given lasts no longer, whatever was said. */
+    endAccess() {
+      access.ended = access.given
+    },
     /** What a person does in the browser with the page that the app opens. */
     async allow(page: string, answer: "Allow" | "Deny" = "Allow"): Promise<Response> {
       const question = await (await fetch(page)).text()

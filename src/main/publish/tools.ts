@@ -1,25 +1,28 @@
 import { z } from "zod"
 import { Failure, invalidInput } from "../../shared/failure"
 import { checkYouTubeDraft } from "../../shared/publish/checks"
+import { creditProblems } from "../../shared/publish/credits"
 import { effectiveDraft } from "../../shared/publish/schedule"
 import { projectIdField } from "../calls/fields"
 import { type Tool, tool } from "../calls/tool"
+import type { AssetLibrary } from "../library/asset-library"
 import { requireProject } from "../projects/known-project"
 import type { Projects } from "../projects/projects"
 import type { Worker } from "../windows/worker"
-import type { Workspaces } from "../workspaces/workspaces"
+import { creditsOf } from "./credits"
+import { videoPlan } from "./dates"
 import { mergeYouTubeDraft } from "./drafts"
 import type { Social } from "./social"
 
 interface Uses {
   projects: Projects
-  workspaces: Workspaces
+  assets: AssetLibrary
   worker: Worker
   social: Social
 }
 
 /** Agents fill in the form; whether, when and to whom a video goes out is the person's choice. */
-export const publishTools = ({ projects, workspaces, worker, social }: Uses): Tool[] => [
+export const publishTools = ({ projects, assets, worker, social }: Uses): Tool[] => [
   tool({
     name: "publish_draft",
     title: "Fill in a video's YouTube text",
@@ -50,12 +53,15 @@ export const publishTools = ({ projects, workspaces, worker, social }: Uses): To
       }
       const draft = await mergeYouTubeDraft(dir, scene, patch)
       social.emit("draft", id, scene)
-      const time = await workspaces.publishTime(workspaces.of(id)?.id ?? "")
-      const effective = effectiveDraft(draft, await projects.plan(id), time)
+      const { plan, publishTime } = await videoPlan(social.dates, id, scene)
+      const effective = effectiveDraft(draft, plan, publishTime)
+      // A project that doesn't compile shows no files that could ask for credits.
+      const credits = await creditsOf({ assets, worker }, id, scene, signal).catch(() => [])
+      const problems = [...checkYouTubeDraft(effective, Date.now()), ...creditProblems(draft.description, credits)]
       return {
         draft,
         schedule: effective.visibility === "scheduled" ? { publishAt: effective.publishAt } : "now",
-        problems: checkYouTubeDraft(effective, Date.now()).map(({ field, message }) => ({ field, message })),
+        problems: problems.map(({ field, message }) => ({ field, message })),
       }
     },
   }),

@@ -91,6 +91,10 @@ export function waitingVideo<Record extends ScheduledRecord>(
   )
 }
 
+/** The same, whatever this computer's clock says: as long as nobody has heard that it went public. */
+export const heldVideo = <Record extends ScheduledRecord>(records: readonly Record[], sceneId?: string) =>
+  waitingVideo(records, 0, sceneId)
+
 /** A scheduled video that nobody has seen public yet. */
 export function isScheduled({ platform, visibility, status, privacy }: ScheduledRecord): boolean {
   const stands = status === "processing" || status === "processed"

@@ -53,6 +53,8 @@ export interface YouTubeOptions {
   urls?: GoogleUrls
   now?: () => number
   access?: TokenSet
+  /** Hears that the person's permission is no more. */
+  hasEnded?(): void
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: the service's answers, read by their documented names
@@ -66,15 +68,17 @@ export class YouTubeApi {
   readonly #client: GoogleClient
   readonly #urls: GoogleUrls
   readonly #now: () => number
+  readonly #hasEnded: () => void
   #access: TokenSet | undefined
 
-  constructor({ fetch, refreshToken, client, urls, now, access }: YouTubeOptions) {
+  constructor({ fetch, refreshToken, client, urls, now, access, hasEnded }: YouTubeOptions) {
     this.#fetch = fetch
     this.#refreshToken = refreshToken
     this.#client = client ?? requireClient()
     this.#urls = urls ?? GOOGLE_URLS
     this.#now = now ?? Date.now
     this.#access = access
+    this.#hasEnded = hasEnded ?? (() => {})
   }
 
   /** A token that is good for a while. */
@@ -84,6 +88,7 @@ export class YouTubeApi {
     const fields = { refresh_token: this.#refreshToken, client_id, client_secret, grant_type: "refresh_token" }
     this.#access = await tokenRequest(this.#fetch, this.#urls.token, fields, this.#now()).catch((error) => {
       if (!(error instanceof OAuthError) || error.code !== "invalid_grant") throw error
+      this.#hasEnded()
       throw new YouTubeError(DISCONNECTED, { fatal: true, status: 401, reason: "invalid_grant", help: "reconnect" })
     })
     return this.#access.accessToken
@@ -193,13 +198,20 @@ export class YouTubeApi {
     await this.#send("PUT", "videos", { part: "status" }, { id, status })
   }
 
-  /** Videos of a title that sessions made since a time, and that still have no file. */
-  async pendingUploads(channelId: string, title: string, since: number): Promise<string[]> {
+  /** Gives a video that is there other details than it was uploaded with. */
+  async revise(id: string, resource: ReturnType<typeof youtubeVideoResource>): Promise<void> {
+    await this.#send("PUT", "videos", { part: "snippet,status" }, { id, ...resource })
+  }
+
+  /** Videos of these titles that sessions made since a time, and that still have no file. */
+  async pendingUploads(channelId: string, titles: readonly string[], since: number): Promise<string[]> {
     const uploads = `UU${channelId.replace(/^UC/, "")}`
     const asked = { part: "snippet", maxResults: "15", playlistId: uploads }
     const { items = [] } = await this.#get("playlistItems", asked)
     const ids = items
-      .filter(({ snippet }: Json) => snippet?.title === title && Date.parse(snippet.publishedAt) >= since - 60_000)
+      .filter(
+        ({ snippet }: Json) => titles.includes(snippet?.title) && Date.parse(snippet.publishedAt) >= since - 60_000,
+      )
       .map(({ snippet }: Json) => snippet.resourceId?.videoId)
     return this.emptyUploads(ids.filter(Boolean))
   }

@@ -67,7 +67,8 @@ export async function removeEmptyVideos(
 
 /** Empty videos of the job's title that nobody is known to have made. */
 async function newVideos(job: PublishJob, { others }: Others, api: YouTubeApi, since: number): Promise<string[]> {
-  const found = await api.pendingUploads(job.account.id, job.draft.title.trim(), since).catch(() => [])
+  const titles = [job.draft.title.trim(), ...(job.earlierTitles ?? [])]
+  const found = await api.pendingUploads(job.account.id, titles, since).catch(() => [])
   const known = new Set([...others(), ...(job.pending ?? []), ...(job.postId ? [job.postId] : [])])
   return found.filter((id) => !known.has(id))
 }

@@ -21,8 +21,8 @@ export interface Waits {
 export class UploadError extends Error {
   constructor(
     message: string,
-    /** The session is gone; trying again changes nothing; or it failed too often in a row. */
-    readonly kind: "expired" | "refused" | "gave-up",
+    /** The session is gone; the file is another one; trying again changes nothing; or it failed too often in a row. */
+    readonly kind: "expired" | "changed" | "refused" | "gave-up",
     readonly status?: number,
     /** The same in a few words. */
     readonly why?: string,

@@ -1,5 +1,5 @@
 import { open } from "node:fs/promises"
-import { apiMessage } from "./errors"
+import { apiMessage, failure } from "./errors"
 import { Patience, UploadError, type Waits } from "./patience"
 
 // Sends a file piece by piece to a session that remembers what it has: a lost connection or a restart costs one piece at
@@ -18,7 +18,10 @@ export interface ResumableOptions extends Waits {
   file: string
   size: number
   type: string
-  token?: () => Promise<string>
+  /** With `force` a new one, in place of one that the session refused. */
+  token?: (force?: boolean) => Promise<string>
+  /** Whether the file on disk is still the one that the session was opened for. */
+  isSame?: () => Promise<boolean>
   chunkBytes?: number
   /** Hears how many bytes the session has. */
   onProgress?(sent: number): void
@@ -26,7 +29,7 @@ export interface ResumableOptions extends Waits {
 
 /** Gives what the session answers once it has the whole file. */
 export async function sendResumable(options: ResumableOptions): Promise<Record<string, unknown>> {
-  const { file, size, signal, chunkBytes = CHUNK_BYTES, onProgress = () => {} } = options
+  const { file, size, signal, chunkBytes = CHUNK_BYTES, isSame, onProgress = () => {} } = options
   await using source = await open(file, "r")
   const patience = new Patience(options)
   let offset: number | undefined
@@ -35,6 +38,11 @@ export async function sendResumable(options: ResumableOptions): Promise<Record<s
     signal?.throwIfAborted()
     try {
       const chunk = offset === undefined ? undefined : await readChunk(offset)
+      // Whoever replaced it meanwhile would have half of each film on the channel, and be told that all is well.
+      const isLast = chunk !== undefined && offset! + chunk.length === size
+      if ((isLast || offset === undefined) && isSame && !(await isSame())) {
+        throw new UploadError("The file changed while it was uploading. Retry to upload it as it is now.", "changed")
+      }
       const answer = await put(options, offset ?? 0, chunk)
       if ("body" in answer) {
         onProgress(size)
@@ -61,7 +69,8 @@ export async function sendResumable(options: ResumableOptions): Promise<Record<s
     const chunk = new Uint8Array(Math.min(chunkBytes, size - from))
     const { bytesRead } = await source.read(chunk, 0, chunk.length, from)
     if (bytesRead === chunk.length) return chunk
-    throw new UploadError("The file got shorter while it was uploading. Export it again.", "refused")
+    const kind = isSame ? "changed" : "refused"
+    throw new UploadError("The file got shorter while it was uploading. Export it again.", kind)
   }
 }
 
@@ -82,10 +91,32 @@ type Answer = { next: number } | { body: Record<string, unknown> }
 
 /** Sends a piece; without one it asks how much is there. */
 async function put(
-  { fetch, session, size, type, token, signal }: Omit<ResumableOptions, "file">,
+  options: Omit<ResumableOptions, "file">,
   start: number,
   chunk?: Uint8Array<ArrayBuffer>,
 ): Promise<Answer> {
+  const { token } = options
+  const first = await request(options, start, chunk, await token?.())
+  // Access may end in the middle of a long upload, whatever it was said to last.
+  const reply = first.status === 401 && token ? await request(options, start, chunk, await token(true)) : first
+  const { status, body, range } = reply
+  if (status === 200 || status === 201) return { body: parsed(body) }
+  if (status === 308) return { next: nextOffset(range) }
+  if (status >= 500 || status === 429 || status === 408) throw new Error(`YouTube answered ${status}`)
+  if (status === 401) throw failure(status, body)
+  if (status === 404 || status === 410) {
+    const why = "YouTube no longer has this upload (it keeps an unfinished one for about a week)."
+    throw new UploadError(`${why} Retry to upload the file again.`, "expired", status)
+  }
+  throw new UploadError(apiMessage(body) ?? `YouTube refused the upload (${status}).`, "refused", status)
+}
+
+async function request(
+  { fetch, session, size, type, signal }: Omit<ResumableOptions, "file">,
+  start: number,
+  chunk: Uint8Array<ArrayBuffer> | undefined,
+  token: string | undefined,
+): Promise<{ status: number; body: string; range: string | null }> {
   const end = start + (chunk?.length ?? 0)
   const limit = AbortSignal.timeout(
     chunk ? IDLE_MS + Math.ceil((1000 * chunk.length) / SLOWEST_BYTES_PER_S) : QUERY_TIMEOUT_MS,
@@ -95,22 +126,13 @@ async function put(
     headers: {
       "Content-Range": `bytes ${chunk && chunk.length > 0 ? `${start}-${end - 1}` : "*"}/${size}`,
       ...(chunk && { "Content-Type": type }),
-      ...(token && { Authorization: `Bearer ${await token()}` }),
+      ...(token && { Authorization: `Bearer ${token}` }),
     },
     ...(chunk && { body: chunk }),
     redirect: "manual",
     signal: signal ? AbortSignal.any([signal, limit]) : limit,
   })
-  const { status } = reply
-  const body = await reply.text()
-  if (status === 200 || status === 201) return { body: parsed(body) }
-  if (status === 308) return { next: nextOffset(reply.headers.get("range")) }
-  if (status >= 500 || status === 429 || status === 408) throw new Error(`YouTube answered ${status}`)
-  if (status === 404 || status === 410) {
-    const why = "YouTube no longer has this upload (it keeps an unfinished one for about a week)."
-    throw new UploadError(`${why} Retry to upload the file again.`, "expired", status)
-  }
-  throw new UploadError(apiMessage(body) ?? `YouTube refused the upload (${status}).`, "refused", status)
+  return { status: reply.status, body: await reply.text(), range: reply.headers.get("range") }
 }
 
 function parsed(body: string): Record<string, unknown> {

@@ -1,7 +1,6 @@
 import { stat } from "node:fs/promises"
 import { extname } from "node:path"
 import { setTimeout as sleepFor } from "node:timers/promises"
-import type { PlanPatch } from "../../../shared/plan/plan"
 import {
   checkYouTubeDraft,
   checkYouTubeFile,
@@ -11,15 +10,16 @@ import {
   type Problem,
   YOUTUBE,
 } from "../../../shared/publish/checks"
-import { privacyNote } from "../../../shared/publish/draft"
+import { privacyNote, youtubeVideoResource } from "../../../shared/publish/draft"
 import type { PublishRecord } from "../../../shared/publish/job"
-import { localIso } from "../../../shared/publish/schedule"
+import { localIso, scheduleLabel } from "../../../shared/publish/schedule"
 import { log } from "../../log/log"
+import type { Fate } from "../dates"
 import type { PublishJob, RunContext, Runner } from "../queue"
 import type { VideoState, YouTubeApi } from "./api"
 import { removeEmptyVideos } from "./empty-videos"
 import { reasonOf, YouTubeError } from "./errors"
-import { insist, type RetryPolicy, type Waits } from "./patience"
+import { insist, type RetryPolicy, UploadError, type Waits } from "./patience"
 import { endUpload, tellRetry, upload } from "./upload"
 
 // Takes a video to the channel: checked, uploaded, with its thumbnail and playlist, followed until it plays, noted in the
@@ -30,10 +30,13 @@ export interface YouTubeRunnerOptions {
   api(account: { id: string; name: string }): Promise<YouTubeApi>
   fetch: typeof fetch
   probe(file: string): Promise<MediaFacts>
-  /** Moves the project's plan. */
-  planned?(projectId: string, patch: PlanPatch): Promise<unknown>
+  /** The moment that the person says for the job's video by now; a publish may take hours. */
+  saidDate?(job: PublishJob): Promise<string | undefined>
+  /** Has the project's dates and stage follow what became of the job's video. */
+  followed?(job: PublishJob, fate: Fate): Promise<unknown>
   /** Has a project that waits for no video any more be ready again. */
   settle?(projectId: string): Promise<unknown>
+  isListed?(projectId: string): boolean
   now?: () => number
   pollMs?: number
   pollForMs?: number
@@ -42,6 +45,10 @@ export interface YouTubeRunnerOptions {
   chunkBytes?: number
 }
 
+/** A time that is nearer than that can't be chosen any more. */
+const SOON_MS = 60_000
+/** So often a file may be replaced while it is being sent. */
+const MOST_CHANGES = 5
 /** Who cancels doesn't wait long for a connection. */
 const BRIEFLY: RetryPolicy = { tries: 4, baseMs: 1000, maxMs: 4000 }
 
@@ -67,27 +74,36 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
       }
       await insist(waits, () => api.deleteVideo(job.postId!))
       await context.record(recordOf(job, "deleted", "Cancelled in Pelmor; the video was deleted from YouTube."))
-      await movePlan(job, "settle")
+      await settle(job)
       return "The video was deleted from YouTube."
     },
   }
 
   async function sendInTurn(job: PublishJob, context: RunContext): Promise<void> {
     // What is wrong already needn't wait in line.
-    await check(job)
+    await check(job, context)
     const api = await options.api(job.account)
     const release = await context.uploadTurn()
     try {
-      // The line may have been long: the time to go public went by, or the file is another one.
-      await check(job)
-      await upload(job, context, api, uses)
+      for (let again = 1; ; again++) {
+        // The line may have been long: the time to go public went by, or the file is another one.
+        await check(job, context)
+        try {
+          return await upload(job, context, api, uses)
+        } catch (error) {
+          const isChanged = error instanceof UploadError && error.kind === "changed"
+          if (!isChanged || again === MOST_CHANGES) throw error
+        }
+      }
     } finally {
       release()
     }
   }
 
   /** Once more before any byte moves: time has gone by, and the file is the real one now. */
-  async function check({ file, draft }: PublishJob): Promise<void> {
+  async function check(job: PublishJob, context: RunContext): Promise<void> {
+    if (!job.session) await takeDate(job, context)
+    const { file, draft } = job
     const facts = await options.probe(file).catch(() => undefined)
     if (!facts) {
       throw new YouTubeError(`Pelmor cannot read ${file}. Check the file is still there, or export it again.`)
@@ -96,6 +112,12 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     const image = thumbnail ? await thumbnailProblems(thumbnail) : []
     const [problem] = errors([...checkYouTubeFile(facts), ...checkYouTubeDraft(draft, now()), ...image])
     if (problem) throw new YouTubeError(problem.message, { help: "file-refused" })
+  }
+
+  /** The date may have been moved since the person pressed Publish. */
+  async function takeDate(job: PublishJob, context: RunContext): Promise<void> {
+    const said = job.draft.visibility === "scheduled" ? await options.saidDate?.(job).catch(() => undefined) : undefined
+    if (said && said !== job.draft.publishAt) context.update({ draft: { ...job.draft, publishAt: said } })
   }
 
   async function finish(job: PublishJob, context: RunContext, api: YouTubeApi): Promise<void> {
@@ -129,6 +151,12 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     // Beside the rest: the channel may take a minute to list them.
     const tidied = tidy(job, context, api, waits)
 
+    if (job.isRevised) {
+      const revise = () => api.revise(postId, youtubeVideoResource(draft))
+      await step("details", "Changing what YouTube shows with it.", revise, (error) => {
+        return `YouTube did not take the new details: ${reasonOf(error)}. Change them in YouTube Studio.`
+      })
+    }
     if (draft.thumbnail) {
       const set = () => api.setThumbnail(postId, draft.thumbnail!)
       await step("thumbnail", "Setting the thumbnail.", set, thumbnailRefused)
@@ -142,21 +170,22 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
 
     const { video, isProcessed } = await followProcessing(job, context, api)
     if (!isProcessed) note("YouTube is still processing it. It plays at full quality once YouTube is done.")
-    const kept = video?.privacy === "private" && video.publishAt ? localIso(Date.parse(video.publishAt)) : null
-    const lessPublic = privacyNote(draft.visibility, video?.privacy)
-    if (lessPublic) note(lessPublic)
     const isScheduled = draft.visibility === "scheduled"
-    if (isScheduled && video) {
-      update({ keptPublishAt: kept })
-      if (!kept) {
-        note("YouTube did not keep the time to go public, so the video stays private. Schedule it in YouTube Studio.")
-      }
+    // Its time may have come while it was being processed.
+    const isOut = video?.privacy === "public"
+    let kept = video?.privacy === "private" && video.publishAt ? localIso(Date.parse(video.publishAt)) : null
+    const lessPublic = isScheduled && isOut ? undefined : privacyNote(draft.visibility, video?.privacy)
+    if (lessPublic) note(lessPublic)
+    const isLost = isScheduled && video !== undefined && !isOut && !kept
+    if (isLost) {
+      note("YouTube did not keep the time to go public, so the video stays private. Schedule it in YouTube Studio.")
     }
+    if (isScheduled && video) update({ keptPublishAt: isOut ? draft.publishAt : kept })
 
     if (job.replaces && !job.steps?.includes("replace")) {
       const { title } = job.replaces
       signal.throwIfAborted()
-      if (isScheduled && video && !kept) {
+      if (isLost) {
         note(
           `The earlier video "${title}" was kept and still goes public at its time, since this cut lost its schedule. Delete one in YouTube Studio.`,
         )
@@ -176,11 +205,42 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
 
     await tidied
     signal.throwIfAborted()
+    if (isScheduled && kept) {
+      kept = await atSaidDate(job, kept, api, waits, note)
+      update({ keptPublishAt: kept })
+    }
+    if (options.isListed?.(job.projectId) === false) {
+      note(`Its project was taken off the list meanwhile. The video is on YouTube all the same: ${job.url}`)
+      update({ isOffList: true })
+    }
     update({ privacy: video?.privacy ?? job.privacy, progress: 1, status: undefined })
     await context.record(recordOf(job, isProcessed ? "processed" : "processing", job.notes.join(" ") || undefined))
-    if (isScheduled && kept) await movePlan(job, { stage: "scheduled", publishAt: kept })
-    else if (video?.privacy === "public") await movePlan(job, { stage: "published" })
-    else await movePlan(job, "settle")
+    if (isScheduled && kept) await followed(job, { waits: kept, said: kept })
+    else if (isOut) await followed(job, { isOutSince: (isScheduled && draft.publishAt) || localIso(now()) })
+    // Whoever meant it to be out now has no date to come.
+    else if (!isScheduled && (draft.visibility === "public" || job.replaces)) await followed(job, "undated")
+    await settle(job)
+  }
+
+  /** Whoever moved the date while the video was on its way has the last word. */
+  async function atSaidDate(
+    job: PublishJob,
+    kept: string,
+    api: YouTubeApi,
+    waits: Waits,
+    note: (text: string) => void,
+  ): Promise<string> {
+    const said = await options.saidDate?.(job).catch(() => undefined)
+    if (!said || Date.parse(said) === Date.parse(kept) || Date.parse(said) <= now() + SOON_MS) return kept
+    try {
+      await insist(waits, () => api.reschedule(job.postId!, said))
+    } catch (error) {
+      waits.signal?.throwIfAborted()
+      const [wanted, stays] = [said, kept].map((at) => scheduleLabel(Date.parse(at)))
+      note(`The date was moved to ${wanted} meanwhile, but YouTube keeps ${stays}: ${reasonOf(error)}. Move it again.`)
+      return kept
+    }
+    return atSaidDate(job, said, api, waits, note)
   }
 
   async function tidy(job: PublishJob, context: RunContext, api: YouTubeApi, waits: Waits): Promise<void> {
@@ -211,7 +271,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
       })
       if (video === undefined) {
         await context.record(recordOf(job, "deleted", "YouTube no longer has this video."))
-        await movePlan(job, "settle")
+        await settle(job)
         throw new YouTubeError(
           "YouTube no longer has this video: it was deleted, or YouTube removed it. Look in YouTube Studio.",
         )
@@ -223,7 +283,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
           const reason = video.rejectionReason ?? video.failureReason ?? "it did not say why"
           job.privacy = privacy
           await context.record(recordOf(job, "failed", `YouTube could not process it (${reason}).`))
-          await movePlan(job, "settle")
+          await settle(job)
           throw new YouTubeError(`YouTube could not process the video (${reason}). Export it again, then publish.`)
         }
         if (uploadStatus === "processed" || processingStatus === "succeeded") return { video, isProcessed: true }
@@ -249,7 +309,8 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
       const gone = "YouTube no longer had it when the new cut replaced it."
       return context.record({ ...old, status: "deleted", note: gone })
     }
-    if (video.privacy !== "private" || !(Date.parse(video.publishAt ?? "") > now())) {
+    // Whether it still waits the service says, and not this computer's clock.
+    if (video.privacy !== "private" || !video.publishAt) {
       if (video.privacy !== "public") {
         return note(
           `The earlier video "${old.title}" is no longer scheduled on YouTube, so Pelmor kept it. Delete it in YouTube Studio if you no longer want it.`,
@@ -267,12 +328,13 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     await context.record({ ...old, status: "deleted", note: `Replaced by ${job.url}.` })
   }
 
-  async function movePlan({ projectId }: PublishJob, to: PlanPatch | "settle"): Promise<void> {
-    try {
-      await (to === "settle" ? options.settle?.(projectId) : options.planned?.(projectId, to))
-    } catch (error) {
-      log("warn", `[publish] could not update the plan of ${projectId}: ${(error as Error).message}`)
-    }
+  /** The video stands as it does, whatever becomes of the project's plan. */
+  async function followed(job: PublishJob, fate: Fate): Promise<void> {
+    await Promise.resolve(options.followed?.(job, fate)).catch(planFailed(job))
+  }
+
+  async function settle(job: PublishJob): Promise<void> {
+    await Promise.resolve(options.settle?.(job.projectId)).catch(planFailed(job))
   }
 
   function recordOf(job: PublishJob, status: PublishRecord["status"], note?: string): PublishRecord {
@@ -299,6 +361,11 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     }
   }
 }
+
+const planFailed =
+  ({ projectId }: PublishJob) =>
+  (error: Error) =>
+    log("warn", `[publish] could not update the plan of ${projectId}: ${error.message}`)
 
 /** What is wrong with an image on disk. */
 export async function thumbnailProblems(path: string): Promise<Problem[]> {

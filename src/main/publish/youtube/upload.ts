@@ -24,7 +24,7 @@ export async function upload(job: PublishJob, context: RunContext, api: YouTubeA
   const { size, mtimeMs } = await stat(file)
   if (job.session && (job.stamp?.size !== size || job.stamp.mtimeMs !== mtimeMs)) {
     const note = "The file changed since its upload began, so it is uploading again from the start."
-    context.update({ notes: [...job.notes, note], session: undefined, sent: 0 })
+    context.update({ notes: [...new Set([...job.notes, note])], session: undefined, sent: 0 })
   }
   context.update({ size, state: "uploading", status: undefined, progress: job.sent ? job.sent / size : 0 })
   const waits = { retry: uses.retry, signal: context.signal, onRetry: tellRetry(context) }
@@ -82,7 +82,11 @@ async function send(
   let [isFirst, toldAt] = [isResumed, 0]
   try {
     return await sendResumable({
-      ...{ ...waits, fetch, session, file, size, type, chunkBytes, token: () => api.token() },
+      ...{ ...waits, fetch, session, file, size, type, chunkBytes, token: (force) => api.token(force) },
+      async isSame() {
+        const now = await stat(file)
+        return now.size === size && now.mtimeMs === job.stamp?.mtimeMs
+      },
       onProgress(sent) {
         if (isFirst) log("info", `[publish] youtube upload of ${file} carries on from ${sent} of ${size} bytes`)
         isFirst = false

@@ -6,10 +6,11 @@ import type { EditorProject } from "../project/editor-project"
  */
 export function createKeptForms<Form>() {
   const forms = new Map<string, Form>()
-  return ({ id, info }: EditorProject, scene: string, create: () => Form): Form => {
+  const formOf = ({ id, info }: EditorProject, scene: string, create: () => Form): Form => {
     const key = [id, info()?.dir, scene].join("\n")
     const form = forms.get(key) ?? create()
     forms.set(key, form)
     return form
   }
+  return Object.assign(formOf, { all: () => [...forms.values()] })
 }

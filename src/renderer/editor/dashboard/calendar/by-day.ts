@@ -8,6 +8,24 @@ interface Row {
   plan?: Plan
 }
 
+/** Each project at its own date, and each of its other videos at theirs. */
+export function entriesOf<Planned extends Row & { videos?: readonly Video[] }>(
+  rows: readonly Planned[],
+): (Planned & { video?: string })[] {
+  return rows.flatMap((row) => [
+    row,
+    ...(row.videos ?? []).map(({ title, publishAt, waits }) => {
+      return { ...row, video: title, plan: { publishAt, ...(waits && { stage: "scheduled" as const }) } }
+    }),
+  ])
+}
+
+interface Video {
+  title: string
+  publishAt: string
+  waits: boolean
+}
+
 /** The projects that go out on each day: first those that have the day alone, then by the moment, then by name. */
 export function byDay<Planned extends Row>(rows: readonly Planned[], timeZone?: string): Map<string, Planned[]> {
   const days = new Map<string, Planned[]>()

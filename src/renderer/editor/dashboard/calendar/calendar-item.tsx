@@ -10,24 +10,27 @@ import { dragProject } from "./project-drag"
 
 /** A project on the calendar: a press opens it, a drag moves it to another day. */
 export function CalendarItem(props: {
-  project: ProjectRow
+  /** With the title of one of its videos it stands for that one alone. */
+  project: ProjectRow & { video?: string }
   /** There is room for a second line, with what is planned. */
   isRoomy: boolean
   onOpen: () => void
   onMenu: (event: MouseEvent) => void
 }) {
   const plan = () => props.project.plan
+  const name = () => props.project.video ?? props.project.name
   const time = () => planTime(plan()?.publishAt)
   const facts = () => {
     const stage = plan()?.stage
-    return [stage && STAGE_LABELS[stage], time(), plan()?.labels?.join(", ")].filter(Boolean).join(" · ")
+    const of = props.project.video && props.project.name
+    return [of, stage && STAGE_LABELS[stage], time(), plan()?.labels?.join(", ")].filter(Boolean).join(" · ")
   }
   return (
     <button
       type="button"
       class={styles.item}
-      draggable={props.project.available}
-      data-tip={[props.project.name, facts()].filter(Boolean).join(" · ")}
+      draggable={props.project.available && !props.project.video}
+      data-tip={[name(), facts()].filter(Boolean).join(" · ")}
       data-roomy={props.isRoomy ? "" : undefined}
       data-late={overdue(plan(), today()) ? "" : undefined}
       data-done={plan()?.stage === "published" ? "" : undefined}
@@ -37,7 +40,7 @@ export function CalendarItem(props: {
       onDragStart={(event) => dragProject(event, props.project.id)}
     >
       <StageDot stage={plan()?.stage} />
-      <span class={styles.name}>{props.project.name}</span>
+      <span class={styles.name}>{name()}</span>
       <Show when={props.isRoomy ? facts() : time()}>{(more) => <small>{more()}</small>}</Show>
     </button>
   )

@@ -11,7 +11,7 @@ import { sortProjects } from "../list/sort-projects"
 import { formatDay, locale, today } from "../plan/days"
 import { savePlan } from "../plan/save-plan"
 import type { ProjectRow } from "../projects"
-import { byDay, movedTo } from "./by-day"
+import { byDay, entriesOf, movedTo } from "./by-day"
 import styles from "./calendar.module.css"
 import { CalendarItem } from "./calendar-item"
 import { takesProjects } from "./project-drag"
@@ -39,7 +39,7 @@ export function Calendar(props: CalendarProps) {
   const firstDay = firstDayOfWeek(locale())
   const [anchor, setAnchor] = createSignal(today())
   const days = createMemo(() => viewDays(anchor(), view(), firstDay))
-  const planned = createMemo(() => byDay(props.projects))
+  const planned = createMemo(() => byDay(entriesOf(props.projects)))
   const undated = createMemo(() => {
     const isOpen = ({ plan }: ProjectRow) => !planDay(plan?.publishAt) && plan?.stage !== "published"
     return sortProjects(props.projects.filter(isOpen), "opened")
@@ -65,9 +65,9 @@ export function Calendar(props: CalendarProps) {
       run: () => props.onOpen(project),
     }))
 
-  const item = (project: ProjectRow, isRoomy = false) => (
+  const item = (project: ProjectRow & { video?: string }, isRoomy = false) => (
     <Show
-      when={props.renaming === project.id}
+      when={props.renaming === project.id && !project.video}
       fallback={
         <CalendarItem
           project={project}

@@ -77,7 +77,7 @@ export function ProjectItem(props: ProjectItemProps) {
             fallback={<NameEdit isPlain label="Project name" name={props.project.name} onEnd={props.onRename} />}
           >
             <h3>{props.project.name}</h3>
-            <PlanBadges plan={props.project.plan} labels={props.labels} />
+            <PlanBadges plan={props.project.plan} videos={props.project.videos} labels={props.labels} />
           </Show>
         </div>
         <Show

@@ -3,6 +3,7 @@ import { LABEL_HEX, type Label } from "../../../../shared/plan/labels"
 import { type Plan, STAGE_LABELS, type Stage } from "../../../../shared/plan/plan"
 import { planDay, planTime } from "../../../../shared/plan/publish-date"
 import { Icon } from "../../ui/icon"
+import type { ProjectRow } from "../projects"
 import styles from "./chips.module.css"
 import { dayLabel, formatDay, locale, today } from "./days"
 import { overdue } from "./plan-words"
@@ -14,7 +15,12 @@ const SHOWN_LABELS = 3
 const LONG_DAY = { weekday: "long", day: "numeric", month: "long", year: "numeric" } as const
 
 /** What is planned for a project, behind its name. */
-export function PlanBadges(props: { plan: Plan | undefined; labels: readonly Label[] }) {
+export function PlanBadges(props: {
+  plan: Plan | undefined
+  /** Those that go out on days of their own. */
+  videos?: ProjectRow["videos"]
+  labels: readonly Label[]
+}) {
   const names = () => props.plan?.labels ?? []
   const rest = () => names().slice(SHOWN_LABELS)
   return (
@@ -23,6 +29,7 @@ export function PlanBadges(props: { plan: Plan | undefined; labels: readonly Lab
         <span class={styles.badges}>
           <Show when={plan().stage}>{(stage) => <StageChip stage={stage()} />}</Show>
           <DateChip plan={plan()} />
+          <For each={props.videos}>{({ title, publishAt }) => <DateChip plan={{ publishAt }} title={title} />}</For>
           <For each={names().slice(0, SHOWN_LABELS)}>{(name) => <LabelChip name={name} labels={props.labels} />}</For>
           <Show when={rest().length > 0}>
             <span class={styles.chip} data-tip={rest().join(", ")}>
@@ -49,12 +56,13 @@ export function StageDot(props: { stage: Stage | undefined }) {
   return <i class={styles.dot} style={{ background: props.stage && STAGE_HEX[props.stage] }} />
 }
 
-function DateChip(props: { plan: Plan }) {
+function DateChip(props: { plan: Plan; title?: string }) {
   const day = () => planDay(props.plan.publishAt)
   const time = () => planTime(props.plan.publishAt)
   const isLate = () => overdue(props.plan, today())
   const tip = (day: string) => {
     const when = formatDay(day, locale(), LONG_DAY) + (time() ? ` at ${time()}` : "")
+    if (props.title) return `"${props.title}" ${isLate() ? "was due" : "publishes"} ${when}`
     return `${isLate() ? "Overdue: was due" : "Publishes"} ${when}`
   }
   return (

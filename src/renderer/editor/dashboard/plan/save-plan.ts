@@ -1,6 +1,6 @@
 import type { Label } from "../../../../shared/plan/labels"
 import { type Plan, type PlanPatch, STAGE_LABELS, STAGES } from "../../../../shared/plan/plan"
-import { scheduleLabel, waitingVideo } from "../../../../shared/publish/schedule"
+import { heldVideo, publishInstant, scheduleLabel } from "../../../../shared/publish/schedule"
 import { bridge } from "../../../host/bridge"
 import type { MenuEntry } from "../../ui/menu/entries"
 import { attempt, errText, notify } from "../../ui/toast"
@@ -19,12 +19,17 @@ export async function savePlan(project: string, patch: PlanPatch): Promise<boole
   return isSaved
 }
 
-/** What waits on YouTube for the project's date moves with it, or the list would tell another day than the channel. */
+/**
+ * What waits on YouTube for the project's date moves with it, or the list would tell another day than the channel. Other
+ * videos of the project have dates of their own.
+ */
 async function moveWaitingVideos(project: string): Promise<void> {
   const records = await bridge.invoke("publish:records", project).catch(() => [])
-  for (const video of records.filter((record) => waitingVideo([record], Date.now()))) {
+  for (const video of records.filter((record) => heldVideo([record]))) {
     const goesPublic = (at = "") => `goes public on YouTube on ${scheduleLabel(Date.parse(at))}`
     try {
+      const { plan, publishTime } = await bridge.invoke("publish:schedule", project, video.sceneId)
+      if (publishInstant(plan.publishAt, publishTime) === Date.parse(video.publishAt!)) continue
       const { publishAt } = await bridge.invoke("publish:reschedule", project, video.postId)
       notify(`"${video.title}" now ${goesPublic(publishAt)}.`)
     } catch (error) {

@@ -25,8 +25,6 @@ export type Clash = Answered<"project:export-clash">
 /** What to do about it. */
 type ClashAnswer = "replace" | "keep"
 
-type WhenStarted = (job: Answered<"project:export">) => unknown
-
 /**
  * How one scene is exported: the settings that lie in the project, where agents read and change them, too, and the file
  * to write. Starting can raise two questions, about missing media and about a file that is there; each waits for its answer.
@@ -51,8 +49,7 @@ export interface ExportForm {
   setPath(path: string): void
   /** Asks where to save. */
   choosePath(): Promise<void>
-  /** `whenStarted` takes the export that comes of it, whichever questions come first. */
-  start(answer?: ClashAnswer, whenStarted?: WhenStarted): Promise<void>
+  start(answer?: ClashAnswer): Promise<void>
   exportAnyway(): Promise<void>
   /** Leaves the questions at that: nothing is exported. */
   stepBack(): void
@@ -80,7 +77,6 @@ export function createExportForm(project: EditorProject, scene: string): ExportF
   /** The question about missing media comes first; this was said about the file before it. */
   let answerBefore: ClashAnswer | undefined
   let mayMissMedia = false
-  let whenStarted: WhenStarted | undefined
 
   /** A file that was being written is there now, and can be replaced; one whose export was canceled is free. */
   async function lookAgain(): Promise<void> {
@@ -141,10 +137,8 @@ export function createExportForm(project: EditorProject, scene: string): ExportF
     forgetAnswers()
   }
 
-  async function start(answer?: ClashAnswer, then?: WhenStarted): Promise<void> {
+  async function start(answer?: ClashAnswer): Promise<void> {
     if (isStarting()) return
-    // The answer to a question is for the export that raised it.
-    if (then || !(answer || mayMissMedia)) whenStarted = then
     setStarting(true)
     setError(null)
     busyPath = undefined
@@ -172,9 +166,7 @@ export function createExportForm(project: EditorProject, scene: string): ExportF
         setPath(found.free)
       }
       setClash(null)
-      const job = await main.invoke("project:export", id, scene, path() || null, answer === "replace", isAnyway)
-      await whenStarted?.(job)
-      whenStarted = undefined
+      await main.invoke("project:export", id, scene, path() || null, answer === "replace", isAnyway)
     } catch (failure) {
       if (failureData(failure).job) busyPath = path()
       setError(startFailure(failure))

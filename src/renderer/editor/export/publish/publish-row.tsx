@@ -9,6 +9,7 @@ import { attempt, notify } from "../../ui/toast"
 import { fileName } from "../file-path"
 import { isPublishing, publishing, publishStatus } from "./account/accounts"
 import { GuideLink } from "./account/guide-link"
+import { savePublishForms } from "./form/youtube-form"
 
 /** One video on its way to its channel. */
 export function PublishRow(props: { job: PublishJobView; main: Main }) {
@@ -17,6 +18,11 @@ export function PublishRow(props: { job: PublishJobView; main: Main }) {
   const isRunning = () => isPublishing(props.job)
   const hasProgress = () =>
     ["uploading", "processing"].includes(props.job.state) || (props.job.state === "finishing" && props.job.progress < 1)
+
+  async function retry(): Promise<void> {
+    await savePublishForms()
+    jobs.retry(props.job.id)
+  }
 
   async function copyLink(): Promise<void> {
     const isCopied = await navigator.clipboard.writeText(props.job.url!).then(
@@ -72,7 +78,7 @@ export function PublishRow(props: { job: PublishJobView; main: Main }) {
           <GuideLink section={props.job.help}>How to Fix</GuideLink>
         </Show>
         <Show when={props.job.state === "failed" || props.job.state === "canceled"}>
-          <button type="button" onClick={() => jobs.retry(props.job.id)}>
+          <button type="button" onClick={retry}>
             Retry
           </button>
         </Show>

@@ -37,7 +37,7 @@ export function AccountSettings() {
                 This computer has no open keyring to keep the sign-in in, so it ends when Pelmor closes.
               </SettingNote>
             </Show>
-            <Show when={error()?.help === "reconnect"}>
+            <Show when={account().hasEnded}>
               <Connect label="Connect Again" kind="primary" />
             </Show>
           </>

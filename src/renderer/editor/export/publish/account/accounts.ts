@@ -4,7 +4,7 @@ import type { SocialState } from "../../../../../main/publish/social"
 import { hasEnded, type PublishJobView } from "../../../../../shared/publish/job"
 import type { Main } from "../../../project/main"
 import { askBeforeClosing } from "../../../ui/dialog/closing"
-import { attempt } from "../../../ui/toast"
+import { attempt, notify } from "../../../ui/toast"
 
 /** The connected channel, and every publish of this window's app, the newest first. */
 export interface Publishing {
@@ -42,7 +42,13 @@ function createPublishing(main: Main): Publishing {
   }
 
   main.on("social:changed", setState)
-  main.on("publish:update", keep)
+  main.on("publish:update", (job) => {
+    // No page shows it any more.
+    if (job.isOffList && job.state === "done") {
+      notify(`"${job.title}" is on YouTube: ${job.url}. Its project isn't on the list any more.`)
+    }
+    keep(job)
+  })
   main.on("publish:removed", drop)
   void main.invoke("social:state").then(
     (first) => setState((now) => now ?? first),

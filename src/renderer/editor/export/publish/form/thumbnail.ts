@@ -15,7 +15,6 @@ export function thumbnailOfFrame(project: EditorProject): { name: string; image:
   const { width, height } = frameSize(frame)
   const scale = Math.min(1, LONG_SIDE / Math.max(width, height))
   const ctx = newCanvas(Math.round(width * scale), Math.round(height * scale))
-  ctx.scale(scale, scale)
   drawScene(ctx, frame, project.time(), { media: shown.media, spans: shown.spans(), scale })
   let image = encoded(ctx.canvas, "image/jpeg", QUALITIES[0])
   for (const quality of QUALITIES.slice(1)) {

@@ -1,15 +1,17 @@
 import { expect, test, vi } from "vitest"
 import { DEFAULT_YOUTUBE_DRAFT } from "../../../../../shared/publish/draft"
-import type { PublishJobView } from "../../../../../shared/publish/job"
+import type { PublishJobView, PublishRecord } from "../../../../../shared/publish/job"
 import { localAt, localIso } from "../../../../../shared/publish/schedule"
 import { scene, settled, testProject } from "../../../project/test-project"
 import { question } from "../../../ui/dialog/ask"
 import { dateOptions, timeOptions } from "./menus"
 import { matchingPreset, presetPatch } from "./presets"
+import { publishQuestion } from "./publish-question"
 import { createYouTubeForm } from "./youtube-form"
 
 const facts = { size: 1, duration: 10, width: 1920, height: 1080, container: "mp4", hasVideo: true, hasAudio: true }
-const kept = { ...DEFAULT_YOUTUBE_DRAFT, title: "Kept", visibility: "public" as const }
+const kept = { ...DEFAULT_YOUTUBE_DRAFT, title: "Kept", description: "By Ada.", visibility: "public" as const }
+const SENT = { path: "/film/a.mp4", offline: [] }
 
 /** The form of a film that has a draft in its project. */
 async function film(plan: object = {}) {
@@ -21,7 +23,11 @@ async function film(plan: object = {}) {
     "publish:set-schedule": vi.fn(async (_id: string, publishAt: string) => Object.assign(plan, { publishAt })),
     "publish:records": vi.fn(async () => []),
     "publish:draft": vi.fn(async (_project: string, _scene: string, draft?: object) => draft ?? kept),
-    "publish:start": vi.fn(async (request: object) => ({ id: "p1", ...request })),
+    "publish:first-draft": vi.fn(async () => ({ ...DEFAULT_YOUTUBE_DRAFT, title: "Film" })),
+    "publish:credits": vi.fn(async () => [{ name: "tide.mp3", text: "Tide by Ada (CC BY 4.0)", creator: "Ada" }]),
+    "publish:held": vi.fn(async () => null),
+    "publish:current-film": vi.fn(async () => "/film/a.mp4"),
+    "publish:start": vi.fn(async (request: object) => ({ id: "p1", exportJobId: "e1", ...request })),
     "publish:check-file": vi.fn(async () => ({ facts, problems: [], published: [] })),
   })
   const form = createYouTubeForm(test.project, "main")
@@ -57,13 +63,21 @@ test("letters are saved once they stop, an unread draft never, and an agent's te
   expect(saved().slice(1)).toEqual([{ ...written, description: "By hand" }])
 })
 
-test("a fresh form blames nobody until Publish is pressed", async () => {
+test("a fresh form has the project's title and the credits that are owed, and blames nobody until Publish", async () => {
   const { form, asked } = await film()
   asked["publish:draft"]!.mockResolvedValue(null)
+  await form.reload({ isShort: true })
+  expect(asked["publish:first-draft"]).toHaveBeenCalledWith("film", "main", true)
+  expect(form.draft()).toMatchObject({ title: "Film", description: "Tide by Ada (CC BY 4.0)" })
+  asked["publish:first-draft"]!.mockResolvedValue(DEFAULT_YOUTUBE_DRAFT)
   await form.reload()
   expect(form.problems(facts).filter(form.shows)).toEqual([])
   expect(form.isReady(facts)).toBe(false)
   expect(form.problems(facts).filter(form.shows)).toMatchObject([{ message: "Give the video a title." }])
+  form.change({ description: "" })
+  expect(form.problems(facts)).toContainEqual(expect.objectContaining({ field: "description", level: "warning" }))
+  form.addCredits()
+  expect(form.missingCredits()).toEqual([])
 })
 
 test("a project without a date gets tomorrow's, and one that is out is asked about first", async () => {
@@ -83,27 +97,48 @@ test("a project without a date gets tomorrow's, and one that is out is asked abo
   expect(asked["publish:set-schedule"]).toHaveBeenCalledOnce()
 })
 
-test("the file of a publish can be published again until the film changes, and a second video is asked about", async () => {
+test("the file of a publish is the film until anything that it was made from changes", async () => {
   const { form, asked, tell } = await film()
-  await form.publish({ exportJobId: "e1" })
-  expect(asked["publish:start"]!.mock.calls[0]![0]).toMatchObject({ exportJobId: "e1", draft: kept })
+  await form.publish(SENT)
+  const sent = () => asked["publish:start"]!.mock.calls.at(-1)![0]
+  expect(sent()).toMatchObject({ film: { path: "/film/a.mp4", allowOffline: false }, draft: kept })
   const job = { id: "p1", projectId: "film", sceneId: "main", title: "Kept", file: "/film/a.mp4", state: "exporting" }
   await tell("publish:update", { ...job, exportJobId: "e1" } as PublishJobView)
   expect(form.source()).toEqual({ kind: "export" })
-  await tell("publish:update", { ...job, state: "uploading" } as PublishJobView)
+  await tell("publish:update", { ...job, state: "done" } as PublishJobView)
   expect(form.source()).toEqual({ kind: "file", path: "/film/a.mp4" })
 
-  const confirming = form.confirm()
-  expect(question()?.title).toBe("Publish it a second time?")
-  question()!.answer(false)
-  expect(await confirming).toBeNull()
-
-  await tell("project:changed", "film")
-  expect(form.source().kind).toBe("file")
-  asked["project:compile"]!.mockResolvedValue({ ok: true, number: 2, code: "another film" })
   await tell("project:changed", "film")
   await settled()
+  expect(form.source().kind).toBe("file")
+  // A narration that is spoken anew is another file under the same name.
+  asked["publish:current-film"]!.mockResolvedValue(null)
+  await tell("project:assets-changed", "film")
+  await settled()
   expect(form.source()).toEqual({ kind: "export" })
+
+  form.setSource({ kind: "file", path: "/else.mp4" })
+  await form.publish(SENT)
+  expect(sent()).toMatchObject({ file: "/else.mp4" })
+})
+
+test("one question tells all that will come of a publish", async () => {
+  const { form, asked } = await film({ publishAt: "2999-01-01" })
+  const account = { id: "UC", name: "Ada" }
+  const held = { postId: "v1", title: "Old", publishAt: "2999-01-01T07:30:00Z", account }
+  asked["publish:held"]!.mockResolvedValue(held)
+  const offline = [{ src: "a.mp4", name: "a.mp4", clips: ["a"], reason: "" }]
+  const publishing = form.publish({ path: "/film/a.mp4", offline })
+  await settled()
+  expect(question()).toMatchObject({ title: "Publish beside the scheduled video?", confirm: "Publish Both" })
+  expect(question()?.body).toMatch(/on the channel "Ada".*1 clip is offline: a.mp4/)
+  question()!.answer(false)
+  await publishing
+  expect(asked["publish:start"]).not.toHaveBeenCalled()
+
+  const plan = { schedule: form.schedule(), channel: "UC", held: held as unknown as PublishRecord, offline: [] }
+  expect(publishQuestion(plan)).toMatchObject({ confirm: "Publish and Replace", danger: true })
+  expect(publishQuestion({ ...plan, held: null })).toBeUndefined()
 })
 
 test("a preset is found again by its settings, and takes away what it doesn't have", () => {

@@ -1,5 +1,6 @@
 import { type Accessor, createRoot, createSignal } from "solid-js"
 import type { Answered } from "../../../../../main/ipc/channels"
+import type { OfflineMedia } from "../../../../../shared/export/offline"
 import type { Plan } from "../../../../../shared/plan/plan"
 import { addDays, DEFAULT_PUBLISH_TIME, planDay } from "../../../../../shared/plan/publish-date"
 import {
@@ -8,6 +9,7 @@ import {
   type MediaFacts,
   type Problem,
 } from "../../../../../shared/publish/checks"
+import { type Credit, creditProblems, missingCredits, withCredits } from "../../../../../shared/publish/credits"
 import { DEFAULT_YOUTUBE_DRAFT, type YouTubeDraft } from "../../../../../shared/publish/draft"
 import type { PublishRecord } from "../../../../../shared/publish/job"
 import {
@@ -26,6 +28,7 @@ import { ask } from "../../../ui/dialog/ask"
 import { errText, notify } from "../../../ui/toast"
 import { createKeptForms } from "../../kept-forms"
 import { isPublishing, publishing } from "../account/accounts"
+import { publishQuestion } from "./publish-question"
 
 const SAVE_AFTER_MS = 400
 
@@ -59,7 +62,7 @@ export interface YouTubeForm {
   problems(facts: MediaFacts | null): Problem[]
   /** A field that nobody touched isn't blamed yet. */
   shows(problem: Problem): boolean
-  reload(isFromAgent?: boolean): Promise<void>
+  reload(how?: { isFromAgent?: boolean; isShort?: boolean }): Promise<void>
   change(patch: Partial<YouTubeDraft>): void
   save(): Promise<void>
   setSource(source: Source): void
@@ -73,17 +76,29 @@ export interface YouTubeForm {
   moveWaiting(): Promise<void>
   /** Marks what is wrong; true when nothing stands in the way. */
   isReady(facts: MediaFacts | null): boolean
-  /** Asks before a video goes out beside another one of its scene; nothing when the person stepped back. */
-  confirm(): Promise<{ replace?: string } | null>
-  publish(what: { file: string } | { exportJobId: string }, replace?: string): Promise<void>
+  /** Credits that the film's files ask for and that the description doesn't give. */
+  missingCredits(): Credit[]
+  addCredits(): void
+  /** Asks once about all that will come of it; what is confirmed is in the queue at once, whatever page is shown then. */
+  publish(film: { path: string; offline: readonly OfflineMedia[] }): Promise<void>
 }
 
 const kept = createKeptForms<YouTubeForm>()
 
+/** What was typed a moment ago counts, too. */
+export const savePublishForms = () => Promise.all(kept.all().map((form) => form.save()))
+
 export const youtubeFormOf = (project: EditorProject, scene: string): YouTubeForm =>
   kept(project, scene, () => createRoot(() => createYouTubeForm(project, scene)))
 
-export function createYouTubeForm({ id, main }: { id: string; main: Main }, scene: string): YouTubeForm {
+interface FormProject {
+  id: string
+  main: Main
+  /** Where all its scenes are. */
+  mount: EditorProject["mount"]
+}
+
+export function createYouTubeForm({ id, main, mount }: FormProject, scene: string): YouTubeForm {
   const [isRead, setRead] = createSignal(false)
   const [draft, setDraft] = createSignal<YouTubeDraft>(DEFAULT_YOUTUBE_DRAFT)
   const [source, setSource] = createSignal<Source>({ kind: "export" })
@@ -98,16 +113,17 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
   const [isAttempted, setAttempted] = createSignal(false)
   const [records, setRecords] = createSignal<readonly PublishRecord[]>([])
   const [plan, setPlan] = createSignal<{ plan: Plan; publishTime?: string }>({ plan: {} })
+  const [credits, setCredits] = createSignal<readonly Credit[]>([])
   const jobs = publishing(main)
   let saving: ReturnType<typeof setTimeout> | undefined
   let checks = 0
   /** Reads and saves, one after another. */
   let saved = Promise.resolve()
   let stored = DEFAULT_YOUTUBE_DRAFT
-  /** Its export's file is what a second Publish sends, once the file is whole and for as long as the film is the same. */
+  let isShort = false
+  /** Its export's file is what a second Publish sends, once the file is whole and for as long as it is the film. */
   let exporting: string | undefined
   let exported: string | undefined
-  let cut: Promise<string | undefined> | undefined
 
   const touch = (...fields: string[]) => setTouched((now) => new Set([...now, ...fields]))
   const schedule = () => resolveSchedule(draft(), plan().plan, plan().publishTime)
@@ -115,7 +131,7 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
   const waiting = (now = Date.now()) => waitingVideo(records(), now, scene)
   const reason = (failure: unknown) => errText(failure).replace(/\.$/, "")
 
-  const loadPlan = () => main.invoke("publish:schedule", id).then(setPlan, () => {})
+  const loadPlan = () => main.invoke("publish:schedule", id, scene).then(setPlan, () => {})
   const loadRecords = () => main.invoke("publish:records", id).then(setRecords, () => {})
 
   async function loadThumbnail(): Promise<void> {
@@ -131,18 +147,28 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
     setThumbnailProblems(problems)
   }
 
-  async function reload(isFromAgent = false): Promise<void> {
+  const loadCredits = () =>
+    main.invoke("publish:credits", id, scene).then(
+      (owed) => void setCredits(owed),
+      () => {},
+    )
+
+  async function reload(how: { isFromAgent?: boolean; isShort?: boolean } = {}): Promise<void> {
+    const { isFromAgent = false } = how
+    isShort = how.isShort ?? isShort
     void loadPlan()
     void loadRecords()
+    void checkFilm()
+    const credited = loadCredits()
     if (isFromAgent) drop()
     else void save()
-    saved = saved.then(() => read(isFromAgent))
+    saved = saved.then(() => read(isFromAgent, credited))
     await saved
   }
 
-  async function read(isFromAgent: boolean): Promise<void> {
+  async function read(isFromAgent: boolean, credited: Promise<void>): Promise<void> {
     try {
-      const now = (await main.invoke("publish:draft", id, scene)) ?? DEFAULT_YOUTUBE_DRAFT
+      const now = (await main.invoke("publish:draft", id, scene)) ?? (await firstDraft(credited))
       // What an agent just wrote wins over letters that were not saved yet. In all other fields they stay.
       const typed = typedBeside(draft(), stored, now)
       stored = now
@@ -155,6 +181,12 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
     } catch (failure) {
       setError(`Could not read the publish details: ${errText(failure)}`)
     }
+  }
+
+  async function firstDraft(credited: Promise<void>): Promise<YouTubeDraft> {
+    const draft = await main.invoke("publish:first-draft", id, scene, isShort)
+    await credited
+    return { ...draft, description: withCredits(draft.description, credits()) }
   }
 
   function drop(): void {
@@ -199,7 +231,10 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
     touch("publishAt")
     setError(null)
     try {
-      await main.invoke("publish:set-schedule", id, publishAt, remember ? time : undefined, reopen)
+      const scenes = mount()
+        ?.world.scenes()
+        .flatMap((scene) => scene.id ?? [])
+      await main.invoke("publish:set-schedule", id, publishAt, remember ? time : undefined, reopen, scene, scenes)
     } catch (failure) {
       setError(`Could not change the publish date: ${errText(failure)}`)
     }
@@ -258,38 +293,46 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
     return [
       ...(source().kind === "file" ? (check()?.problems ?? []) : ofExport),
       ...checkYouTubeDraft(effectiveDraft(draft(), plan().plan, plan().publishTime), Date.now()),
+      ...creditProblems(draft().description, credits()),
       ...thumbnailProblems(),
     ]
   }
 
   main.on("publish:draft-changed", (project, changed) => {
-    if (project === id && changed === scene) void reload(true)
+    if (project === id && changed === scene) void reload({ isFromAgent: true })
   })
   main.on("project:list-changed", loadPlan)
   main.on("publish:update", (job) => {
     if (job.projectId === id && job.state === "done") {
       void loadRecords()
+      void loadPlan()
       void checkFile()
     }
-    if (job.id !== exporting || job.exportJobId) return
+    if (job.id === exporting && !job.exportJobId) void takeFilm(job.file)
+  })
+
+  async function takeFilm(file: string): Promise<void> {
     exporting = undefined
     if (source().kind === "file") return
-    exported = job.file
-    changeSource({ kind: "file", path: job.file })
-  })
-  const cutNow = () =>
-    main.invoke("project:compile", id).then(
-      ({ code }) => code,
-      () => undefined,
-    )
-  // Whoever went on editing publishes the new cut.
-  main.on("project:changed", async (project) => {
-    if (project !== id || !cut || (await cutNow()) === (await cut)) return
-    cut = undefined
-    exporting = undefined
-    const chosen = source()
-    if (chosen.kind === "file" && chosen.path === exported) changeSource({ kind: "export" })
-  })
+    exported = file
+    changeSource({ kind: "file", path: file })
+    await checkFilm()
+  }
+
+  /** Whoever went on editing publishes the new cut, also where only a file of it is another one. */
+  async function checkFilm(): Promise<void> {
+    const isChosen = () => {
+      const chosen = source()
+      return chosen.kind === "file" && chosen.path === exported
+    }
+    if (!isChosen()) return
+    const film = await main.invoke("publish:current-film", id, scene).catch(() => null)
+    if (film !== exported && isChosen()) changeSource({ kind: "export" })
+  }
+  const checkOurs = (project: string) => project === id && checkFilm()
+  main.on("project:changed", checkOurs)
+  main.on("project:assets-changed", checkOurs)
+  main.on("project:asset-library-changed", checkFilm)
 
   return {
     ...{ isRead, draft, source, check, thumbnail, isStarting, isMoving, error, isSuggested, records, publishTime },
@@ -311,8 +354,9 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
         setError(`Could not save the frame: ${errText(failure)}`)
       }
     },
-    shows({ field }) {
-      if (field === "file" || field === "thumbnail" || isAttempted() || touched().has(field)) return true
+    shows({ field, level }) {
+      if (level === "warning" || field === "file" || field === "thumbnail" || isAttempted() || touched().has(field))
+        return true
       return field === "publishAt" && schedule().at !== undefined
     },
     isReady(facts) {
@@ -334,42 +378,38 @@ export function createYouTubeForm({ id, main }: { id: string; main: Main }, scen
       setMoving(false)
       await Promise.all([loadRecords(), loadPlan()])
     },
-    async confirm() {
-      const under = jobs.jobsOf(id).find((job) => job.sceneId === scene && isPublishing(job))
-      if (under) {
-        const isMeant = await ask({
-          title: "Publish it a second time?",
-          body: `"${under.title}" is on its way to YouTube already. Publishing again makes another video of this scene.`,
-          confirm: "Publish Again",
-        })
-        if (!isMeant) return null
-      }
-      const video = waiting()
-      if (!video) return {}
-      const { mode, at } = schedule()
-      const when = mode === "scheduled" && at !== undefined ? `scheduled for ${scheduleLabel(at)}` : "published now"
-      const isMeant = await ask({
-        title: "Replace the scheduled video?",
-        body: `YouTube gets this cut as a new video, ${when}. Once it has uploaded, Pelmor deletes "${video.title}", which waits for ${scheduleLabel(Date.parse(video.publishAt!))}, so its link stops working. If that video goes public before then, it is kept.`,
-        confirm: "Publish and Replace",
-        danger: true,
-      })
-      return isMeant ? { replace: video.postId } : null
-    },
-    async publish(what, replace) {
+    missingCredits: () => missingCredits(draft().description, credits()),
+    addCredits: () => change({ description: withCredits(draft().description, credits()) }),
+    async publish({ path, offline }) {
+      if (isStarting()) return
       setError(null)
       setStarting(true)
-      await save()
       try {
-        const request = { projectId: id, sceneId: scene, platform: "youtube", draft: draft() }
-        const job = await main.invoke("publish:start", { ...request, ...what, ...(replace && { replace }) })
-        exporting = job.exportJobId && job.id
-        if (exporting) cut = cutNow()
+        const chosen = source()
+        const file = chosen.kind === "file" && chosen.path !== exported ? chosen.path : undefined
+        const held = await main.invoke("publish:held", id, scene)
+        void loadRecords()
+        const under = jobs.jobsOf(id).find((job) => job.sceneId === scene && isPublishing(job))
+        const channel = jobs.account()?.profile.id
+        const missing = file ? [] : offline
+        const question = publishQuestion({ schedule: schedule(), channel, under, held, offline: missing })
+        if (question && !(await ask(question))) return
+        saveSoon()
+        await save()
+        const job = await main.invoke("publish:start", {
+          ...{ projectId: id, sceneId: scene, platform: "youtube", draft: draft() },
+          ...(file ? { file } : { film: { path, allowOffline: missing.length > 0 } }),
+          ...(held && held.account.id === channel && { replace: held.postId }),
+        })
         setAttempted(false)
+        if (file) return
+        if (job.exportJobId) exporting = job.id
+        else await takeFilm(job.file)
       } catch (failure) {
         setError(`The publish did not start: ${reason(failure)}.`)
+      } finally {
+        setStarting(false)
       }
-      setStarting(false)
     },
   }
 }

@@ -1,4 +1,5 @@
-import { createEffect, createMemo, createRoot, createSignal, For, onCleanup, Show } from "solid-js"
+import { createEffect, createMemo, createRoot, createSignal, For, on, onCleanup, Show } from "solid-js"
+import { outputSize } from "../../../../../shared/export/picture"
 import { audioOnly, normalizeExport } from "../../../../../shared/export/settings"
 import { isShort, type MediaFacts } from "../../../../../shared/publish/checks"
 import { openSettings } from "../../../commands/settings/groups"
@@ -39,12 +40,11 @@ export function YouTubePanel(props: { project: EditorProject; scene: string; exp
   // A waiting video whose time passes stops waiting.
   const ticking = setInterval(() => setNow(Date.now()), CLOCK_MS)
   let fields!: HTMLDivElement
-  void form.reload()
+  // A question about a file was asked of its export, not of a publish.
+  exporting.stepBack()
   onCleanup(() => {
     clearInterval(ticking)
     void form.save()
-    // A question about the file would publish its answer from another tab.
-    exporting.stepBack()
   })
 
   /** The file that the export will write. */
@@ -52,21 +52,28 @@ export function YouTubePanel(props: { project: EditorProject; scene: string; exp
     const { format, video, audio } = normalizeExport(exporting.settings())
     const { width, height, duration } = facts()
     const hasVideo = !audioOnly(format) && video.enabled !== false
-    return { size: 1, duration, width, height, container: format, hasVideo, hasAudio: audio.enabled !== false }
+    return {
+      size: 1,
+      duration,
+      ...outputSize(width, height, video),
+      container: format,
+      hasVideo,
+      hasAudio: audio.enabled !== false,
+    }
   })
   const file = () => (form.source().kind === "file" ? (form.check()?.facts ?? null) : predicted())
   const problems = createMemo(() => form.problems(predicted()))
+  const isShortFilm = createMemo(() => predicted().hasVideo && isShort(predicted()))
+  createEffect(on(isShortFilm, (isShort) => void form.reload({ isShort })))
 
   async function publish(): Promise<void> {
     if (!form.isReady(predicted())) {
       fields.querySelector('[data-level="error"]')?.scrollIntoView({ block: "center" })
       return
     }
-    const confirmed = await form.confirm()
-    if (!confirmed) return
-    const source = form.source()
-    if (source.kind === "file") return form.publish({ file: source.path }, confirmed.replace)
-    await exporting.start(undefined, ({ jobId }) => form.publish({ exportJobId: jobId }, confirmed.replace))
+    // A file may have moved since the page was opened.
+    const offline = await exporting.checkOffline()
+    await form.publish({ path: exporting.path(), offline })
   }
 
   return (

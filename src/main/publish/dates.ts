@@ -1,0 +1,150 @@
+import { isDeepStrictEqual } from "node:util"
+import type { Plan, PlanPatch } from "../../shared/plan/plan"
+import { heldVideo, isScheduled, localIso, publishInstant } from "../../shared/publish/schedule"
+import { datesNow, firstOf, planFor, type VideoDates, without } from "../../shared/publish/video-dates"
+import { serial } from "../files/serial"
+import { youtubeDraftsOf } from "./drafts"
+import { readRecords, recordsOf, saveVideoDates, videoDatesOf } from "./records"
+
+// When each video of a project goes out. The person says it in the form of its scene, or of the project as a whole; the
+// service tells what became of it.
+
+export interface DateUses {
+  dir(projectId: string): string
+  plan(projectId: string): Promise<Plan | undefined>
+  setPlan(projectId: string, patch: PlanPatch): Promise<unknown>
+  /** The time of day at which a date alone goes out. */
+  publishTime(projectId: string): Promise<string>
+  /** Hears of dates that the project's own plan doesn't tell of. */
+  datesChanged?(): void
+}
+
+/** What became of a video: it waits for a moment, is public since one, went up without one, or is no more. */
+export type Fate = { waits: string; said?: string } | { isOutSince: string } | "undated" | "gone"
+
+/** The project's plan as it holds for one scene's video. */
+export async function videoPlan(uses: DateUses, projectId: string, scene = "") {
+  const { plan, dates, publishTime } = await read(uses, projectId)
+  const records = await recordsOf(uses.dir(projectId))
+  return { plan: planFor(scene, plan, dates, records), publishTime }
+}
+
+/** The moment that is said for a scene's video by now. */
+export async function saidDate(uses: DateUses, projectId: string, scene?: string): Promise<string | undefined> {
+  const { plan, publishTime } = await videoPlan(uses, projectId, scene)
+  const at = plan.stage === "published" ? undefined : publishInstant(plan.publishAt, publishTime)
+  return at === undefined ? undefined : localIso(at)
+}
+
+/** The person chose another date for a scene's video. `scenes` are all that the project has. */
+export function sayDate(
+  uses: DateUses,
+  projectId: string,
+  scene: string,
+  publishAt: string,
+  { scenes = [], reopen = false }: { scenes?: readonly string[]; reopen?: boolean } = {},
+): Promise<void> {
+  return inTurn(projectId, async () => {
+    const now = await read(uses, projectId)
+    const dir = uses.dir(projectId)
+    const [drafts, records] = await Promise.all([youtubeDraftsOf(dir), recordsOf(dir)])
+    const isOut = (id: string) => records.some(({ sceneId, privacy }) => sceneId === id && privacy === "public")
+    const isHeld = (id: string) => records.some((record) => record.sceneId === id && isScheduled(record))
+    const standing = Object.entries(now.dates).filter(
+      ([id]) => scenes.length === 0 || scenes.includes(id) || isHeld(id),
+    )
+    // The other videos were to go out at the project's date, and still are when this one gets its own.
+    const at = now.plan.stage === "published" ? undefined : publishInstant(now.plan.publishAt, now.publishTime)
+    const others = scenes.filter((id) => id !== scene && drafts[id]?.title && !drafts[id].publishNow && !isOut(id))
+    const kept = at === undefined ? [] : others.map((id) => [id, localIso(at)])
+    const chosen = localIso(publishInstant(publishAt, now.publishTime)!)
+    const dates = { ...Object.fromEntries([...kept, ...standing]), [scene]: chosen }
+    await write(uses, projectId, now, dates, reopen ? { stage: "ready" } : {})
+  })
+}
+
+/** Has the project's dates and stage follow what became of a scene's video. */
+export function followVideo(uses: DateUses, projectId: string, scene: string | undefined, fate: Fate): Promise<void> {
+  return inTurn(projectId, async () => {
+    const now = await read(uses, projectId)
+    const { plan, dates, publishTime } = now
+    const id = scene ?? ""
+    const isOut = plan.stage === "published"
+    if (typeof fate === "object" && "waits" in fate) {
+      const { waits, said } = fate
+      const wanted = publishInstant(planFor(id, plan, dates).publishAt, publishTime)
+      // Whoever chose another date meanwhile has that one moved to next.
+      const isMoved = said !== undefined && wanted !== undefined && wanted !== Date.parse(said)
+      return write(
+        uses,
+        projectId,
+        now,
+        isMoved ? dates : { ...dates, [id]: waits },
+        isOut ? {} : { stage: "scheduled" },
+      )
+    }
+    const others = without(dates, id)
+    if (typeof fate === "object") {
+      const out = isOut ? {} : ({ stage: "published", publishAt: fate.isOutSince } as const)
+      return write(uses, projectId, now, others, out)
+    }
+    const isLast = firstOf(others) === undefined && !isOut
+    return write(uses, projectId, now, others, fate === "undated" && isLast ? { publishAt: null } : {})
+  })
+}
+
+/** A video that goes out on another day than its project. */
+export interface VideoDate {
+  scene: string
+  title: string
+  publishAt: string
+  /** It is on the channel, and held back until then. */
+  waits: boolean
+}
+
+/** Beside the project's own date, when its other videos go out. What can't be read is told by whoever publishes. */
+export async function otherDates(dir: string, plan: Plan | undefined): Promise<VideoDate[]> {
+  const dates = await videoDatesOf(dir).catch(() => ({}) as VideoDates)
+  const first = plan?.stage === "published" ? undefined : firstOf(dates)
+  const others = Object.entries(dates).filter(([scene]) => scene !== first)
+  if (others.length === 0) return []
+  const [records, drafts] = await Promise.all([readRecords(dir), youtubeDraftsOf(dir).catch(() => undefined)])
+  return others.map(([scene, publishAt]) => {
+    const waiting = heldVideo(records, scene)
+    return { scene, title: waiting?.title || drafts?.[scene]?.title || scene, publishAt, waits: waiting !== undefined }
+  })
+}
+
+interface Now {
+  plan: Plan
+  publishTime: string
+  dates: VideoDates
+}
+
+const inTurn = <T>(projectId: string, work: () => Promise<T>) => serial(`video-dates#${projectId}`, work)
+
+async function read({ dir, plan, publishTime }: DateUses, projectId: string): Promise<Now> {
+  const [now = {}, time, dates] = await Promise.all([
+    plan(projectId),
+    publishTime(projectId),
+    videoDatesOf(dir(projectId)),
+  ])
+  return { plan: now, publishTime: time, dates: datesNow(now, dates, time) }
+}
+
+/** The project's own date is that of the video that goes first, unless the project is out. */
+async function write(
+  { dir, setPlan, datesChanged }: DateUses,
+  projectId: string,
+  { plan }: Now,
+  dates: VideoDates,
+  patch: PlanPatch,
+): Promise<void> {
+  if (!isDeepStrictEqual(await videoDatesOf(dir(projectId)), dates)) await saveVideoDates(dir(projectId), dates)
+  const first = firstOf(dates)
+  const isOut = (patch.stage ?? plan.stage) === "published"
+  const next: PlanPatch = { ...(first !== undefined && !isOut && { publishAt: dates[first] }), ...patch }
+  const isNews = Object.entries(next).some(([key, value]) => (plan[key as keyof Plan] ?? null) !== value)
+  if (isNews) await setPlan(projectId, next)
+  datesChanged?.()
+}

@@ -1,0 +1,132 @@
+import { resolve } from "node:path"
+import { isDeepStrictEqual } from "node:util"
+import { Failure, invalidInput } from "../../shared/failure"
+import { readYouTubeDraft, type YouTubeDraft, youtubeVideoResource } from "../../shared/publish/draft"
+import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
+import { effectiveDraft, heldVideo } from "../../shared/publish/schedule"
+import { type CutHost, exportOfCut } from "../export/current-export"
+import { videoPlan } from "./dates"
+import { notPublishable, youtubeDraftOf } from "./drafts"
+import type { PublishJob } from "./queue"
+import { recordsOf } from "./records"
+import type { Social } from "./social"
+
+// How a publish begins, the first time and each time after it failed: with the cut as it is now, and as the form says now.
+
+export interface PublishHost extends CutHost {
+  social: Social
+}
+
+export interface PublishRequest {
+  projectId: string
+  sceneId?: string
+  platform: string
+  draft: unknown
+  /** The scene as it is now, exported first unless a file holds it already. */
+  film?: { path?: string; allowOffline?: boolean }
+  /** Or a file that is sent as it is. */
+  file?: string
+  exportJobId?: string
+  /** A waiting video whose place the new one takes. */
+  replace?: string
+}
+
+const text = (value: unknown) => (typeof value === "string" ? value : "")
+
+export async function startPublish(host: PublishHost, given: PublishRequest): Promise<PublishJobView> {
+  const { social, projects, exporter } = host
+  const request = Object(given) as PublishRequest
+  const { sceneId, platform, exportJobId, replace, film } = request
+  if (platform !== "youtube") throw notPublishable(platform)
+  const connection = await social.store.get("youtube")
+  if (!connection) {
+    throw new Failure("unavailable", "No YouTube channel is connected. Connect one in Settings > Connected Accounts.")
+  }
+  const { id: projectId, dir } = projects.get(text(request.projectId))
+  const draft = await draftToSend(host, projectId, dir, sceneId, readYouTubeDraft(request.draft))
+  const { id, name } = connection.profile
+  const earlier = replace ? (await recordsOf(dir)).filter(({ postId }) => postId === replace) : []
+  const waiting = heldVideo(earlier)
+  const replaces = waiting?.account.id === id ? waiting : undefined
+
+  const job = exportJobId ? exporter.queue.jobs.get(exportJobId) : undefined
+  if (exportJobId && !job) throw new Failure("not-found", "That export is no longer in the queue.")
+  if (film && !sceneId) throw invalidInput("Choose the scene to publish.")
+  const source = film
+    ? await fileOfFilm(host, projectId, sceneId!, film)
+    : { file: job?.path ?? text(request.file), ...(job && { exportJobId, film: {} }) }
+  if (!source.file) throw invalidInput("Choose the file to publish.")
+  return social.publisher.start({
+    ...{ platform, projectId, dir, draft, account: { id, name }, ...source },
+    ...(sceneId && { sceneId: text(sceneId) }),
+    ...(replaces && { replaces }),
+    notes: replace && !replaces ? [keptNote(earlier[0], waiting)] : [],
+  })
+}
+
+/** Publishes again what failed or was canceled. */
+export async function retryPublish(host: PublishHost, id: string): Promise<PublishJobView> {
+  const { social, projects } = host
+  const job = social.publisher.get(id)
+  const isOver = job?.state === "failed" || job?.state === "canceled"
+  // Without its project there is nothing that could have been said since.
+  if (!job || !isOver || !projects.ids().includes(job.projectId)) return social.publisher.retry(id)
+  const { projectId, sceneId } = job
+  const { dir } = projects.get(projectId)
+  const said = sceneId === undefined ? null : await youtubeDraftOf(dir, sceneId)
+  const draft = said ? await draftToSend(host, projectId, dir, sceneId, said) : job.draft
+  // A video that is up needs no file any more.
+  const isUp = job.postId !== undefined && job.state === "failed" && !job.isLeft
+  const film = job.film ?? (job.exportJobId ? {} : undefined)
+  const source = film && sceneId !== undefined && !isUp ? await fileOfFilm(host, projectId, sceneId, film) : {}
+  return social.publisher.retry(id, { ...revised(job, draft), ...source })
+}
+
+async function fileOfFilm(host: PublishHost, projectId: string, scene: string, film: PublishRequest["film"] = {}) {
+  const { path, allowOffline } = film
+  const job = await exportOfCut(host, projectId, scene, path, allowOffline === true)
+  return {
+    file: job.path,
+    exportJobId: job.state === "done" ? undefined : job.id,
+    film: allowOffline === true ? { allowOffline } : {},
+  }
+}
+
+async function draftToSend(
+  { social }: PublishHost,
+  projectId: string,
+  dir: string,
+  sceneId: string | undefined,
+  given: YouTubeDraft,
+): Promise<YouTubeDraft> {
+  const { plan, publishTime } = await videoPlan(social.dates, projectId, sceneId)
+  const draft = effectiveDraft(given, plan, publishTime)
+  return draft.thumbnail ? { ...draft, thumbnail: resolve(dir, draft.thumbnail) } : draft
+}
+
+/** What other details change of a job that goes on. */
+function revised(job: PublishJob, draft: YouTubeDraft): Partial<PublishJob> {
+  const before = job.draft
+  const isDone = (step: string) => {
+    if (step === "thumbnail") return draft.thumbnail === before.thumbnail
+    return step !== "playlist" || draft.playlistId === before.playlistId
+  }
+  const next = { draft, title: draft.title.trim() }
+  if (job.state === "canceled") return next
+  const steps = job.steps?.filter(isDone)
+  if (isDeepStrictEqual(youtubeVideoResource(draft), youtubeVideoResource(before))) return { ...next, steps }
+  // A session has made its video with the details that it was opened with: who wanted it public then may not now.
+  if (job.postId === undefined) {
+    const earlierTitles = [...new Set([...(job.earlierTitles ?? []), job.title])]
+    return { ...next, earlierTitles, session: undefined, sent: 0 }
+  }
+  return { ...next, isRevised: true, steps: steps?.filter((step) => step !== "details") }
+}
+
+function keptNote(earlier: PublishRecord | undefined, waiting: PublishRecord | undefined): string {
+  const which = earlier ? ` "${earlier.title}"` : ""
+  const why = waiting
+    ? `is on the channel "${waiting.account.name}", which is not the connected one`
+    : "was no longer waiting on YouTube (it went public, or was deleted)"
+  return `The earlier scheduled video${which} ${why}, so Pelmor kept it and this cut is a separate video.`
+}
