@@ -32,10 +32,10 @@ import { Briefing, type BriefingPlace } from "./context/briefing"
 import { workspaceOfChat } from "./context/chat-workspace"
 import { PluginFolders } from "./context/plugin-folder"
 import { EditReviews } from "./reviews/edit-reviews"
+import { isEdit } from "./reviews/edited"
 import { ReviewLooks } from "./reviews/looks"
 import { MemoryReviews } from "./reviews/memory-reviews"
 import { ProjectReviews } from "./reviews/project-reviews"
-import { isEdit } from "./reviews/wording"
 import { type ChatSearch, searchChats } from "./search"
 import { Sessions } from "./sessions"
 import { Turns } from "./turns"
@@ -105,7 +105,7 @@ export class Chats extends EventEmitter<ChatEvents> {
       began: (chat) => this.#memoryReviews.cancel(chat),
       ended: (chat, turn, outcome, changed) => {
         const isReviewable = outcome.status === "completed" && !turn.origin && !turn.isReviewed && isEdit(changed)
-        if (isReviewable && turn.start) this.reviews.reviewEdit(chat, turn.start.projectId)
+        if (isReviewable && turn.start) this.reviews.reviewEdit(chat, turn.start.projectId, changed)
         this.#memoryReviews.arm(chat)
       },
       invalidate: (harness) => harnesses.invalidate(harness),

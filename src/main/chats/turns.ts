@@ -2,7 +2,7 @@ import { basename } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { isAuthFailure, isContextOverflow } from "../../shared/chat/agent-failures"
 import { type ChatMeta, NEW_CHAT, type SendMessage, type Sent, titleFor } from "../../shared/chat/chat"
-import { type FileChange, newItemId, notice, type RequestResponse, type UserItem } from "../../shared/chat/transcript"
+import { newItemId, notice, type RequestResponse, type UserItem } from "../../shared/chat/transcript"
 import { Failure } from "../../shared/failure"
 import { ResumeError, type TurnInput, type TurnOutcome } from "../harness/session"
 import { log } from "../log/log"
@@ -10,6 +10,7 @@ import type { Projects } from "../projects/projects"
 import type { Attachments } from "./attachments"
 import { type Chat, type ChatStore, givenBack } from "./chat-store"
 import type { Checkpoints } from "./checkpoints/checkpoints"
+import type { FileVersions } from "./checkpoints/snapshot"
 import type { Briefing, Composed } from "./context/briefing"
 import { paragraphs, withPreamble } from "./context/message"
 import { type OpenSession, type Sessions, STARTED_FRESH } from "./sessions"
@@ -32,10 +33,10 @@ interface TurnsPlace {
   checkpoints: Checkpoints
   attachments: Attachments
   projects: Projects
-  /** Hears of each message that begins a turn. */
+  /** Hears of each turn that begins. */
   began(chat: Chat): void
   /** Hears of each turn that has ended, with the files that it changed. */
-  ended(chat: Chat, turn: Turn, outcome: TurnOutcome, changed: readonly Pick<FileChange, "path">[]): void
+  ended(chat: Chat, turn: Turn, outcome: TurnOutcome, changed: readonly FileVersions[]): void
   /** Marks an agent program to be looked at anew. */
   invalidate(harness: ChatMeta["harness"]): void
 }
@@ -123,8 +124,6 @@ export class Turns {
     const { text, labels, told } = this.#compose(chat, message)
     const user = userItem(message, labels, id)
     const turn = new Turn(message.origin)
-    this.#place.sessions.keepAwake(chat)
-    this.#place.began(chat)
     this.#start(chat, turn, { message, user }, () => this.#drive(chat, turn, { message, user, text, told }))
     this.#setSent(chat, user)
     return turn
@@ -132,6 +131,8 @@ export class Turns {
 
   #start(chat: Chat, turn: Turn, asked: Asked | undefined, work: () => Promise<TurnOutcome>): void {
     chat.turn = turn
+    this.#place.sessions.keepAwake(chat)
+    this.#place.began(chat)
     turn.done = this.#run(chat, turn, asked, work)
       .catch((error) => log("error", `[agent] turn ${chat.meta.id}: ${error.stack ?? error}`, "agent"))
       .then(() => {

@@ -9,7 +9,9 @@ import { log } from "../../log/log"
 import type { Projects } from "../../projects/projects"
 import type { Attachments } from "../attachments"
 import type { Chat, ChatStore, ReviewPass } from "../chat-store"
+import type { FileVersions } from "../checkpoints/snapshot"
 import type { Turns } from "../turns"
+import { editedScenes } from "./edited"
 import type { ReviewLook, ReviewLooks } from "./looks"
 import type { ProjectReviews } from "./project-reviews"
 import { normalizeSettings, readReviewSettings, reviewOrder, writeReviewSettings } from "./settings"
@@ -65,10 +67,12 @@ export class EditReviews {
   }
 
   /** After a turn that edited a project; in one step, so that nothing else can take hold of the chat before. */
-  reviewEdit(chat: Chat, projectId: string): void {
+  reviewEdit(chat: Chat, projectId: string, changed: readonly FileVersions[]): void {
     const isOff = !this.#settings.auto || appEnv("AUTO_REVIEW") === "0"
     if (isOff || (this.#hasToldNone && this.#hasNoReviewer())) return
-    this.#start(chat, projectId, "auto")
+    if (!chat.pass) this.#start(chat, projectId, "auto", changed)
+    // The agent went on by itself under the reviewer's eyes. What that one finds comes first.
+    else void chat.pass.done.then(() => !chat.turn && !chat.pass && this.reviewEdit(chat, projectId, changed))
   }
 
   /** The person asks for one, whatever the settings say. */
@@ -96,7 +100,12 @@ export class EditReviews {
     return pass !== undefined
   }
 
-  #start(chat: Chat, projectId: string, trigger: ReviewItem["trigger"]): ReviewItem {
+  #start(
+    chat: Chat,
+    projectId: string,
+    trigger: ReviewItem["trigger"],
+    changed: readonly FileVersions[] = [],
+  ): ReviewItem {
     const { store, began, ended } = this.#place
     const card = { id: newItemId("rv"), kind: "review", projectId, trigger, at: Date.now() } as const
     const item: ReviewItem = { ...card, status: "running", stage: "preparing" }
@@ -106,7 +115,7 @@ export class EditReviews {
     // Kept from its start on: should the app end now, the chat still tells of it.
     store.emit(chat, { type: "item.completed", item })
     store.announce(chat)
-    pass.done = this.#run(chat, pass)
+    pass.done = this.#run(chat, pass, changed)
       .catch((error) => log("error", `[agent] review of chat ${chat.meta.id}: ${error.stack}`, "agent"))
       .then(() => {
         release(chat, pass)
@@ -116,7 +125,7 @@ export class EditReviews {
     return item
   }
 
-  async #run(chat: Chat, pass: ReviewPass): Promise<void> {
+  async #run(chat: Chat, pass: ReviewPass, changed: readonly FileVersions[]): Promise<void> {
     const { store, reviewer, looks } = this.#place
     const { id, projectId } = pass.item
     const looked: ToolImage[] = []
@@ -127,6 +136,7 @@ export class EditReviews {
       const text = chatBrief(items, await this.#briefOf(projectId))
       const review = await reviewer.review({
         ...{ projectId, runId: id, signal: pass.abort.signal, activeScene: true, compileErrorAsFinding: true },
+        editedScenes: await editedScenes(changed),
         ...(text && { brief: { text, source: "chat" } }),
         order: reviewOrder(await this.settings(), chat.meta.harness),
         onStage: (stage, who) => this.#show(chat, pass, { stage, ...who }),

@@ -32,8 +32,9 @@ export interface ReviewOrder {
   model?: string
   /** In place of the project's own. */
   brief?: ReviewBrief
-  /** Of several scenes, takes the active one. */
+  /** Of several scenes, takes the active one, or the first of these where that is none of them. */
   activeScene?: boolean
+  editedScenes?: readonly string[]
   /** Whom to try, the best first. */
   order?: readonly ReviewHarness[]
   /** Gives source that doesn't compile as a finding, not as a failure. */
@@ -185,7 +186,7 @@ async function briefOf(dir: string): Promise<ReviewBrief> {
 
 function pickScene<Scene extends ReviewedScene & { active: boolean }>(
   scenes: readonly Scene[],
-  { scene: wanted, activeScene }: ReviewOrder,
+  { scene: wanted, activeScene, editedScenes = [] }: ReviewOrder,
 ): Scene {
   const ids = scenes.map(({ id }) => id).join(", ")
   const [first] = scenes
@@ -201,5 +202,6 @@ function pickScene<Scene extends ReviewedScene & { active: boolean }>(
   if (scenes.length > 1 && !activeScene) {
     throw invalidInput(`This project has ${scenes.length} scenes (${ids}). Pass id to say which one to review.`)
   }
-  return scenes.find(({ active }) => active) ?? first
+  const edited = scenes.filter(({ id }) => editedScenes.includes(id))
+  return (edited.length > 0 ? edited : scenes).find(({ active }) => active) ?? edited[0] ?? first
 }

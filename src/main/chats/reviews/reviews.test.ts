@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest"
 import type { ReviewFinding, ReviewItem } from "../../../shared/chat/transcript"
 import { Failure } from "../../../shared/failure"
 import { testChats } from "../test-chats"
+import { editedScenes, isEdit } from "./edited"
 import type { ProjectReview, ReviewOrder } from "./project-reviews"
 
 const on = testChats()
@@ -68,6 +69,38 @@ test("what a review of an edit finds goes to the agent as one turn, which is not
     ["issues", true],
     ["passed", undefined],
   ])
+})
+
+test("an agent that goes on by itself under a review is reviewed again, after it", async () => {
+  let free = () => {}
+  const asked = reviewers(
+    () => new Promise((end) => (free = () => end(verdict()))),
+    async () => verdict(),
+  )
+  const chat = on.chats.store.get(await on.chat())
+  await on.turn(chat.meta.id, on.order({ write: { "a.tsx": "export {}\n" } }))
+  await vi.waitFor(() => expect(asked).toHaveLength(1))
+  let done = (_: { status: "completed" }) => {}
+  on.chats.turns.follow(chat, new Promise((end) => (done = end)))
+  await chat.turn?.start?.ready
+  const scenes = (text: string) => `<stage><scene id="a" /><scene id="b">${text}</scene></stage>\n`
+  await writeFile(on.path("b.tsx"), scenes("<text />"))
+  done({ status: "completed" })
+  await chat.turn?.done
+  expect(asked).toHaveLength(1)
+  free()
+  await vi.waitFor(() => expect(asked).toHaveLength(2))
+  expect(asked[1]).toMatchObject({ editedScenes: ["a", "b"] })
+  await rest(chat.meta.id)
+})
+
+test("only what a viewer sees or hears is reviewed, where it was changed", async () => {
+  const pkg = (publish: string, dependencies = {}) => JSON.stringify({ dependencies, pelmor: { publish } })
+  const changed = (path: string, before: string, after: string) => [{ path, before, after }]
+  expect(isEdit(changed("package.json", pkg("Old title"), pkg("New title")))).toBe(false)
+  expect(isEdit(changed("package.json", pkg("Old title"), pkg("Old title", { maps: "1" })))).toBe(true)
+  const scenes = (text: string) => `export default () => <stage><scene id="a" /><scene id="b">${text}</scene></stage>`
+  expect(await editedScenes(changed("index.tsx", scenes("Old"), scenes("New")))).toEqual(["b"])
 })
 
 test("a review holds the chat until it is stopped, and a reviewer that fails says why and costs nothing more", async () => {

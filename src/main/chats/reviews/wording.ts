@@ -7,11 +7,6 @@ import type { ProjectReview } from "./project-reviews"
 const REQUESTS_MAX = 12
 const REQUEST_LENGTH = 2000
 
-const EDIT_FILE = /\.(tsx?|jsx?|mjs|cjs|json|ya?ml|css|srt|vtt|html?|glsl|wgsl)$/i
-
-/** Whether one of the files can change what a viewer sees or hears. */
-export const isEdit = (files: readonly { path: string }[]) => files.some(({ path }) => EDIT_FILE.test(path))
-
 /** What the person asked for: in the project's brief and in their last messages. Empty when there is neither. */
 export function chatBrief(items: readonly Item[], brief: string): string {
   const requests = items

@@ -53,6 +53,22 @@ test("a steered turn ends with the answer to its last message", async () => {
   await expect(session.steer({ text: "Late" })).rejects.toThrow("No turn is running")
 })
 
+test("an older one names no messages, and answers all with each result", async () => {
+  const { session, own } = await openRecorded(claudeDriver, [
+    ...started,
+    { hear: { type: "user", message: { content: "First" } } },
+    said("One."),
+    { hear: { type: "user", message: { content: "Second" } } },
+    result({}),
+    said("Two."),
+    result({}),
+  ])
+  const turn = session.send({ text: "First" })
+  await session.steer({ text: "Second" })
+  expect(await turn).toEqual({ status: "completed" })
+  await expect.poll(() => Promise.all(own)).toEqual([{ status: "completed" }])
+})
+
 test("what it does without a message is a turn of its own", async () => {
   const { session, own, events } = await openRecorded(claudeDriver, [
     ...started,

@@ -260,7 +260,10 @@ class ClaudeSession implements Session {
   #hearResult(result: Fields): void {
     const turn = this.#turn
     if (!turn) return
-    for (const uuid of listOf(result.user_message_uuids)) turn.unanswered.delete(String(uuid))
+    const { user_message_uuids: answered, origin } = result
+    // Older ones name none, and answer all with each. What has an origin they began themselves.
+    if (!answered && !origin) turn.unanswered.clear()
+    for (const uuid of listOf(answered)) turn.unanswered.delete(String(uuid))
     for (const { tool_name: tool, tool_input: input } of recordsOf(result.permission_denials)) {
       const summary = summarizeInput(input)
       const what = toolTitle(String(tool)) + (summary ? `: ${summary}` : ".")
