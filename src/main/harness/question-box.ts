@@ -11,20 +11,12 @@ import {
 interface Asked {
   type: ChatRequest["type"]
   questions: Question[]
-  timeout?: Timeout
   /** Ends the wait of whoever asked. */
   end(response: RequestResponse): void
 }
 
 interface Open extends Asked {
   request: ChatRequest
-  timer?: NodeJS.Timeout
-}
-
-/** What a request answers by itself when nobody does; the time runs from when its card is shown. */
-interface Timeout {
-  ms: number
-  response: RequestResponse
 }
 
 export class QuestionBox {
@@ -44,11 +36,7 @@ export class QuestionBox {
   /** Shows a card, once it is its turn, and gives the answer. */
   ask(
     questions: Question[],
-    {
-      type = "question",
-      timeout,
-      signal,
-    }: { type?: ChatRequest["type"]; timeout?: Timeout; signal?: AbortSignal } = {},
+    { type = "question", signal }: { type?: ChatRequest["type"]; signal?: AbortSignal } = {},
   ): Promise<RequestResponse> {
     if (signal?.aborted) return Promise.resolve("cancel")
     return new Promise((resolve) => {
@@ -56,7 +44,6 @@ export class QuestionBox {
       const asked: Asked = {
         type,
         questions,
-        timeout,
         end: (response) => {
           signal?.removeEventListener("abort", withdraw)
           resolve(response)
@@ -73,7 +60,6 @@ export class QuestionBox {
     const open = this.#open
     if (open?.request.id !== requestId) return false
     this.#open = undefined
-    clearTimeout(open.timer)
     const outcome = response === "cancel" ? "cancel" : response === "skip" ? "skipped" : "answered"
     this.#emit({ type: "request.resolved", requestId, outcome })
     // A request that was stopped leaves no card behind.
@@ -95,13 +81,9 @@ export class QuestionBox {
     if (this.#open) return
     const asked = this.#queue.shift()
     if (!asked) return
-    const { type, questions, timeout } = asked
+    const { type, questions } = asked
     const request: ChatRequest = { id: newItemId("q"), type, questions }
     this.#open = { ...asked, request }
-    if (timeout) {
-      request.expiresAt = Date.now() + timeout.ms
-      this.#open.timer = setTimeout(() => this.settle(request.id, timeout.response), timeout.ms)
-    }
     this.#emit({ type: "request.opened", request })
   }
 

@@ -66,16 +66,16 @@ function box() {
   return { questions, events, ask, open }
 }
 
-test("one card shows at a time, and its time runs from then on", async () => {
+test("one card shows at a time", async () => {
   const { questions, events, ask, open } = box()
-  const response = { answers: { b: ["late"] } }
   const first = ask("a", { type: "permission" })
-  const second = ask("b", { timeout: { ms: 100, response } })
+  const second = ask("b")
   expect([questions.size, open().length]).toEqual([2, 1])
   const { id } = open()[0]!
   expect(questions.settle(id, "skip")).toBe(true)
   expect(questions.settle(id, "skip")).toBe(false)
-  expect(open()[1]!.expiresAt).toBeGreaterThan(Date.now())
+  const response = { answers: { b: ["yes"] } }
+  questions.settle(open()[1]!.id, response)
   expect(await Promise.all([first, second])).toEqual(["skip", response])
   const types = ["request.opened", "request.resolved", "item.completed"]
   expect(events.map(({ type }) => type)).toEqual([...types, ...types])

@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join, resolve } from "node:path"
 import { onTestFinished } from "vitest"
-import type { ChatEvent, Item, RequestResponse } from "../../shared/chat/transcript"
+import type { ChatEvent, Item, Question, RequestResponse } from "../../shared/chat/transcript"
 import { FolderGate } from "./folder-rule/gate"
 import { QuestionBox } from "./question-box"
 import type { Driver, Session, SessionOptions } from "./session"
@@ -88,6 +88,10 @@ export async function openRecorded(
 
 function lineOf(item: Item): string {
   if (item.kind === "tool") return `${item.title} ${item.status}: ${item.output ?? ""}`
-  if (item.kind === "question") return `${item.questions[0]!.question} -> ${Object.values(item.answers ?? {}).flat()}`
+  if (item.kind === "question") {
+    const [{ question, paths = [] }] = item.questions as [Question]
+    const asked = [question, ...paths.map(({ path }) => path)]
+    return `${asked.join("\n")} -> ${Object.values(item.answers ?? {}).flat()}`
+  }
   return `${item.kind}: ${"text" in item ? item.text : ""}`
 }

@@ -28,8 +28,8 @@ export interface Question {
   multiSelect?: boolean
   /** Whether the person may answer in their own words. */
   allowOther?: boolean
-  /** The lines below the first are a list, not one command. */
-  plainDetail?: boolean
+  /** The files and folders that it is about. */
+  paths?: { path: string; isChanged: boolean }[]
 }
 
 /** Chosen labels, or the person's own words, by the question's id. */
@@ -40,8 +40,6 @@ export interface ChatRequest {
   id: string
   type: "question" | "permission"
   questions: Question[]
-  /** When it answers itself if nobody does, in milliseconds since the Unix epoch. */
-  expiresAt?: number
 }
 
 export type RequestResponse = { answers: Answers } | "skip" | "cancel"

@@ -8,11 +8,7 @@ import { isWithin, realHome, shown } from "./paths"
 
 // The card that asks whether an agent may reach something outside its project, and what the answer opens.
 
-/** How long a card waits before it denies itself. */
-export const OUTSIDE_ANSWER_MS = 300_000
 const OPTIONS = { once: "Allow once", chat: "Allow for this chat", deny: "Deny" } as const
-const TIMED_OUT = "Denied (no answer)"
-const UNNAMED_FILES = "(the agent did not say which files)"
 
 export type OutsideChoice = "once" | "chat" | "deny" | "cancel"
 
@@ -28,21 +24,19 @@ export interface AskOutside {
   writes?: boolean
   /** "Allow once" opens the paths until the turn ends, because a sandbox has to let the command through. */
   onceForTurn?: boolean
-  timeoutMs?: number
   signal?: AbortSignal
 }
 
 /** Asks the person; what the answer opens is in the gate when the choice is given. */
 export async function askOutside(ask: AskOutside): Promise<OutsideChoice> {
-  const { box, gate, reaches, timeoutMs = OUTSIDE_ANSWER_MS, signal } = ask
-  const roots = [...new Set(await Promise.all(reaches.map(({ real }) => grantRoot(real))))]
-  const response = await box.ask([outsideQuestion(ask, roots)], {
-    type: "permission",
-    signal,
-    timeout: { ms: timeoutMs, response: { answers: { [PERMISSION_ID]: [TIMED_OUT] } } },
-  })
-  const choice = outsideChoice(response)
-  const real = (access: string) => reaches.filter((reach) => reach.access === access).map((reach) => reach.real)
+  const { box, gate, reaches, command, refused, signal } = ask
+  const home = await realHome()
+  const isOpenable = reaches.filter(({ real }) => !isBroad(real, home))
+  // A command may run all the same, but nothing opens these to whoever asks for them.
+  if (isOpenable.length < reaches.length && (!command || refused)) return "deny"
+  const roots = [...new Set(await Promise.all(isOpenable.map(({ real }) => grantRoot(real, home))))]
+  const choice = outsideChoice(await box.ask([outsideQuestion(ask, roots)], { type: "permission", signal }))
+  const real = (access: string) => isOpenable.filter((reach) => reach.access === access).map((reach) => reach.real)
   if (choice === "chat") await gate.grant(roots, real("write").length > 0 ? "write" : "read")
   if (choice === "once" && ask.onceForTurn) {
     await gate.grant(real("read"), "read", { turn: true })
@@ -58,14 +52,17 @@ export function outsideRefusal(choice: OutsideChoice): string {
     : "The user did not allow access outside the project folder. Work with the files inside it, or ask the user to bring in what you need."
 }
 
-/** What "Allow for this chat" opens for a path: its folder, but never the home folder, a drive or what is above them. */
-export async function grantRoot(real: string): Promise<string> {
+/** A whole drive, the home folder or what holds it. */
+const isBroad = (folder: string, home: string) => dirname(folder) === folder || isWithin(folder, home)
+
+/** What "Allow for this chat" opens for a path: its folder, unless that holds all that the person has. */
+export async function grantRoot(real: string, home: string): Promise<string> {
   const isFolder = await stat(real).then(
     (found) => found.isDirectory(),
     () => false,
   )
   const folder = isFolder ? real : dirname(real)
-  return dirname(folder) === folder || isWithin(folder, await realHome()) ? real : folder
+  return isBroad(folder, home) ? real : folder
 }
 
 export function outsideQuestion(
@@ -73,29 +70,26 @@ export function outsideQuestion(
   roots: readonly string[],
 ): Question {
   const isWriting = writes || reaches.some(({ access }) => access === "write")
-  const isMixed = isWriting && reaches.some(({ access }) => access === "read")
-  const paths = reaches.map(({ real, access }) => {
-    const verb = access === "write" ? "changes " : "reads "
-    return (isMixed ? verb : "") + shown(real)
-  })
-  const lines = [...(command ? [`$ ${command}`] : []), ...paths]
   const scope = roots.map((root) => shown(root)).join(", ")
   return {
     id: PERMISSION_ID,
     header: "Permission",
-    question: [titleOf(), ...(lines.length > 0 ? lines : [UNNAMED_FILES])].join("\n"),
+    question: command ? `${titleOf()}\n${command}` : titleOf(),
+    paths: reaches.map(({ real, access }) => ({ path: shown(real), isChanged: access === "write" })),
     options: [
       { label: OPTIONS.once },
       ...(scope ? [{ label: OPTIONS.chat, description: `Stop asking about ${scope} in this chat.`, scope }] : []),
       { label: OPTIONS.deny },
     ],
-    plainDetail: true,
     allowOther: false,
   }
 
   function titleOf(): string {
     if (refused) return "A command was stopped from reaching outside this project"
-    if (!command) return `${isWriting ? "Change" : "Read"} files outside this project`
+    if (!command) {
+      const which = reaches.length > 0 ? "" : " (the agent did not say which)"
+      return `${isWriting ? "Change" : "Read"} files outside this project${which}`
+    }
     if (isWriting) return "Run a command that changes files outside this project"
     return `Run a command that ${reaches.length > 0 ? "reads files" : "reaches"} outside this project`
   }

@@ -12,6 +12,8 @@ const WRITERS = new Set([
 ])
 /** Words that run the next word as the command. */
 const PREFIXES = new Set(["sudo", "env", "time", "nice", "nohup", "exec", "command", "xargs", "builtin"])
+/** Commands that first take a pattern, which looks like a path as often as not. */
+const MATCHERS = new Set(["sed", "gsed", "grep", "egrep", "fgrep", "rg"])
 const COMMAND_ENDS = new Set([";", "|", "||", "&", "&&", "(", ")", "\n"])
 const KEYWORDS = new Set(["{", "}", "!", "do", "then", "else"])
 const DEPTH_MAX = 2
@@ -21,6 +23,7 @@ export function shellReaches(command: string, depth = 0): Reach[] {
   let expectsCommand = true
   let access: Access = "read"
   let redirection: Access | undefined
+  let patterns: Patterns | undefined
 
   for (const token of shellWords(command)) {
     const { text } = token
@@ -41,13 +44,43 @@ export function shellReaches(command: string, depth = 0): Reach[] {
       } else if (!KEYWORDS.has(text) && !PREFIXES.has(name)) {
         expectsCommand = false
         access = WRITERS.has(name) ? "write" : "read"
+        patterns = MATCHERS.has(name) ? new Patterns() : undefined
       }
+    } else if (patterns?.takes(text)) {
+      for (const path of filesOfScript(text)) reaches.push({ path, access })
     } else {
       if (token.quoted && depth < DEPTH_MAX) reaches.push(...shellReaches(text, depth + 1))
       for (const path of pathsOfArgument(text)) reaches.push({ path: globRoot(path), access })
     }
   }
   return reaches
+}
+
+/** Tells the patterns among a matcher's arguments: the first word, or those that flags give. */
+class Patterns {
+  #awaits: "first" | "next" | "none" = "first"
+
+  takes(word: string): boolean {
+    if (this.#awaits === "next") {
+      this.#awaits = "none"
+      return true
+    }
+    if (/^(-[A-Za-z]*e|--expression|--regexp)$/.test(word)) {
+      this.#awaits = "next"
+      return false
+    }
+    const isAttached = /^(-e.|--(expression|regexp)=)/.test(word)
+    const isFirst = this.#awaits === "first" && word !== "" && !word.startsWith("-")
+    // With a file of patterns all words are files.
+    if (isAttached || isFirst || /^(-f|--file)/.test(word)) this.#awaits = "none"
+    return isAttached || isFirst
+  }
+}
+
+/** What a script of sed reads and writes by commands of its own. */
+function filesOfScript(script: string): string[] {
+  const named = script.matchAll(/(?:^|[\s;{}/$\d])[rRwW]\s+([^\s;}]+)/g)
+  return Array.from(named, ([, path]) => path!).filter(looksLikePath)
 }
 
 function pathsOfArgument(word: string): string[] {

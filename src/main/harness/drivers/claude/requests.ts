@@ -23,6 +23,9 @@ const NOT_SHOWN = "The question could not be shown to the user. Use your judgeme
 const SKIPPED = "The user skipped this question. Use your judgement and carry on."
 const CANCELLED = "The user stopped the turn before answering."
 
+/** Claude Code lets a tool run when its hook takes longer than a day, so the card is gone by then. */
+const ANSWER_WITHIN_MS = 23 * 60 * 60_000
+
 export interface RequestContext {
   box: QuestionBox
   gate: FolderGate
@@ -121,7 +124,8 @@ export class ClaudeRequests {
     if (reaches.length === 0) return {}
     const isCommand = COMMAND_TOOLS.includes(tool)
     const command = isCommand ? textOf(input.command) : undefined
-    const choice = await askOutside({ box, gate, reaches, command, onceForTurn: isCommand && sandboxed })
+    const signal = AbortSignal.timeout(ANSWER_WITHIN_MS)
+    const choice = await askOutside({ box, gate, reaches, command, onceForTurn: isCommand && sandboxed, signal })
     if (choice !== "once" && choice !== "chat") return denied(outsideRefusal(choice))
     await updateSandbox()
     return preToolUse({ permissionDecision: "allow" })

@@ -5,7 +5,6 @@ import { notice, type RequestResponse } from "../../../../shared/chat/transcript
 import { secretNames } from "../../agent-env"
 import { AgentProcess } from "../../agent-process"
 import { claudeSandboxSupported } from "../../folder-rule/confinement"
-import { OUTSIDE_ANSWER_MS } from "../../folder-rule/outside-card"
 import { realHome } from "../../folder-rule/paths"
 import { type Fields, fieldsOf, listOf, recordsOf } from "../../lenient"
 import type { QuestionBox } from "../../question-box"
@@ -32,9 +31,8 @@ import { COMMAND_TOOLS, FOLDER_TOOLS } from "./tool-reaches"
 const STARTUP_TIMEOUT_MS = 60_000
 const INTERRUPT_GRACE_MS = 3000
 const SANDBOX_UPDATE_MS = 10_000
-const QUESTION_HOOK_TIMEOUT_S = 86_400
-/** Claude Code lets a tool run when its hook takes too long, so the card denies itself first. */
-const FOLDER_HOOK_TIMEOUT_S = OUTSIDE_ANSWER_MS / 1000 + 120
+/** A question waits for the person, who may be away for the night. */
+const HOOK_TIMEOUT_S = 86_400
 
 const EXITED = "Claude Code exited unexpectedly. Send again to restart it."
 const SIGN_IN = "Claude Code needs you to sign in. Run `claude auth login` in a terminal, then send again."
@@ -382,10 +380,10 @@ function hooks(sandboxed: boolean) {
   const oneOf = (tools: readonly string[]) => `^(${tools.join("|")})$`
   return {
     PreToolUse: [
-      hook(ASK_USER_QUESTION, HOOKS.question, QUESTION_HOOK_TIMEOUT_S),
-      hook(oneOf(FOLDER_TOOLS), HOOKS.folder, FOLDER_HOOK_TIMEOUT_S),
+      hook(ASK_USER_QUESTION, HOOKS.question, HOOK_TIMEOUT_S),
+      hook(oneOf(FOLDER_TOOLS), HOOKS.folder, HOOK_TIMEOUT_S),
     ],
-    ...(sandboxed && { PostToolUseFailure: [hook(oneOf(COMMAND_TOOLS), HOOKS.refusal, FOLDER_HOOK_TIMEOUT_S)] }),
+    ...(sandboxed && { PostToolUseFailure: [hook(oneOf(COMMAND_TOOLS), HOOKS.refusal, HOOK_TIMEOUT_S)] }),
   }
 }
 

@@ -91,6 +91,8 @@ export function AskCard(props: AskCardProps) {
   return (
     <fieldset
       ref={card}
+      // A click anywhere on it brings the keys here.
+      tabIndex={-1}
       class={styles.card}
       aria-label={isPermission ? `${props.agent} asks for permission` : `${props.agent} asks a question`}
       data-sent={isSent() ? "" : undefined}
@@ -138,7 +140,6 @@ export function AskCard(props: AskCardProps) {
         )}
       </For>
       <footer>
-        <Show when={isPermission && request.expiresAt}>{(expiresAt) => <Countdown expiresAt={expiresAt()} />}</Show>
         <Show when={!isPermission}>
           <Show when={!isInstant}>
             <Button kind="primary" disabled={isSent() || !isComplete()} onClick={() => send({ answers: collected() })}>
@@ -159,15 +160,28 @@ export function AskCard(props: AskCardProps) {
 
 /** What exactly waits for leave, and what a wider leave opens. */
 function Detail(props: { question: Question }) {
-  const { question, plainDetail, options } = props.question
+  const { question, paths = [], options } = props.question
   const detail = question.includes("\n") ? question.slice(question.indexOf("\n")).trim() : ""
   return (
     <>
       <Show when={detail}>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it. */}
-        <pre tabIndex={0} data-command={plainDetail ? undefined : ""}>
-          {detail}
-        </pre>
+        <pre tabIndex={0}>{detail}</pre>
+      </Show>
+      <Show when={paths.length > 0}>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it. */}
+        <ul class={styles.paths} tabIndex={0}>
+          <For each={paths}>
+            {({ path, isChanged }) => (
+              <li>
+                <small>{isChanged ? "changes" : "reads"}</small>
+                <span>
+                  <WrappedPath path={path} />
+                </span>
+              </li>
+            )}
+          </For>
+        </ul>
       </Show>
       <For each={options.filter(({ scope }) => scope)}>
         {({ label, scope }) => (
@@ -237,18 +251,5 @@ function Choices(props: OptionsProps & { question: Question; group: string; pick
         )}
       </For>
     </fieldset>
-  )
-}
-
-function Countdown(props: { expiresAt: number }) {
-  const [now, setNow] = createSignal(Date.now())
-  const ticking = setInterval(() => setNow(Date.now()), 1000)
-  onCleanup(() => clearInterval(ticking))
-  const left = () => Math.ceil((props.expiresAt - now()) / 1000)
-  const clock = () => `${Math.floor(left() / 60)}:${String(left() % 60).padStart(2, "0")}`
-  return (
-    <small data-tip="With no answer, the agent is told no">
-      {left() > 0 ? `No answer denies it in ${clock()}` : "Denied: no answer"}
-    </small>
   )
 }
