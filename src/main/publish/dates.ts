@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from "node:util"
 import type { Plan, PlanPatch } from "../../shared/plan/plan"
 import { heldVideo, isScheduled, localIso, publishInstant } from "../../shared/publish/schedule"
 import { datesNow, firstOf, planFor, type VideoDates, without } from "../../shared/publish/video-dates"
@@ -22,11 +21,12 @@ export interface DateUses {
 /** What became of a video: it waits for a moment, is public since one, went up without one, or is no more. */
 export type Fate = { waits: string; said?: string } | { isOutSince: string } | "undated" | "gone"
 
-/** The project's plan as it holds for one scene's video. */
+/** The project's plan as it holds for one scene's video, which may have a date of its own. */
 export async function videoPlan(uses: DateUses, projectId: string, scene = "") {
   const { plan, dates, publishTime } = await read(uses, projectId)
   const records = await recordsOf(uses.dir(projectId))
-  return { plan: planFor(scene, plan, dates, records), publishTime }
+  const hasOwnDate = dates[scene] !== undefined && (plan.stage === "published" || firstOf(dates) !== scene)
+  return { plan: planFor(scene, plan, dates, records), publishTime, hasOwnDate }
 }
 
 /** The moment that is said for a scene's video by now. */
@@ -57,8 +57,10 @@ export function sayDate(
     const at = now.plan.stage === "published" ? undefined : publishInstant(now.plan.publishAt, now.publishTime)
     const others = scenes.filter((id) => id !== scene && drafts[id]?.title && !drafts[id].publishNow && !isOut(id))
     const kept = at === undefined ? [] : others.map((id) => [id, localIso(at)])
-    const chosen = localIso(publishInstant(publishAt, now.publishTime)!)
-    const dates = { ...Object.fromEntries([...kept, ...standing]), [scene]: chosen }
+    const known = { ...Object.fromEntries([...standing, ...kept]), ...Object.fromEntries(standing) }
+    const own = { [scene]: localIso(publishInstant(publishAt, now.publishTime)!) }
+    // Whoever opens a project again that was out gives it this date.
+    const dates = reopen ? { ...own, ...without(known, scene) } : { ...known, ...own }
     await write(uses, projectId, now, dates, reopen ? { stage: "ready" } : {})
   })
 }
@@ -85,7 +87,9 @@ export function followVideo(uses: DateUses, projectId: string, scene: string | u
     }
     const others = without(dates, id)
     if (typeof fate === "object") {
-      const out = isOut ? {} : ({ stage: "published", publishAt: fate.isOutSince } as const)
+      // Beside a first video that is still to come, another one says nothing of the project.
+      const isFirst = firstOf(dates) === id || firstOf(others) === undefined
+      const out = isOut || !isFirst ? {} : ({ stage: "published", publishAt: fate.isOutSince } as const)
       return write(uses, projectId, now, others, out)
     }
     const isLast = firstOf(others) === undefined && !isOut
@@ -132,7 +136,7 @@ async function read({ dir, plan, publishTime }: DateUses, projectId: string): Pr
   return { plan: now, publishTime: time, dates: datesNow(now, dates, time) }
 }
 
-/** The project's own date is that of the video that goes first, unless the project is out. */
+/** The project's own date is that of its first video, unless the project is out. */
 async function write(
   { dir, setPlan, datesChanged }: DateUses,
   projectId: string,
@@ -140,7 +144,9 @@ async function write(
   dates: VideoDates,
   patch: PlanPatch,
 ): Promise<void> {
-  if (!isDeepStrictEqual(await videoDatesOf(dir(projectId)), dates)) await saveVideoDates(dir(projectId), dates)
+  // Their order counts, too.
+  const isSame = JSON.stringify(await videoDatesOf(dir(projectId))) === JSON.stringify(dates)
+  if (!isSame) await saveVideoDates(dir(projectId), dates)
   const first = firstOf(dates)
   const isOut = (patch.stage ?? plan.stage) === "published"
   const next: PlanPatch = { ...(first !== undefined && !isOut && { publishAt: dates[first] }), ...patch }

@@ -23,8 +23,9 @@ export async function videoDatesOf(dir: string): Promise<VideoDates> {
   const file = await readRecordsFile(dir)
   // Projects from before videos had dates of their own know them by their records.
   const waiting = recordsIn(file).filter((record) => isScheduled(record) && record.sceneId !== undefined)
-  const all = [...waiting.map(({ sceneId, publishAt }) => [sceneId, publishAt]), ...Object.entries(Object(file.dates))]
-  return Object.fromEntries(all.filter(([, at]) => !Number.isNaN(Date.parse(String(at)))))
+  const known = Object.fromEntries(waiting.map(({ sceneId, publishAt }) => [sceneId, publishAt]))
+  const all = Object.entries({ ...Object(file.dates), ...known, ...Object(file.dates) })
+  return Object.fromEntries(all.filter(([, at]) => !Number.isNaN(Date.parse(String(at))))) as VideoDates
 }
 
 /** Adds a record, or puts it in its earlier one's place. */

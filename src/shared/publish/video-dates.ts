@@ -2,15 +2,16 @@ import type { Plan } from "../plan/plan"
 import { localIso, publishInstant, type ScheduledRecord } from "./schedule"
 
 // A project can have several videos, one for each scene: a long one, and a Short beside it. Each has a date of its own,
-// and the project's date is that of the one that goes out first.
+// and the project's date is that of its first video.
 
-/** By scene, the moment at which its video is to go out. One that is out has none any more. */
+/**
+ * By scene, the moment at which its video is to go out, in the order in which they were first said. One that is out has
+ * none any more.
+ */
 export type VideoDates = Readonly<Record<string, string>>
 
-/** The scene whose video goes out first, and so at the project's own date, wherever that is moved to. */
-export function firstOf(dates: VideoDates): string | undefined {
-  return Object.keys(dates).sort((a, b) => Date.parse(dates[a]!) - Date.parse(dates[b]!))[0]
-}
+/** The scene whose video goes out at the project's own date, wherever that is moved to. */
+export const firstOf = (dates: VideoDates): string | undefined => Object.keys(dates)[0]
 
 /** A project's plan as it holds for the video of one scene; `dates` are those of now. */
 export function planFor(

@@ -50,7 +50,7 @@ export function Visibility(props: { form: YouTubeForm; scene: string; problems: 
           label="When to publish"
           value={form.schedule().mode}
           options={named(["scheduled", "now"] as const, {
-            scheduled: "On the project's publish date",
+            scheduled: form.hasOwnDate() ? "On a date of its own" : "On the project's publish date",
             now: "Publish now",
           })}
           onChange={form.setWhen}
@@ -93,8 +93,11 @@ export function Visibility(props: { form: YouTubeForm; scene: string; problems: 
         </Pair>
         <Problems of="publishAt" form={form} all={props.problems} />
         <Hint>
-          Private until then, when YouTube makes it public. It is the project's publish date, so a change here changes
-          the plan. A time you pick also becomes this workspace's time for publish dates set without one.
+          Private until then, when YouTube makes it public.{" "}
+          {form.hasOwnDate()
+            ? "The project's publish date is that of its first video, and stays as it is."
+            : "It is the project's publish date, so a change here changes the plan."}{" "}
+          A time you pick also becomes this workspace's time for publish dates set without one.
         </Hint>
       </Show>
       <Show when={waiting()}>

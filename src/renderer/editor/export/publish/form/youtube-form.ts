@@ -56,6 +56,8 @@ export interface YouTubeForm {
   isSuggested: Accessor<boolean>
   records: Accessor<readonly PublishRecord[]>
   publishTime(): string
+  /** Another video of the project goes out at the project's date. */
+  hasOwnDate(): boolean
   schedule(): Schedule
   waiting(now?: number): PublishRecord | undefined
   /** All that speaks against the publish, with the facts of the file that the export would write. */
@@ -112,7 +114,7 @@ export function createYouTubeForm({ id, main, mount }: FormProject, scene: strin
   const [touched, setTouched] = createSignal<ReadonlySet<string>>(new Set())
   const [isAttempted, setAttempted] = createSignal(false)
   const [records, setRecords] = createSignal<readonly PublishRecord[]>([])
-  const [plan, setPlan] = createSignal<{ plan: Plan; publishTime?: string }>({ plan: {} })
+  const [plan, setPlan] = createSignal<{ plan: Plan; publishTime?: string; hasOwnDate?: boolean }>({ plan: {} })
   const [credits, setCredits] = createSignal<readonly Credit[]>([])
   const jobs = publishing(main)
   let saving: ReturnType<typeof setTimeout> | undefined
@@ -225,6 +227,7 @@ export function createYouTubeForm({ id, main, mount }: FormProject, scene: strin
     const { remember = false, reopen = false } = how
     const publishAt = localIso(localAt(day, time))
     setPlan((now) => ({
+      ...now,
       plan: { ...now.plan, publishAt, ...(reopen && { stage: "ready" as const }) },
       publishTime: remember ? time : now.publishTime,
     }))
@@ -336,6 +339,7 @@ export function createYouTubeForm({ id, main, mount }: FormProject, scene: strin
 
   return {
     ...{ isRead, draft, source, check, thumbnail, isStarting, isMoving, error, isSuggested, records, publishTime },
+    hasOwnDate: () => plan().hasOwnDate === true,
     ...{ schedule, waiting, problems, reload, change, save, setWhen, setSchedule },
     setSource: chooseSource,
     async chooseFile() {
