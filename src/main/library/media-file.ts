@@ -2,7 +2,7 @@
 
 import { basename } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
-import type { ProbeResult, ProbeTrack } from "../../shared/media/probe"
+import { heardTrack, type ProbeResult, type ProbeTrack } from "../../shared/media/probe"
 import { exists } from "../files/paths"
 import { probe } from "../media/probe"
 import { requireProject } from "../projects/known-project"
@@ -79,6 +79,6 @@ async function open(
 ): Promise<OpenedMedia | undefined> {
   const file = await localMedia(places, given)
   const probed = await probe(file, signal)
-  const track = probed.tracks.find((track) => track.type === type)
+  const track = type === "audio" ? heardTrack(probed.tracks) : probed.tracks.find((track) => track.type === type)
   return track && { file, probed, track, duration: probed.duration ?? 0 }
 }

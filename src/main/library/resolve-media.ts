@@ -2,7 +2,7 @@ import { readdir, realpath, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { type AssetKind, type AssetProbe, assetProbe } from "../../shared/media/assets"
-import type { ProbeResult } from "../../shared/media/probe"
+import { heardPlace, heardTrack, type ProbeResult, type ProbeTrack } from "../../shared/media/probe"
 import type { ResolvedInfo, ResolvedMedia } from "../../shared/media/resolved-media"
 import { isWebAddress, parseAddress } from "../../shared/media/src-name"
 import { fileStamp, type Stamp } from "../../shared/media/stamp"
@@ -49,9 +49,9 @@ export async function mediaStamps(
   return Object.fromEntries((await Promise.all(stamps)).filter((entry) => entry !== undefined))
 }
 
-function infoOf({ type, damage, duration, width, height, fps, tracks }: ProbeResult): ResolvedInfo {
+function infoOf({ type, format, damage, duration, width, height, fps, tracks }: ProbeResult): ResolvedInfo {
   const video = tracks.find((track) => track.type === "video")
-  const audio = tracks.find((track) => track.type === "audio")
+  const audio = heardTrack(tracks)
   return {
     type,
     damage,
@@ -60,11 +60,22 @@ function infoOf({ type, damage, duration, width, height, fps, tracks }: ProbeRes
     height,
     hasAudio: audio !== undefined,
     audioChannels: audio?.channels,
+    audioTrack: heardPlace(tracks) || undefined,
     hasVideo: video !== undefined,
     fps: video?.fps ?? fps,
     nominalFps: video?.nominalFps,
-    isHdr: video?.hdr !== undefined,
+    firstFrame: (video && audio && Math.max(0, video.firstTimestamp - audio.firstTimestamp)) || undefined,
+    playsOtherwise: video && (isBright(video) || waitsForSound(format, video, audio)),
   }
+}
+
+/** Its light has to be brought to the scene's, which no player does as the export does. */
+const isBright = ({ otherColours }: ProbeTrack) => otherColours === "hlg" || otherColours === "pq"
+
+/** Browsers show nothing of such a film before its sound begins. */
+function waitsForSound(format: string | null, video: ProbeTrack, audio: ProbeTrack | undefined): boolean {
+  const lateS = (audio?.firstTimestamp ?? 0) - video.firstTimestamp
+  return Boolean(format?.includes("matroska")) && lateS * (video.fps ?? 25) > 0.5
 }
 
 async function sequenceInfo(folder: string): Promise<ResolvedInfo> {

@@ -28,6 +28,12 @@ export interface RunResult {
 export const ffmpegPath = () => appEnv("FFMPEG") ?? "ffmpeg"
 export const ffprobePath = () => appEnv("FFPROBE") ?? "ffprobe"
 
+/**
+ * ffmpeg counts a recorded broadcast from where its sound or its picture begins when it reads only one of them, and that
+ * would run ahead of the other. With any offset of its own it lets a file be: a microsecond is none that is seen or heard.
+ */
+export const FROM_FILE_START = ["-itsoffset", "0.000001"]
+
 /** Runs ffmpeg to its end and gives what it wrote to its output. */
 export async function ffmpeg(args: readonly string[], options: RunOptions = {}): Promise<Buffer> {
   const all = [...QUIET, "-nostdin", ...args]

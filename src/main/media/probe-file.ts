@@ -2,10 +2,12 @@ import { open, readFile } from "node:fs/promises"
 import { basename } from "node:path"
 import { kindOf } from "../../shared/media/assets"
 import { MAX_LOTTIE_BYTES, readLottie } from "../../shared/media/lottie"
-import type { HdrTransfer, MediaType, ProbeResult, ProbeTrack } from "../../shared/media/probe"
+import type { MediaType, OtherColours, ProbeResult, ProbeTrack } from "../../shared/media/probe"
 import { ffprobe, PROBE_TIMEOUT_MS } from "./ffmpeg"
 import { fileEnd, type Packet, READ_END } from "./file-end"
+import { chooseTrack } from "./heard-track"
 import { mimeOf } from "./media-types"
+import { isOnItsSide, orientationOf } from "./upright"
 
 /** Reads what a media file is. */
 export async function probeFile(path: string, size: number): Promise<ProbeResult> {
@@ -17,19 +19,27 @@ export async function probeFile(path: string, size: number): Promise<ProbeResult
   }
 
   const isImage = kind === "image" || /\.tiff?$/i.test(path)
-  const probed = await ask(path, isImage ? [] : READ_END)
+  const probed = (await isHeic(path)) ? HEIC : await ask(path, isImage ? [] : READ_END)
   if (typeof probed === "string") {
-    const damage = isImage ? undefined : { reason: unreadable(probed), until: 0 }
+    const damage = isImage && probed !== HEIC ? undefined : { reason: unreadable(probed), until: 0 }
     return { ...file, type: isImage ? "image" : "other", format: null, tracks: [], damage }
   }
 
   const { format = {}, streams = [], packets = [], remarks } = probed
-  const tracks = streams.filter(({ disposition }) => !disposition?.attached_pic).map(toTrack)
+  const own = streams.filter(({ disposition }) => !disposition?.attached_pic)
+  const tracks = own.map(toTrack)
   const video = tracks.find(({ type }) => type === "video")
   const type = isImage ? "image" : typeOf(tracks, format.format_name)
   const [stated, start] = [number(format.duration), number(format.start_time)]
   const container = format.format_name ?? ""
   const frame = video?.width ? video : isImage ? await webpSize(path) : undefined
+  if (isImage && video) turnUpright(video, await orientationOf(path))
+  const sounds = own.filter(({ codec_type }) => codec_type === "audio")
+  if (sounds.length > 1) {
+    const marked = sounds.map(({ disposition }) => ({ isMarked: disposition?.default === 1 }))
+    const heard = sounds[await chooseTrack(path, marked, stated)]
+    tracks[own.indexOf(heard!)]!.isHeard = true
+  }
   return {
     ...file,
     type,
@@ -58,7 +68,22 @@ async function ask(path: string, more: readonly string[]): Promise<(Probed & { r
   return more.length > 0 && stderr.includes("Could not seek") ? ask(path, []) : stderr
 }
 
+/** What phones write instead of JPEG. Of most ffmpeg reads nothing, of some a part. */
+const HEIC = "HEIC"
+const HEIC_BRANDS = /^ftyp(hei[cxms]|hev[cxms]|mif1|msf1)/
+
+async function isHeic(path: string): Promise<boolean> {
+  const file = await open(path)
+  try {
+    const { buffer: head } = await file.read(Buffer.alloc(12), 0, 12, 0)
+    return HEIC_BRANDS.test(head.toString("latin1", 4))
+  } finally {
+    await file.close()
+  }
+}
+
 function unreadable(why: string): string {
+  if (why === HEIC) return "It is an HEIC picture, and those can't be read. Save it as JPEG and use that one."
   return why.includes("moov atom not found")
     ? "Its index is missing: the recording never ended, or only a part was copied. Copy it again, or repair it."
     : "It can't be read as a film or sound: it is damaged, or something else. Replace it."
@@ -94,6 +119,11 @@ async function webpSize(path: string): Promise<{ width: number; height: number }
   }
 }
 
+function turnUpright(still: ProbeTrack, orientation: number): void {
+  still.orientation = orientation
+  if (isOnItsSide(orientation)) [still.width, still.height] = [still.height, still.width]
+}
+
 interface Probed {
   packets?: Packet[]
   format?: {
@@ -119,6 +149,7 @@ interface Stream {
   color_space?: string
   color_range?: string
   color_transfer?: string
+  color_primaries?: string
   avg_frame_rate?: string
   r_frame_rate?: string
   start_time?: string
@@ -127,7 +158,7 @@ interface Stream {
   nb_frames?: string
   sample_rate?: string
   channels?: number
-  disposition?: { attached_pic?: number }
+  disposition?: { attached_pic?: number; default?: number }
   tags?: Record<string, string>
   side_data_list?: { rotation?: number }[]
 }
@@ -165,13 +196,14 @@ function videoFacts(stream: Stream): Partial<ProbeTrack> {
     nominalFps,
     rotation: rotation || undefined,
     colorSpace: colorSpaceOf(stream),
-    hdr: HDR[stream.color_transfer ?? ""],
+    otherColours: HDR[stream.color_transfer ?? ""] ?? WIDE[stream.color_primaries ?? ""],
     isFullRange: stream.color_range === "pc" || undefined,
     alphaLayer: stream.tags?.alpha_mode === "1" || undefined,
   }
 }
 
-const HDR: Record<string, HdrTransfer> = { "arib-std-b67": "hlg", smpte2084: "pq" }
+const HDR: Record<string, OtherColours> = { "arib-std-b67": "hlg", smpte2084: "pq" }
+const WIDE: Record<string, OtherColours> = { bt2020: "bt2020", smpte432: "p3" }
 
 /** Players take high-definition footage that names no matrix for BT.709, except where the codec has a rule of its own. */
 function colorSpaceOf({ color_space, pix_fmt = "", codec_name = "", height = 0 }: Stream): string | undefined {

@@ -2,10 +2,11 @@ import { execFileSync } from "node:child_process"
 import { stat, truncate, utimes, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterEach, expect, test, vi } from "vitest"
-import type { ProbeResult } from "../../shared/media/probe"
+import { heardPlace, type ProbeResult } from "../../shared/media/probe"
 import { containerName } from "./media-types"
 import { keepProbes, probe } from "./probe"
 import { ProbeStore } from "./probe-store"
+import { decodePcm } from "./sound/decode"
 import { testFolder, turnSideways } from "./test-media"
 
 const files = testFolder()
@@ -89,6 +90,33 @@ test.each([
   expect(result.type).toBe(type)
   expect(tracks).toHaveLength(1)
   expect(duration === undefined).toBe(type === "image")
+})
+
+test("of several sound tracks the marked one plays, or the first that sounds", async () => {
+  const [silence, hum] = [source("anullsrc=r=48000:d=1"), source("anoisesrc=a=0.0003:r=48000:d=1")]
+  const marked = ["-disposition:a:0", "0", "-disposition:a:1", "default"]
+  const cases = [
+    { name: "silent.mov", sounds: [...silence, ...SOUND], heard: 1 },
+    { name: "no-microphone.mov", sounds: [...hum, ...SOUND], heard: 1 },
+    { name: "two.mov", sounds: [...SOUND, ...SOUND], heard: 0 },
+    { name: "marked.mkv", sounds: [...SOUND, ...SOUND], options: marked, heard: 1 },
+    { name: "quiet.mov", sounds: [...silence, ...silence], heard: 0 },
+  ]
+  for (const { name, sounds, options = [], heard } of cases) {
+    const maps = ["-map", "0", "-map", "1", "-map", "2"]
+    const path = await files.make(name, ...PICTURE, ...sounds, ...maps, "-c:a", "pcm_s16le", ...options)
+    expect([name, heardPlace((await probe(path)).tracks)]).toEqual([name, heard])
+    const loudest = (await decodePcm(path)).reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
+    expect([name, loudest > 1000]).toEqual([name, name !== "quiet.mov"])
+  }
+})
+
+test("a picture in a phone's own format is named as one, whatever it is called", async () => {
+  const head = "\0\0\0\x18ftypheic\0\0\0\0mif1heic"
+  for (const name of ["photo.heic", "photo.jpg"]) {
+    const { damage } = await probe(await write(name, head))
+    expect(damage?.reason).toBe("It is an HEIC picture, and those can't be read. Save it as JPEG and use that one.")
+  }
 })
 
 test("texts are told apart by what they hold, and what nobody can read is something else", async () => {

@@ -57,6 +57,8 @@ export interface AudioClip {
   panTrack?: SampledTrack
   fades?: readonly SampledFade[]
   channels?: number
+  /** Which of the file's sound tracks plays, where it isn't the first. */
+  track?: number
 }
 
 /** Its levels lie evenly between its start and its end, as shares of the clip's own. Outside, the nearest one holds. */

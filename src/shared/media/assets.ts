@@ -1,5 +1,5 @@
 import { round } from "../numbers"
-import type { ProbeResult } from "./probe"
+import { heardTrack, type ProbeResult } from "./probe"
 
 // The files of an asset library, by what they can be used as.
 
@@ -45,7 +45,7 @@ export interface AssetProbe {
 
 export function assetProbe(kind: AssetKind, { duration, width, height, tracks }: ProbeResult): AssetProbe {
   const video = kind === "video" ? tracks.find(({ type }) => type === "video") : undefined
-  const audio = tracks.find(({ type }) => type === "audio")
+  const audio = heardTrack(tracks)
   const facts = {
     duration,
     width,

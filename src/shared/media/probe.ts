@@ -28,7 +28,11 @@ export interface ProbeResult {
   tracks: ProbeTrack[]
 }
 
-export type HdrTransfer = "hlg" | "pq"
+/**
+ * Colours that differ from a page's: hybrid log-gamma and the perceptual quantizer, for screens that are brighter, and the
+ * wider ones of BT.2020 and of cinemas' and phones' screens.
+ */
+export type OtherColours = "hlg" | "pq" | "bt2020" | "p3"
 
 export interface Damage {
   /** Sentences for people. */
@@ -60,14 +64,30 @@ export interface ProbeTrack {
   nominalFps?: number
   /** Degrees. */
   rotation?: number
+  /** How a still was held, as Exif counts it: from 1 for upright to 8. */
+  orientation?: number
   /** The matrix that players read the colours with: the one that the file names, or the one that they take for it. */
   colorSpace?: string
-  /** It was made for screens that are brighter than a page: hybrid log-gamma, or the perceptual quantizer. */
-  hdr?: HdrTransfer
+  otherColours?: OtherColours
   /** Its brightness goes from 0 to 255, not from 16 to 235. */
   isFullRange?: true
   /** The picture comes with a second one that holds its transparency. */
   alphaLayer?: true
   sampleRate?: number
   channels?: number
+  /** Of several sound tracks, the one that plays. */
+  isHeard?: true
+}
+
+/** The track that a file's sound is taken from. */
+export function heardTrack(tracks: readonly ProbeTrack[]): ProbeTrack | undefined {
+  return tracks.find(({ isHeard }) => isHeard) ?? tracks.find(({ type }) => type === "audio")
+}
+
+/** Its place among the file's sound tracks, from 0 on. */
+export function heardPlace(tracks: readonly ProbeTrack[]): number {
+  return Math.max(
+    0,
+    tracks.filter(({ type }) => type === "audio").findIndex(({ isHeard }) => isHeard),
+  )
 }

@@ -19,14 +19,18 @@ export interface ResolvedInfo {
   width?: number
   height?: number
   hasAudio?: boolean
-  /** Channels of the first audio track. */
+  /** Channels of the sound track that plays. */
   audioChannels?: number
+  /** Which of the file's sound tracks plays, where it isn't the first. */
+  audioTrack?: number
   hasVideo?: boolean
   /** The average rate. */
   fps?: number
   nominalFps?: number
-  /** Its colours have to be brought to the scene's, which no player does as the export does. */
-  isHdr?: boolean
+  /** Seconds until its first frame, where the sound begins before it. */
+  firstFrame?: number
+  /** A browser's player doesn't show it as an export does, in its colours or in time. */
+  playsOtherwise?: boolean
   /** An image sequence's pictures: how many, and their paths in order. */
   frames?: number
   frameFiles?: string[]

@@ -3,6 +3,7 @@ export interface SoundBlock {
   /** Seconds of the file in one of the output. */
   rate: number
   channels?: number
+  track?: number
   /** The first block begins with the file. */
   number: number
 }

@@ -1,4 +1,5 @@
 import { standardRate } from "../../../shared/frame-rate"
+import { heardTrack } from "../../../shared/media/probe"
 import { probe } from "../../media/probe"
 import { dropFrameLabel, isDropFrameRate, timecodeSeconds } from "./timecode"
 import type { FactsByPath, SourceFacts } from "./timeline/source"
@@ -14,7 +15,7 @@ export async function sourceFacts(paths: Iterable<string>): Promise<FactsByPath>
 async function factsOf(path: string): Promise<SourceFacts> {
   const { tracks, tags, duration, width, height } = await probe(path)
   const video = tracks.find(({ type }) => type === "video")
-  const audio = tracks.find(({ type }) => type === "audio")
+  const audio = heardTrack(tracks)
   const fps = standardRate(video?.fps) ?? standardRate(video?.nominalFps)
   const label = tags?.timecode?.trim()
   const timecode = timecodeSeconds(label, fps)

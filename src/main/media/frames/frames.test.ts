@@ -1,8 +1,9 @@
-import { writeFile } from "node:fs/promises"
+import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterEach, describe, expect, test, vi } from "vitest"
 import type { Page } from "../../../shell/shell"
 import { ffmpeg } from "../ffmpeg"
+import { probe } from "../probe"
 import { frameNumber, testFolder, turnSideways } from "../test-media"
 import { pickAutoFrames } from "./auto-frames"
 import type { FrameRequest } from "./frame-reader"
@@ -35,6 +36,7 @@ const read = (key: string, request: Partial<FrameRequest>, page = worker) =>
 afterEach(() => closeReaders("job"))
 
 describe("the frame on screen", () => {
+  const H264 = ["-c:v", "libx264", "-qp", "1"]
   const VP9 = ["-c:v", "libvpx-vp9", "-lossless", "1", "-deadline", "realtime", "-cpu-used", "8"]
 
   // Each case reads half a second from `start` on, at the rate of an export.
@@ -46,13 +48,34 @@ describe("the frame on screen", () => {
     { name: "30.webm", codec: VP9, fps: 30, at: 30, start: 1 / 15 },
     { name: "30.mkv", fps: 30, at: 60, start: 0.5 },
     { name: "25.ts", fps: 25, at: 25, start: 12.6 },
-  ])("of $name from $start s, $at times a second", async ({ name, codec = [], fps, at, start }) => {
+    // These count time in whole frames.
+    { name: "25.mxf", codec: ["-c:v", "mpeg2video", "-qscale:v", "1"], fps: 25, at: 25, start: 1.2 },
+    { name: "25.avi", codec: ["-c:v", "ffv1"], fps: 25, at: 30, start: 1.2 },
+    { name: "29.97.avi", codec: ["-c:v", "ffv1"], fps: 30000 / 1001, at: 25, start: 2.501 },
+    // Frames that refer to later ones begin two later in it, and it is opened at its very start.
+    { name: "h264.avi", codec: [...H264, "-g", "25"], fps: 25, at: 25, start: 0.2, delay: 2 },
+  ])("of $name from $start s, $at times a second", async ({ name, codec = [], fps, at, start, delay = 0 }) => {
     const path = await files.numbered(name, String(fps), start + 0.7, ...codec)
     const times = Array.from({ length: Math.ceil(at / 2) }, (_, k) => start + k / at)
     const shown = []
     for (const time of times) shown.push(frameNumber((await read("job:clip", { path, time, fps: at }))!.data[0]!))
     // Half a millisecond late is in time: some containers round that much.
-    expect(shown).toEqual(times.map((time) => Math.floor((time + 0.0005) * fps) % 50))
+    expect(shown).toEqual(times.map((time) => (Math.floor((time + 0.0005) * fps) - delay) % 50))
+  })
+
+  test("of a broadcast that was cut anywhere is in time with its sound", async () => {
+    const picture = await files.numbered("sent.mp4", "25", 2, ...H264, "-g", "25")
+    const sound = source("sine=r=48000:d=2")
+    const whole = await files.make("sent.ts", "-i", picture, ...sound, "-c:v", "copy", "-c:a", "aac")
+    const packets = await readFile(whole)
+    const cut = join(files.path, "cut.ts")
+    await writeFile(cut, packets.subarray(188 * Math.floor((packets.length * 0.3) / 188)))
+    const starts = async (path: string) => (await probe(path)).tracks.map(({ firstTimestamp }) => firstTimestamp)
+    const [[first = 0], begin] = [await starts(whole), Math.min(...(await starts(cut)))]
+    for (const time of [0.9, 1, 1.1]) {
+      const { data } = (await read(`job:${time}`, { path: cut, time, fps: 25 }))!
+      expect(frameNumber(data[0]!)).toBe(Math.floor((begin + time - first) * 25))
+    }
   })
 
   test("stays until the next one begins, and the last one for ever", async () => {

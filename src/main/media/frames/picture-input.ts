@@ -1,8 +1,9 @@
 import { LATE_FRAME_S, seekArg } from "../../../shared/time"
-import { ffmpegHas } from "../ffmpeg"
+import { FROM_FILE_START, ffmpegHas } from "../ffmpeg"
 import { probe } from "../probe"
 import { isStillFormat } from "../probe-file"
-import { toSceneColours } from "./hdr"
+import { UPRIGHT } from "../upright"
+import { toSceneColours } from "./scene-colours"
 
 // A frame stays on screen until the next one begins. ffmpeg's own exact seek drops the frame that began before the time
 // asked for, so a file is entered at the key frame before it, and what has passed by then is dropped on the way.
@@ -20,6 +21,9 @@ interface PictureInput {
 const UNINDEXED = /^(mpegts|mpeg)$/
 const UNINDEXED_LEAD_S = 12
 
+/** ffmpeg looks a bit before the time asked for, and where nothing is earlier it can find the second key frame. */
+const NEAR_START_S = 0.5
+
 /** The native decoders leave out the layer that holds the transparency. */
 const ALPHA_DECODERS: Record<string, string> = { vp8: "libvpx", vp9: "libvpx-vp9" }
 
@@ -31,19 +35,24 @@ export async function pictureAt(path: string, time: number): Promise<PictureInpu
   const decoder = video?.alphaLayer && ALPHA_DECODERS[video.codec ?? ""]
   const start = Math.max(0, time)
   const isIndexed = !UNINDEXED.test(format ?? "")
-  const entry = isIndexed ? start : Math.min(start, duration ?? start) - UNINDEXED_LEAD_S
+  // Where time is counted in whole frames ffmpeg goes to the nearest one, which may be the next.
+  const entry = isIndexed ? start - 1 / (video?.fps ?? 25) : Math.min(start, duration ?? start) - UNINDEXED_LEAD_S
   return {
     args: [
+      ...(video?.orientation ? ["-noautorotate"] : []),
       ...(decoder && (await ffmpegHas("decoder", decoder)) ? ["-c:v", decoder] : []),
-      ...["-noaccurate_seek", "-copyts", "-start_at_zero"],
-      ...(entry > 0 && !isStillFormat(format ?? "") ? ["-ss", seekArg(entry)] : []),
+      ...["-noaccurate_seek", "-copyts", "-start_at_zero", ...FROM_FILE_START],
+      ...(entry > NEAR_START_S && !isStillFormat(format ?? "") ? ["-ss", seekArg(entry)] : []),
       ...["-i", path],
     ],
     filters: [
+      ...(UPRIGHT[video?.orientation ?? 1] ?? []),
       ...(video?.colorSpace === "bt709" ? ["setparams=colorspace=bt709"] : []),
+      // Some containers count time in whole frames, and would lose one here.
+      "settb=AVTB",
       `setpts=PTS-${(start + LATE_FRAME_S).toFixed(6)}/TB`,
     ],
-    colours: video?.hdr ? await toSceneColours(video.hdr) : [],
+    colours: video?.otherColours ? await toSceneColours(video.otherColours) : [],
   }
 }
 

@@ -6,6 +6,7 @@ import { isEndlessDrawing } from "../../../shared/media/endless-drawing"
 import type { SchemeAnswer, SchemeRequest, Schemes } from "../../../shell/shell"
 import { insideRoot } from "../../files/paths"
 import { ffmpeg } from "../ffmpeg"
+import { pictureAt } from "../frames/picture-input"
 import { servedTypeOf } from "../media-types"
 import { probe } from "../probe"
 
@@ -74,11 +75,12 @@ const readableFor = (origin: string, { origins }: MediaAccess): Record<string, s
 
 /** Browsers don't read this kind of picture, so they get another one of it. */
 async function drawing(file: string, { headers }: SchemeRequest, access: MediaAccess): Promise<SchemeAnswer> {
+  const { args, filters } = await pictureAt(file, 0)
   const png = ["-frames:v", "1", "-pix_fmt", "rgba", "-c:v", "png", "-compression_level", "1", "-f", "image2pipe"]
   return {
     status: 200,
     headers: { "content-type": "image/png", "cache-control": "no-cache", ...readableFor(headers.origin ?? "", access) },
-    body: Readable.from([await ffmpeg(["-xerror", "-i", file, ...png, "pipe:1"])]),
+    body: Readable.from([await ffmpeg(["-xerror", ...args, "-vf", filters.join(","), ...png, "pipe:1"])]),
   }
 }
 

@@ -1,5 +1,5 @@
 import { ffmpeg } from "../ffmpeg"
-import { type Span, spanArgs } from "./samples"
+import { type Span, spanArgs, trackOf } from "./samples"
 
 export interface PcmOptions extends Span {
   /** Samples a second. */
@@ -8,13 +8,14 @@ export interface PcmOptions extends Span {
 }
 
 /** How sound is decoded so that sample 0 lies at the span's start, also where the sound begins later than the picture. */
-export function pcmArgs(path: string, { rate = 16_000, ...span }: Omit<PcmOptions, "signal">): string[] {
-  return [...spanArgs(path, span), "-vn", "-af", "aresample=async=1:first_pts=0", "-ar", String(rate)]
+export async function pcmArgs(path: string, { rate = 16_000, ...span }: Omit<PcmOptions, "signal">): Promise<string[]> {
+  const track = await trackOf(path)
+  return [...spanArgs(path, { ...span, track }), "-af", "aresample=async=1:first_pts=0", "-ar", String(rate)]
 }
 
 /** A file's sound as one channel of 16-bit samples. */
 export async function decodePcm(path: string, { signal, ...options }: PcmOptions = {}): Promise<Int16Array> {
-  const bytes = await ffmpeg([...pcmArgs(path, options), "-ac", "1", "-f", "s16le", "pipe:1"], { signal })
+  const bytes = await ffmpeg([...(await pcmArgs(path, options)), "-ac", "1", "-f", "s16le", "pipe:1"], { signal })
   const { buffer, byteOffset, length } = bytes
   return new Int16Array(buffer.slice(byteOffset, byteOffset + length - (length % 2)) as ArrayBuffer)
 }
@@ -26,5 +27,5 @@ export async function writeWav16k(
   options: Span & { signal?: AbortSignal } = {},
 ): Promise<void> {
   const { signal, ...span } = options
-  await ffmpeg(["-y", ...pcmArgs(path, span), "-ac", "1", "-c:a", "pcm_s16le", out], { signal })
+  await ffmpeg(["-y", ...(await pcmArgs(path, span)), "-ac", "1", "-c:a", "pcm_s16le", out], { signal })
 }

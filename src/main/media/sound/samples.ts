@@ -1,4 +1,7 @@
-import { type StreamEnd, streamFfmpeg } from "../ffmpeg"
+import { kindOf } from "../../../shared/media/assets"
+import { heardPlace } from "../../../shared/media/probe"
+import { FROM_FILE_START, type StreamEnd, streamFfmpeg } from "../ffmpeg"
+import { probe } from "../probe"
 
 export interface Span {
   /** Seconds in the file. */
@@ -6,19 +9,27 @@ export interface Span {
   end?: number
 }
 
-/**
- * ffmpeg counts these files from where their sound begins when it reads only that, and the sound would run ahead of the
- * picture. With any offset of their own it lets them be: a microsecond is none that is heard.
- */
+interface TrackSpan extends Span {
+  /** Which of the file's sound tracks, from 0 on. */
+  track?: number
+}
+
 const UNINDEXED = /\.(m?ts|m2ts|mpe?g|vob)$/i
 
-/** A file, or a span of it, as it stands among ffmpeg's arguments. */
-export function spanArgs(path: string, { start = 0, end }: Span): string[] {
+/** Which of a file's sound tracks plays. */
+export async function trackOf(path: string): Promise<number> {
+  if (kindOf(path) === "audio") return 0
+  return heardPlace((await probe(path).catch(() => undefined))?.tracks ?? [])
+}
+
+/** A file's sound, or a span of it, as it stands among ffmpeg's arguments. */
+export function spanArgs(path: string, { start = 0, end, track = 0 }: TrackSpan): string[] {
   return [
-    ...(UNINDEXED.test(path) ? ["-itsoffset", "0.000001"] : []),
+    ...(UNINDEXED.test(path) ? FROM_FILE_START : []),
     ...(start > 0 ? ["-ss", String(start)] : []),
     ...["-i", path],
     ...(end === undefined ? [] : ["-t", String(Math.max(0, end - start))]),
+    ...["-map", `0:a:${track}`],
   ]
 }
 

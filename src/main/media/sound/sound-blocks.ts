@@ -45,14 +45,14 @@ export async function soundBlock(path: string, block: SoundBlock): Promise<Uint8
   }
 }
 
-function readerFor(path: string, { rate, channels, number }: SoundBlock): OpenReader {
-  const file = `${rate} ${channels} ${path}`
+function readerFor(path: string, { rate, channels, track, number }: SoundBlock): OpenReader {
+  const file = `${rate} ${channels} ${track} ${path}`
   for (const reader of readers) {
     const { first, next } = reader
     const isNear = number >= Math.max(first, next - BACK_S) && number <= next + MOST_SKIPPED
     if (reader.file === file && isNear) return reader
   }
-  const sound = new SoundReader({ path, rate, channels }, number * rate, BACK_S)
+  const sound = new SoundReader({ path, rate, channels, track }, number * rate, BACK_S)
   const reader = { file, sound, first: number, next: number, usedAt: performance.now(), inTurn: pLimit(1) }
   readers.add(reader)
   if (readers.size > MOST_READERS) close([...readers].sort((a, b) => a.usedAt - b.usedAt)[0]!)

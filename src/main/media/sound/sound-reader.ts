@@ -31,6 +31,8 @@ export interface SoundSource {
   /** How fast the file plays. */
   rate: number
   channels?: number
+  /** Which of the file's sound tracks, from 0 on. */
+  track?: number
 }
 
 export const seeksExactly = (path: string) => EXACT.includes(extname(path).toLowerCase())
@@ -124,7 +126,7 @@ export class SoundReader {
   }
 }
 
-function decoding({ path, channels }: SoundSource, start: number, filters: readonly string[]): string[] {
+function decoding({ path, channels, track }: SoundSource, start: number, filters: readonly string[]): string[] {
   const seek = seeksExactly(path) ? Math.max(0, Math.floor(start - PREROLL_S)) : 0
   const from = (start - seek).toFixed(6)
   const chain = [
@@ -136,5 +138,5 @@ function decoding({ path, channels }: SoundSource, start: number, filters: reado
     channels === 1 ? "pan=stereo|c0=c0|c1=c0" : "aformat=sample_fmts=flt:channel_layouts=stereo",
     ...filters,
   ]
-  return [...spanArgs(path, { start: seek }), "-map", "0:a:0", "-af", chain.join(","), "-f", "f32le", "pipe:1"]
+  return [...spanArgs(path, { start: seek, track }), "-af", chain.join(","), "-f", "f32le", "pipe:1"]
 }

@@ -1,5 +1,6 @@
 import { basename } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
+import { heardPlace } from "../../../shared/media/probe"
 import { lastLines } from "../ffmpeg"
 import { probe } from "../probe"
 import { spanArgs, streamSamples } from "../sound/samples"
@@ -68,7 +69,11 @@ export async function envelopeOf(path: string): Promise<Float32Array> {
   }
   try {
     // The same filling of gaps as in an export, so that what was measured is what is heard.
-    const args = [...spanArgs(path, {}), "-map", "0:a:0", "-af", `aresample=${DECODE_RATE}:async=1:first_pts=0`]
+    const args = [
+      ...spanArgs(path, { track: heardPlace(tracks) }),
+      "-af",
+      `aresample=${DECODE_RATE}:async=1:first_pts=0`,
+    ]
     const { code, stderr } = await streamSamples("f32", 1, args, take, late.signal)
     if (code === 0) return envelope.finish()
     throw new Failure("failed", `ffmpeg could not read the audio of ${name}: ${lastLines(stderr, 1)}`)

@@ -4,7 +4,7 @@ import { log } from "../../log/log"
 import { ffmpegFailure } from "../ffmpeg"
 import { grabFrames } from "../frames/grab-frame"
 import { pcmArgs } from "../sound/decode"
-import { streamSamples } from "../sound/samples"
+import { streamSamples, trackOf } from "../sound/samples"
 import { cacheFile, cacheKey, decodingSlot } from "./media-cache"
 
 // What the timeline draws on its clips.
@@ -16,7 +16,12 @@ const PNG_END = Buffer.from([0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82])
 
 /** A file's waveform, one byte for each stretch; null for a file without sound. */
 export async function clipPeaks(projectDir: string, path: string, perSecond = 50): Promise<Uint8Array | null> {
-  const cached = await cacheFile(projectDir, "peaks", `${await cacheKey(path, String(perSecond))}.u8`)
+  const track = await trackOf(path)
+  const cached = await cacheFile(
+    projectDir,
+    "peaks",
+    `${await cacheKey(path, [perSecond, track || []].flat().join())}.u8`,
+  )
   const kept = await readFile(cached).catch(() => undefined)
   if (kept) return kept
   const peaks = await decodingSlot(() => readPeaks(path, perSecond)).catch(() => undefined)
@@ -32,7 +37,8 @@ async function readPeaks(path: string, perSecond: number): Promise<Uint8Array> {
   let loudest = 0
   // The square root keeps quiet passages visible.
   const close = () => peaks.push(Math.min(255, Math.round(Math.sqrt(loudest / 32_768) * 255)))
-  const { code, stderr } = await streamSamples("s16", 1, pcmArgs(path, { rate: PEAKS_RATE }), (samples) => {
+  const args = await pcmArgs(path, { rate: PEAKS_RATE })
+  const { code, stderr } = await streamSamples("s16", 1, args, (samples) => {
     for (const sample of samples) {
       loudest = Math.max(loudest, Math.abs(sample))
       if (++count % window > 0) continue

@@ -1,5 +1,6 @@
 import { basename } from "node:path"
 import { invalidInput } from "../../../shared/failure"
+import { heardPlace, heardTrack } from "../../../shared/media/probe"
 import { round } from "../../../shared/numbers"
 import { LOUDNESS_FILTER, measuringSignal, meterLog, parseLoudness } from "../../export/mix/levels"
 import { colorChange } from "../../media/frames/color-change"
@@ -57,8 +58,7 @@ export async function studyReference(
     const name = `${String(i + 1).padStart(2, "0")}-${moment.kind}-${moment.time.toFixed(1)}s`
     strips.push({ moment, file: await addSheet(name, stripTimes(moment, lastFrame)) })
   }
-  const hasSound = tracks.some(({ type }) => type === "audio")
-  const loudness = hasSound ? await loudnessOf(video, studied, signal) : undefined
+  const loudness = heardTrack(tracks) && (await loudnessOf(video, heardPlace(tracks), studied, signal))
   const { width, height, fps } = picture
   const notes = studyNotes({ file, duration, studied, width, height, fps, loudness, result, overview, strips })
   return [...pictures, [`${file}.md`, notes]]
@@ -72,8 +72,13 @@ async function sheet(worker: Pick<Worker, "ask">, video: string, times: readonly
   return made!.png
 }
 
-async function loudnessOf(video: string, seconds: number, signal: AbortSignal): Promise<number | undefined> {
-  const heard = ["-t", String(seconds), "-i", video, "-map", "0:a:0", "-af", LOUDNESS_FILTER]
+async function loudnessOf(
+  video: string,
+  track: number,
+  seconds: number,
+  signal: AbortSignal,
+): Promise<number | undefined> {
+  const heard = ["-t", String(seconds), "-i", video, "-map", `0:a:${track}`, "-af", LOUDNESS_FILTER]
   const lufs = parseLoudness(await meterLog(heard, measuringSignal(seconds, signal)))
   return lufs !== null && lufs > SILENT_LUFS ? lufs : undefined
 }

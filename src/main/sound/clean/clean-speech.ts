@@ -2,6 +2,7 @@ import { mkdtemp, rm, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { extname, join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
+import { heardPlace } from "../../../shared/media/probe"
 import { audioEncoderArgs } from "../../export/codec/audio-encoder"
 import type { Tell } from "../../hosts/work"
 import { ffmpegPath, lastLines, type RunResult, run } from "../../media/ffmpeg"
@@ -87,7 +88,7 @@ export async function cleanSpeech(
     onProgress("decoding", 0, 1)
     let sound = join(folder, "in.raw")
     // Sound that begins later than the picture gets silence in front, so it stays where it was.
-    const placed = ["-map", "0:a:0", "-af", `aresample=${SAMPLE_RATE}:async=1:first_pts=0`]
+    const placed = ["-map", `0:a:${heardPlace(tracks)}`, "-af", `aresample=${SAMPLE_RATE}:async=1:first_pts=0`]
     const decoded = await call(["-i", source, ...placed, ...RAW, sound])
     if (decoded.code !== 0) throw failed(`ffmpeg could not read the sound of ${name}`, decoded)
     const { size } = await stat(sound)

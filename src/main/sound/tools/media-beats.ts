@@ -86,7 +86,8 @@ async function readSound(file: string, start: number, end: number, signal: Abort
   const take = (piece: Int16Array) => {
     for (const sample of piece) samples[length++] = sample / 32_768
   }
-  const { code, stderr } = await streamSamples("s16", 1, pcmArgs(file, { rate: BEAT_RATE, start, end }), take, signal)
+  const args = await pcmArgs(file, { rate: BEAT_RATE, start, end })
+  const { code, stderr } = await streamSamples("s16", 1, args, take, signal)
   if (code !== 0) throw ffmpegFailure(stderr, code, 3)
   return samples.subarray(0, length)
 }

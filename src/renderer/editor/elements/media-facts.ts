@@ -1,4 +1,4 @@
-import type { ProbeResult } from "../../../shared/media/probe"
+import { heardPlace, heardTrack, type ProbeResult } from "../../../shared/media/probe"
 import { round } from "../../../shared/numbers"
 
 // What people read of a media file.
@@ -66,14 +66,20 @@ export interface MediaFacts {
 /** A still has no frame rate, whatever its one frame says. */
 export function mediaFacts(probe: ProbeResult | undefined, isStill = false): MediaFacts {
   const video = probe?.tracks.find(({ type }) => type === "video")
-  const audio = probe?.tracks.find(({ type }) => type === "audio")
+  const tracks = probe?.tracks ?? []
+  const audio = heardTrack(tracks)
+  const sounds = tracks.filter(({ type }) => type === "audio").length
   const [width, height] = [video?.width ?? probe?.width, video?.height ?? probe?.height]
   const fps = video?.fps ?? probe?.fps
   return {
     frameRate: fps && !isStill ? `${round(fps, 2)} fps` : "",
     size: width && height ? `${width} x ${height}` : "",
     videoCodec: video?.codec ?? "",
-    audio: [audio?.sampleRate && `${audio.sampleRate} Hz`, audio?.channels && `${audio.channels} ch`]
+    audio: [
+      audio?.sampleRate && `${audio.sampleRate} Hz`,
+      audio?.channels && `${audio.channels} ch`,
+      sounds > 1 && `track ${heardPlace(tracks) + 1} of ${sounds}`,
+    ]
       .filter(Boolean)
       .join(" - "),
     audioCodec: audio?.codec ?? "",

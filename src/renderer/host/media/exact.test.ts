@@ -1,7 +1,9 @@
-import { mkdir, writeFile } from "node:fs/promises"
+import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest"
 import { openReaders } from "../../../main/media/frames/frame-readers"
+import { grabFrame } from "../../../main/media/frames/grab-frame"
+import { probe } from "../../../main/media/probe"
 import { frameNumber, testFolder, turnSideways } from "../../../main/media/test-media"
 import { encodeMask } from "../../../shared/mask/mask-file"
 import { type MediaPage, openMediaPage } from "./open-media-page"
@@ -116,6 +118,44 @@ describe.each([
     ])
     expect([top![0] > 180, bottom![2] > 180, top![2] < 100]).toEqual([true, true, true])
   })
+})
+
+test("a photo stands upright, however the camera was held", async () => {
+  const quarter = (x: number, y: number, colour: string) => `drawbox=x=${x}:y=${y}:w=30:h=20:color=${colour}:t=fill`
+  const quarters = ["color=red:s=60x40", quarter(30, 0, "lime"), quarter(0, 20, "blue"), quarter(30, 20, "yellow")]
+  const still = ["-frames:v", "1", "-pix_fmt", "yuvj444p", "-q:v", "2"]
+  const jpeg = await readFile(await folder.make("held.jpg", "-f", "lavfi", "-i", quarters.join(), ...still))
+  const corners = [0, 1, 2, 3].map((i): [number, number] => [i % 2 ? 0.9 : 0.1, i < 2 ? 0.1 : 0.9])
+  const letter = ([red, green, blue]: Rgb) => (blue > 128 ? "b" : red < 128 ? "g" : green < 128 ? "r" : "y")
+  const shown: string[] = []
+  for (let held = 1; held <= 8; held++) {
+    const src = join(folder.path, `held-${held}.jpg`)
+    const exif = `ffe100224578696600004d4d002a0000000800010112000300000001000${held}000000000000`
+    await writeFile(src, Buffer.concat([jpeg.subarray(0, 2), Buffer.from(exif, "hex"), jpeg.subarray(2)]))
+    const grabbed = join(folder.path, `grabbed-${held}.png`)
+    await writeFile(grabbed, await grabFrame(src, 0))
+    const { width, height } = await probe(src)
+    const drawn = []
+    for (const picture of [src, grabbed]) {
+      await page.run("open", [["image", { src: picture, width, height }]], { width, height })
+      drawn.push((await page.run("exactFrame", 0, corners)).map(letter).join(""))
+    }
+    shown.push([`${width}x${height}`, ...drawn].join(" "))
+  }
+  expect(shown).toEqual([
+    ...["60x40 rgby rgby", "60x40 gryb gryb", "60x40 ybgr ybgr", "60x40 byrg byrg"],
+    ...["40x60 rbgy rbgy", "40x60 bryg bryg", "40x60 ygbr ygbr", "40x60 gyrb gyrb"],
+  ])
+})
+
+test("a film in wider colours looks as players show it", async () => {
+  const tags = ["-color_trc", "bt709", "-color_primaries", "bt2020", "-colorspace", "bt2020nc", "-color_range", "tv"]
+  // A strong red, as such a film writes it.
+  const red = "color=0xA15445:s=64x36:d=0.2,format=gbrp,scale=out_color_matrix=bt2020,format=yuv420p"
+  const src = await folder.make("wide-colours.mp4", "-f", "lavfi", "-i", red, "-c:v", "libx264", "-qp", "1", ...tags)
+  await page.run("open", [["video", { src, width: 64, height: 36 }]])
+  const [shown] = await page.run("exactFrame", 0)
+  for (const [i, value] of [192, 64, 64].entries()) expect(Math.abs(shown![i]! - value)).toBeLessThan(6)
 })
 
 test("a film whose pixels aren't square is as wide as players show it", async () => {

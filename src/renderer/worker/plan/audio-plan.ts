@@ -53,6 +53,7 @@ function audioClip(clip: SceneClip, { abs, info }: HeardClip[1], sceneDb: number
     panTrack: panTrack(clip),
     fades: sampledFades(clip),
     channels: info.audioChannels,
+    track: info.audioTrack,
   }
 }
 

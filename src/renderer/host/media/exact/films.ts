@@ -26,7 +26,7 @@ async function openDecodable({ url, abs, info }: SourceFile): Promise<Film | und
   if (!film) return undefined
   const probed = info.type === "remote" ? undefined : await bridge.invoke("media:probe", undefined, abs)
   // Only ffmpeg brings these colours to the scene's.
-  if (probed?.tracks.some(({ hdr }) => hdr)) return undefined
+  if (probed?.tracks.some(({ otherColours }) => otherColours)) return undefined
   film.config.colorSpace = coloursOf(probed, film.height)
   const { supported } = await VideoDecoder.isConfigSupported(decoderConfig(film))
   return supported ? film : undefined

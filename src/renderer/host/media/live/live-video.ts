@@ -184,8 +184,8 @@ export class LiveVideo {
       this.owner.onFrame()
     }
     element.addEventListener("error", () => readInstead(false))
-    // One whose pictures alone it can't decode plays as if it had none, and phones' colours it shows in a way of its own.
-    const shows = () => element.videoWidth > 0 && !this.#file.info.isHdr
+    // One whose pictures alone it can't decode plays as if it had none, and some it shows in a way of its own.
+    const shows = () => element.videoWidth > 0 && !this.#file.info.playsOtherwise
     element.addEventListener("loadedmetadata", () => shows() || readInstead(false))
     const film = this.owner.films.open(this.#file)
     void Promise.all([film, hasCard()]).then(([film, hasCard]) => film && !hasCard && readInstead(true))

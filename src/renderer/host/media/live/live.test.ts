@@ -49,6 +49,14 @@ test("a paused preview shows the frame at the playhead, and the last one until t
   }
 })
 
+test("a film whose sound begins late shows its picture from the start", async () => {
+  const late = ["-itsoffset", "1", "-f", "lavfi", "-i", "sine=d=1"]
+  const picture = join(folder.path, "picture.mp4")
+  await open(["video", { src: await folder.make("late.mkv", "-i", picture, ...late, "-c:v", "copy", "-t", "2") }])
+  await page.run("settle")
+  for (const frame of [3, 10, 30]) await expect.poll(() => shown(frame / 25)).toBe(frame)
+})
+
 test("a paused film shows the frame at the playhead, also where its times are rounded to milliseconds", async () => {
   await open([
     "video",

@@ -28,6 +28,8 @@ export class ReadFilm {
   picture: OffscreenCanvas | null = null
   readonly #source: FrameSource
   readonly #fps: number
+  /** When the film's first frame begins. */
+  readonly #first: number
   readonly #leastHalvings: number
   #halvings: number
   /** When it was last drawn as large as it is read. */
@@ -48,9 +50,10 @@ export class ReadFilm {
     films: Films,
     private readonly onFrame: () => void,
   ) {
-    const { width = 0, height = 0, fps = 30 } = file.info
+    const { width = 0, height = 0, fps = 30, firstFrame = 0 } = file.info
     this.#source = new FrameSource(file, films, `preview-${crypto.randomUUID()}`)
     this.#fps = fps
+    this.#first = firstFrame
     this.#leastHalvings = Math.max(0, Math.ceil(Math.log2(Math.max(width, height) / LONGEST_SIDE)))
     this.#halvings = this.#leastHalvings
   }
@@ -61,7 +64,7 @@ export class ReadFilm {
   }
 
   show(time: number, isPlaying: boolean): void {
-    const now = Math.floor((time + LATE_FRAME_S) * this.#fps)
+    const now = Math.max(0, Math.floor((time + LATE_FRAME_S - this.#first) * this.#fps))
     if (now < this.#now || now > this.#now + AHEAD) this.#forget()
     this.#now = now
     this.#isPlaying = isPlaying
@@ -79,12 +82,16 @@ export class ReadFilm {
     this.#halvings = fitting
     this.#forget()
     this.#shown = Number.NaN
-    if (!Number.isNaN(this.#now)) this.show(this.#now / this.#fps, this.#isPlaying)
+    if (!Number.isNaN(this.#now)) this.show(this.#timeOf(this.#now), this.#isPlaying)
   }
 
   close(): void {
     this.#isClosed = true
     this.#source.close()
+  }
+
+  #timeOf(number: number): number {
+    return this.#first + number / this.#fps
   }
 
   #forget(): void {
@@ -122,7 +129,7 @@ export class ReadFilm {
     try {
       for (let number = this.#wanted(); number !== undefined && !this.#isClosed; number = this.#wanted()) {
         const halvings = this.#halvings
-        const request = { time: number / this.#fps, fps: this.#isPlaying ? this.#fps : undefined, halvings }
+        const request = { time: this.#timeOf(number), fps: this.#isPlaying ? this.#fps : undefined, halvings }
         const before = this.#last
         const { name, pixels } = await this.#source.read(request, {
           shown: before.name,

@@ -14,7 +14,8 @@ export class SoundBlocks {
 
   get(file: SoundFile, rate: number, number: number): Promise<AudioBuffer> | AudioBuffer {
     const key = `${number} ${rate} ${file.url}`
-    const block = this.#blocks.get(key) ?? this.#load(key, file, { rate, number, channels: file.info.audioChannels })
+    const { audioChannels: channels, audioTrack: track } = file.info
+    const block = this.#blocks.get(key) ?? this.#load(key, file, { rate, number, channels, track })
     this.#blocks.delete(key)
     this.#blocks.set(key, block)
     if (this.#blocks.size > MOST_BLOCKS) this.#blocks.delete(this.#blocks.keys().next().value!)

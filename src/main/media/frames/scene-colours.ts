@@ -1,12 +1,14 @@
-// Phones film with more light than a page has. Their colours are brought to the scene's: white becomes white, and what is
-// brighter gently nears it. The way there is worked out once, as a table that ffmpeg looks every pixel up in.
+// Phones film with more light than a page has, and some cameras in purer colours. They are brought to the scene's: white
+// becomes white, and what is brighter gently nears it. The way there is worked out once, as a table that ffmpeg looks every
+// pixel up in.
 
 import { rmSync } from "node:fs"
 import { mkdtemp, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setImmediate } from "node:timers/promises"
-import type { HdrTransfer } from "../../../shared/media/probe"
+import type { OtherColours } from "../../../shared/media/probe"
+import { clamp } from "../../../shared/numbers"
 import { exists } from "../../files/paths"
 
 /** How bright paper white is in such footage, in candelas per square metre. */
@@ -27,15 +29,15 @@ const SIDE = 41
 type Rgb = [red: number, green: number, blue: number]
 
 /** The filters that bring such a picture to the scene's colours. They cost less behind those that make it smaller. */
-export async function toSceneColours(transfer: HdrTransfer): Promise<string[]> {
+export async function toSceneColours(transfer: OtherColours): Promise<string[]> {
   const path = (await tableOf(transfer)).replaceAll("\\", "/").replaceAll(":", "\\:").replaceAll("'", "'\\\\\\''")
   // In eight bits the shadows would show steps.
   return ["format=gbrp12le", `lut3d=file='${path}':interp=tetrahedral`]
 }
 
-const tables = new Map<HdrTransfer, Promise<string>>()
+const tables = new Map<OtherColours, Promise<string>>()
 
-async function tableOf(transfer: HdrTransfer): Promise<string> {
+async function tableOf(transfer: OtherColours): Promise<string> {
   const known = tables.get(transfer)
   if (known) {
     const path = await known.catch(() => undefined)
@@ -48,7 +50,7 @@ async function tableOf(transfer: HdrTransfer): Promise<string> {
   return table
 }
 
-async function writeTable(transfer: HdrTransfer): Promise<string> {
+async function writeTable(transfer: OtherColours): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), "pelmor-colours-"))
   process.once("exit", () => rmSync(folder, { recursive: true, force: true }))
   const lines = [`LUT_3D_SIZE ${SIDE}`]
@@ -71,8 +73,15 @@ async function writeTable(transfer: HdrTransfer): Promise<string> {
   return path
 }
 
-function sceneColour(signal: Rgb, transfer: HdrTransfer): Rgb {
-  const light = signal.map(transfer === "pq" ? pqLight : hlgLight)
+function sceneColour(signal: Rgb, colours: OtherColours): Rgb {
+  // Made for such screens as show a page, but with purer colours.
+  if (colours === "bt2020" || colours === "p3") {
+    const light = signal.map((value) => value ** SCREEN_GAMMA) as Rgb
+    return (colours === "p3" ? fromP3 : toNarrowGamut)(light).map(
+      (value) => clamp(value, 0, 1) ** (1 / SCREEN_GAMMA),
+    ) as Rgb
+  }
+  const light = signal.map(colours === "pq" ? pqLight : hlgLight)
   const narrow = toNarrowGamut(light.map((nits) => nits / WHITE) as Rgb).map((value) => Math.max(0, value))
   const brightest = Math.max(...narrow)
   // All three alike, so that a bright sky stays as blue as it is.
@@ -99,4 +108,10 @@ const toNarrowGamut = ([red, green, blue]: Rgb): Rgb => [
   1.660491 * red - 0.587641 * green - 0.07285 * blue,
   -0.12455 * red + 1.1329 * green - 0.00835 * blue,
   -0.018151 * red - 0.100579 * green + 1.11873 * blue,
+]
+
+const fromP3 = ([red, green, blue]: Rgb): Rgb => [
+  1.22494 * red - 0.22494 * green,
+  -0.042057 * red + 1.042057 * green,
+  -0.019638 * red - 0.078636 * green + 1.098274 * blue,
 ]
