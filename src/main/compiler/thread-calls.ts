@@ -1,10 +1,11 @@
 import type { EditPlan, PlanJob } from "../edit/plan-edits"
+import type { ElementText } from "../edit/read-source"
 import { Host, HostEnded, type Listener, type Running } from "../hosts/host"
 import { isBuilt, runThread } from "../hosts/run-thread"
 import { log } from "../log/log"
 import type { Bundle, BundleJob } from "./bundle"
 import type { DigestJob } from "./changed-files"
-import type { CompilerWork } from "./thread"
+import type { CompilerWork, SerializeJob } from "./thread"
 
 // Reading source takes the processor for hundreds of milliseconds at a time, so all that compiles and edits it has a
 // thread of its own, which starts with the first compile. Whoever looks through all files of a project does so there,
@@ -26,6 +27,12 @@ export async function bundleInThread(job: BundleJob): Promise<Bundle> {
 
 export async function planInThread(job: PlanJob): Promise<EditPlan> {
   return isBuilt ? again(() => compiler.call("plan", job)) : (await import("./plan")).plan(job)
+}
+
+/** The source text of each element. */
+export async function serializeInThread(job: SerializeJob): Promise<ElementText[]> {
+  if (isBuilt) return again(() => compiler.call("serialize", job))
+  return (await import("../edit/read-source")).serializeElements(job.dir, job.sources)
 }
 
 export async function changedInThread(job: DigestJob): Promise<string[]> {

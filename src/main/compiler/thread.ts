@@ -4,6 +4,7 @@ import { setFlagsFromString } from "node:v8"
 import { runInNewContext } from "node:vm"
 import { workerData } from "node:worker_threads"
 import { type PlanJob, planEdits } from "../edit/plan-edits"
+import { serializeElements } from "../edit/read-source"
 import { serve } from "../hosts/serve"
 import { type BundleJob, bundle } from "./bundle"
 import { changedFiles, type DigestJob } from "./changed-files"
@@ -39,6 +40,7 @@ type StartingProcess = ChildProcess & { spawn(options: { args: string[]; stdio: 
 const work = {
   bundle: (job: BundleJob) => bundle(job).catch(end),
   plan: (job: PlanJob) => plan(job, (job) => planEdits(job).finally(sweepLater)),
+  serialize: ({ dir, sources }: SerializeJob) => serializeElements(dir, sources),
   changed: (job: DigestJob) => {
     sweepLater()
     return changedFiles(job)
@@ -51,6 +53,11 @@ function end(error: unknown): Promise<never> {
     throw error
   })
   return new Promise(() => {})
+}
+
+export interface SerializeJob {
+  dir: string
+  sources: string[]
 }
 
 export type CompilerWork = typeof work

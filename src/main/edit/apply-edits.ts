@@ -5,7 +5,7 @@ import type { Edit, EditResult } from "../../shared/source/edits"
 import { type FileWrite, replaceFiles } from "../files/replace-files"
 import { serial } from "../files/serial"
 import { isCopying, isKeyed, overridesWrite } from "./overrides"
-import { type EditPlan, type PlanJob, planEdits } from "./plan-edits"
+import type { EditPlan, PlanJob } from "./plan-edits"
 
 /** Told of every file once all of them are written, with the text that it held before ("" for a new one). */
 type OnWrite = (path: string, text: string, before: string) => void
@@ -48,10 +48,15 @@ export function applyEdits(dir: string, edits: readonly Edit[], options: ApplyOp
   })
 }
 
+async function planHere(job: PlanJob): Promise<EditPlan> {
+  const { planEdits } = await import("./plan-edits")
+  return planEdits(job)
+}
+
 async function attemptEdits(
   dir: string,
   edits: readonly Edit[],
-  { plan: planned = (job) => planEdits(job), onWrite, expect, isWhole }: ApplyOptions,
+  { plan: planned = planHere, onWrite, expect, isWhole }: ApplyOptions,
 ): Promise<EditResult> {
   const keyed = edits.filter((edit) => isKeyed(edit) || isCopying(edit))
   const overrides = keyed.length > 0 ? await overridesWrite(dir, keyed) : { skipped: [] }

@@ -1,4 +1,5 @@
 import type { Address, Edit, ReplacedValue } from "../../shared/source/edits"
+import { numberIn, splitAddress } from "./address"
 import type { SourceFile } from "./source/file"
 import type { Newcomer } from "./source/pending"
 import { type ElementPlace, isElement, loopOf, type Place } from "./source/tree"
@@ -104,17 +105,6 @@ export class Batch {
     const places = placesAt(file, id)
     return places.length > 0 ? places.some((place) => file.pending.isPassing(place)) : file.ids.has(id)
   }
-}
-
-/** The file is what stands before the first colon. */
-export function splitAddress(address: Address): { path: string; id: string } | undefined {
-  const [, path, id] = /^([^:]+):(.+)$/s.exec(address) ?? []
-  return path && id ? { path, id } : undefined
-}
-
-/** The part of an address that counts elements or loops; a key after it names one rendering of what is written once. */
-export function numberIn(id: string): string | undefined {
-  return /^[@~]\d+(?=#|$)/.exec(id)?.[0]
 }
 
 export function elementAt(file: SourceFile, id: string): ElementPlace {

@@ -7,7 +7,7 @@ import { keyAt } from "../../shared/source/keyed"
 import { jsonText, parseJsonStrict, requireObject } from "../files/json"
 import { ownFile, readOwn, readOwnJson } from "../files/own-files"
 import type { FileWrite } from "../files/replace-files"
-import { splitAddress } from "./batch"
+import { splitAddress } from "./address"
 
 type PropValue = null | string | boolean | number | PropValue[] | { [name: string]: PropValue }
 

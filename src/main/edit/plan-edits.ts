@@ -1,6 +1,7 @@
 import { Failure } from "../../shared/failure"
 import type { Address, Edit, EditResult } from "../../shared/source/edits"
-import { Batch, InLoop, Skip, splitAddress } from "./batch"
+import { splitAddress } from "./address"
+import { Batch, InLoop, Skip } from "./batch"
 import { ComputedTiming, set } from "./elements/props"
 import { insert, move, remove, wrap } from "./elements/structure"
 import { canUnroll, unroll } from "./elements/unroll"

@@ -1,6 +1,7 @@
 import type { Edit } from "../../shared/source/edits"
+import { numberIn, splitAddress } from "./address"
 import { newAttributes } from "./attributes"
-import { addressesIn, type Batch, numberIn, splitAddress } from "./batch"
+import { addressesIn, type Batch } from "./batch"
 import { freshId } from "./markup"
 import type { SourceFile } from "./source/file"
 import type { Splice } from "./source/splice"

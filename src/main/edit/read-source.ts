@@ -48,7 +48,7 @@ export async function readCutClip(dir: string, address: Address): Promise<CutCli
   }
 }
 
-interface ElementText {
+export interface ElementText {
   source: Address
   jsx?: string
   /** Why there is no text. */

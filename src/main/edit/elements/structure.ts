@@ -2,7 +2,8 @@
 
 import type { InsertEdit, MoveEdit, Props, RemoveEdit, WrapEdit } from "../../../shared/source/edits"
 import { COMPOSITION_TAGS } from "../../../shared/source/tags"
-import { type Batch, InLoop, type Located, numberIn, refuse } from "../batch"
+import { numberIn } from "../address"
+import { type Batch, InLoop, type Located, refuse } from "../batch"
 import { attributeValue } from "../literal"
 import { elementText, freshId, indented, onLines, outdented, withFreshIds, withIndentUnit } from "../markup"
 import { cutSplices, isMarkup, withCondition } from "../source/cut"

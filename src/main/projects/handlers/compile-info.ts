@@ -1,5 +1,5 @@
 import type { CompileResult } from "../../compiler/compile"
-import type { Overrides } from "../../edit/overrides"
+import { type Overrides, readOverrides } from "../../edit/overrides"
 import { changeBetween, type Splice } from "../../edit/source/splice"
 import type { Projects } from "../projects"
 import type { ProjectView } from "../view-state"
@@ -21,8 +21,7 @@ export interface CompileInfo extends Partial<Pick<CompileResult, "code" | "contr
 /** `held` is the number of the build whose code the window has. */
 export async function compileInfo(projects: Projects, project: string, held?: number): Promise<CompileInfo> {
   const { record, dir, builds } = projects.state(project)
-  // With it comes the parser that the first copy needs: it loads while the project compiles.
-  const [latest, { readOverrides }] = await Promise.all([projects.compile(project), import("../../edit/overrides")])
+  const latest = await projects.compile(project)
   const { ok, number, error } = latest
   const good = ok ? latest : builds.compiled
   const [kept = {}, overrides] = await Promise.all([projects.view?.get(record.id), readOverrides(dir)])

@@ -1,4 +1,5 @@
 import type { Edit } from "../../../shared/source/edits"
+import { serializeInThread } from "../../compiler/thread-calls"
 import type { EditOptions } from "../history/edit-source"
 import type { Projects } from "../projects"
 import type { ViewProps, ViewState } from "../view-state"
@@ -15,10 +16,8 @@ export function sourceHandlers({ projects, view }: { projects: Projects; view: V
       edits: Edit[],
       { coalesce, label, isWhole }: Pick<EditOptions, "coalesce" | "label" | "isWhole"> = {},
     ) => projects.edit(project, edits, { coalesce, label, isWhole }),
-    "project:serialize": async (project: string, sources: string[]) => {
-      const { serializeElements } = await import("../../edit/read-source")
-      return serializeElements(projects.get(project).dir, sources)
-    },
+    "project:serialize": (project: string, sources: string[]) =>
+      serializeInThread({ dir: projects.get(project).dir, sources }),
     "project:view-set": (project: string, source: string, props: ViewProps) =>
       view.set(projects.get(project).id, source, props),
 

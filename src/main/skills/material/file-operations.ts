@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { basename, isAbsolute, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
 import type { ToolContext } from "../../calls/tool"
+import { serializeInThread } from "../../compiler/thread-calls"
 import { ownFolder } from "../../files/own-files"
 import { exists, makeFolder } from "../../files/paths"
 import { MemoryError } from "../../memory/memory-error"
@@ -91,8 +92,7 @@ export const FILE_OPERATIONS = {
     )
     if (!source)
       throw invalidInput(`${element} has no place in the source. Pass the id of an element that is written there.`)
-    const { serializeElements } = await import("../../edit/read-source")
-    const [found] = await serializeElements(project.dir, [source])
+    const [found] = await serializeInThread({ dir: project.dir, sources: [source] })
     if (!found?.jsx) {
       throw invalidInput(
         `The markup of ${element} could not be read: ${found?.error}. An element made by a loop cannot be kept, so unroll it first.`,
