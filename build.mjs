@@ -3,7 +3,7 @@
 import { copyFile, link, mkdir, readdir, rename, rm, stat } from "node:fs/promises"
 import { parseArgs } from "node:util"
 import * as esbuild from "esbuild"
-import { page } from "./scripts/page-build.mjs"
+import { page, pageFile } from "./scripts/page-build.mjs"
 
 const { watch, release } = parseArgs({ options: { watch: { type: "boolean" }, release: { type: "string" } } }).values
 /** A build lands whole: an app that starts meanwhile never finds half of one. */
@@ -52,7 +52,15 @@ const targets = [
   { ...shared, platform: "node", format: "esm", entryPoints: ["src/cli/pelmor.ts"], outfile: `${out}/pelmor.js` },
   { ...page, format: "iife", entryPoints: ["src/preload/preload.ts"], outfile: `${out}/preload.js` },
   { ...page, format: "iife", entryPoints: ["src/sandbox/composition.ts"], outfile: `${out}/sandbox/composition.js` },
-  { ...page, format: "esm", splitting: true, entryPoints: ["src/renderer/index.tsx"], outdir: `${out}/renderer` },
+  {
+    ...page,
+    format: "esm",
+    splitting: true,
+    entryPoints: ["src/renderer/index.tsx"],
+    outdir: `${out}/renderer`,
+    metafile: true,
+    plugins: [...page.plugins, pageFile(`${out}/renderer`)],
+  },
   // Threads load their scripts by address.
   {
     ...page,
@@ -109,7 +117,6 @@ for (const [name, faces] of Object.entries(fonts)) {
       await copyFile(`${folder}/${file}`, `${out}/renderer/assets/${file}`)
   }
 }
-await copyFile("src/renderer/index.html", `${out}/renderer/index.html`)
 // Loaded as it is by the runtime of an agent program.
 await copyFile("src/main/harness/drivers/opencode/hide-settings.cjs", `${out}/hide-settings.cjs`)
 // Loaded as it is by the first Lottie animation.

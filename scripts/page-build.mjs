@@ -1,5 +1,6 @@
 // How scripts for the app's pages are bundled.
-import { readFile } from "node:fs/promises"
+import { readFile, writeFile } from "node:fs/promises"
+import { basename } from "node:path"
 import { transformAsync } from "@babel/core"
 
 /** Turns the elements of the app's own screens into fine-grained DOM updates. */
@@ -30,3 +31,18 @@ export const page = {
   // The classes of a module are its own view's.
   loader: { ".module.css": "local-css", ".ttf": "file" },
 }
+
+/** Writes the page's own file, which names all scripts that its first one needs: the browser fetches them at once. */
+export const pageFile = (folder) => ({
+  name: "page-file",
+  setup(build) {
+    build.onEnd(async ({ metafile }) => {
+      if (!metafile) return
+      const { imports } = metafile.outputs[`${folder}/index.js`]
+      const needed = imports.filter(({ kind }) => kind === "import-statement").map(({ path }) => basename(path))
+      const links = needed.map((file) => `<link rel="modulepreload" href="${file}">`)
+      const html = await readFile("src/renderer/index.html", "utf8")
+      await writeFile(`${folder}/index.html`, html.replace("</head>", `${links.join("")}</head>`))
+    })
+  },
+})

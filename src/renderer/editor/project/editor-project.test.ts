@@ -44,7 +44,7 @@ test("whoever leaves a project while it loads hears no more of it", async () => 
   const loading = project.load()
   project.dispose()
   await loading
-  expect([listeners(), asked["project:compile"]!.mock.calls]).toEqual([0, []])
+  expect([listeners(), project.mount(), asked["project:assets"]!.mock.calls]).toEqual([0, null, []])
 })
 
 test("of two builds only the newer shows, whichever comes first", async () => {

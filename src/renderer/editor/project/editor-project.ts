@@ -108,10 +108,13 @@ function create(id: string, main: Main, openMount: OpenMount, end: () => void): 
     )
 
     void readInfo()
-    await main.invoke("project:watch", id)
+    // One after the other on their way, and answered while the window draws the project's page.
+    const watching = main.invoke("project:watch", id)
+    const mounting = remount()
+    await watching
     if (hasEnded) return
     loadLibraries()
-    await remount()
+    await mounting
     if (hasEnded) return
     void refreshUndo()
     reportSoon()

@@ -40,8 +40,9 @@ export async function openProject(id: string): Promise<void> {
   const openMount: OpenMount = (inspect, onChange) =>
     new Mount({ projectId: id, openMedia: (...ends) => new BrowserMedia(...ends), inspect, onChange })
   const next = createEditorProject(id, bridge, openMount)
+  const loading = attempt(next.load, "Could not open the project")
   setProject(next)
   setRoute({ name: "project", id })
-  const isOpen = await attempt(next.load, "Could not open the project")
+  const isOpen = await loading
   if (!isOpen && project() === next) closeProject()
 }

@@ -1,4 +1,4 @@
-import { createEffect, For, on, onCleanup, onMount, Show } from "solid-js"
+import { createEffect, createSignal, For, on, onCleanup, onMount, Show } from "solid-js"
 import { Dynamic, render } from "solid-js/web"
 import { loadBundledFonts } from "../../fonts/load"
 import { bridge } from "../../host/bridge"
@@ -34,6 +34,9 @@ import {
   rememberRoute,
 } from "./route-memory"
 
+/** Whether the window knows which page it shows first. */
+const [isRestored, setIsRestored] = createSignal(false)
+
 /** The page that people work in. */
 export function startEditor(root: HTMLElement): void {
   void loadBundledFonts()
@@ -42,7 +45,7 @@ export function startEditor(root: HTMLElement): void {
   restoreLayout()
   bridge.on("app:show-project", (id) => void openProject(id))
   followUpdates()
-  void restoreRoute()
+  void restoreRoute().finally(() => setIsRestored(true))
   render(() => <Editor />, root)
   installClosing(() => bridge.invoke("app:close-window"))
   // What was typed counts when the window closes, as it does after a click elsewhere.
@@ -78,8 +81,10 @@ function Editor() {
       <TitleBar />
       <ActivityBar />
       <div class={styles.page}>
-        <Show keyed when={currentProject()} fallback={<Dynamic component={pageNamed(route().name)?.view} />}>
-          {(open) => <ProjectPage project={open} />}
+        <Show when={isRestored() || currentProject()}>
+          <Show keyed when={currentProject()} fallback={<Dynamic component={pageNamed(route().name)?.view} />}>
+            {(open) => <ProjectPage project={open} />}
+          </Show>
         </Show>
       </div>
       <StatusBar />
@@ -108,6 +113,7 @@ async function restoreRoute(): Promise<void> {
   const isWanted = () => found && route().name === "projects" && !project()
   if (isWanted() && endedBefore === left.id) {
     rememberRoute(route())
+    setIsRestored(true)
     const isOpened = await ask({
       title: `Open ${found!.name} again?`,
       body: `Pelmor ended while it was opening ${found!.name}, so it starts with your projects. If it happens again, undo the last change of its source, or ask whoever sent it to you.`,
