@@ -43,7 +43,7 @@ export function kdeProxy(file: string): SystemProxy | undefined {
 export function macProxy(printed: string): SystemProxy | undefined {
   const value = (key: string) => new RegExp(`^\\s*${key} : (.*)$`, "m").exec(printed)?.[1]
   const address = (kind: string, scheme: string) =>
-    value(`${kind}Enable`) === "1" ? `${scheme}://${value(`${kind}SystemProxy`)}:${value(`${kind}Port`)}` : undefined
+    value(`${kind}Enable`) === "1" ? `${scheme}://${value(`${kind}Proxy`)}:${value(`${kind}Port`)}` : undefined
   const [, exceptions = ""] = /ExceptionsList : <array> \{([^}]*)\}/.exec(printed) ?? []
   return proxy(
     { http: address("HTTP", "http"), https: address("HTTPS", "http"), all: address("SOCKS", "socks5") },
