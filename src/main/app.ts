@@ -15,6 +15,7 @@ import { createServices, type Services } from "./services"
 import { skillInstructions } from "./skills/instructions"
 import { type AppPages, isAppPage } from "./windows/app-pages"
 import { forwardConsole } from "./windows/console"
+import { EDITOR_WINDOW, isHeadless } from "./windows/editor-window"
 import { noticesWindow } from "./windows/notices"
 import { RendererCalls } from "./windows/renderer-calls"
 import { workerBehind } from "./windows/worker"
@@ -71,7 +72,7 @@ export class App {
     this.userData = userData
     this.mcpToken = ensureMcpToken(userData)
     this.launch = selfLaunch(dist)
-    this.headless = args.includes("--hidden") || appEnv("HEADLESS") === "1"
+    this.headless = isHeadless(args)
     this.pages = { devUrl: appEnv("DEV_URL"), indexFile: join(dist, "renderer", "index.html") }
     this.#workerWindow = new WorkerWindow(shell.windows, shell.calls, this.#pageAddress("role=worker"))
     this.workerCalls = new RendererCalls(shell.calls, () => this.workerContents())
@@ -139,13 +140,10 @@ export class App {
       return this.editor
     }
     const editor = this.shell.windows.open({
+      ...EDITOR_WINDOW,
       address: this.#pageAddress("role=editor"),
-      title: "Pelmor",
-      width: 1440,
-      height: 900,
       minWidth: 960,
       minHeight: 600,
-      background: "#1e1e1e",
     })
     forwardConsole(editor.page, "editor")
     const stop = editor.page.on("loaded", () => {

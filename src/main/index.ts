@@ -1,35 +1,17 @@
+// The first thing that runs. It takes the profile and has the browser start, which takes as long as loading the rest of
+// the app: both go on side by side.
 import { spawn } from "node:child_process"
-import { readFileSync } from "node:fs"
 import { dirname, join } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
 import { appEnv } from "../shared/env"
 import { createShell } from "../shell"
-import { App } from "./app"
-import { pruneExports } from "./export/export-scene"
-import { healAtStart } from "./integrations/integrations"
-import { appCommand } from "./integrations/launch"
-import { installIpc } from "./ipc/install-ipc"
-import { log, readLogTail } from "./log/log"
-import { startLogFile, stopLogFile } from "./log/log-file"
-import { markQuit, markRunning, unfinishedRunLine } from "./log/run-marker"
-import { followProxy } from "./proxy"
-import { followPublishing } from "./publish/follow"
 import { askRunningCopy } from "./second-launch"
-import { watchOwnFiles } from "./updates/own-files"
 import { userDataDir } from "./user-data"
-import { guardFrames, installSandboxProtocol } from "./windows/sandbox"
-
-const QUIT_WITHIN_MS = 3000
-/** A browser's start takes all of the processor, and the editor's first picture would come a second later. */
-const EDITOR_FIRST_MS = 1000
-/** How often a hidden app that was replaced looks whether it may start anew. */
-const IDLE_EVERY_MS = 10_000
+import { EDITOR_WINDOW, isHeadless } from "./windows/editor-window"
 
 const dist = dirname(fileURLToPath(import.meta.url))
 const args = process.argv.slice(2)
 const userData = userDataDir()
-const { version } = JSON.parse(readFileSync(join(dist, "..", "package.json"), "utf8")) as { version: string }
 const shell = createShell({
   profile: userData,
   indexFile: join(dist, "renderer", "index.html"),
@@ -42,8 +24,16 @@ const isFirst = await shell.instance.lock().catch((error: Error) => {
   console.error(`Pelmor cannot keep its files in ${userData}: ${error.message}`)
   process.exit(1)
 })
-if (isFirst) await run()
-else if (args.includes("--hidden")) process.exit()
+if (isFirst) {
+  const shellStarted = shell.start()
+  shellStarted.then(
+    () => isHeadless(args) || shell.windows.prepare(EDITOR_WINDOW),
+    () => {},
+  )
+  void import("./compiler/thread-calls").then(({ warmCompiler }) => warmCompiler())
+  const { run } = await import("./run")
+  await run({ shell, shellStarted, dist, userData, args })
+} else if (args.includes("--hidden")) process.exit()
 else {
   if (appEnv("DEV_URL")) {
     console.error(
@@ -56,111 +46,4 @@ else {
     relaunch: () => spawn(process.execPath, process.argv.slice(1), { stdio: "inherit" }).unref(),
     later: setTimeout,
   })
-}
-
-async function run(): Promise<void> {
-  startLogFile(join(userData, "logs"))
-  const tail = readLogTail(60)
-  const unfinished = markRunning({ pid: process.pid, version, startedAt: new Date().toISOString() })
-  log("info", `[app] started ${version} on ${process.platform} ${process.arch}, ${shell.description}`)
-  if (unfinished) log("warn", unfinishedRunLine(unfinished, tail))
-  void followProxy(() => shell.system.proxy())
-
-  const restart = () => {
-    const isShown = app.editor !== undefined
-    quit(() => startAgain(isShown))
-  }
-  const app: App = new App(shell, { version, userData, dist, args, restart })
-  const quit = quitOnce(app)
-  const { crashReports } = app.services
-  void crashReports.startIfAllowed()
-  shell.windows.onPage((page) => {
-    guardFrames(page)
-    page.on("crashed", ({ reason }) => crashReports.captureRendererError({ message: reason, source: "editor" }))
-  })
-  let isReplaced = false
-  shell.instance.onSecondLaunch((asked) => {
-    if (asked.includes("--hidden")) return
-    // Whoever opens the app means the newest one.
-    if (isReplaced && app.isIdle) quit(() => startAgain(true))
-    else app.openEditor()
-  })
-  shell.windows.onClosed((visibleLeft) => {
-    if (visibleLeft === 0 && process.platform !== "darwin" && !app.headless) quit()
-  })
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => quit())
-  // Whoever reads along may leave before the app does. Each failure told to nobody would bring about the next one.
-  for (const output of [process.stdout, process.stderr]) output.on("error", () => {})
-  process.on("exit", () => app.services.chats.killAllNow())
-  process.on("uncaughtException", (error) => log("error", `[main] ${error?.stack ?? error}`))
-  process.on("unhandledRejection", (reason) => log("error", `[main] unhandled: ${(reason as Error)?.stack ?? reason}`))
-
-  watchOwnFiles(dist, (version) => {
-    log("info", `[updates] ${version} was installed while this copy runs`)
-    app.services.updates.replaced(version)
-    if (isReplaced) return
-    isReplaced = true
-    // Nobody is there to press a button of a hidden app.
-    setInterval(() => app.isIdle && restart(), IDLE_EVERY_MS).unref()
-  })
-
-  try {
-    await shell.start()
-    await app.services.projects.load()
-  } catch (error) {
-    log("error", (error as Error).message)
-    process.exitCode = 1
-    return quit()
-  }
-  pruneExports(app.services, app.services.workspaces.movedRoot).catch((error) =>
-    log("warn", `[export] could not prune the export queue: ${error.message}`),
-  )
-  void app.services.chats.checkpoints.recover()
-  void app.services.linkedMedia.adopt(app.services.projects.records)
-  app.installProtocol()
-  installSandboxProtocol(shell.schemes, dist)
-  app.services.skillLibrary.start({ looksByItself: !app.headless })
-  installIpc(app)
-  log("info", `[app] Pelmor ${version} - MCP ${(await app.mcp.start()) ?? "unavailable"}`)
-  if (app.headless) startWorker(app)
-  else {
-    const stop = app.openEditor().page.on("loaded", () => {
-      stop()
-      setTimeout(startWorker, EDITOR_FIRST_MS, app)
-    })
-  }
-  app.services.updates.start()
-  void healAtStart(app.launch)
-  void followPublishing(app.services)
-}
-
-/** Whoever needs the hidden window sooner starts it by that. */
-function startWorker(app: App): void {
-  app.workerContents().catch((error) => log("error", `[worker] ${error}`))
-}
-
-/** Starts the app that lies here now, with its window or without. */
-function startAgain(isShown: boolean): void {
-  shell.instance.unlock()
-  const own = args.filter((arg) => arg !== "--hidden")
-  const { cmd, args: all } = appCommand(dist, isShown ? own : [...own, "--hidden"])
-  spawn(cmd, all, { detached: true, stdio: "ignore" }).unref()
-}
-
-/** The first request shuts the app down within its bound; later ones change nothing. `last` comes at the very end. */
-function quitOnce(app: App): (last?: () => void) => void {
-  let quitting = false
-  return async (last) => {
-    if (quitting) return
-    quitting = true
-    // Agents first, while their projects are open: what their turns changed is still noted.
-    await app.services.chats.stopAll().catch((error) => log("error", `[app] shutdown: ${error}`))
-    const ended = app.shutdown().catch((error) => log("error", `[app] shutdown: ${error}`))
-    await Promise.race([ended, sleep(QUIT_WITHIN_MS)])
-    log("info", "[app] quit")
-    markQuit()
-    await Promise.all([stopLogFile(), shell.stop()])
-    last?.()
-    process.exit()
-  }
 }

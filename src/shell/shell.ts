@@ -18,6 +18,8 @@ export interface Shell {
 }
 
 export interface Windows {
+  /** Has the browser start with a visible window, which the next one that opens takes. */
+  prepare(look: WindowLook): void
   open(options: WindowOptions): AppWindow
   /** Tells of every page that a window will show, before it loads anything. */
   onPage(listener: (page: Page) => void): void
@@ -41,16 +43,19 @@ export interface Drawing {
   features: Record<string, string>
 }
 
-export interface WindowOptions {
-  /** What the window shows. */
-  address: string
+/** How a window looks until its page has drawn. */
+export interface WindowLook {
   title: string
   width: number
   height: number
+  background?: string
+}
+
+export interface WindowOptions extends WindowLook {
+  /** What the window shows. */
+  address: string
   minWidth?: number
   minHeight?: number
-  /** The colour that stands until the page has drawn. */
-  background?: string
   /** A hidden window draws at full rate and never appears on a display. */
   hidden?: boolean
   /** A document window gets neither the bridge nor scripts. */

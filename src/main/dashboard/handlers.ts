@@ -5,7 +5,6 @@ import { Failure } from "../../shared/failure"
 import type { Label, LabelColor } from "../../shared/plan/labels"
 import type { PlanPatch } from "../../shared/plan/plan"
 import type { Dialogs } from "../../shell/shell"
-import { warmCompiler } from "../compiler/thread-calls"
 import { exampleCards } from "../examples/examples"
 import { openExample } from "../examples/open-example"
 import type { Exporter } from "../export/exporter"
@@ -53,7 +52,6 @@ export function listHandlers(
 
   return {
     "project:list": async () => {
-      warmCompiler()
       const [rows, posterOf] = await Promise.all([projects.list(), posters.known()])
       const labels = workspaces.list().map(async ({ id }) => [id, await workspaces.labels(id).catch(() => [])] as const)
       return {

@@ -11,10 +11,9 @@ export type AssetKind = (typeof ASSET_KINDS)[number]
 export const STILL_SECONDS = 5
 
 const EXTENSIONS: Partial<Record<AssetKind, string[]>> = {
-  // Cameras write the last ones. ".ts" is code here.
-  video: [".mp4", ".mov", ".m4v", ".webm", ".mkv", ".avi", ".ogv", ".mxf", ".mts", ".m2ts", ".mpg"],
+  video: [".mp4", ".mov", ".m4v", ".webm", ".mkv", ".avi"],
   audio: [".mp3", ".m4a", ".aac", ".wav", ".ogg", ".opus", ".flac"],
-  image: [".png", ".jpg", ".jpeg", ".webp", ".gif", ".bmp", ".avif", ".svg", ".tif", ".tiff"],
+  image: [".png", ".jpg", ".jpeg", ".webp", ".gif", ".bmp", ".avif", ".svg"],
   transcript: [".srt", ".vtt", ".json"],
 }
 

@@ -1,17 +1,10 @@
 import { spawn } from "node:child_process"
 import type { Protocol } from "devtools-protocol"
-import type { Drawing } from "../shell"
+import type { Drawing, WindowLook } from "../shell"
 import { freeProfile, keepNoPasswords } from "./profile"
 import { RunningBrowser, type Tab } from "./running-browser"
 import { startPage } from "./start-page"
 import { type BrowserKind, browserSwitches } from "./switches"
-
-export interface FirstLook {
-  title: string
-  background: string
-  width: number
-  height: number
-}
 
 /** One browser on one profile folder: its process starts with the first window and ends with the last one. */
 export class Browser {
@@ -26,7 +19,7 @@ export class Browser {
   ) {}
 
   /** Windows open one after the other: a browser that is still starting can't take over another one. */
-  open(look: FirstLook): Promise<Tab> {
+  open(look: WindowLook): Promise<Tab> {
     const tab = this.#turn.then(() => this.#open(look))
     this.#turn = tab.catch(() => {})
     return tab
@@ -61,7 +54,7 @@ export class Browser {
     await this.#running?.stop()
   }
 
-  async #open({ title, background, width, height }: FirstLook): Promise<Tab> {
+  async #open({ title, background = "#1e1e1e", width, height }: WindowLook): Promise<Tab> {
     const mark = `window-${++this.#windows}`
     const address = startPage(title, background, mark)
     const args = [...browserSwitches(this.kind), `--window-size=${width},${height}`, `--app=${address}`]

@@ -1,8 +1,9 @@
 import { join } from "node:path"
 import { Browser } from "../browser/browser"
 import { checkBrowser, installedBrowser } from "../browser/installed"
+import type { Tab } from "../browser/running-browser"
 import type { Loopback } from "../loopback/loopback"
-import type { AppWindow, Drawing, Page, WindowOptions, Windows } from "../shell"
+import type { AppWindow, Drawing, Page, WindowLook, WindowOptions, Windows } from "../shell"
 import { WindowPage } from "./page"
 import { grantsFor } from "./permissions"
 import { PageWindow } from "./window"
@@ -15,6 +16,7 @@ export class BrowserWindows implements Windows {
   readonly #visible: Browser
   readonly #hidden: Browser
   readonly #open = new Set<AppWindow>()
+  #prepared: Promise<Tab> | undefined
   readonly #pageListeners: ((page: Page) => void)[] = []
   readonly #closedListeners: ((visibleLeft: number) => void)[] = []
 
@@ -36,9 +38,15 @@ export class BrowserWindows implements Windows {
     await Promise.all([this.#visible.stop(), this.#hidden.stop()])
   }
 
+  prepare(look: WindowLook): void {
+    this.#prepared = this.#visible.open(look)
+    // Whoever takes it hears of it.
+    this.#prepared.catch(() => {})
+  }
+
   open(options: WindowOptions): AppWindow {
     const browser = options.hidden ? this.#hidden : this.#visible
-    const tab = browser.open({ ...options, background: options.background ?? "#1e1e1e" })
+    const tab = (options.hidden ? undefined : this.#takePrepared()) ?? browser.open(options)
     const { profile } = browser.kind
     const page = new WindowPage(
       {
@@ -81,6 +89,12 @@ export class BrowserWindows implements Windows {
     const { addresses } = this.loopback
     const profile = join(this.#folder, name)
     return new Browser(this.program ?? "", { profile, isHidden, isUnpaced: isHidden, addresses })
+  }
+
+  #takePrepared(): Promise<Tab> | undefined {
+    const tab = this.#prepared
+    this.#prepared = undefined
+    return tab
   }
 
   #forget(window: AppWindow): void {
