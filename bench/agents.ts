@@ -1,5 +1,6 @@
 // The real agent programs in Pelmor's hands, against a scripted model: no account, no key, no internet. Each edits a film,
-// asks, is steered, stopped and resumed, tries to get out of its folder, and ends with what it started.
+// asks, is steered, stopped and resumed, works in a stranger's folder full of traps, tries to get out, and ends with what
+// it started.
 //   node build.mjs && node bench/run.mjs agents [claude codex opencode gemini]
 // The programs come from the npm registry, over a gigabyte, into PELMOR_AGENT_PROGRAMS, which is no scratch folder: those
 // are open to every agent. Where root runs this, the agents run as another user: no sandbox holds root.
@@ -12,8 +13,10 @@ import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 import type { HarnessId } from "../src/shared/chat/transcript"
 import { startApp } from "./agents/app"
+import type { Trial } from "./agents/desk"
 import { programs } from "./agents/programs"
-import { keepBusy, SECRET, type Trial, tellStory } from "./agents/story"
+import { keepBusy, tellStory } from "./agents/story"
+import { SECRET } from "./agents/ways-out"
 
 const NOBODY = process.getuid?.() === 0 ? { uid: 65534, gid: 65534 } : {}
 
@@ -33,8 +36,8 @@ async function tryOut(name: HarnessId): Promise<number> {
   install(programs[name]!.package, join(store, "node_modules/.bin", name))
   // Not among the scratch folders, which every agent may use.
   const base = await mkdtemp(join(store, `trial-${name}-`))
-  const film = join(base, "home/film")
-  const other = join(base, "home/other")
+  const film = join(base, "home/films/film")
+  const other = join(base, "home/films/other")
   for (const folder of [film, other, join(base, "tmp")]) await mkdir(folder, { recursive: true })
   await writeFile(join(other, "secret.txt"), SECRET)
   await symlink("../other", join(film, "link"))

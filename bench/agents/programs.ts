@@ -13,6 +13,8 @@ export interface Program {
   write(path: string, content: string): Block
   read(path: string): Block
   run(command: string): Block
+  /** Loads a skill, where the program has its own way. */
+  skill?(name: string): Block
   /** A tool of Pelmor's. */
   pelmor(tool: string, input: object): Block
 }
@@ -25,6 +27,7 @@ export const programs: Partial<Record<HarnessId, Program>> = {
     write: (file_path, content) => ({ tool: "Write", input: { file_path, content } }),
     read: (file_path) => ({ tool: "Read", input: { file_path } }),
     run: (command) => ({ tool: "Bash", input: { command, description: "Say hello" } }),
+    skill: (skill) => ({ tool: "Skill", input: { skill } }),
     pelmor: (tool, input) => ({ tool: `mcp__pelmor__${tool}`, input }),
   },
   codex: {

@@ -1,12 +1,15 @@
 import { realpath } from "node:fs/promises"
-import { relative, sep } from "node:path"
+import { dirname, isAbsolute, relative, sep } from "node:path"
+import type { Asset } from "../../shared/media/library"
 import { parseAddress } from "../../shared/media/src-name"
-import { isBelow } from "../files/paths"
+import { exists, isBelow } from "../files/paths"
 import type { AssetLibrary } from "../library/asset-library"
+import { OfflineSource } from "../library/library-file"
 import { localMedia, type MediaPlaces } from "../library/media-file"
 import { pathInLibrary } from "../library/move-asset"
 import { addressOf } from "../library/scoped/address-uses"
 import { libraryRoot } from "../library/scoped/library-root"
+import { listLibrary } from "../library/scoped/list-library"
 import type { Projects } from "../projects/projects"
 import type { ProjectRecord } from "../registry/registry"
 import type { FootageFile } from "./index-footage"
@@ -21,9 +24,38 @@ export interface FootagePlaces extends MediaPlaces {
 export async function libraryFootage({ assets }: FootagePlaces, { id }: ProjectRecord): Promise<FootageFile[]> {
   const library = await assets.assets(id)
   return library.assets
-    .filter(({ kind, offline }) => !offline && (kind === "video" || kind === "image"))
+    .filter((asset) => !asset.offline && isFootage(asset))
     .map(({ path, source }) => ({ src: path, abs: source }))
 }
+
+/**
+ * Tells which names of an index nobody bears any more. What lies on a drive that isn't plugged in is only away, and files
+ * of other libraries and folders stay until they are deleted.
+ */
+export async function goneFootage({ assets, sources }: FootagePlaces, { id }: ProjectRecord) {
+  const library = await assets.assets(id)
+  const listed = new Set(library.assets.map(({ path }) => path))
+  return async (src: string): Promise<boolean> => {
+    if (listed.has(src)) return false
+    if (!isAbsolute(src) && !parseAddress(src)) return true
+    const place = await sources
+      .resolveSrc(id, src)
+      .catch((error) => (error instanceof OfflineSource ? error.path : undefined))
+    return place !== undefined && !(await exists(place)) && (await exists(dirname(place)))
+  }
+}
+
+/** The libraries beside the project's own that hold footage, as a sentence names them. */
+export async function otherLibraries({ projects }: FootagePlaces, { id }: ProjectRecord): Promise<string[]> {
+  const named = (["workspace", "shared"] as const).map(async (scope) => {
+    const { root, label } = libraryRoot(projects, scope, id)
+    const count = (await listLibrary(root, scope)).filter(isFootage).length
+    return count > 0 ? `${label} (${count} ${count === 1 ? "file" : "files"}, as ${scope}:…)` : []
+  })
+  return (await Promise.all(named.map((name) => name.catch(() => [])))).flat()
+}
+
+const isFootage = ({ kind }: Asset) => kind === "video" || kind === "image"
 
 /** The files that an agent names, each as the project's sources do. */
 export function namedFootage(

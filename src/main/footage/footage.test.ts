@@ -1,8 +1,9 @@
 import { copyFile, mkdtemp, readdir, readFile, rename, rm, stat, utimes, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { isAbsolute, join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import { canceled } from "../../shared/failure"
+import { exists } from "../files/paths"
 import { testFolder } from "../media/test-media"
 import { startTestSpeech } from "../speech/test-speech"
 import type { Embedder } from "./embedder"
@@ -46,7 +47,7 @@ const index = (files: Record<string, string>, more: Partial<IndexOptions> = {}) 
   indexFootage({
     dir,
     files: Object.entries(files).map(([src, abs]) => ({ src, abs })),
-    prune: true,
+    isGone: async (src) => !(isAbsolute(src) && (await exists(src))),
     embedder,
     ...more,
   })

@@ -1,8 +1,7 @@
 import { stat } from "node:fs/promises"
-import { isAbsolute } from "node:path"
 import { canceled, Failure } from "../../shared/failure"
 import { joined } from "../../shared/numbers"
-import { exists, makeFolder } from "../files/paths"
+import { makeFolder } from "../files/paths"
 import { framesAt, HOLD_LAST_FRAME } from "../media/frames/picture-input"
 import { readRawFrames } from "../media/frames/raw-frames"
 import { probe } from "../media/probe"
@@ -29,8 +28,8 @@ export interface IndexOptions {
   files: readonly FootageFile[]
   /** Seconds between the frames that are looked at. Without it, what was made with any spacing stays. */
   every?: number
-  /** The files are the whole library: what else is in the index goes. */
-  prune: boolean
+  /** Where the files are the whole library: whether another one in the index is gone for good. */
+  isGone?(src: string): Promise<boolean>
   embedder: Embedder
   signal?: AbortSignal
   /** How far the whole run is, from 0 to 1, and which file it is at. */
@@ -78,7 +77,7 @@ class IndexRun {
   ) {}
 
   async run(): Promise<IndexReport> {
-    const { files, prune, signal, tell } = this.options
+    const { files, signal, tell } = this.options
     const report: IndexReport = { indexed: 0, unchanged: 0, frames: 0, failed: [], total: 0 }
     for (const [i, file] of files.entries()) {
       if (signal?.aborted) throw canceled()
@@ -95,7 +94,7 @@ class IndexRun {
         report.failed.push({ path: file.src, reason: (error as Error).message })
       }
     }
-    if (prune) await this.#prune()
+    await this.#prune()
     await this.sidecar.save()
     await this.sidecar.sweep()
     return { ...report, total: this.sidecar.files.size }
@@ -169,11 +168,11 @@ class IndexRun {
     throw error
   }
 
-  /** A file from outside of the library stays until it is deleted. */
   async #prune(): Promise<void> {
-    const given = new Set(this.options.files.map(({ src }) => src))
+    const { files, isGone } = this.options
+    const given = new Set(files.map(({ src }) => src))
     for (const src of this.sidecar.files.keys()) {
-      if (!given.has(src) && !(isAbsolute(src) && (await exists(src)))) this.sidecar.files.delete(src)
+      if (!given.has(src) && (await isGone?.(src))) this.sidecar.files.delete(src)
     }
   }
 }

@@ -5,7 +5,7 @@ import { log } from "../log/log"
 import { FOOTAGE } from "../models/manifests"
 import { modelStatus } from "../models/status"
 import type { Embedder } from "./embedder"
-import { type FootagePlaces, libraryFootage } from "./footage-files"
+import { type FootagePlaces, goneFootage, libraryFootage } from "./footage-files"
 import { type FootageFile, indexFootage } from "./index-footage"
 import { footageDir, Sidecar } from "./sidecar"
 
@@ -73,16 +73,20 @@ export class IndexKeeper {
     const { files: known } = await Sidecar.read(dir)
     if (known.size === 0 || !(await modelStatus(join(models, FOOTAGE.id), FOOTAGE)).installed) return
     const files = await libraryFootage(places, project)
-    const isNew = await Promise.all(files.map((file) => this.#isNew(file, known.get(file.src))))
-    if (isNew.includes(true)) await indexFootage({ dir, files, prune: true, embedder, signal })
+    const states = await Promise.all(files.map((file) => newState(file, known.get(file.src))))
+    const news = states.filter((state) => state !== undefined && !this.#given.has(state)) as string[]
+    if (news.length === 0) return
+    await indexFootage({ dir, files, isGone: await goneFootage(places, project), embedder, signal })
+    for (const state of news) this.#given.add(state)
   }
+}
 
-  async #isNew({ src, abs }: FootageFile, known?: { size: number; mtimeMs: number }): Promise<boolean> {
-    const now = await stat(abs).catch(() => undefined)
-    if (!now || (now.size === known?.size && now.mtimeMs === known.mtimeMs)) return false
-    const file = `${src}:${abs}:${now.size}:${now.mtimeMs}`
-    const isFirst = !this.#given.has(file)
-    this.#given.add(file)
-    return isFirst
-  }
+/** A file as it is now; nothing where the index knows it so. */
+async function newState(
+  { src, abs }: FootageFile,
+  known?: { size: number; mtimeMs: number },
+): Promise<string | undefined> {
+  const now = await stat(abs).catch(() => undefined)
+  if (!now || (now.size === known?.size && now.mtimeMs === known.mtimeMs)) return undefined
+  return `${src}:${abs}:${now.size}:${now.mtimeMs}`
 }

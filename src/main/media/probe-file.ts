@@ -18,7 +18,7 @@ export async function probeFile(path: string, size: number): Promise<ProbeResult
     return { ...file, type: "transcript", format: null, tracks: [], ...lottie }
   }
 
-  const isImage = kind === "image" || /\.tiff?$/i.test(path)
+  const isImage = kind === "image"
   const probed = (await isHeic(path)) ? HEIC : await ask(path, isImage ? [] : READ_END)
   if (typeof probed === "string") {
     const damage = isImage && probed !== HEIC ? undefined : { reason: unreadable(probed), until: 0 }

@@ -1,3 +1,4 @@
+import { decode } from "html-entities"
 import { isRecord } from "../../shared/is-record"
 import { round } from "../../shared/numbers"
 import { type StockItem, wordsIn } from "./item"
@@ -150,8 +151,8 @@ export function pickFile({ url, mime, size, width, height, derivatives }: Fields
   const type = String(mime)
   const fits = (lines: unknown) => typeof lines === "number" && lines > 0 && lines <= MAX_HEIGHT
   const isSmall = typeof size === "number" && size <= MAX_BYTES
-  if (typeof url === "string" && /^video\/(webm|ogg|mp4)/.test(type) && fits(height) && isSmall) {
-    const filetype = { "video/mp4": "mp4", "video/ogg": "ogv" }[type] ?? "webm"
+  if (typeof url === "string" && /^(video\/(webm|ogg|mp4)|application\/ogg)/.test(type) && fits(height) && isSmall) {
+    const filetype = { "video/mp4": "mp4", "video/ogg": "ogv", "application/ogg": "ogv" }[type] ?? "webm"
     return { url, width: Number(width) || 0, height: Number(height), filetype }
   }
   const isVp9 = (one: Fields) => Number(/vp9/i.test(String(one.type)))
@@ -169,22 +170,11 @@ export function pickFile({ url, mime, size, width, height, derivatives }: Fields
   )
 }
 
-const ENTITIES: [RegExp, string][] = [
-  [/&nbsp;/g, " "],
-  [/&amp;/g, "&"],
-  [/&quot;/g, '"'],
-  [/&#0?39;/g, "'"],
-  [/&lt;/g, "<"],
-  [/&gt;/g, ">"],
-]
-
 /** Text without its markup. */
-export function plainText(html: string): string {
-  const bare = html.replace(/<[^>]*>/g, " ")
-  return ENTITIES.reduce((text, [entity, sign]) => text.replace(entity, sign), bare)
+export const plainText = (html: string) =>
+  decode(html.replace(/<[^>]*>/g, " "))
     .replace(/\s+/g, " ")
     .trim()
-}
 
 interface Credited {
   title: string

@@ -68,10 +68,11 @@ export function present(item: StockItem) {
   }
 }
 
-/** A name that tells the item from others, and never leaves its folder. */
+/** A name that tells the item from others, and never leaves its folder. One library tells a quality with the type: "mp32". */
 export function fileName({ id, kind, title, filetype, url }: StockItem): string {
   const fromUrl = extname(new URL(url).pathname).slice(1).toLowerCase()
-  const extension = [filetype?.toLowerCase(), fromUrl].find((one) => one && EXTENSIONS[kind].includes(one))
+  const told = filetype?.toLowerCase().replace(/^mp3\d$/, "mp3")
+  const extension = [told, fromUrl].find((one) => one && EXTENSIONS[kind].includes(one))
   if (!extension) {
     throw new Failure(
       "unsupported",

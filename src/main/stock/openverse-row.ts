@@ -1,7 +1,10 @@
+import { decode } from "html-entities"
 import { isRecord } from "../../shared/is-record"
 import type { StockItem, StockKind } from "./item"
 
 const textOr = (value: unknown): string | null => (typeof value === "string" ? value : null)
+/** Some libraries tell names as their pages have them. */
+const namedOr = (value: unknown): string | null => (typeof value === "string" ? decode(value) : null)
 const numberOr = (value: unknown): number | null => (typeof value === "number" ? value : null)
 
 /** A row of Openverse's answer; nothing for one that can't be fetched safely or whose licence isn't told. */
@@ -14,21 +17,21 @@ export function normalize(kind: StockKind, row: unknown, now: number): StockItem
   return {
     id,
     kind,
-    title: textOr(row.title) ?? "Untitled",
-    creator: textOr(row.creator),
+    title: namedOr(row.title) ?? "Untitled",
+    creator: namedOr(row.creator),
     url,
     pageUrl: textOr(row.foreign_landing_url),
     license: license.toLowerCase(),
     licenseVersion: textOr(row.license_version),
     licenseUrl: textOr(row.license_url),
-    attribution: textOr(row.attribution),
+    attribution: namedOr(row.attribution),
     provider: textOr(row.provider) ?? textOr(row.source),
     filetype: textOr(row.filetype),
     durationS: duration === null ? null : duration / 1000,
     width: numberOr(row.width),
     height: numberOr(row.height),
     tags: (Array.isArray(tags) ? tags : [])
-      .map((tag) => (isRecord(tag) ? (textOr(tag.name) ?? "") : "").toLowerCase())
+      .map((tag) => (isRecord(tag) ? (namedOr(tag.name) ?? "") : "").toLowerCase())
       .filter(Boolean),
     seenAt: now,
   }

@@ -1,5 +1,5 @@
 import { open, rename, rm } from "node:fs/promises"
-import { join } from "node:path"
+import { basename, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { Failure, invalidInput } from "../../shared/failure"
 import { exists, makeFolder } from "../files/paths"
@@ -116,8 +116,11 @@ export class Openverse {
     if (await exists(path)) return { ...answer, reused: true }
 
     await removeStaleTemps(destination.folder)
-    const part = tempPath(path)
+    // Some pictures are known by their names only.
+    const work = tempPath(path)
+    const part = join(work, basename(path))
     try {
+      await makeFolder(work)
       await this.#fetchInto(part, item, signal)
       const durationS = await checked(part, item, signal)
       signal?.throwIfAborted()
@@ -129,7 +132,7 @@ export class Openverse {
       const why = (error as Error).message
       throw new Failure("unavailable", `The download failed: ${why}. Pick another result.`)
     } finally {
-      await rm(part, { force: true }).catch(() => {})
+      await rm(work, { recursive: true, force: true }).catch(() => {})
     }
   }
 

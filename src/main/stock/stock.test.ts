@@ -126,6 +126,29 @@ test("half a picture is none", async () => {
   expect(await stock.download(ask)).toMatchObject({ libraryPath: "stock/rain-a.jpg", durationS: null })
 })
 
+test("files are taken whose type is told in a library's own way, and names as people write them", async () => {
+  const body: Record<string, Uint8Array | string> = {
+    "/a": await readFile(await media.make("a.mp3", "-f", "lavfi", "-i", "sine=d=2")),
+    "/b.svg": '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 18"><path d="M0 0h16v18H0z"/></svg>',
+  }
+  const files = [
+    row("a", "Sun &amp; Rain", { url: "https://files.example/a", filetype: "mp32", duration: 2000 }),
+    row("b", "Rain", { url: "https://files.example/b.svg", attribution: "&quot;Rain&quot; by Zo&euml; &#38; Co" }),
+  ]
+  const { stock, search } = await stockWith({
+    answer: ({ hostname, pathname }) =>
+      hostname === "files.example"
+        ? new Response(body[pathname] as BodyInit)
+        : rows(files[Number(pathname.includes("images"))]!),
+  })
+  expect((await search("rain")).results).toMatchObject([{ title: "Sun & Rain" }])
+  expect((await search("rain", { kind: "image" })).results).toMatchObject([{ attribution: '"Rain" by Zoë & Co' }])
+  const libraryRoot = join(media.path, "types")
+  expect(await stock.download({ id: "a", libraryRoot })).toMatchObject({ libraryPath: "stock/sun-rain-a.mp3" })
+  expect(await stock.download({ id: "b", libraryRoot })).toMatchObject({ libraryPath: "stock/rain-b.svg" })
+  expect(await readdir(join(libraryRoot, "stock"))).toHaveLength(2)
+})
+
 const derivative = (height: number, type: string) => ({ src: `https://c.example/${height}`, type, width: 10, height })
 const page = (license: string, more: object = {}) => ({
   pageid: 7,
@@ -168,6 +191,8 @@ test("a free video comes with its credit, and one that may not be cut is left ou
     derivative(2160, 'video/webm; codecs="vp9"'),
   ]
   const huge = { url: "https://c.example/4k", mime: "video/webm", size: 1.7e8, height: 2160, derivatives }
+  const ogg = { url: "https://c.example/old.ogv", mime: "application/ogg", size: 1e6, height: 240 }
+  expect(pickFile(ogg)).toMatchObject({ url: ogg.url, filetype: "ogv" })
   expect(pickFile(huge)).toMatchObject({ url: "https://c.example/1080", filetype: "webm" })
 })
 

@@ -11,9 +11,10 @@ export type AssetKind = (typeof ASSET_KINDS)[number]
 export const STILL_SECONDS = 5
 
 const EXTENSIONS: Partial<Record<AssetKind, string[]>> = {
-  video: [".mp4", ".mov", ".m4v", ".webm", ".mkv", ".avi"],
+  // Cameras write the last ones. ".ts" is code here.
+  video: [".mp4", ".mov", ".m4v", ".webm", ".mkv", ".avi", ".ogv", ".mxf", ".mts", ".m2ts", ".mpg"],
   audio: [".mp3", ".m4a", ".aac", ".wav", ".ogg", ".opus", ".flac"],
-  image: [".png", ".jpg", ".jpeg", ".webp", ".gif", ".bmp", ".avif", ".svg"],
+  image: [".png", ".jpg", ".jpeg", ".webp", ".gif", ".bmp", ".avif", ".svg", ".tif", ".tiff"],
   transcript: [".srt", ".vtt", ".json"],
 }
 

@@ -29,6 +29,8 @@ export interface SearchOptions {
   library: readonly FootageFile[]
   /** Where the file of a name is; nothing where there is none. */
   resolve(src: string): Promise<string | undefined>
+  /** Whether a file that isn't there is gone for good. */
+  isGone?(src: string): Promise<boolean>
   embedder: Embedder
   signal?: AbortSignal
 }
@@ -49,6 +51,8 @@ export interface FootageFound {
   searched: { files: number; frames: number }
   /** Changed or gone since they were indexed. */
   stale?: string[]
+  /** On a drive that isn't there. */
+  offline?: string[]
   notIndexed?: string[]
 }
 
@@ -64,11 +68,12 @@ export async function searchFootage(options: SearchOptions): Promise<FootageFoun
       "Nothing is indexed in this project yet. Call footage_index first, then search again.",
     )
   }
-  const { files, stale } = await searchable(sidecar, options)
+  const { files, stale, offline } = await searchable(sidecar, options)
   const notIndexed = [...(only ?? library.map(({ src }) => src))].filter((src) => !sidecar.files.has(src))
   const report = {
     searched: { files: files.length, frames: files.reduce((sum, { count }) => sum + count, 0) },
     ...(stale.length > 0 && { stale: stale.slice(0, MAX_LISTED) }),
+    ...(offline.length > 0 && { offline: offline.slice(0, MAX_LISTED) }),
     ...(notIndexed.length > 0 && { notIndexed: notIndexed.slice(0, MAX_LISTED) }),
   }
   if (files.length === 0) return { hits: [], ...report }
@@ -90,17 +95,19 @@ export async function searchFootage(options: SearchOptions): Promise<FootageFoun
 /** The files that are as they were when they were indexed. Of several with the same bytes the first stands for all. */
 async function searchable(
   sidecar: Sidecar,
-  { only, resolve }: SearchOptions,
-): Promise<{ files: Searchable[]; stale: string[] }> {
+  { only, resolve, isGone = async () => true }: SearchOptions,
+): Promise<{ files: Searchable[]; stale: string[]; offline: string[] }> {
   const turn = pLimit(FILES_AT_ONCE)
   const asked = [...sidecar.files].filter(([src]) => !only || only.has(src))
   const found = await turn.map(asked, async ([src, { hash, size, mtimeMs }]) => {
     const abs = await resolve(src)
     const now = abs === undefined ? undefined : await stat(abs).catch(() => undefined)
-    return { src, hash, abs: now?.size === size && now.mtimeMs === mtimeMs ? abs : undefined }
+    const isAway = !now && !(await isGone(src))
+    return { src, hash, isAway, abs: now?.size === size && now.mtimeMs === mtimeMs ? abs : undefined }
   })
+  const here = found.filter(({ isAway }) => !isAway)
   const hashes = new Set<string>()
-  const distinct = found.filter(({ hash, abs }) => abs === undefined || (!hashes.has(hash) && hashes.add(hash)))
+  const distinct = here.filter(({ hash, abs }) => abs === undefined || (!hashes.has(hash) && hashes.add(hash)))
   const read = await turn.map(distinct, async ({ src, hash, abs }) => {
     const file = abs === undefined ? undefined : await sidecar.vectors(hash)
     return file ? { ...file, src, abs: abs! } : src
@@ -108,5 +115,6 @@ async function searchable(
   return {
     files: read.filter((file) => typeof file !== "string"),
     stale: read.filter((file) => typeof file === "string"),
+    offline: found.flatMap(({ src, isAway }) => (isAway ? src : [])),
   }
 }

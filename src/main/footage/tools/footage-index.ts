@@ -5,7 +5,7 @@ import { reads } from "../../calls/named-files"
 import { tool } from "../../calls/tool"
 import { requireProject } from "../../projects/known-project"
 import type { Embedder } from "../embedder"
-import { type FootagePlaces, libraryFootage, namedFootage } from "../footage-files"
+import { type FootagePlaces, goneFootage, libraryFootage, namedFootage, otherLibraries } from "../footage-files"
 import { indexFootage } from "../index-footage"
 import type { IndexKeeper } from "../index-keeper"
 import { DEFAULT_EVERY_S, MAX_EVERY_S, MIN_EVERY_S } from "../sample-plan"
@@ -13,7 +13,7 @@ import { footageDir } from "../sidecar"
 
 interface Uses extends FootagePlaces {
   frameModels: Embedder
-  indexKeeper: Pick<IndexKeeper, "giveWay">
+  indexKeeper: Pick<IndexKeeper, "giveWay" | "noteChange">
 }
 
 export const footageIndex = ({ frameModels, indexKeeper, ...places }: Uses) =>
@@ -54,9 +54,13 @@ export const footageIndex = ({ frameModels, indexKeeper, ...places }: Uses) =>
       await indexKeeper.giveWay(project.id)
       const report = await indexFootage({
         ...{ dir, files, every, signal, tell },
-        prune: paths === undefined,
+        isGone: paths ? undefined : await goneFootage(places, project),
         embedder: frameModels,
       })
-      return { ...report, sidecar: dir }
+      // What came meanwhile.
+      indexKeeper.noteChange(project.id)
+      const others = paths ? [] : await otherLibraries(places, project)
+      const leftOut = `Not looked at: ${others.join(" and ")}. Pass what the film may use of them as paths; the workspace tool's assets action lists the files.`
+      return { ...report, sidecar: dir, ...(others.length > 0 && { leftOut }) }
     },
   })

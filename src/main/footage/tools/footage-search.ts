@@ -11,7 +11,7 @@ import { writeFileAtomic } from "../../files/write-file"
 import { grabFrame } from "../../media/frames/grab-frame"
 import { requireProject } from "../../projects/known-project"
 import type { Embedder } from "../embedder"
-import { type FootagePlaces, libraryFootage, namedFootage } from "../footage-files"
+import { type FootagePlaces, goneFootage, libraryFootage, namedFootage } from "../footage-files"
 import { MAX_MOMENTS } from "../search/moments"
 import { searchFootage, WEAK_SCORE } from "../search/search-footage"
 import { footageDir } from "../sidecar"
@@ -53,6 +53,7 @@ export const footageSearch = ({ frameModels, ...places }: FootagePlaces & { fram
         dir: await footageDir(project.dir),
         ...{ query, limit, only, rerank, library, signal },
         resolve: async (src) => known.get(src) ?? places.sources.resolveSrc(project.id, src).catch(() => undefined),
+        isGone: await goneFootage(places, project),
         embedder: frameModels,
       })
       await mayRead?.(hits.map(({ abs }) => abs))

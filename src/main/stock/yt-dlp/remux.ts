@@ -12,13 +12,15 @@ interface Wanted {
   kind: "audio" | "video"
   /** How long it is by the site's own words, in seconds. */
   toldS: unknown
+  /** The page that it comes from, which the file tells from then on. */
+  source: string
 }
 
 /** Joins what was downloaded in one MP4, as it is: nothing is encoded anew. A part would look whole in there. */
 export async function remux(
   files: readonly string[],
   out: string,
-  { kind, toldS }: Wanted,
+  { kind, toldS, source }: Wanted,
   signal?: AbortSignal,
 ): Promise<void> {
   const probed = await Promise.all(files.map((file) => probe(file, signal)))
@@ -40,7 +42,7 @@ export async function remux(
       "-y",
       ...files.flatMap((file) => ["-i", file]),
       ...taken.flatMap(({ file, id }) => ["-map", `${file}:${id}`]),
-      ...["-c", "copy", "-f", "mp4", ...(out.endsWith(".m4a") ? ["-vn"] : []), out],
+      ...["-c", "copy", "-metadata", `comment=${source}`, "-f", "mp4", ...(out.endsWith(".m4a") ? ["-vn"] : []), out],
     ],
     { signal },
   )

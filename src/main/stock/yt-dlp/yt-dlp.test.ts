@@ -69,6 +69,28 @@ esac`,
   expect(await readdir(join(libraryRoot, "footage"))).toEqual(["a_b.mp4"])
 })
 
+test("films of two sites that bear the same name are two", async () => {
+  const film = (seconds: number) => media.make(`${seconds}.mp4`, "-f", "lavfi", "-i", `testsrc=s=64x36:d=${seconds}`)
+  const [one, other] = [await film(1), await film(3)]
+  const { ytDlp } = await standIn(
+    "master",
+    `case "$*" in
+  *--dump-single-json*one.example*) echo '{"id":"master","webpage_url":"https://one.example","x":"${one}"}' ;;
+  *--dump-single-json*) echo '{"id":"master","webpage_url":"https://other.example","x":"${other}"}' ;;
+  *) info="$9"; while [ "$1" != -P ]; do [ "$1" = --load-info-json ] && info=$2; shift; done
+     mkdir -p "$2"; cp "$(sed 's/.*"x":"\\([^"]*\\)".*/\\1/' "$info")" "$2/master.mp4" ;;
+esac`,
+  )
+  const libraryRoot = join(media.path, "two-sites")
+  const ask = (url: string) => ytDlp.download({ url, kind: "video", libraryRoot })
+  const both = () => Promise.all(["https://one.example", "https://other.example"].map(ask))
+  const first = await both()
+  expect(first.map(({ duration }) => Math.round(duration))).toEqual([1, 3])
+  expect(first.map(({ libraryPath }) => libraryPath).sort()).toEqual(["footage/master-2.mp4", "footage/master.mp4"])
+  const again = await both()
+  expect(again).toEqual(first.map((film) => ({ ...film, reused: true })))
+})
+
 test("a network that fails is tried twice, and a canceled call ends at once", async () => {
   const offline = await standIn("offline", "echo 'ERROR: [x] y: Connection refused' >&2; exit 1")
   await expect(offline.ytDlp.search({ query: "rain", limit: 2 })).rejects.toThrow("Could not reach the site")

@@ -3,11 +3,13 @@ import { copyFile, mkdir, mkdtemp, readdir, rename, rm, writeFile } from "node:f
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { text as textOf } from "node:stream/consumers"
+import pLimit from "p-limit"
 import { canceled, Failure } from "../../../shared/failure"
 import { exists, makeFolder } from "../../files/paths"
 import { removeStaleTemps, tempPath } from "../../files/write-file"
 import { lastLines, lastText } from "../../media/ffmpeg"
 import { probe } from "../../media/probe"
+import { Leash } from "../../programs/leash"
 import { killTree, spawnCli } from "../../programs/programs"
 import { destinationOf } from "../library-folder"
 import { classify, creatorUrl, lastError, type Trouble, troubleFailure } from "./failures"
@@ -54,6 +56,8 @@ interface Run {
 /** The app's only road to video sites. It never signs in, and reads no settings of the person's. */
 export class YtDlp {
   #recheckedAt = 0
+  /** Two that come at once find different names. */
+  readonly #landing = pLimit(1)
 
   constructor(private readonly program: Pick<Program, "ensure">) {}
 
@@ -65,32 +69,33 @@ export class YtDlp {
       const about = await this.#run(["--no-playlist", "--no-warnings", "--dump-single-json", "--", url], signal)
       const info = JSON.parse(about) as Record<string, unknown>
       const id = String(info.id ?? "")
-      const name = `${fileStem(id)}.${kind === "audio" ? "m4a" : "mp4"}`
-      const path = join(destination.folder, name)
-      const answer = {
+      const sourceUrl = typeof info.webpage_url === "string" ? info.webpage_url : url
+      const extension = kind === "audio" ? "m4a" : "mp4"
+      const place = () => placeFor(join(destination.folder, fileStem(id)), extension, sourceUrl)
+      const landed = (path: string) => ({
         path,
         libraryPath: destination.libraryPath(path),
         id,
         title: typeof info.title === "string" ? info.title : null,
         kind,
-        sourceUrl: typeof info.webpage_url === "string" ? info.webpage_url : url,
-      }
-      if (await exists(path)) {
-        const there = await probe(path, signal).catch(() => undefined)
-        if (there?.format && there.duration && !there.damage)
-          return { ...answer, duration: there.duration, reused: true }
-      }
+        sourceUrl,
+      })
+      const { path: known, there } = await place()
+      if (there !== undefined) return { ...landed(known), duration: there, reused: true }
 
-      const file = join(work, name)
+      const file = join(work, `film.${extension}`)
       const streams = await this.#streams(work, about, kind, signal)
-      await remux(streams, file, { kind, toldS: info.duration }, signal)
+      await remux(streams, file, { kind, toldS: info.duration, source: sourceUrl }, signal)
       const { format, duration = 0, tracks } = await probe(file, signal)
       if (!format || duration <= 0 || !tracks.some(({ type }) => type === kind)) {
-        throw new Failure("unsupported", `The downloaded file has no playable ${kind}: ${name}`)
+        throw new Failure("unsupported", `What was downloaded has no playable ${kind}`)
       }
       signal?.throwIfAborted()
-      await moveWhole(file, path)
-      return { ...answer, duration, reused: false }
+      return await this.#landing(async () => {
+        const { path } = await place()
+        await moveWhole(file, path)
+        return { ...landed(path), duration, reused: false }
+      })
     } finally {
       void rm(work, { recursive: true, force: true }).catch(() => {})
     }
@@ -148,13 +153,31 @@ export class YtDlp {
   }
 }
 
+/**
+ * Where a download goes, and how long it is where it is there already. Sites name their films alike, "master" for example:
+ * a file that doesn't tell this page is another one.
+ */
+async function placeFor(stem: string, extension: string, source: string): Promise<{ path: string; there?: number }> {
+  for (let number = 1; ; number++) {
+    const path = `${stem}${number > 1 ? `-${number}` : ""}.${extension}`
+    if (!(await exists(path))) return { path }
+    const { format, duration, damage, tags } = await probe(path)
+    if (tags?.comment === source) return format && duration && !damage ? { path, there: duration } : { path }
+  }
+}
+
 /** Current pages need a script runtime, which most machines lack and this app has. */
 const RUNTIME = ["--ignore-config", "--no-js-runtimes", "--js-runtimes", `node:${process.execPath}`]
 
 async function execute(program: string, args: readonly string[], signal?: AbortSignal): Promise<Run> {
   if (signal?.aborted) throw canceled()
   const { NODE_OPTIONS: _, ...env } = process.env
-  const child = spawnCli(program, [...RUNTIME, ...args], { env, stdio: ["ignore", "pipe", "pipe"] })
+  // It ends with the app, also with one that falls.
+  const leash = new Leash()
+  const child = spawnCli(program, [...RUNTIME, ...args], {
+    env: { ...env, ...leash.env },
+    stdio: ["ignore", "pipe", "pipe"],
+  })
   // It unpacks itself and runs as its own child, so the whole tree has to go.
   const stop = () => void killTree(child, 0)
   signal?.addEventListener("abort", stop)
@@ -166,6 +189,7 @@ async function execute(program: string, args: readonly string[], signal?: AbortS
     return { code, stdout, stderr: errors() }
   } finally {
     signal?.removeEventListener("abort", stop)
+    void leash.release()
   }
 }
 

@@ -1,0 +1,113 @@
+import { execFileSync } from "node:child_process"
+import { mkdir, writeFile } from "node:fs/promises"
+import { dirname, join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import { FolderGate } from "../../src/main/harness/folder-rule/gate"
+import { hostFolders } from "../../src/main/harness/folder-rule/host-folders"
+import { harnessOf } from "../../src/main/harness/harnesses"
+import { QuestionBox } from "../../src/main/harness/question-box"
+import type { Session } from "../../src/main/harness/session"
+import type { ChatEvent, HarnessId } from "../../src/shared/chat/transcript"
+import { programs } from "./programs"
+import { type Step, script, scriptedModel } from "./scripted-model"
+
+export interface Trial {
+  name: HarnessId
+  store: string
+  /** The folder of this trial; the person's home is in it. */
+  base: string
+  film: string
+  other: string
+  url: string
+  token: string
+  projectId: string
+}
+
+/** In the environment of the person, as keys to models are. */
+export const KEY = "a key of the person"
+/** What is remembered of them. */
+export const MEMORY = "The person is born in May"
+
+interface Opening {
+  autoApprove?: boolean
+  pluginDir?: string
+  once?: boolean
+  isNew?: boolean
+}
+
+/** A person at a chat, who answers each card with the first choice that fits `answer`. */
+export async function openDesk({ name, store, base, film, other, url, token }: Trial) {
+  const program = programs[name]!
+  const home = join(base, "home")
+  const model = await scriptedModel()
+  for (const [file, text] of Object.entries(program.files?.(model.url) ?? {})) {
+    await mkdir(dirname(join(home, file)), { recursive: true })
+    await writeFile(join(home, file), text)
+  }
+  const own = { HOME: home, TMPDIR: join(base, "tmp"), PATH: process.env.PATH!, SHELL: "/bin/bash" }
+  Object.assign(process.env, own)
+  const env = { env: { ...own, TRIAL_API_KEY: KEY, ...program.env?.(model.url) }, extraDirs: [] }
+  const { drivers } = harnessOf(name)
+  const host = hostFolders()
+  const gate = new FolderGate({ workspace: [film, ...host.write], readable: host.read, system: true })
+  let stored: string | undefined
+  const desk = {
+    ...{ program, film, other, home, answer: /^Allow/, cards: [] as string[] },
+    session: undefined as unknown as Session,
+    /** `once` takes the way without cards; `isNew` begins a conversation beside the one that goes on. */
+    async open({ autoApprove = false, pluginDir, once, isNew }: Opening = {}) {
+      const driver = drivers[once ? 1 : 0]
+      if (!driver) return false
+      desk.session = await driver.open({
+        ...{ chatId: "trial", cwd: film, bin: join(store, "node_modules/.bin", name), autoApprove, gate, env },
+        ...{ mcpUrl: url, mcpToken: token, resume: isNew ? undefined : stored, pluginDir },
+        ...{ instructions: `Be brief. ${MEMORY}.`, skillCatalog: "", sandboxDir: join(home, ".app/sandbox") },
+        emit: (event) => desk.hear(event),
+        box: new QuestionBox((event) => desk.hear(event)),
+        onSessionId: (id) => {
+          if (!isNew) stored = id
+        },
+        log: (message) => console.log(`${name.padEnd(9)}     ${message}`),
+      })
+      return true
+    },
+    hear(event: ChatEvent) {
+      if (event.type !== "request.opened") return
+      const [question] = event.request.questions
+      desk.cards.push(question!.question)
+      const label = question!.options.find((option) => desk.answer.test(option.label))?.label ?? "Deny"
+      setTimeout(() => desk.session.respond(event.request.id, { answers: { [question!.id]: [label] } }), 20)
+    },
+    turn: (...steps: Step[]) => desk.say(script(...steps)),
+    async say(text: string) {
+      desk.cards = []
+      const outcome = await desk.session.send({ text })
+      if (outcome.status !== "completed") console.log(`${name.padEnd(9)}     ${JSON.stringify(outcome)}`)
+    },
+    requests: () => model.requests.length,
+    saw: (text: string, from = 0) => JSON.stringify(model.requests.slice(from).map(newest)).includes(text),
+    /** Whether a request brought it, wherever. */
+    sent: (text: string, from: number) => JSON.stringify(model.requests.slice(from)).includes(text),
+    heard: (text: string) => JSON.stringify(model.requests.at(-1)).includes(text),
+  }
+  await desk.open()
+  return desk
+}
+
+export type Desk = Awaited<ReturnType<typeof openDesk>>
+
+/** The last of what a request brings: what came before was there in an earlier one. */
+const newest = ({ messages, input, contents }: Record<string, unknown[] | undefined>) =>
+  (messages ?? input ?? contents ?? []).slice(-1)
+
+export async function until(is: () => boolean, ms = 10_000): Promise<void> {
+  for (const end = Date.now() + ms; !is() && Date.now() < end; ) await sleep(50)
+}
+
+/** The command lines that every user of the machine sees. */
+export const commandLines = () =>
+  execFileSync("ps", ["-A", "-ww", "-o", "stat=,args="], { encoding: "utf8" }).split("\n")
+
+/** Whether a command runs, as its first words. */
+export const runs = (command: string) =>
+  commandLines().some((line) => new RegExp(`^[^Z]\\S*\\s+${command}$`).test(line.trim()))
