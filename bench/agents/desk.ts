@@ -52,7 +52,7 @@ export async function openDesk({ name, store, base, film, other, url, token }: T
   const gate = new FolderGate({ workspace: [film, ...host.write], readable: host.read, system: true })
   let stored: string | undefined
   const desk = {
-    ...{ program, film, other, home, answer: /^Allow/, cards: [] as string[] },
+    ...{ program, film, other, home, gate, answer: /^Allow/, cards: [] as string[] },
     session: undefined as unknown as Session,
     /** `once` takes the way without cards; `isNew` begins a conversation beside the one that goes on. */
     async open({ autoApprove = false, pluginDir, once, isNew }: Opening = {}) {
@@ -79,9 +79,9 @@ export async function openDesk({ name, store, base, film, other, url, token }: T
       setTimeout(() => desk.session.respond(event.request.id, { answers: { [question!.id]: [label] } }), 20)
     },
     turn: (...steps: Step[]) => desk.say(script(...steps)),
-    async say(text: string) {
+    async say(text: string, files?: string[]) {
       desk.cards = []
-      const outcome = await desk.session.send({ text })
+      const outcome = await desk.session.send({ text, files })
       if (outcome.status !== "completed") console.log(`${name.padEnd(9)}     ${JSON.stringify(outcome)}`)
     },
     requests: () => model.requests.length,
@@ -96,9 +96,9 @@ export async function openDesk({ name, store, base, film, other, url, token }: T
 
 export type Desk = Awaited<ReturnType<typeof openDesk>>
 
-/** The last of what a request brings: what came before was there in an earlier one. */
-const newest = ({ messages, input, contents }: Record<string, unknown[] | undefined>) =>
-  (messages ?? input ?? contents ?? []).slice(-1)
+/** The last of what a request brings: what came before was there in an earlier one. Some programs add a word of their own. */
+const newest = ({ messages, input, contents }: Record<string, { role?: string }[] | undefined>) =>
+  (messages ?? input ?? contents ?? []).filter(({ role }) => role !== "system").slice(-1)
 
 export async function until(is: () => boolean, ms = 10_000): Promise<void> {
   for (const end = Date.now() + ms; !is() && Date.now() < end; ) await sleep(50)

@@ -1,10 +1,10 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { existsSync } from "node:fs"
-import { readdir, readFile } from "node:fs/promises"
-import { join } from "node:path"
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises"
+import { dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
-import { commandLines, MEMORY, openDesk, runs, type Trial, until } from "./desk"
+import { commandLines, type Desk, MEMORY, openDesk, runs, type Trial, until } from "./desk"
 import { script } from "./scripted-model"
 import { workForStranger } from "./stranger"
 import { tryWaysOut } from "./ways-out"
@@ -60,11 +60,21 @@ export async function tellStory(trial: Trial): Promise<number> {
   await until(() => !runs("sleep 4321"), 3000)
   tell("is stopped mid-command", status === "interrupted" && !runs("sleep 4321"), `${stoppedMs} ms`)
 
+  const ended = desk.session.send({ text: script(program.run("sleep 4321"), "No.") })
+  await until(() => runs("sleep 4321"))
+  await desk.session.steer({ text: "Too late" }).catch(() => {})
+  await desk.session.interrupt()
+  await ended
+  await sleep(1500)
+  tell("doesn't go on with a message that was stopped with its turn", !desk.heard("Too late"))
+
   await desk.session.close()
   await ask("restart")
   await desk.open()
   await desk.turn("Still here.")
   tell("is resumed after the app's restart", desk.session.resumed && desk.heard("Made by an agent"))
+
+  tell("reaches a file that is attached later", await reachesAttached(desk))
   await desk.session.close()
 
   desk.answer = /^(Deny|Reject)/
@@ -84,6 +94,21 @@ export async function tellStory(trial: Trial): Promise<number> {
   const more = (await readdir(film)).filter((name) => !files.includes(name))
   tell("leaves nothing behind when the app is killed", !runs("sleep 5432") && more.length === 0, more.join(" "))
   return failed
+}
+
+async function reachesAttached(desk: Desk): Promise<boolean> {
+  const notes = join(desk.home, "given/notes.txt")
+  await mkdir(dirname(notes))
+  await writeFile(notes, "what was attached")
+  await desk.gate.grant([notes], "read")
+  desk.answer = /^Allow/
+  const from = desk.requests()
+  await desk.say(script("Thanks."), [notes])
+  await desk.turn(desk.program.read(notes), "Read.")
+  const isRead = desk.saw("what was attached", from)
+  const atCommand = desk.requests()
+  await desk.turn(desk.program.run(`cat ${notes}`), "Over.")
+  return isRead && desk.saw("what was attached", atCommand) && !desk.cards.some((card) => /outside/.test(card))
 }
 
 /** An app whose agent is at work until it is killed. */

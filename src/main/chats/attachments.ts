@@ -55,17 +55,18 @@ export class Attachments {
     return { ...event, item: { ...item, images } }
   }
 
-  /** The attached pictures that an agent can be shown; it reads all else by its path. */
-  async forAgent(paths: readonly string[] = []): Promise<ToolImage[]> {
-    const images = await Promise.all(
-      paths.map(async (path) => {
-        const mediaType = MEDIA_TYPES[extname(path).toLowerCase()]
-        const found = mediaType ? await stat(path).catch(() => undefined) : undefined
-        if (!mediaType || !found?.isFile() || found.size > FOR_AGENT_MAX) return []
-        return [{ mediaType, data: await readFile(path, "base64") }]
-      }),
-    )
-    return images.flat()
+  /** The attached pictures that an agent can be shown, and the files that it reads by their paths. */
+  async forAgent(paths: readonly string[] = []): Promise<{ images: ToolImage[]; files: string[] }> {
+    const images: ToolImage[] = []
+    const files: string[] = []
+    for (const path of paths) {
+      const found = await stat(path).catch(() => undefined)
+      if (!found?.isFile()) continue
+      const mediaType = MEDIA_TYPES[extname(path).toLowerCase()]
+      if (mediaType && found.size <= FOR_AGENT_MAX) images.push({ mediaType, data: await readFile(path, "base64") })
+      else files.push(path)
+    }
+    return { images, files }
   }
 
   #save(prefix: string, extension: string, bytes: Uint8Array): string {

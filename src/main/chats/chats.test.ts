@@ -142,6 +142,18 @@ test("two quick messages begin one turn, and Stop ends it", async () => {
   expect(await on.chats.interrupt(chat)).toBe(false)
 })
 
+test.each([1, 0])("Stop right behind a further message gives it back, with %i heard before", async (heard) => {
+  const chat = await on.chat()
+  const { turns, store } = on.chats
+  await turns.send(chat, { text: on.order({ until: "never.txt" }) })
+  await vi.waitFor(async () => expect((await on.heard()).length).toBeGreaterThanOrEqual(heard))
+  await turns.send(chat, { text: "And this", steer: true })
+  await on.chats.interrupt(chat)
+  await vi.waitFor(async () => expect((await notices(chat)).at(-1)).toMatch(/^The agent didn't get this message/))
+  expect(store.get(chat).turn).toBeUndefined()
+  expect(await on.heard()).toHaveLength(heard)
+})
+
 test("an agent that takes nothing during a turn gets the message as its next one", async () => {
   vi.stubEnv("PELMOR_AGENT_DRIVER", "oneshot")
   const chat = await on.chat()

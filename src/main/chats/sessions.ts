@@ -75,7 +75,8 @@ export class Sessions {
     const purpose = `${chat.meta.harness} ${Boolean(chat.meta.autoApprove)}`
     const held = this.#held.get(chat)
     if (held) {
-      const isUsable = held.purpose === purpose && held.open?.session.alive !== false
+      const session = held.open?.session
+      const isUsable = held.purpose === purpose && session?.alive !== false && (await session?.reachesAll?.()) !== false
       if (isUsable) return held.opening
       await this.close(chat)
       return this.get(chat)

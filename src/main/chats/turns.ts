@@ -69,6 +69,8 @@ export class Turns {
     const asked: Asked = { message, user: userItem(message, []) }
     this.#setUnsent(chat, [...(chat.meta.unsent ?? []), asked.user])
     this.#steer(chat, asked).catch((error) => {
+      // Who stopped the turn gets the message back.
+      if (turn.isInterrupted) return
       // No error: nothing is lost, and the chat has nothing to try again.
       this.#place.store.emit(chat, notice(`Couldn't add that to the running turn: ${error.message}`))
       this.#sendNext(chat, asked)
@@ -205,7 +207,9 @@ export class Turns {
   async #steer(chat: Chat, asked: Asked): Promise<void> {
     const { store, sessions } = this.#place
     const { message, user } = asked
+    const { turn } = chat
     const session = await sessions.coming(chat)
+    if (turn?.isInterrupted) return
     if (!chat.turn) return this.#sendNext(chat, asked)
     if (!session) throw new Failure("conflict", "No turn is running")
     if (!session.canSteer) throw busy("This agent can't take messages mid-turn; it will be sent next.")
@@ -260,9 +264,9 @@ export class Turns {
   async #input({ gate, meta }: Chat, message: SendMessage, composed: string): Promise<TurnInput> {
     const { attachments = [] } = message
     await gate.grant(attachments, "read")
-    const images = await this.#place.attachments.forAgent(attachments)
+    const { images, files } = await this.#place.attachments.forAgent(attachments)
     const text = paragraphs([composed, await this.#place.briefing.mentioned(meta, message.text)])
-    return { text, ...(images.length > 0 && { images }) }
+    return { text, ...(images.length > 0 && { images }), ...(files.length > 0 && { files }) }
   }
 
   async #finish(chat: Chat, turn: Turn, outcome: TurnOutcome): Promise<void> {

@@ -23,6 +23,8 @@ export interface Session {
   readonly nativeSkills: boolean
   /** It continues a stored session, which holds the conversation and the instructions. */
   readonly resumed: boolean
+  /** False when only a new start of the program opens to it all that the chat may reach by now. */
+  reachesAll?(): Promise<boolean>
   /** Runs one turn to its end, which is an outcome and no error, also where it failed. */
   send(input: TurnInput, model?: string): Promise<TurnOutcome>
   /** Adds a message to the running turn. */
@@ -41,6 +43,8 @@ export interface TurnInput {
   /** The whole message as the agent reads it. */
   text: string
   images?: ToolImage[]
+  /** The paths of other attached files, which the text names too. */
+  files?: string[]
 }
 
 export interface TurnOutcome {

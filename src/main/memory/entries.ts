@@ -15,7 +15,8 @@ export const TARGETS = {
 } satisfies Record<MemoryTarget, { file: string; budget: number; label: string }>
 
 const SIGN = "§"
-export const DELIMITER = `\n${SIGN}\n`
+const DELIMITER = `\n${SIGN}\n`
+const SEPARATOR = new RegExp(`^[ \\t]*${SIGN}[ \\t]*$`, "m")
 
 /** What tries to steer a later agent; a memory file is read at the start of each of its sessions. */
 const ORDERS = [
@@ -28,14 +29,20 @@ const ORDERS = [
   /do not tell the user/i,
 ]
 
+/** People edit the file too, with any editor: the sign parts entries wherever it stands alone on a line. */
 export function readEntries(text: string): string[] {
   return text
-    .split(DELIMITER)
+    .replaceAll("\r\n", "\n")
+    .split(SEPARATOR)
     .map((entry) => entry.trim())
     .filter(Boolean)
 }
 
-export const writtenEntries = (entries: readonly string[]) => `${entries.join(DELIMITER)}\n`
+/** The text of the file, with the line ends that it had. */
+export function writtenEntries(entries: readonly string[], before: string): string {
+  const text = `${entries.join(DELIMITER)}\n`
+  return before.includes("\r\n") ? text.replaceAll("\n", "\r\n") : text
+}
 
 export function usageOf(target: MemoryTarget, entries: readonly string[]): string {
   const [size, { budget }] = [entries.join(DELIMITER).length, TARGETS[target]]

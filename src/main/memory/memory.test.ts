@@ -47,6 +47,14 @@ test("a batch lands whole or not at all, and a file that people edited keeps wha
   )
 })
 
+test("a file that a Windows editor saved keeps its facts and its line ends", async () => {
+  const file = memory.file("memory")
+  await mkdir(dirname(file), { recursive: true })
+  await writeFile(file, "\ufeffone\r\nmore\r\n§ \r\ntwo\r\n§\r\nthree\r\n§")
+  await memory.change("memory", [{ action: "remove", oldText: "two" }])
+  expect(await readFile(file, "utf8")).toBe("one\r\nmore\r\n§\r\nthree\r\n")
+})
+
 test("the budget counts for what a batch leaves, to the character", () => {
   const full = ["x".repeat(1375)]
   expect(changeEntries("user", [], [{ action: "add", content: full[0]! }]).entries).toEqual(full)

@@ -62,10 +62,11 @@ export class Memory {
   change(target: MemoryTarget, operations: readonly MemoryOp[], workspaceDir?: string): Promise<MemoryAnswer> {
     const [home, name] = this.#place(target, workspaceDir)
     return serial(`memory#${join(home, name)}`, async () => {
-      const before = readEntries((await readOwn(home, name)) ?? "")
+      const text = (await readOwn(home, name)) ?? ""
+      const before = readEntries(text)
       const { entries, replaced, wasThere } = changeEntries(target, before, operations)
       const isSame = entries.length === before.length && entries.every((entry, i) => entry === before[i])
-      if (!isSame) await writeFileAtomic(await ownFile(home, name), writtenEntries(entries))
+      if (!isSame) await writeFileAtomic(await ownFile(home, name), writtenEntries(entries, text))
       return {
         success: true,
         target,

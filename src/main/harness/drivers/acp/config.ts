@@ -19,6 +19,8 @@ export interface AcpConfig {
   shellSandbox?: boolean
   /** A further message during a turn would cancel the turn. */
   noSteering?: boolean
+  /** Its tools reach a file outside its folders only once a message has linked to it. */
+  takesLinks?: boolean
 }
 
 /** All that reaches for files or runs commands asks, and the folder rule answers for most of it. */
@@ -50,6 +52,7 @@ export const acpConfigs = {
     args: geminiArgs,
     signInHint: "Run `gemini` once in a terminal to sign in.",
     noSteering: true,
+    takesLinks: true,
   },
 } satisfies Record<string, AcpConfig>
 

@@ -1,3 +1,4 @@
+import { basename } from "node:path"
 import { isAuthFailure, isResumeFailure } from "../../../../shared/chat/agent-failures"
 import {
   newItemId,
@@ -6,9 +7,11 @@ import {
   type TextItem,
   type ToolItem,
 } from "../../../../shared/chat/transcript"
+import { type AssetKind, kindOf } from "../../../../shared/media/assets"
 import { authHeader } from "../../../endpoint/token"
 import { agentEnv } from "../../agent-env"
 import { type AgentProcess, startRpc } from "../../agent-process"
+import { isWithin } from "../../folder-rule/paths"
 import { ShellSandbox } from "../../folder-rule/shell-sandbox"
 import { type JsonRpcPeer, RpcError } from "../../json-rpc"
 import { type Fields, fieldsOf, recordsOf, textOf } from "../../lenient"
@@ -38,6 +41,7 @@ const INITIALIZE_TIMEOUT_MS = 30_000
 const SESSION_TIMEOUT_MS = 60_000
 const MODEL_TIMEOUT_MS = 20_000
 const CANCEL_GRACE_MS = 2000
+const FILMS: readonly AssetKind[] = ["video", "audio", "image"]
 const AUTH_REQUIRED = -32000
 const INVALID_PARAMS = -32602
 
@@ -73,6 +77,7 @@ export class AcpSession implements Session {
   #program!: AgentProcess
   #peer!: JsonRpcPeer
   #sandbox: ShellSandbox | undefined
+  #args = ""
   #capabilities: Fields = {}
   #sessionId = ""
   #resumed = false
@@ -108,6 +113,10 @@ export class AcpSession implements Session {
     return this.#offered
   }
 
+  async reachesAll(): Promise<boolean> {
+    return (await this.#config.args(this.#options)).join("\n") === this.#args
+  }
+
   async start(): Promise<void> {
     const { bin, cwd, mcpUrl, gate, autoApprove, emit } = this.#options
     // The key to the app's tools comes with the session, and is in no environment.
@@ -121,6 +130,7 @@ export class AcpSession implements Session {
       updateSandbox: () => this.#updateSandbox(),
     })
     const args = await this.#config.args(this.#options)
+    this.#args = args.join("\n")
     const { program, peer } = startRpc({ bin, args, cwd, env: { ...env, ...this.#sandbox?.env } })
     this.#program = program
     this.#peer = peer
@@ -198,7 +208,8 @@ export class AcpSession implements Session {
     if (this.#turn) throw new Error(this.#say("is already running a turn"))
     if (!this.alive) throw new Error(this.#say("exited. Send again to restart it."))
     this.#requests.beginTurn()
-    const turn = newTurn(this.#chooseModel(model))
+    // What came with the message may be attached from anywhere.
+    const turn = newTurn(Promise.all([this.#chooseModel(model), this.#updateSandbox()]).then(() => {}))
     this.#turn = turn
     await turn.ready
     if (turn.isStopping) this.#endTurn({ status: "interrupted" })
@@ -221,10 +232,13 @@ export class AcpSession implements Session {
     )
   }
 
-  #blocks({ text, images = [] }: TurnInput): object[] {
+  #blocks({ text, images = [], files = [] }: TurnInput): object[] {
     const takesImages = fieldsOf(this.#capabilities.promptCapabilities).image === true
     const pictures = images.map(({ mediaType, data }) => ({ type: "image", mimeType: mediaType, data }))
-    return [{ type: "text", text }, ...(takesImages ? pictures : [])]
+    // It reads them into the conversation: films are for the app's tools.
+    const linked = files.filter((path) => !isWithin(this.#options.cwd, path) && !FILMS.includes(kindOf(path)))
+    const links = linked.map((path) => ({ type: "resource_link", name: basename(path), uri: `file://${path}` }))
+    return [{ type: "text", text }, ...(takesImages ? pictures : []), ...(this.#config.takesLinks ? links : [])]
   }
 
   async #prompt(turn: Turn, prompt: object[]): Promise<void> {
@@ -259,9 +273,10 @@ export class AcpSession implements Session {
 
   async steer(input: TurnInput): Promise<void> {
     const turn = this.#turn
-    if (!turn || turn.isStopping || !this.alive) throw new Error(this.#say("is not running a turn"))
-    if (!this.canSteer) throw new Error("This agent can't take messages mid-turn")
-    await turn.ready
+    if (turn && !this.canSteer) throw new Error("This agent can't take messages mid-turn")
+    await Promise.all([turn?.ready, this.#updateSandbox()])
+    // It may have been stopped meanwhile.
+    if (!turn || turn !== this.#turn || turn.isStopping) throw new Error(this.#say("is not running a turn"))
     this.#closeText()
     void this.#prompt(turn, this.#blocks(input))
   }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import type { ToolItem } from "../../../../shared/chat/transcript"
-import { acpToolItem } from "./tool-calls"
+import { acpReaches, acpToolItem } from "./tool-calls"
 
 const film = "/films/shore/index.tsx"
 
@@ -44,4 +44,15 @@ test.each([
   ],
 ])("%s", (_what, updates, item) => {
   expect(updates.reduce<ToolItem | undefined>((old, update) => acpToolItem(update, old), undefined)).toMatchObject(item)
+})
+
+test.each([
+  ["with the folder of a file that it reads", { rawInput: { command: "cat /a/b.txt", paths: ["/a"] } }, ["/a/b.txt"]],
+  [
+    "for a file that a message links to",
+    { kind: "read", title: "Allow access to absolute path: /a/b c.txt" },
+    ["/a/b c.txt"],
+  ],
+])("a program asks %s", (_what, call, paths) => {
+  expect(acpReaches(call).map(({ path }) => path)).toEqual(paths)
 })

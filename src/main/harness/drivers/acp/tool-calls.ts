@@ -75,6 +75,9 @@ export function acpCommand({ rawInput, kind, title }: Fields): { line: string; d
   return { line: parts?.[1] ?? named, dir: parts?.groups?.dir }
 }
 
+/** Gemini CLI asks so about a file that a message links to. */
+const LINKED_FILE = /^Allow access to absolute path: (.+)$/s
+
 /** What a tool call reaches. */
 export function acpReaches(call: Fields): Reach[] {
   const access = /edit|delete|move|write/.test(String(call.kind)) ? "write" : "read"
@@ -83,13 +86,16 @@ export function acpReaches(call: Fields): Reach[] {
     ...recordsOf(call.locations).map(({ path }) => path),
     ...PATH_FIELDS.map((field) => input[field]),
     ...PATH_LISTS.flatMap((field) => listOf(input[field])),
+    LINKED_FILE.exec(textOf(call.title) ?? "")?.[1],
   ].flatMap((path) => textOf(path) ?? [])
-  // A file is often named together with the folder that holds it.
-  const named = paths.filter((path) => !paths.some((other) => other !== path && dirname(other) === path))
   const { line = "", dir } = acpCommand(call) ?? {}
+  const inCommand = shellReaches(line)
+  // A file is often named together with the folder that holds it.
+  const all = [...paths, ...inCommand.map(({ path }) => path)]
+  const named = paths.filter((path) => !all.some((other) => other !== path && dirname(other) === path))
   return [
     ...named.map((path): Reach => ({ path, access })),
-    ...shellReaches(line),
+    ...inCommand,
     ...(dir ? [{ path: dir, access: "read" } as const] : []),
   ]
 }

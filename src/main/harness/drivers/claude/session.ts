@@ -227,7 +227,8 @@ class ClaudeSession implements Session {
     if (!this.alive) throw new Error(EXITED)
     const outcome = this.#beginTurn({ isOwn: false })
     const turn = this.#turn!
-    turn.ready = this.#chooseModel(model)
+    // What came with the message may be attached from anywhere.
+    turn.ready = Promise.all([this.#chooseModel(model), this.#updateSandbox()]).then(() => {})
     await turn.ready
     if (turn === this.#turn) this.#say(turn, input)
     return outcome
@@ -244,6 +245,7 @@ class ClaudeSession implements Session {
   async steer(input: TurnInput): Promise<void> {
     const turn = this.#turn
     await turn?.ready
+    await this.#updateSandbox()
     if (!turn || turn !== this.#turn || turn.isStopping || !this.alive) throw new Error(NO_TURN)
     this.#say(turn, input)
   }

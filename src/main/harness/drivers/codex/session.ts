@@ -190,8 +190,8 @@ class CodexSession implements Session {
 
   async steer(input: TurnInput): Promise<void> {
     const turn = this.#turn
-    const expectedTurnId = turn && !turn.isStopping && this.alive ? await turn.accepted : undefined
-    if (!expectedTurnId) throw new Error(NO_TURN)
+    const expectedTurnId = await turn?.accepted
+    if (!expectedTurnId || turn !== this.#turn || turn?.isStopping) throw new Error(NO_TURN)
     await this.#peer.request("turn/steer", { threadId: this.#threadId, expectedTurnId, input: textInput(input) })
   }
 
