@@ -58,18 +58,32 @@ async function attemptEdits(
   edits: readonly Edit[],
   { plan: planned = planHere, onWrite, expect, isWhole }: ApplyOptions,
 ): Promise<EditResult> {
-  const keyed = edits.filter((edit) => isKeyed(edit) || isCopying(edit))
-  const overrides = keyed.length > 0 ? await overridesWrite(dir, keyed) : { skipped: [] }
-  const { changed, failure, ...plan } = await planned({ dir, edits: edits.filter((edit) => !isKeyed(edit)) })
+  const { changed, failure, ...plan } = await planned({ dir, edits: edits.flatMap(inSource) })
   if (failure) throw new Failure(failure.code, failure.message)
-  const skipped = [...overrides.skipped, ...plan.skipped]
+  // A text that nothing in the source gives its words is named among what isn't kept beside it either.
+  const wordless = edits.filter(
+    (edit) => isKeyed(edit) && plan.skipped.some((entry) => WORDLESS.some((reason) => entry === edit.source + reason)),
+  )
+  const isNamed = (entry: string) => wordless.some((edit) => isKeyed(edit) && entry.startsWith(edit.source))
+  const keyed = edits.filter((edit) => isKeyed(edit) || isCopying(edit))
+  const overrides = keyed.length > 0 ? await overridesWrite(dir, keyed, new Set(wordless)) : { skipped: [] }
+  const skipped = [...overrides.skipped, ...plan.skipped.filter((entry) => !isNamed(entry))]
   if (isWhole && skipped.length > 0) return { skipped, inserted: [], ids: {}, files: [] }
   const writes: FileWrite[] = changed.map(({ file, ...texts }) => ({ path: join(dir, file), ...texts }))
   if (overrides.write) writes.push(overrides.write)
   await save(dir, writes, expect)
   for (const { path, text, before } of writes) onWrite?.(path, text, before ?? "")
-  return { ...plan, skipped, files: changed.map(({ file }) => file) }
+  const inLoops = plan.inLoops?.map((entry) => (isNamed(entry) ? entry.replace(/ \(loop\)$/, " (text)") : entry))
+  return { ...plan, ...(inLoops && { inLoops }), skipped, files: changed.map(({ file }) => file) }
 }
+
+/** The props of a keyed element are kept beside the source; what it says can only be given to its component. */
+function inSource(edit: Edit): Edit[] {
+  if (!isKeyed(edit)) return [edit]
+  return edit.text === undefined ? [] : [{ kind: "set", source: edit.source, text: edit.text }]
+}
+
+const WORDLESS = ["", " (loop)", " (no such file)", " (file not editable)"]
 
 /** Writes all files, or none where one is no longer as it was read. */
 async function save(dir: string, writes: readonly FileWrite[], expect?: Expect): Promise<void> {

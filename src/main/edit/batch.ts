@@ -1,5 +1,5 @@
 import type { Address, Edit, ReplacedValue } from "../../shared/source/edits"
-import { numberIn, splitAddress } from "./address"
+import { keyIn, numberIn, splitAddress } from "./address"
 import type { SourceFile } from "./source/file"
 import type { Newcomer } from "./source/pending"
 import { type ElementPlace, isElement, loopOf, type Place } from "./source/tree"
@@ -30,6 +30,9 @@ export function refuse(reason?: string): never {
 export interface Located {
   file: SourceFile
   element: ElementPlace
+  /** What the address says of which drawing of the element is meant: the uses of components around it, or its key. */
+  uses?: readonly string[]
+  key?: string
 }
 
 const WAITING: ReadonlySet<string> = new Set<Edit["kind"]>(["set", "keep", "remove", "insert", "move", "unwrap"])
@@ -46,7 +49,14 @@ export class Batch {
   /** The files that the edit being made has reached: if it fails, they are given up. */
   readonly reached = new Set<string>()
 
-  constructor(readonly writer: SourceWriter) {}
+  /** What has left already: the use of a component, and all that it drew with it. */
+  readonly gone = new Set<Address>()
+
+  constructor(
+    readonly writer: SourceWriter,
+    /** All elements that the batch takes away. */
+    readonly leaving: readonly Address[] = [],
+  ) {}
 
   /**
    * Whether an edit can be planned on the text as it stood before those that wait. What comes in must have done so
@@ -60,9 +70,9 @@ export class Batch {
   }
 
   async locate(given: Address): Promise<Located> {
-    const { path, id } = splitAddress(this.ids.get(given) ?? given) ?? refuse("not an element address")
+    const { path, id, uses } = splitAddress(this.ids.get(given) ?? given) ?? refuse("not an element address")
     const file = await this.open(path, "no such file")
-    return { file, element: elementAt(file, id) }
+    return { file, element: elementAt(file, id), uses, key: keyIn(id) }
   }
 
   /** An element that is written for itself, not rendered by a loop. */

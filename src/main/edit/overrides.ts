@@ -7,7 +7,7 @@ import { keyAt } from "../../shared/source/keyed"
 import { jsonText, parseJsonStrict, requireObject } from "../files/json"
 import { ownFile, readOwn, readOwnJson } from "../files/own-files"
 import type { FileWrite } from "../files/replace-files"
-import { splitAddress } from "./address"
+import { keyIn, splitAddress } from "./address"
 
 type PropValue = null | string | boolean | number | PropValue[] | { [name: string]: PropValue }
 
@@ -43,6 +43,7 @@ export function isCopying(edit: Edit): edit is InsertEdit & { copied: Record<str
 export async function overridesWrite(
   dir: string,
   edits: readonly Edit[],
+  wordless: ReadonlySet<Edit> = new Set(),
 ): Promise<{ skipped: string[]; write?: FileWrite }> {
   const path = await ownFile(dir, OVERRIDES)
   const before = await readOwn(dir, OVERRIDES)
@@ -52,7 +53,9 @@ export async function overridesWrite(
   for (const { copied } of edits.filter(isCopying)) copyProps(files, copied)
   const skipped = edits
     .filter(isKeyed)
-    .flatMap((edit) => setProps(files, edit).map((reason) => `${edit.source} (${reason})`))
+    .flatMap((edit) =>
+      [...(wordless.has(edit) ? ["text"] : []), ...setProps(files, edit)].map((reason) => `${edit.source} (${reason})`),
+    )
   if (JSON.stringify(files) === unchanged) return { skipped }
   return { skipped, write: { path, text: jsonText(files), before } }
 }
@@ -70,12 +73,12 @@ function copyProps(files: Fields, copied: Readonly<Record<string, string>>): voi
 }
 
 /** Applies one set, and returns what of it can't be made. */
-function setProps(files: Fields, { source, props = {}, text, place }: SetEdit): string[] {
+function setProps(files: Fields, { source, props = {}, place }: SetEdit): string[] {
   const { path, id } = splitAddress(source) ?? {}
   if (!path || !id) return ["not an element address"]
-  const shared = keyIn(id)
+  const shared = keyIn(id) ?? id
   const key = place === undefined ? shared : keyAt(shared, place)
-  const refused = text === undefined ? [] : ["text"]
+  const refused: string[] = []
   for (const [name, value] of Object.entries(props)) {
     const keys = path in files ? files[path] : mapFields({}, () => undefined)
     const own = isRecord(keys) && key in keys ? keys[key] : startOf(keys, shared)
@@ -101,15 +104,6 @@ function setProps(files: Fields, { source, props = {}, text, place }: SetEdit): 
 function startOf(keys: unknown, shared: string): Fields {
   const props = isRecord(keys) ? keys[shared] : undefined
   return isRecord(props) ? { ...props } : {}
-}
-
-function keyIn(id: string): string {
-  const key = /^@\d+#(.*)$/s.exec(id)?.[1]
-  try {
-    return key === undefined ? id : decodeURIComponent(key)
-  } catch {
-    return key!
-  }
 }
 
 function isPropValue(value: unknown): value is PropValue {

@@ -28,7 +28,8 @@ export interface EditPlan extends Omit<EditResult, "files"> {
 /** Reads the source, and works out what a batch changes in it. An edit that can't be made is left out and named. */
 export async function planEdits({ dir, edits }: PlanJob, passOver?: PassOver): Promise<EditPlan> {
   const writer = new SourceWriter(dir, passOver)
-  const batch = new Batch(writer)
+  const leaving = edits.flatMap((edit) => (edit.kind === "remove" ? edit.source : []))
+  const batch = new Batch(writer, leaving)
   const skipped: string[] = []
   try {
     await mintPositional(batch, edits)

@@ -53,6 +53,8 @@ export interface ElementText {
   jsx?: string
   /** Why there is no text. */
   error?: string
+  /** The text of another one draws this, too. */
+  isWithAnother?: true
   /** A component draws it, with nothing of the scene around it in the source: no copy can stand beside it. */
   isDrawn?: true
 }
@@ -61,11 +63,18 @@ export interface ElementText {
 export async function serializeElements(dir: string, addresses: readonly Address[]): Promise<ElementText[]> {
   const batch = new Batch(new SourceWriter(dir))
   const found: ElementText[] = []
+  const drawn = new Set<Address>()
   for (const source of addresses) {
     try {
-      const { file, element } = await batch.locateSingle(source)
+      if (drawn.has(source)) {
+        found.push({ source, isWithAnother: true })
+        continue
+      }
+      const { element } = await batch.locateSingle(source)
       const isDrawn = tagOf(element) !== "stage" && !enclosing(element, isComposition)
-      found.push({ source, jsx: await textToCopy(batch, file, element), ...(isDrawn && { isDrawn }) })
+      const { text, others } = await textToCopy(batch, source, addresses)
+      for (const other of others) drawn.add(other)
+      found.push({ source, jsx: text, ...(isDrawn && { isDrawn }) })
     } catch (error) {
       found.push({ source, error: refusal(error) })
     }

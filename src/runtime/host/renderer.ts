@@ -1,17 +1,19 @@
 // The framework's renderer over the scene graph: every element that a project renders becomes a node here.
 
 import { createRenderer } from "solid-js/universal"
-import { WRITTEN_PROPS } from "../../shared/source/tags"
+import { USE_PROP, WRITTEN_PROPS } from "../../shared/source/tags"
 import { detach, settle } from "../scene/attach"
 import { reshapes, SceneNode, type SurfaceCanvas } from "../scene/node"
 import { recordSurfaceBox } from "../scene/surface"
 import { unescapeText } from "../scene/unescape-text"
+import { drawnNow, withoutRepeatedUse } from "./uses"
+
+export { createComponent } from "./uses"
 
 export const {
   render,
   effect,
   memo,
-  createComponent,
   createElement,
   createTextNode,
   insertNode,
@@ -21,7 +23,7 @@ export const {
   mergeProps,
   use,
 } = createRenderer<SceneNode>({
-  createElement: (tag) => new SceneNode(tag),
+  createElement: (tag) => drawnNow(new SceneNode(tag)),
 
   createTextNode(value) {
     const node = new SceneNode("#text")
@@ -51,6 +53,7 @@ export const {
     if (at < 0) parent.children.push(node)
     else parent.children.splice(at, 0, node)
     node.parent = parent
+    withoutRepeatedUse(node)
     if (node.tag === "surfacePaint") sizeSurfaces(parent)
     settle(node, parent.world)
     changed(parent, node)
@@ -102,7 +105,7 @@ function size(canvas: SurfaceCanvas | undefined, props: SceneNode["props"]): voi
 }
 
 function setOne(node: SceneNode, name: string, value: unknown): void {
-  if (name === "ref") return
+  if (name === "ref" || name === USE_PROP) return
   if (value === undefined) delete node.props[name]
   else node.props[name] = value
   if (name === "width" || name === "height") sizeSurfaces(node)

@@ -1,6 +1,7 @@
 // One element or run of text of a mounted composition, the same on both sides of the realm.
 
-import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS } from "../../shared/source/tags"
+import { drawnAddress } from "../../shared/source/drawn-address"
+import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS, USE_PROP } from "../../shared/source/tags"
 import { FPS, snapToFrame, snapToPart, timeProp, writtenTime } from "../../shared/time"
 import { type ClipSnapshot, isUnchanged, snapshotOf } from "./clip-snapshot"
 import { cutLayout, isCutList, type Part } from "./keep"
@@ -54,12 +55,27 @@ export class SceneNode {
     return typeof __source === "string" ? __source.slice(0, Math.max(0, __source.indexOf(":"))) : undefined
   }
 
-  /** The address that edits, tools and panels name the element by. */
+  /**
+   * The address that edits, tools and panels name the element by. What several uses of a component draw is told apart by
+   * its key, or by the use.
+   */
   get source(): string | undefined {
     const { id, __source } = this.props
     if (typeof __source !== "string") return undefined
-    if (!this.keyed || id === undefined || id === null) return __source
-    return `${__source}#${encodeURIComponent(asText(id).toWellFormed())}`
+    if (this.keyed && id !== undefined && id !== null) {
+      return `${__source}#${encodeURIComponent(asText(id).toWellFormed())}`
+    }
+    const { uses } = this
+    return uses !== undefined && this.world?.isDrawnAgain(__source) ? drawnAddress(__source, uses) : __source
+  }
+
+  /** The elements by which components are used that draw this one, outermost first and one a line. */
+  get uses(): string | undefined {
+    for (let at: SceneNode | undefined = this; at; at = at.parent) {
+      const uses = at.props[USE_PROP]
+      if (typeof uses === "string") return uses
+    }
+    return undefined
   }
 
   /** Whether the element's id is an expression, as in a loop. */
@@ -186,7 +202,7 @@ export function isClipPath(node: SceneNode): boolean {
 }
 
 /** Props whose change changes a node's address. */
-const ADDRESS_PROPS: ReadonlySet<string> = new Set(["id", "__source", "__keyed"])
+const ADDRESS_PROPS: ReadonlySet<string> = new Set(["id", "__source", "__keyed", USE_PROP])
 
 /** What else the parts of a cut clip are made from. */
 const CUT_PROPS: ReadonlySet<string> = new Set(["start", "playbackRate"])

@@ -39,13 +39,9 @@ export class World {
     return this.allBySource(address)[0]
   }
 
-  /**
-   * Every node that the element at an address draws: with a key the address names those of that key alone, and without one
-   * all that is written there.
-   */
-  allWrittenAt(address: string): readonly SceneNode[] {
-    if (address.includes("#")) return this.allBySource(address)
-    return only(this.#indexed().byElement.get(address) ?? NONE, under(this.root))
+  /** Whether several uses of a component draw what is written at an address. */
+  isDrawnAgain(address: string): boolean {
+    return this.#indexed().again.has(address)
   }
 
   byTag(tag: string): readonly SceneNode[] {
@@ -95,7 +91,8 @@ export class World {
   find(idOrAddress: string): SceneNode {
     const hits: SceneNode[] = []
     for (const node of this.root.walk()) {
-      if (!node.isText && (node.id === idOrAddress || node.source === idOrAddress)) hits.push(node)
+      const names = node.isText ? [] : [node.id, node.source, node.props.__source]
+      if (names.includes(idOrAddress)) hits.push(node)
     }
     if (!hits[0]) {
       const advice = "Call context for the scenes' ids; other elements have theirs in the source."
@@ -109,15 +106,19 @@ export class World {
 
   #indexed(): Index {
     if (this.#index?.shape === this.shape) return this.#index
-    const index: Index = { shape: this.shape, bySource: new Map(), byElement: new Map(), byTag: new Map() }
-    for (const node of this.root.walk()) {
-      if (node.isText) continue
-      const { source } = node
-      if (source !== undefined) list(index.bySource, source, node)
-      if (typeof node.props.__source === "string") list(index.byElement, node.props.__source, node)
-      list(index.byTag, node.tag, node)
+    const [bySource, byElement, byTag] = [new Map(), new Map(), new Map()]
+    const nodes = [...this.root.walk()].filter(({ isText }) => !isText)
+    for (const node of nodes) {
+      if (typeof node.props.__source === "string") list(byElement, node.props.__source, node)
+      list(byTag, node.tag, node)
     }
+    const index = { shape: this.shape, bySource, byTag, again: drawnAgain(byElement) }
+    // Addresses depend on what is drawn again.
     this.#index = index
+    for (const node of nodes) {
+      const { source } = node
+      if (source !== undefined) list(bySource, source, node)
+    }
     return index
   }
 }
@@ -139,7 +140,15 @@ export function withAncestors(nodes: Iterable<SceneNode>): Set<SceneNode> {
 }
 
 /** Every list in tree order, as the tree stood at `shape`. */
-type Index = { shape: number } & Record<"bySource" | "byElement" | "byTag", Map<string, SceneNode[]>>
+type Index = { shape: number; again: ReadonlySet<string> } & Record<"bySource" | "byTag", Map<string, SceneNode[]>>
+
+function drawnAgain(byElement: ReadonlyMap<string, readonly SceneNode[]>): ReadonlySet<string> {
+  const again = new Set<string>()
+  for (const [address, [first, ...others]] of byElement) {
+    if (others.length > 0 && others.some(({ uses }) => uses !== first!.uses)) again.add(address)
+  }
+  return again
+}
 
 const NONE: readonly SceneNode[] = []
 

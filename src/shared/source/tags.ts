@@ -105,6 +105,9 @@ export const HOST_MODULES = ["@pelmor/jsx"] as const
 /** The one prop in which compiled code gives an element all props that its source writes out: names and values in turn. */
 export const WRITTEN_PROPS = "$"
 
+/** The prop by which compiled code says of an element that uses a component which one it is. */
+export const USE_PROP = "__use"
+
 /** An element that never changes, as compiled code holds it: its props are names and values in turn. */
 export type Still = readonly [tag: string, props: readonly unknown[], inside?: readonly (Still | string)[]]
 

@@ -1,17 +1,8 @@
 import { types as t } from "@babel/core"
 import { VIEW_STATE_ATTRS } from "../../../shared/source/edits"
-import { componentAround } from "../../edit/elements/components"
-import {
-  attribute,
-  type ElementPlace,
-  enclosing,
-  isComposition,
-  literalId,
-  loopOf,
-  nameOf,
-  type SourceTree,
-  tagOf,
-} from "../../edit/source/tree"
+import { USE_PROP } from "../../../shared/source/tags"
+import { placeNames, useNames } from "../../edit/elements/use-names"
+import { attribute, isComposition, literalId, loopOf, nameOf, type SourceTree, tagOf } from "../../edit/source/tree"
 import { type Literal, literalOf } from "./literal-of"
 
 /** The editor's view of elements, by address and attribute. */
@@ -29,9 +20,15 @@ export interface Fault {
 export function markElements(tree: SourceTree, file: string, views: ElementViews): Fault | undefined {
   const loops = new Map<t.Node, string>(tree.loops.map(({ node }, index) => [node, `${file}:~${index}`]))
   const ids = new Set<string>()
-  const places = new Map<string, number>()
   const named = new Map<t.Node, string>()
+  // Tells a keyed element from others that get the same keys.
+  const placeOf = placeNames(({ node }) => named.get(node))
+  const uses = useNames(tree)
   let nameless = 0
+  for (const { node } of tree.elements) {
+    const use = uses.get(node)
+    if (use !== undefined) node.openingElement.attributes.push(prop(USE_PROP, `${file}:${use}`))
+  }
   for (const element of tree.elements.filter(isComposition)) {
     const opening = element.node.openingElement
     const loop = loopOf(element)
@@ -56,22 +53,9 @@ export function markElements(tree: SourceTree, file: string, views: ElementViews
     if (id !== undefined) opening.attributes.splice(opening.attributes.indexOf(attribute(element, "id")!), 1)
     // Behind all that the author wrote, so that no spread takes their place.
     opening.attributes.push(prop("__source", address))
-    if (id === undefined && written === 1) opening.attributes.push(prop("__keyed", placeOf(element, named, places)))
+    if (id === undefined && written === 1) opening.attributes.push(prop("__keyed", placeOf(element)))
     if (loop) opening.attributes.push(prop("__loop", loops.get(loop.node)))
   }
-}
-
-/**
- * Tells a keyed element from others that get the same keys. It is said by what stands around the element, which changes
- * less than its position in the file.
- */
-function placeOf(element: ElementPlace, named: ReadonlyMap<t.Node, string>, taken: Map<string, number>): string {
-  const outer = enclosing(element, ({ node }) => named.has(node))
-  const holder = (outer && named.get(outer.node)) ?? componentAround(element)?.name ?? "the file"
-  const tag = tagOf(element)!
-  const count = (taken.get(`${tag} in ${holder}`) ?? 0) + 1
-  taken.set(`${tag} in ${holder}`, count)
-  return `${tag}${count > 1 ? ` ${count}` : ""} in ${holder}`
 }
 
 function takeViewState(opening: t.JSXOpeningElement): Record<string, Literal> | undefined {

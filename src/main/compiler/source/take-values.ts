@@ -1,5 +1,5 @@
 import { types as t } from "@babel/core"
-import { WRITTEN_PROPS } from "../../../shared/source/tags"
+import { USE_PROP, WRITTEN_PROPS } from "../../../shared/source/tags"
 import { plainValue } from "../../edit/plain-value"
 import { type ElementPlace, nameOf, type SourceTree, tagOf } from "../../edit/source/tree"
 import { type WrittenStill, writtenElement, writtenText } from "./stills"
@@ -18,6 +18,11 @@ export function takeValues(tree: SourceTree, values: Values): void {
       takeChildren(node, stills, taken, values)
       takeProps(node.openingElement, values)
     }
+  }
+  // Ids around it are in the name by which a component is used.
+  for (const { node } of tree.elements) {
+    const use = node.openingElement.attributes.find((each) => each.type === "JSXAttribute" && nameOf(each) === USE_PROP)
+    if (use) takeAttribute(use, values)
   }
 }
 

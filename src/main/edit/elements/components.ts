@@ -6,7 +6,7 @@ import { CONTROL_FLOW } from "../../../shared/source/tags"
 import type { Batch } from "../batch"
 import type { SourceFile } from "../source/file"
 import { declarationOf, scopeAround, withoutTypes } from "../source/names"
-import { type ElementPlace, isComposition, loopOf, nameOf, nodesIn, type Place, tagOf } from "../source/tree"
+import { type ElementPlace, isComposition, nameOf, nodesIn, type Place, tagOf } from "../source/tree"
 
 /** Whether a name in a tag is that of a project's own component. */
 export const isComponent = (name: string | undefined): name is string =>
@@ -91,7 +91,7 @@ function declaredAs(statement: t.Statement, name: string): t.Node | null | undef
 const importedName = ({ imported }: t.ImportSpecifier) =>
   imported.type === "Identifier" ? imported.name : imported.value
 
-async function importedFile(batch: Batch, from: SourceFile, source: string): Promise<SourceFile | undefined> {
+export async function importedFile(batch: Batch, from: SourceFile, source: string): Promise<SourceFile | undefined> {
   if (!source.startsWith(".")) return undefined
   const path = posix.join(posix.dirname(from.path), source)
   for (const end of ["", ".tsx", ".jsx", "/index.tsx"]) {
@@ -123,10 +123,6 @@ export async function isNamedAlone(batch: Batch, file: SourceFile, use: ElementP
   return places.every((place) => !isWhole(place) && (givenProp(component, place.node) !== "id" || names(place)))
 }
 
-/** The elements that a file uses a component by, in their order. */
-export const usesOf = ({ tree }: SourceFile, name: string): ElementPlace[] =>
-  tree.elements.filter((element) => tagOf(element) === name)
-
 /** The component whose markup a place stands in. */
 export function componentAround(place: Place): { name: string; node: t.Function } | undefined {
   let inner: t.Function | undefined
@@ -141,26 +137,8 @@ export function componentAround(place: Place): { name: string; node: t.Function 
   return undefined
 }
 
-/** A prop of the one element that uses a component. */
-interface PassedProp {
-  use: ElementPlace
-  prop: string
-}
-
-/**
- * Where a value comes from that a component passes on as it was given. Only of a component with a single use there is no
- * doubt which one draws the element.
- */
-export function passedOn(file: SourceFile, element: ElementPlace, value: t.Node): PassedProp | undefined {
-  const component = componentAround(element)
-  const prop = component && givenProp(component.node, withoutTypes(value))
-  if (!component || !prop || isExported(file, component.name)) return undefined
-  const [use, ...others] = usesOf(file, component.name)
-  return use && others.length === 0 && !loopOf(use) ? { use, prop } : undefined
-}
-
 /** The prop of its component that an expression reads, if it does nothing else. */
-function givenProp({ params: [given] }: t.Function, read: t.Node | null | undefined): string | undefined {
+export function givenProp({ params: [given] }: t.Function, read: t.Node | null | undefined): string | undefined {
   if (read?.type === "MemberExpression" && given?.type === "Identifier") {
     const { object, property, computed } = read
     const isGiven = object.type === "Identifier" && object.name === given.name && !computed
@@ -173,18 +151,4 @@ function givenProp({ params: [given] }: t.Function, read: t.Node | null | undefi
     if (bound.type === "Identifier" && bound.name === read.name) return property.key.name
   }
   return undefined
-}
-
-/** Other files may use it, too. */
-function isExported({ tree }: SourceFile, name: string): boolean {
-  return tree.ast.program.body.some((statement) => {
-    if (statement.type === "ExportDefaultDeclaration" && statement.declaration.type === "Identifier") {
-      return statement.declaration.name === name
-    }
-    if (!/^Export/.test(statement.type)) return false
-    const isListed =
-      statement.type === "ExportNamedDeclaration" &&
-      statement.specifiers.some((each) => each.type === "ExportSpecifier" && each.local.name === name)
-    return isListed || name in t.getOuterBindingIdentifiers(statement)
-  })
 }

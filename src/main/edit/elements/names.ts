@@ -1,5 +1,6 @@
 // Markup that goes elsewhere takes its names along: a film with one that its source doesn't declare runs no more.
 
+import { refuse } from "../batch"
 import { namesUsedIn, scopeOf } from "../source/names"
 import { type Place, SourceTree } from "../source/tree"
 
@@ -23,4 +24,9 @@ export function namesLost({ node, up }: Place, to: Place): string[] {
     const [before, after] = [scopeOf(up!, name), scopeOf(to, name)]
     return before !== after && !(before?.type === "Program" && after?.type === "Program")
   })
+}
+
+export function refuseNames(lacking: readonly string[]): never {
+  const names = lacking.map((name) => `\`${name}\``).join(", ")
+  return refuse(`it uses ${names}, which the source doesn't have where it would go`)
 }

@@ -1,8 +1,8 @@
 import { types as t } from "@babel/core"
-import type { Placement } from "../../../shared/source/edits"
+import type { Address, Placement } from "../../../shared/source/edits"
 import { type Batch, type Located, refuse } from "../batch"
-import { indented } from "../markup"
-import { isMarkup } from "../source/cut"
+import { indented, outdented } from "../markup"
+import { isMarkup, withCondition } from "../source/cut"
 import type { SourceFile } from "../source/file"
 import { indentationAt, isBlank, lineStart } from "../source/layout"
 import type { Newcomer } from "../source/pending"
@@ -17,7 +17,9 @@ import {
   type SourceTree,
   tagOf,
 } from "../source/tree"
-import { componentAround, isComponent, usesOf } from "./components"
+import { isComponent } from "./components"
+import { namesLacking } from "./names"
+import { componentOf, drawingOf, isOneOfSeveral } from "./uses"
 
 /** The child beside which something goes. */
 export interface Anchor {
@@ -34,11 +36,13 @@ export const DRAWN_BY_COMPONENT =
   "what a component draws has no place of its own in the scene: write a <group> there and let the component fill it"
 
 /** Finds the place that `before` or `after` names in a parent. */
-export async function findAnchor(batch: Batch, parent: ElementPlace, edit: Placement): Promise<Anchor | undefined> {
+export async function findAnchor(batch: Batch, parent: Located, edit: Placement): Promise<Anchor | undefined> {
   const address = edit.before ?? edit.after
   if (!address) return undefined
-  const { element } = await batch.locate(address)
-  return anchorIn(parent, element, !edit.before)
+  const beside = await batch.locate(address)
+  const isWithin = enclosing(beside.element, (around) => around === parent.element) !== undefined
+  const use = isWithin ? undefined : await usedIn(batch, parent, beside, !edit.before)
+  return anchorIn(parent.element, use ?? beside.element, !edit.before)
 }
 
 /** Where something new goes: in the element that was named as its parent, or in a component's markup. */
@@ -57,7 +61,7 @@ export async function placeForNew(batch: Batch, parent: Located, edit: Placement
   const { element } = beside
   const isAfter = !edit.before
   if (!enclosing(element, (around) => around === parent.element)) {
-    const use = usedIn(parent, element, isAfter)
+    const use = await usedIn(batch, parent, beside, isAfter)
     if (use) return { ...parent, anchor: anchorIn(parent.element, use, isAfter) }
     const holder = enclosing(element)
     if (holder && isComponent(tagOf(holder))) {
@@ -67,17 +71,54 @@ export async function placeForNew(batch: Batch, parent: Located, edit: Placement
   return { ...parent, anchor: anchorIn(parent.element, element, isAfter) }
 }
 
-/** The component in a parent that draws an element, by itself or by another component. */
-function usedIn({ file, element: parent }: Located, element: ElementPlace, isLast: boolean): ElementPlace | undefined {
-  const seen = new Set<string>()
-  for (let drawn = element; ; ) {
-    const name = componentAround(drawn)?.name
-    const use = name === undefined ? undefined : usesOf(file, name).at(isLast ? -1 : 0)
-    if (!use || seen.has(name!)) return undefined
-    seen.add(name!)
-    drawn = use
-    if (enclosing(drawn, (around) => around === parent)) return drawn
+/**
+ * Puts a markup right beside an element that a component draws, where all names are known that the component has. Nothing
+ * for one that is drawn in several places, or where there is no such element.
+ */
+export async function insertBesideDrawn(
+  batch: Batch,
+  edit: Placement,
+  paste: (file: SourceFile) => { markup: string; id: string },
+): Promise<Address | undefined> {
+  const address = edit.before ?? edit.after
+  const beside = address === undefined ? undefined : await batch.locateSingle(address)
+  if (!beside || !componentOf(beside.element) || (await isOneOfSeveral(batch, beside))) return undefined
+  const { file, element } = beside
+  if (!file.pending.isEmpty) {
+    file.flush()
+    return insertBesideDrawn(batch, edit, paste)
   }
+  const { markup, id } = paste(file)
+  if (namesLacking(markup, element).length > 0) return undefined
+  const { node, up } = withCondition(element)
+  const outer = indentationAt(file.tree.text, node.start!)
+  const isAlone = !isMarkup(up!.node)
+  const indentation = isAlone ? outer + file.indentUnit : outer
+  const own = indented(isAlone ? outdented(file.tree, node) : file.tree.source(node), isAlone ? indentation : "")
+  const lines = [own, indented(markup, indentation)]
+  if (edit.before !== undefined) lines.reverse()
+  const gap = file.lineBreak + indentation
+  const both = lines.join(gap)
+  const text = isAlone ? `<>${gap}${both}${file.lineBreak}${outer}</>` : both
+  file.change([{ start: node.start!, end: node.end!, text: text.replace(/\r?\n/g, file.lineBreak) }])
+  return `${file.path}:${id}`
+}
+
+/** The component in a parent that draws an element, by itself or by another component. */
+async function usedIn(
+  batch: Batch,
+  { element: parent }: Located,
+  drawn: Located,
+  isLast: boolean,
+): Promise<ElementPlace | undefined> {
+  const seen = new Set<ElementPlace>()
+  for (let at: Located | undefined = drawn; at && !seen.has(at.element); ) {
+    seen.add(at.element)
+    const drawing = await drawingOf(batch, at)
+    at = drawing?.use ?? drawing?.uses.at(isLast ? -1 : 0)
+    if (at && enclosing(at.element, (around) => around === parent)) return at.element
+  }
+  return undefined
 }
 
 /**

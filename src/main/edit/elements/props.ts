@@ -2,7 +2,7 @@ import type { types as t } from "@babel/core"
 import { Failure } from "../../../shared/failure"
 import type { Address, Props, SetEdit } from "../../../shared/source/edits"
 import { propSplices } from "../attributes"
-import { type Batch, refuse } from "../batch"
+import { type Batch, type Located, refuse } from "../batch"
 import { elementContent } from "../literal"
 import { onLines, outdented } from "../markup"
 import { isLiteral, plainValue } from "../plain-value"
@@ -10,9 +10,10 @@ import type { SourceFile } from "../source/file"
 import { indentationAt, isBlank } from "../source/layout"
 import { withoutTypes } from "../source/names"
 import type { Splice } from "../source/splice"
-import { attribute, type ElementPlace, isComment, type SourceTree, tagOf } from "../source/tree"
-import { drawnElsewhere, isComponent, passedOn } from "./components"
-import { mayBeSpread, spreadOver } from "./spreads"
+import { attribute, type ElementPlace, isComment, loopOf, type SourceTree, tagOf } from "../source/tree"
+import { drawnElsewhere, givenProp, isComponent } from "./components"
+import { mayBeSpread, passesAll, spreadOver } from "./spreads"
+import { componentOf, drawingOf, isOneOfSeveral } from "./uses"
 
 /** The timeline can't retime what an expression computes. Its moves belong together, so the whole batch fails. */
 export class ComputedTiming extends Failure {
@@ -24,50 +25,100 @@ export class ComputedTiming extends Failure {
 
 /** Changes the props and the text of one element. What its component was given and passes on changes where it is given. */
 export async function set(batch: Batch, edit: SetEdit): Promise<void> {
-  const { file, element } = await batch.locateSingle(edit.source)
+  const found = await batch.locateSingle(edit.source)
   const { id: _, ...props } = edit.props ?? {}
-  const isText = tagOf(element) === "text"
-  const passedText = isText && typeof edit.text === "string" ? onlyValue(element.node) : undefined
-  const source = passedText && passedOn(file, element, passedText)
-  const targets = whereWritten(file, element, props)
-  if (source && source.prop !== "children") add(targets, source.use, { [source.prop]: edit.text })
-  const changes = [...targets].map(([target, props]) => {
-    return { target, props, splices: propSplices(file.tree, target, props, edit.literal) }
+  const isText = tagOf(found.element) === "text"
+  const hasText = typeof edit.text === "string"
+  const targets = new Targets(found)
+  for (const [prop, value] of Object.entries(props)) {
+    const { at, name } = await whereWritten(batch, found, prop)
+    targets.add(at, { [name]: value })
+  }
+  const given = isText && hasText ? await whereGiven(batch, found, onlyValue(found)) : undefined
+  if (given && given.name !== "children") targets.add(given.at, { [given.name]: edit.text })
+  else if (isText && hasText && !given && (await isOneOfSeveral(batch, found))) refuse(SAME_WORDS)
+
+  const changes = targets.all().map(({ at, props }) => {
+    return { at, props, splices: propSplices(at.file.tree, at.element, props, edit.literal) }
   })
-  if (changes.some(({ target, splices }) => file.pending.holds(target, splices))) {
-    file.flush()
+  if (changes.some(({ at, splices }) => at.file.pending.holds(at.element, splices))) {
+    for (const { at } of changes) at.file.flush()
     return set(batch, edit)
   }
-  for (const { target, props } of changes) {
-    if (edit.timing) assertLiteral(file.tree, target, props)
+  for (const { at, props } of changes) {
+    if (edit.timing) assertLiteral(at.file.tree, at.element, props)
     for (const prop of Object.keys(props)) {
-      const spread = spreadOver(file.tree, target, prop)
-      if (spread) refuse(`\`${prop}\` is given again by ${file.tree.source(spread)} behind it: change it there`)
+      const spread = spreadOver(at.file.tree, at.element, prop)
+      if (spread) refuse(`\`${prop}\` is given again by ${at.file.tree.source(spread)} behind it: change it there`)
     }
   }
-  for (const { target, props } of changes) noteComputed(batch, edit.source, file.tree, target, Object.keys(props))
-  if (typeof edit.text !== "string" || (source && source.prop !== "children")) {
-    for (const { target, splices } of changes) file.pending.defer(target, splices)
-    return
+  for (const { at, props, splices } of changes) {
+    noteComputed(batch, edit.source, at.file.tree, at.element, Object.keys(props))
+    batch.writer.link(found.file, at.file)
+    batch.reached.add(at.file.path)
+    at.file.pending.defer(at.element, splices)
   }
-  const splices = changes.flatMap((change) => change.splices)
-  file.change(isText ? [...splices, await textSplice(batch, file, source?.use ?? element, edit)] : splices)
+  if (!hasText || (given && given.name !== "children")) return
+  const words = given?.at ?? found
+  const splice = isText ? [await textSplice(batch, words, edit)] : []
+  const waiting = words.file.pending.splices()
+  words.file.change([...waiting, ...splice])
   if (!isText) refuse("text")
 }
 
-/** The elements in whose tags the props are written: the element itself, or the one that uses its component. */
-function whereWritten(file: SourceFile, element: ElementPlace, props: Props): Map<ElementPlace, Props> {
-  const targets = new Map<ElementPlace, Props>([[element, {}]])
-  for (const [prop, value] of Object.entries(props)) {
-    const computed = computedValue(element, prop)
-    const source = computed && passedOn(file, element, computed)
-    add(targets, source?.use ?? element, { [source?.prop ?? prop]: value })
+/** The elements in whose tags something is written, and what. */
+class Targets {
+  readonly #props = new Map<ElementPlace, { at: Located; props: Props }>()
+
+  constructor(own: Located) {
+    this.add(own, {})
   }
-  return targets
+
+  add(at: Located, props: Props): void {
+    this.#props.set(at.element, { at, props: { ...this.#props.get(at.element)?.props, ...props } })
+  }
+
+  all = () => [...this.#props.values()]
 }
 
-function add(targets: Map<ElementPlace, Props>, target: ElementPlace, props: Props): void {
-  targets.set(target, { ...targets.get(target), ...props })
+interface Written {
+  at: Located
+  name: string
+}
+
+const ALL_ALIKE =
+  "its component draws it in several places, and this would change all of them. To change one alone, write id={props.id} on it in the component, and give each use of that an id"
+
+const SAME_WORDS =
+  "its component draws it in several places, and the words are the same in all of them. Write {props.text} in the component, and text in each use of that"
+
+/** The element in whose tag a prop is written: the element itself, or the one that uses its component. */
+async function whereWritten(batch: Batch, found: Located, prop: string): Promise<Written> {
+  const given = await whereGiven(batch, found, computedValue(found.element, prop), prop)
+  if (!given && (await isOneOfSeveral(batch, found))) refuse(ALL_ALIKE)
+  return given ?? { at: found, name: prop }
+}
+
+/** The prop of its component from which an element gets one of its own as it is. */
+export function givenName(component: t.Function, element: ElementPlace, prop: string): string | undefined {
+  if (!attribute(element, prop) && passesAll(component, element)) return prop
+  return givenProp(component, withoutTypes(computedValue(element, prop)))
+}
+
+/** Where a component is given what it passes on as it is; with a prop, also among all that it passes on together. */
+async function whereGiven(
+  batch: Batch,
+  found: Located,
+  value: t.Node | undefined,
+  prop?: string,
+): Promise<Written | undefined> {
+  const component = componentOf(found.element)?.node
+  if (!component) return undefined
+  const name =
+    prop === undefined ? givenProp(component, withoutTypes(value)) : givenName(component, found.element, prop)
+  const use = name && (await drawingOf(batch, found))?.use
+  if (!use || loopOf(use.element)) return undefined
+  return (await whereGiven(batch, use, computedValue(use.element, name), name)) ?? { at: use, name }
 }
 
 /** What an attribute takes its value from, unless that is written out. */
@@ -91,16 +142,17 @@ function noteComputed(
   }
 }
 
-/** The one value that a text consists of. */
-function onlyValue({ children }: t.JSXElement): t.Node | undefined {
-  const [only, ...others] = children.filter((child) => child.type !== "JSXText" || child.value.trim() !== "")
-  return others.length === 0 && only?.type === "JSXExpressionContainer" && !isComment(only)
-    ? only.expression
-    : undefined
+/** The one value that all words of a text come from. */
+function onlyValue({ file, element }: Located): t.Node | undefined {
+  const [only, ...others] = element.node.children.filter((child) => {
+    if (child.type === "JSXText") return child.value.trim() !== ""
+    return !isComment(child) && (child.type !== "JSXElement" || file.tree.compositionIn(child).length === 0)
+  })
+  return others.length === 0 && only?.type === "JSXExpressionContainer" ? only.expression : undefined
 }
 
 /** Replaces what an element says. The elements in it stay, also those that a component draws, and so do comments. */
-async function textSplice(batch: Batch, file: SourceFile, place: ElementPlace, edit: SetEdit): Promise<Splice> {
+async function textSplice(batch: Batch, { file, element: place }: Located, edit: SetEdit): Promise<Splice> {
   const { tree, lineBreak } = file
   const { openingElement: opening, closingElement: closing, children } = place.node
   const content = elementContent(edit.text!)

@@ -22,6 +22,14 @@ export function mayBeSpread(tree: SourceTree, element: ElementPlace, prop: strin
   )
 }
 
+/** Whether a component gives an element all props that it is given itself. */
+export function passesAll({ params: [given] }: t.Function, { node }: ElementPlace): boolean {
+  return node.openingElement.attributes.some((other) => {
+    const spread = other.type === "JSXSpreadAttribute" ? withoutTypes(other.argument) : undefined
+    return spread?.type === "Identifier" && given?.type === "Identifier" && spread.name === given.name
+  })
+}
+
 /** `unknown` is the answer for what can't be told from the source. */
 function gives(
   tree: SourceTree,

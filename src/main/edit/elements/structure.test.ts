@@ -93,9 +93,6 @@ const add = (after: string, id: string): Edit => ({
 })
 const paste = (jsx: string): Edit => ({ kind: "insert", parent: at("main"), jsx })
 
-const COMPONENT =
-  "(what a component draws has no place of its own in the scene: write a <group> there and let the component fill it)"
-
 test.each<[what: string, edits: Edit[], lines: string[], reasons?: string[]]>([
   [
     "what a condition shows goes with it, or leaves the other choice",
@@ -107,16 +104,9 @@ test.each<[what: string, edits: Edit[], lines: string[], reasons?: string[]]>([
     ],
   ],
   [
-    "what code holds leaves nothing to draw",
+    "what code holds leaves nothing to draw, and a component goes by its use",
     [remove("badge"), remove("words"), remove("title")],
-    [
-      '-const badge = <rect id="badge" />',
-      '-    <group id="title">',
-      '-      <text id="words" color={ink} size={9} {...props}>{props.words as string}</text>',
-      "-    </group>",
-      "+const badge = null",
-      "+    null",
-    ],
+    ['-const badge = <rect id="badge" />', '-      <Title words="Hello" size={8} />', "+const badge = null"],
   ],
   [
     "elements in a <Show> have neighbours there, those of a condition beside it",
@@ -129,10 +119,21 @@ test.each<[what: string, edits: Edit[], lines: string[], reasons?: string[]]>([
     ['-      {on && <rect id="late" />}', '+        {on && <rect id="late" />}'],
   ],
   [
-    "what a component draws stays in it, and has no neighbours from outside",
-    [move("title", "late"), move("late", "title"), { kind: "wrap", sources: [at("title"), at("box")], tag: "group" }],
-    [],
-    [COMPONENT, COMPONENT, COMPONENT],
+    "what a component draws moves and is grouped by its use",
+    [move("title", "box"), { kind: "wrap", sources: [at("title"), at("box")], tag: "group", props: { id: "both" } }],
+    [
+      '-      <Title words="Hello" size={8} />',
+      '-      <group id="box">',
+      "-        {badge}",
+      '-        <animation id="in" type="fade" />',
+      "-        {names.map((name) => <text id={name} />)}",
+      '+      <group id="both">',
+      '+        <group id="box">',
+      "+          {badge}",
+      '+          <animation id="in" type="fade" />',
+      "+          {names.map((name) => <text id={name} />)}",
+      '+        <Title words="Hello" size={8} />',
+    ],
   ],
   [
     "what is new stands beside the component that draws its neighbour",

@@ -1,6 +1,6 @@
 // The edits that change the shape of a composition.
 
-import type { InsertEdit, MoveEdit, Props, RemoveEdit, WrapEdit } from "../../../shared/source/edits"
+import type { Address, InsertEdit, MoveEdit, Props, RemoveEdit, WrapEdit } from "../../../shared/source/edits"
 import { COMPOSITION_TAGS } from "../../../shared/source/tags"
 import { numberIn } from "../address"
 import { type Batch, InLoop, type Located, refuse } from "../batch"
@@ -9,21 +9,49 @@ import { elementText, freshId, indented, onLines, outdented, withFreshIds, withI
 import { cutSplices, isMarkup, withCondition } from "../source/cut"
 import { parserMessage, type SourceFile, UnparseableError } from "../source/file"
 import { indentationAt, indentUnit } from "../source/layout"
-import { enclosing, isComposition, literalId, loopOf } from "../source/tree"
-import { namesLacking, namesLost } from "./names"
-import { type Anchor, anchorIn, DRAWN_BY_COMPONENT, findAnchor, type PlaceForNew, placed, placeForNew } from "./place"
+import { type ElementPlace, enclosing, isComposition, literalId, loopOf, tagOf } from "../source/tree"
+import { isComponent } from "./components"
+import { insertUse } from "./insert-use"
+import { namesLacking, namesLost, refuseNames } from "./names"
+import {
+  type Anchor,
+  anchorIn,
+  DRAWN_BY_COMPONENT,
+  findAnchor,
+  insertBesideDrawn,
+  type PlaceForNew,
+  placed,
+  placeForNew,
+} from "./place"
+import { drawingOf, isOneOfSeveral, SAME_IN_ALL, standsFor } from "./uses"
 
 export async function remove(batch: Batch, edit: RemoveEdit): Promise<void> {
-  const { file, element } = await batch.locateSingle(edit.source)
-  if (file.pending.remove(element)) return
-  file.flush()
-  return remove(batch, edit)
+  if (batch.gone.has(edit.source)) return
+  if (await leavesWithHolder(batch, edit.source)) return
+  const { file, element, others = [] } = await standsFor(batch, edit.source, batch.leaving)
+  if (!file.pending.remove(element)) {
+    file.flush()
+    return remove(batch, edit)
+  }
+  for (const other of others) batch.gone.add(other)
+}
+
+/** What stands in something that leaves stays in its component, where only the use of that leaves. */
+async function leavesWithHolder(batch: Batch, address: Address): Promise<boolean> {
+  if (batch.leaving.length < 2) return false
+  const found = await batch.locateSingle(address)
+  if (!(await drawingOf(batch, found))) return false
+  const leaving = await Promise.all(batch.leaving.map((each) => batch.locate(each).catch(() => undefined)))
+  return enclosing(found.element, (around) => leaving.some((each) => each?.element === around)) !== undefined
 }
 
 export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
   const parent = await batch.locateSingle(edit.parent, "parent is in a loop")
   if (!isComposition(parent.element)) refuse("parent is not a composition element")
-  const tag = checkTag(edit.jsx ? /^\s*<([\w$.:-]+)/.exec(edit.jsx)?.[1] : edit.tag)
+  if (await isOneOfSeveral(batch, parent)) refuse(SAME_IN_ALL)
+  const written = edit.jsx ? /^\s*<([\w$.:-]+)/.exec(edit.jsx)?.[1] : edit.tag
+  if (edit.jsx && isComponent(written)) return insertUse(batch, edit, parent, written)
+  const tag = checkTag(written)
   const neighbour = batch.newcomer(edit.before ?? edit.after)
   const { file, element, anchor }: PlaceForNew = neighbour ? parent : await placeForNew(batch, parent, edit)
   if (neighbour && neighbour.parent !== element.node) {
@@ -31,7 +59,11 @@ export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
     return insert(batch, edit)
   }
   const { markup, id } = edit.jsx ? pasted(file, edit.jsx, edit.props) : created(file, tag, edit.props, edit.text)
-  if (edit.jsx) requireNames(namesLacking(markup, element))
+  const lacking = edit.jsx ? namesLacking(markup, element) : []
+  if (lacking.length > 0) {
+    const beside = await insertBesideDrawn(batch, edit, (theirs) => pasted(theirs, edit.jsx!, edit.props))
+    return beside === undefined ? refuseNames(lacking) : batch.answerNew(edit.source, beside)
+  }
   if (neighbour) {
     const lines = indented(markup.replace(/\r?\n/g, file.lineBreak), neighbour.indentation)
     file.pending.insertBeside(neighbour, lines, file.lineBreak, !edit.before, id)
@@ -43,20 +75,23 @@ export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
 }
 
 export async function move(batch: Batch, edit: MoveEdit): Promise<void> {
-  const { file, element } = await batch.locateSingle(edit.source)
+  const { file, element } = await standsFor(batch, edit.source)
   const parent = await batch.locateSingle(edit.parent, "parent is in a loop")
+  if (await isOneOfSeveral(batch, parent)) refuse(SAME_IN_ALL)
   if (parent.element === element || enclosing(parent.element, (around) => around === element)) {
     refuse("cannot move an element into itself")
   }
-  const id = literalId(element) ?? refuse("element has no literal id")
+  const id = literalId(element) ?? (isUse(element) ? "" : refuse("element has no literal id"))
   const parentId = literalId(parent.element) ?? refuse("parent has no literal id")
-  const anchor = await findAnchor(batch, parent.element, edit)
+  const anchor = await findAnchor(batch, parent, edit)
   if (anchor?.element === element) return
-  const anchorId = anchor && (idOfAnchor(anchor) ?? refuse("anchor has no literal id"))
+  const anchorId = anchor && idOfAnchor(anchor)
+  if (anchor && anchorId === undefined && !isUse(anchor.element)) refuse("anchor has no literal id")
   // A condition goes along: what it hides must not show because it moved.
   const whole = withCondition(element)
   if (!isMarkup(whole.up!.node)) refuse(DRAWN_BY_COMPONENT)
-  requireNames(namesLost(whole, parent.element))
+  const lost = namesLost(whole, parent.element)
+  if (lost.length > 0) refuseNames(lost)
 
   const to = parent.file
   const markup = outdented(file.tree, whole.node)
@@ -66,6 +101,7 @@ export async function move(batch: Batch, edit: MoveEdit): Promise<void> {
     to.flush()
     return move(batch, edit)
   }
+  if (anchor && anchorId === undefined) refuse("anchor has no literal id")
   let moved = { markup, id }
   if (to !== file) {
     moved = withFreshIds(withIndentUnit(markup, file.indentUnit, to.indentUnit), to.ids)
@@ -85,7 +121,7 @@ export async function wrap(batch: Batch, edit: WrapEdit): Promise<void> {
   if (edit.sources.length === 0) refuse("nothing to wrap")
   const tag = checkTag(edit.tag)
   const found = []
-  for (const source of edit.sources) found.push(await batch.locate(source))
+  for (const source of edit.sources) found.push(await standsFor(batch, source, edit.sources))
   const { file, element } = found[0]!
   if (found.some((other) => other.file !== file)) refuse("elements are in different files")
   if (found.some((other) => loopOf(other.element))) throw new InLoop("loop")
@@ -95,7 +131,7 @@ export async function wrap(batch: Batch, edit: WrapEdit): Promise<void> {
   const [first, ...others] = [...new Set(found.map((each) => each.element))].sort(
     (a, b) => a.node.start! - b.node.start!,
   )
-  if (literalId(first!) === undefined) refuse("element has no literal id")
+  if (literalId(first!) === undefined && !isUse(first!)) refuse("element has no literal id")
 
   const { tree, lineBreak } = file
   const indentation = indentationAt(tree.text, first!.node.start!)
@@ -138,13 +174,9 @@ function pasted(file: SourceFile, jsx: string, { id: _, ...props }: Props = {}) 
   }
 }
 
-const isInMarkup = ({ element }: Located) => isMarkup(withCondition(element).up!.node)
+const isUse = (element: ElementPlace) => isComponent(tagOf(element))
 
-function requireNames(lacking: readonly string[]): void {
-  if (lacking.length === 0) return
-  const names = lacking.map((name) => `\`${name}\``).join(", ")
-  refuse(`it uses ${names}, which the source doesn't have where it would go`)
-}
+const isInMarkup = ({ element }: Located) => isMarkup(withCondition(element).up!.node)
 
 /** The id by which an anchor is found again once the element that moves is out. */
 function idOfAnchor({ element }: Anchor): string | undefined {

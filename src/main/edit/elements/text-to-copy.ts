@@ -2,24 +2,51 @@
 // often it is named: a copy that names it, too, would take it away.
 
 import { types as t } from "@babel/core"
+import type { Address } from "../../../shared/source/edits"
 import { type Batch, refuse } from "../batch"
 import { indented, outdented } from "../markup"
 import type { SourceFile } from "../source/file"
 import { indentationAt } from "../source/layout"
 import { namedIn, scopeOf, withoutTypes } from "../source/names"
 import { applySplices, type Splice } from "../source/splice"
-import { attribute, type ElementPlace, nameOf, nodesIn, type Place, plainString, tagOf } from "../source/tree"
-import { type Definition, definitionOf, isComponent, isNamedAlone } from "./components"
+import { attribute, nameOf, nodesIn, type Place, plainString, tagOf } from "../source/tree"
+import { type Definition, definitionOf, givenProp, isComponent, isNamedAlone } from "./components"
+import { type Drawing, drawingOf, isOneOfSeveral, standsFor } from "./uses"
 
-/**
- * The source text of an element for a copy: what it would share is written out, and an id that a component shows is no
- * plain one, which copies get anew.
- */
-export async function textToCopy(batch: Batch, file: SourceFile, element: ElementPlace): Promise<string> {
-  return ownText(batch, { file, place: element })
+/** The text of a copy, and which others of those that are copied it draws, too. */
+interface CopyText {
+  text: string
+  others: readonly Address[]
 }
 
-async function ownText(batch: Batch, { file, place: root }: Definition): Promise<string> {
+/**
+ * The source text for a copy of what stands at an address: what it would share is written out, and an id that a component
+ * shows is no plain one, which copies get anew.
+ */
+export async function textToCopy(batch: Batch, address: Address, together: readonly Address[]): Promise<CopyText> {
+  const found = await batch.locateSingle(address)
+  const drawing = await drawingOf(batch, found)
+  const isShared = drawing !== undefined && (await isOneOfSeveral(batch, found))
+  const own: Definition = { file: found.file, place: found.element }
+  const bound = new Set<string>()
+  const text = await ownText(batch, own, drawing && { ...drawing, bound })
+  if (drawing && (isShared || bound.size > 0)) {
+    // What only its component knows stays there: the copy is another use of that.
+    const standing = await standsFor(batch, address, together).catch(() => undefined)
+    if (standing?.others) {
+      const { file, element, others } = standing
+      return { text: await ownText(batch, { file, place: element }), others }
+    }
+  }
+  return { text, others: [] }
+}
+
+/** The component that draws what is copied. The names that it alone knows are noted. */
+interface Within extends Drawing {
+  bound: Set<string>
+}
+
+async function ownText(batch: Batch, { file, place: root }: Definition, within?: Within): Promise<string> {
   const { tree } = file
   const { start, end } = root.node
   const splices: Splice[] = []
@@ -33,10 +60,20 @@ async function ownText(batch: Batch, { file, place: root }: Definition): Promise
     replace(value!, `{${tree.source(value!)}}`)
   }
   for (const { place, name } of namedIn(root.node)) {
+    if (within && scopeOf(root, name) === within.component.node) {
+      const given = givenHere(place, within)
+      if (given) replace(given.node, given.text)
+      else within.bound.add(name)
+      continue
+    }
     const shared = await sharedBy(batch, file, root, place, name)
-    if (!shared) continue
+    if (!shared) {
+      const scope = within && scopeOf(root, name)
+      if (scope && scope.start! > within.component.node.start!) within.bound.add(name)
+      continue
+    }
     const { node, isChild } = whole(place)
-    const text = await ownText(batch, shared)
+    const text = await ownText(batch, shared, within)
     const isMarkup = t.isJSXElement(shared.place.node) || t.isJSXFragment(shared.place.node)
     if (isChild) replace(node, indented(isMarkup ? text : `{${text}}`, indentationAt(tree.text, node.start!)))
     else if (t.isObjectProperty(place.up?.node, { shorthand: true })) replace(node, `${name}: ${text}`)
@@ -44,6 +81,31 @@ async function ownText(batch: Batch, { file, place: root }: Definition): Promise
   }
   const outermost = splices.filter((splice) => !splices.some((other) => other !== splice && holds(other, splice)))
   return outdented(tree, root.node, applySplices(tree.source(root.node), outermost))
+}
+
+/** What a component was given that it passes on there, as its use says it. */
+function givenHere(place: Place, { component, use }: Within): { node: t.Node; text: string } | undefined {
+  const read = place.up?.node.type === "MemberExpression" ? place.up : place
+  const prop = givenProp(component.node, read.node)
+  if (!use || prop === undefined) return undefined
+  const { file, element } = use
+  if (prop === "children") {
+    const { openingElement, closingElement } = element.node
+    const text = closingElement ? file.tree.text.slice(openingElement.end!, closingElement.start!).trim() : ""
+    const isChild = read.up?.node.type === "JSXExpressionContainer" && read.up.up?.node.type !== "JSXAttribute"
+    return isChild ? { node: read.up!.node, text } : undefined
+  }
+  const given = attribute(element, prop)
+  if (!given) return undefined
+  const value = given.value
+  const holder = read.up?.node
+  if (holder?.type === "JSXExpressionContainer" && read.up!.up?.node.type === "JSXAttribute" && value) {
+    return { node: holder, text: file.tree.source(value) }
+  }
+  const expression = value?.type === "JSXExpressionContainer" ? value.expression : value
+  const text =
+    value?.type === "StringLiteral" ? JSON.stringify(value.value) : expression ? file.tree.source(expression) : "true"
+  return { node: read.node, text: expression && !t.isLiteral(expression) ? `(${text})` : text }
 }
 
 const holds = (outer: Splice, inner: Splice) => outer.start <= inner.start && outer.end >= inner.end

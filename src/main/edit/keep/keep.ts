@@ -4,6 +4,7 @@ import type { KeepEdit } from "../../../shared/source/edits"
 import { MEDIA_TAGS } from "../../../shared/source/tags"
 import { newAttributes, propSplices } from "../attributes"
 import type { Batch } from "../batch"
+import { isOneOfSeveral, SAME_IN_ALL } from "../elements/uses"
 import { indented, outdented } from "../markup"
 import type { SourceFile } from "../source/file"
 import { indentationAt } from "../source/layout"
@@ -17,7 +18,9 @@ import { keepArray, listIn } from "./list"
  * its batch close the gaps that this one opens.
  */
 export async function keep(batch: Batch, edit: KeepEdit): Promise<void> {
-  const { file, element } = await batch.locateSingle(edit.source)
+  const found = await batch.locateSingle(edit.source)
+  if (await isOneOfSeveral(batch, found)) throw new Error(SAME_IN_ALL)
+  const { file, element } = found
   const tag = tagOf(element)!
   if (!MEDIA_TAGS.has(tag)) throw new Error(`<${tag}> has no keep: only <video> and <audio> can be cut`)
   const wanted = edit.keep.map((range, index) => want(range, edit.notes?.[index]))

@@ -13,7 +13,7 @@ const asked = new Set<{ time: number }>()
  * moment, wherever that has gone since.
  */
 export const inTurn = (act: Act) => (project: EditorProject) => {
-  const at = { time: project.time() }
+  const at = { time: project.heading() }
   asked.add(at)
   return afterLast(async () => {
     await project.caughtUp()
@@ -25,7 +25,7 @@ export const inTurn = (act: Act) => (project: EditorProject) => {
 /** Moves the playhead along with an edit that was made there, also for those that were asked for at the same place. */
 export function carryPlayhead(project: EditorProject, from: number, to: number): void {
   for (const at of asked) if (at.time === from) at.time = to
-  if (project.playing() || project.time() === from) project.seekAfterEdit(to)
+  if (project.playing() || project.heading() === from) project.seekAfterEdit(to)
 }
 
 /** Takes back the last edit that was asked for, also one that is still to come. It needs no picture of that. */

@@ -14,6 +14,7 @@ import {
 } from "../../../runtime/scene/node"
 import { round } from "../../../shared/numbers"
 import type { Address, Edit, Props, SetEdit } from "../../../shared/source/edits"
+import { isLooped } from "../elements/looped"
 import { type SpanLookup, withLeftBehind } from "./clips/left-behind"
 import { LOOP_HINT, PART_HINT } from "./plan/plan"
 
@@ -77,9 +78,8 @@ export function resolvePartEdits(batch: readonly EditorEdit[], nodeAt: NodeLooku
 /** What of an edit goes to the source as it is; the rest is noted as a change of a range. */
 function plainEdits(edit: EditorEdit, nodeAt: NodeLookup, changeOf: (part: Part) => RangeChange): Edit[] {
   const part = "source" in edit && edit.source !== undefined ? partOf(edit.source, nodeAt) : undefined
-  if (part && nodeAt(part.clip)?.keyed) {
-    throw new EditRefusal(LOOP_HINT)
-  }
+  const cut = part && nodeAt(part.clip)
+  if (cut && isLooped(cut)) throw new EditRefusal(LOOP_HINT)
   const own = (address: Address | undefined) => (address && partOf(address, nodeAt)?.clip) ?? address
   switch (edit.kind) {
     case "part-split":

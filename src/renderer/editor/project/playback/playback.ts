@@ -29,6 +29,8 @@ export interface Playback {
   setTime(to: number): void
   /** Goes to a time that an edit has made, which the scene may reach only once it is mounted anew. */
   seekAfterEdit(to: number): void
+  /** Where the playhead is, or will be once an edit is on show. */
+  heading(): number
   play(speed?: number): void
   pause(): void
   toggle(): void
@@ -60,7 +62,10 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     ),
   )
 
-  const setTime = (to: number) => moveTo(picture.snap(to))
+  const setTime = (to: number) => {
+    goal = null
+    moveTo(picture.snap(to))
+  }
 
   function moveTo(to: number): void {
     playhead.moveTo(Math.max(0, Math.min(to, duration())))
@@ -176,13 +181,13 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
       setTime(to)
       goal = time() < to ? to : null
     },
+    heading: () => (playing() ? time() : (goal ?? time())),
     /** A new mount is on show: it takes up the clock where the last one left it. */
     resumeOn(): void {
       const shown = mount()
       shown?.host.setTime(time())
       if (playing()) shown?.setPlayback(true, rate())
       if (goal !== null || time() > duration()) setTime(goal ?? duration())
-      goal = null
     },
   }
 }

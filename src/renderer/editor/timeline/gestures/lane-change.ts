@@ -3,6 +3,7 @@
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import type { Edit, MoveEdit } from "../../../../shared/source/edits"
 import { placeLanes, planLaneMove } from "../../cuts/lane-move"
+import { isLooped } from "../../elements/looped"
 import { displayName } from "../../elements/names"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
 import { type Clip, laneId } from "../../lanes/tracks"
@@ -83,7 +84,9 @@ export function laneEdits(
   const { keys, stacks } = tracks()
   if (scene === undefined || away === 0) return undefined
   if (
-    [...owners.keys()].some((owner) => owner.keyed || owner.source === undefined || keys.get(owner) !== owner.source)
+    [...owners.keys()].some(
+      (owner) => isLooped(owner) || owner.source === undefined || keys.get(owner) !== owner.source,
+    )
   ) {
     notify("A loop's clips cannot change lanes. Use unroll to turn the loop into plain elements first.", "error")
     return undefined
@@ -124,14 +127,17 @@ function inSource({ node, scene }: EditorProject, edits: readonly MoveEdit[]): M
     const spot = { before: whole(before), after: whole(after) }
     if (moved.has(source) || spot.before === source || spot.after === source) return []
     moved.add(source)
-    return { ...edit, source, ...besideLoop(spot, siblings) }
+    return { ...edit, source, ...besideLoop(spot, siblings, node) }
   })
 }
 
 /** Elements that a loop renders have no place of their own in the source, so what goes beside one goes beside the loop. */
-function besideLoop({ before, after }: Spot, siblings: readonly string[]): Spot {
-  const isWritten = (source: string) =>
-    !/:[@~]/.test(source) && siblings.indexOf(source) === siblings.lastIndexOf(source)
+function besideLoop({ before, after }: Spot, siblings: readonly string[], nodeAt: EditorProject["node"]): Spot {
+  const isWritten = (source: string) => {
+    const node = nodeAt(source)
+    const isOne = node?.keyed ? !isLooped(node) : !/:[@~]/.test(source)
+    return isOne && siblings.indexOf(source) === siblings.lastIndexOf(source)
+  }
   if (after !== undefined && !isWritten(after)) {
     return { before: siblings.slice(siblings.lastIndexOf(after)).find(isWritten) }
   }
