@@ -58,14 +58,14 @@ async function attemptEdits(
   edits: readonly Edit[],
   { plan: planned = planHere, onWrite, expect, isWhole }: ApplyOptions,
 ): Promise<EditResult> {
-  const { changed, failure, ...plan } = await planned({ dir, edits: edits.flatMap(inSource) })
+  const { changed, failure, beside = [], ...plan } = await planned({ dir, edits: edits.flatMap(inSource) })
   if (failure) throw new Failure(failure.code, failure.message)
   // A text that nothing in the source gives its words is named among what isn't kept beside it either.
   const wordless = edits.filter(
     (edit) => isKeyed(edit) && plan.skipped.some((entry) => WORDLESS.some((reason) => entry === edit.source + reason)),
   )
   const isNamed = (entry: string) => wordless.some((edit) => isKeyed(edit) && entry.startsWith(edit.source))
-  const keyed = edits.filter((edit) => isKeyed(edit) || isCopying(edit))
+  const keyed = [...edits.filter((edit) => isKeyed(edit) || isCopying(edit)), ...beside]
   const overrides = keyed.length > 0 ? await overridesWrite(dir, keyed, new Set(wordless)) : { skipped: [] }
   const skipped = [...overrides.skipped, ...plan.skipped.filter((entry) => !isNamed(entry))]
   if (isWhole && skipped.length > 0) return { skipped, inserted: [], ids: {}, files: [] }

@@ -1,4 +1,4 @@
-import type { Address, Edit, ReplacedValue } from "../../shared/source/edits"
+import type { Address, Edit, ReplacedValue, SetEdit } from "../../shared/source/edits"
 import { keyIn, numberIn, splitAddress } from "./address"
 import type { SourceFile } from "./source/file"
 import type { Newcomer } from "./source/pending"
@@ -43,6 +43,8 @@ export class Batch {
   readonly ids = new Map<Address, Address>()
   readonly inserted: Address[] = []
   readonly replaced: ReplacedValue[] = []
+  /** What is said of single drawings of elements, which overrides keep. */
+  readonly beside: SetEdit[] = []
   readonly inLoops: string[] = []
   /** One of these loops can't be unrolled. */
   hasFixedLoop = false

@@ -2,6 +2,7 @@
 // itself is kept in a file beside it. People write in that file too: whatever else it holds stays.
 
 import { isRecord } from "../../shared/is-record"
+import { placeOfUses } from "../../shared/source/drawn-address"
 import type { Edit, InsertEdit, SetEdit } from "../../shared/source/edits"
 import { keyAt } from "../../shared/source/keyed"
 import { jsonText, parseJsonStrict, requireObject } from "../files/json"
@@ -65,18 +66,19 @@ function copyProps(files: Fields, copied: Readonly<Record<string, string>>): voi
   const named = (id: string) => (Object.hasOwn(copied, id) ? copied[id]! : id)
   for (const keys of Object.values(files).filter(isRecord)) {
     for (const [key, props] of Object.entries(keys)) {
-      const [, id, place, holder] = /^(.*) \((.* in )(.*)\)$/s.exec(key) ?? []
-      const own = id === undefined ? named(key) : keyAt(named(id), place + named(holder!))
+      const [, id, place] = /^(.*) \((.*)\)$/s.exec(key) ?? []
+      const own = id === undefined ? named(key) : keyAt(named(id), place!.split(" in ").map(named).join(" in "))
       if (!(own in keys) && isRecord(props)) keys[own] = { ...props }
     }
   }
 }
 
 /** Applies one set, and returns what of it can't be made. */
-function setProps(files: Fields, { source, props = {}, place }: SetEdit): string[] {
-  const { path, id } = splitAddress(source) ?? {}
+function setProps(files: Fields, { source, props = {}, place: given }: SetEdit): string[] {
+  const { path, id, uses } = splitAddress(source) ?? {}
   if (!path || !id) return ["not an element address"]
   const shared = keyIn(id) ?? id
+  const place = given ?? (uses && placeOfUses(uses))
   const key = place === undefined ? shared : keyAt(shared, place)
   const refused: string[] = []
   for (const [name, value] of Object.entries(props)) {

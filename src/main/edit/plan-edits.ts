@@ -1,5 +1,5 @@
 import { Failure } from "../../shared/failure"
-import type { Address, Edit, EditResult } from "../../shared/source/edits"
+import type { Address, Edit, EditResult, SetEdit } from "../../shared/source/edits"
 import { splitAddress } from "./address"
 import { Batch, InLoop, Skip } from "./batch"
 import { ComputedTiming, set } from "./elements/props"
@@ -21,6 +21,8 @@ export interface PlanJob {
 /** What the batch comes to. Nothing is written yet. */
 export interface EditPlan extends Omit<EditResult, "files"> {
   changed: ChangedFile[]
+  /** Sets that go to the overrides. */
+  beside?: SetEdit[]
   /** Why the batch fails as a whole. */
   failure?: Pick<Failure, "code" | "message">
 }
@@ -46,6 +48,7 @@ export async function planEdits({ dir, edits }: PlanJob, passOver?: PassOver): P
     inserted: batch.inserted.filter(isWritten),
     ids: Object.fromEntries([...batch.ids].filter(([, address]) => isWritten(address))),
     changed: writer.changed(),
+    ...(batch.beside.length > 0 && { beside: batch.beside }),
     ...(batch.replaced.length > 0 && { replaced: batch.replaced }),
     ...(batch.inLoops.length > 0 && { inLoops: batch.inLoops }),
     ...(batch.hasFixedLoop && { hasFixedLoop: true }),

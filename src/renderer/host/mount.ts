@@ -2,7 +2,7 @@
 
 import type { FromRealm, Patch, SurfaceBox, ToRealm } from "../../runtime/patch/messages"
 import { Mirror } from "../../runtime/patch/mirror"
-import { type Props, reshapes, type SceneNode } from "../../runtime/scene/node"
+import { type Props, placeOf, reshapes, type SceneNode } from "../../runtime/scene/node"
 import { World } from "../../runtime/scene/world"
 import type { MediaLookup } from "../../runtime/timing/media-lookup"
 import { resolveWorld } from "../../runtime/timing/resolve"
@@ -325,8 +325,10 @@ export class Mount<Media extends MountMedia = MountMedia> {
     const files = new Map(Object.entries(this.overrides).map(([file, ids]) => [file, new Map(Object.entries(ids))]))
     if (files.size === 0) return []
     return [...this.world.root.walk()].flatMap((node): [SceneNode, Props][] => {
-      const kept = node.keyed && node.file ? files.get(node.file) : undefined
-      const props = kept && node.id && (kept.get(keyAt(node.id, String(node.props.__keyed))) ?? kept.get(node.id))
+      const kept = node.file ? files.get(node.file) : undefined
+      const place = kept && placeOf(node)
+      if (!kept || !node.id || place === undefined) return []
+      const props = kept.get(keyAt(node.id, place)) ?? (node.keyed ? kept.get(node.id) : undefined)
       return props ? [[node, props]] : []
     })
   }

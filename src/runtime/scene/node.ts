@@ -1,6 +1,6 @@
 // One element or run of text of a mounted composition, the same on both sides of the realm.
 
-import { drawnAddress } from "../../shared/source/drawn-address"
+import { drawnAddress, placeOfUses } from "../../shared/source/drawn-address"
 import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS, USE_PROP } from "../../shared/source/tags"
 import { FPS, snapToFrame, snapToPart, timeProp, writtenTime } from "../../shared/time"
 import { type ClipSnapshot, isUnchanged, snapshotOf } from "./clip-snapshot"
@@ -165,6 +165,11 @@ export class CutPart extends SceneNode {
   override get keyed(): boolean {
     return this.cut.keyed
   }
+}
+
+/** By which place overrides tell the node from others with its key, or that are drawn by the same code. */
+export function placeOf({ keyed, props, uses }: SceneNode): string | undefined {
+  return keyed ? String(props.__keyed) : uses && placeOfUses(uses.split("\n"))
 }
 
 /** The nearest scene at or above the node. */

@@ -14,3 +14,10 @@ export function splitDrawn(address: string): { written: string; uses?: string[] 
     return { written: address }
   }
 }
+
+/** The place by which overrides tell such an element from the others that are drawn by the same code: "Lines in intro". */
+export const placeOfUses = (uses: readonly string[]): string =>
+  uses
+    .map((use) => use.slice(use.indexOf(":") + 1))
+    .reverse()
+    .join(" in ")

@@ -10,7 +10,7 @@ import type { SourceFile } from "../source/file"
 import { indentationAt, isBlank } from "../source/layout"
 import { withoutTypes } from "../source/names"
 import type { Splice } from "../source/splice"
-import { attribute, type ElementPlace, isComment, loopOf, type SourceTree, tagOf } from "../source/tree"
+import { attribute, type ElementPlace, isComment, literalId, loopOf, type SourceTree, tagOf } from "../source/tree"
 import { drawnElsewhere, givenProp, isComponent } from "./components"
 import { mayBeSpread, passesAll, spreadOver } from "./spreads"
 import { componentOf, drawingOf, isOneOfSeveral } from "./uses"
@@ -30,9 +30,11 @@ export async function set(batch: Batch, edit: SetEdit): Promise<void> {
   const isText = tagOf(found.element) === "text"
   const hasText = typeof edit.text === "string"
   const targets = new Targets(found)
+  const beside: Props = {}
   for (const [prop, value] of Object.entries(props)) {
-    const { at, name } = await whereWritten(batch, found, prop)
-    targets.add(at, { [name]: value })
+    const written = await whereWritten(batch, found, prop)
+    if (written) targets.add(written.at, { [written.name]: value })
+    else beside[prop] = value
   }
   const given = isText && hasText ? await whereGiven(batch, found, onlyValue(found)) : undefined
   if (given && given.name !== "children") targets.add(given.at, { [given.name]: edit.text })
@@ -52,6 +54,8 @@ export async function set(batch: Batch, edit: SetEdit): Promise<void> {
       if (spread) refuse(`\`${prop}\` is given again by ${at.file.tree.source(spread)} behind it: change it there`)
     }
   }
+  if (Object.keys(beside).length > 0)
+    batch.beside.push({ kind: "set", source: edit.source, props: beside, keyed: true })
   for (const { at, props, splices } of changes) {
     noteComputed(batch, edit.source, at.file.tree, at.element, Object.keys(props))
     batch.writer.link(found.file, at.file)
@@ -92,11 +96,14 @@ const ALL_ALIKE =
 const SAME_WORDS =
   "its component draws it in several places, and the words are the same in all of them. Write {props.text} in the component, and text in each use of that"
 
-/** The element in whose tag a prop is written: the element itself, or the one that uses its component. */
-async function whereWritten(batch: Batch, found: Located, prop: string): Promise<Written> {
+/**
+ * The element in whose tag a prop is written: the element itself, or the one that uses its component. Nothing for what the
+ * component says itself of one of several that it draws: that is kept beside the source.
+ */
+async function whereWritten(batch: Batch, found: Located, prop: string): Promise<Written | undefined> {
   const given = await whereGiven(batch, found, computedValue(found.element, prop), prop)
-  if (!given && (await isOneOfSeveral(batch, found))) refuse(ALL_ALIKE)
-  return given ?? { at: found, name: prop }
+  if (given || !(await isOneOfSeveral(batch, found))) return given ?? { at: found, name: prop }
+  return literalId(found.element) === undefined ? refuse(ALL_ALIKE) : undefined
 }
 
 /** The prop of its component from which an element gets one of its own as it is. */

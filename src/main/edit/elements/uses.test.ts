@@ -101,14 +101,15 @@ test("each use of a component is an element of its own, and what it was given is
   expect(await opened.edit(set(d, { x: 5 }), set(d, {}, "E"))).toMatchObject({ reasons: [] })
   expect(await opened.source()).toContain(`<Lines first="C" second="E" x={5} />`)
   expect(opened.shown()).toEqual([["A", "B", "C", "E"]])
+  // What the component says itself is kept for one of them alone.
   const { reasons } = await opened.edit(set(opened.text("E"), { color: "red" }), {
     kind: "remove",
     source: opened.text("A"),
   })
-  expect(reasons).toEqual([
-    expect.stringMatching(/write id={props.id}/),
-    expect.stringMatching(/one part of what <Lines> draws/),
-  ])
+  expect(reasons).toEqual([expect.stringMatching(/one part of what <Lines> draws/)])
+  expect(JSON.parse(await opened.source("overrides.json"))).toEqual({
+    "index.tsx": { "second (Lines in answer)": { color: "red" } },
+  })
   await opened.edit({ kind: "remove", source: opened.text("A") }, { kind: "remove", source: opened.text("B") })
   expect(opened.shown()).toEqual([["C", "E"]])
 })

@@ -1,7 +1,7 @@
 // One element of the source can be drawn in several places that no address tells apart, as by a function that is called
 // more than once. An edit of it would change them all, whichever of them the hand is on.
 
-import type { SceneNode } from "../../../../runtime/scene/node"
+import { placeOf, type SceneNode } from "../../../../runtime/scene/node"
 import type { World } from "../../../../runtime/scene/world"
 import type { Address, Edit } from "../../../../shared/source/edits"
 import { keyAt } from "../../../../shared/source/keyed"
@@ -34,15 +34,24 @@ function changedBy(edit: Edit): Address[] {
   }
 }
 
-/** Says which element is meant where others of its file have the same key: two loops over one list, a group and its box. */
+/**
+ * Says which element is meant where others of its file have the same key: two loops over one list, a group and its box. What
+ * overrides say already of one that a component draws is changed there, as they win over the source.
+ */
 export function withPlaces(edits: readonly Edit[], mount: PreviewMount | null): Edit[] {
-  return edits.map((edit) => {
-    if (!mount || edit.kind !== "set" || !edit.source.includes("#")) return edit
-    const node = mount.world.bySource(edit.source)
-    if (!node?.keyed || !node.file || !node.id) return edit
-    const place = String(node.props.__keyed)
-    const hasOwn = mount.overrides[node.file]?.[keyAt(node.id, place)] !== undefined
-    return hasOwn || isKeyShared(node, mount.world) ? { ...edit, place } : edit
+  return edits.flatMap((edit): Edit | Edit[] => {
+    const node = edit.kind === "set" ? mount?.world.bySource(edit.source) : undefined
+    const place = node && placeOf(node)
+    if (!mount || edit.kind !== "set" || !node?.file || !node.id || place === undefined) return edit
+    const own = mount.overrides[node.file]?.[keyAt(node.id, place)]
+    if (node.keyed) return own !== undefined || isKeyShared(node, mount.world) ? { ...edit, place } : edit
+    const [kept, written] = [true, false].map((isKept) =>
+      Object.entries(edit.props ?? {}).filter(([name]) => (own !== undefined && name in own) === isKept),
+    )
+    if (kept!.length === 0) return edit
+    const beside = { kind: "set" as const, source: edit.source, props: Object.fromEntries(kept!), keyed: true, place }
+    const isMore = written!.length > 0 || edit.text !== undefined
+    return isMore ? [beside, { ...edit, props: Object.fromEntries(written!) }] : [beside]
   })
 }
 
