@@ -16,6 +16,23 @@ test.each([
   expect(() => (typeof file === "string" ? readLottie(file) : read(file))).toThrow(sentence)
 })
 
+test("a few lines that stand for more than can be drawn are refused", () => {
+  const within = (id: string, times: number) => Array.from({ length: times }, () => ({ ty: 0, refId: id }))
+  const nested = (levels: number) =>
+    read({
+      layers: within("0", 1),
+      assets: Array.from({ length: levels }, (_, i) => ({ id: `${i}`, layers: within(`${i + 1}`, 2) })),
+    })
+  expect(nested(12).duration).toBe(1)
+  expect(() => nested(30)).toThrow("The animation shows more layers than can be drawn")
+  expect(read({ layers: within("loop", 2), assets: [{ id: "loop", layers: within("loop", 2) }] }).duration).toBe(1)
+
+  const repeated = (groups: number): object =>
+    groups === 0 ? { ty: "rc" } : { ty: "gr", it: [repeated(groups - 1), { ty: "rp", c: { k: 900 } }] }
+  expect(read({ layers: [{ ty: 4, shapes: [repeated(1)] }] }).duration).toBe(1)
+  expect(() => read({ layers: [{ ty: 4, shapes: [repeated(3)] }] })).toThrow("more layers than can be drawn")
+})
+
 test("facts and what will not show", () => {
   const moving = { ty: 4, ks: { o: { x: "time * 2", k: 100 } } }
   const facts = readLottie(

@@ -2,6 +2,7 @@
 
 import { invalidInput } from "../failure"
 import { isRecord } from "../is-record"
+import { isEndlessAnimation } from "./endless-animation"
 
 export interface LottieFacts {
   width: number
@@ -69,6 +70,11 @@ export function readLottie(text: string): LottieFacts {
   if (!isSize(frames)) {
     throw invalidInput(
       `The animation's op must be greater than its ip (they are ${op} and ${ip}), or it has no frames to play.`,
+    )
+  }
+  if (isEndlessAnimation(json)) {
+    throw invalidInput(
+      "The animation shows more layers than can be drawn: its compositions hold each other too many times. Export it again with fewer copies.",
     )
   }
   const { expressions, audioLayers, fontNames } = survey(json)
