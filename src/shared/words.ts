@@ -25,6 +25,22 @@ export function wordsOf(text: string, locale?: string): string[] {
   return runs.flatMap((run) => (UNSPACED.test(run) ? unspacedWords(run, locale) : [run]))
 }
 
+/**
+ * A word without the characters before its first and behind its last that belong to it. One pattern for both ends would
+ * take minutes for a long row of dots.
+ */
+export function withoutEdges(word: string, first: RegExp, last = first): string {
+  const characters = Array.from(word)
+  const start = characters.findIndex((character) => first.test(character))
+  const end = characters.findLastIndex((character) => last.test(character))
+  return start < 0 ? "" : characters.slice(start, end + 1).join("")
+}
+
+/** The longer a text is, the longer segmenters take for each of its words: they get so many characters at once. */
+const PIECE = 1000
+/** What follows tells where the last words end. */
+const UNSURE = 50
+
 const segmenters = new Map<string, Intl.Segmenter>()
 
 /** Cuts a run into words that join back to it; punctuation and space stay on the word before them. */
@@ -32,9 +48,15 @@ export function unspacedWords(run: string, locale = "und"): string[] {
   const segmenter = segmenters.get(locale) ?? new Intl.Segmenter(locale, { granularity: "word" })
   segmenters.set(locale, segmenter)
   const words: string[] = []
-  for (const { segment, isWordLike } of segmenter.segment(run)) {
-    if (isWordLike || words.length === 0) words.push(segment)
-    else words[words.length - 1] += segment
+  for (let at = 0; at < run.length; ) {
+    const piece = run.slice(at, at + PIECE)
+    const sure = at + piece.length < run.length ? piece.length - UNSURE : piece.length
+    for (const { segment, isWordLike, index } of segmenter.segment(piece)) {
+      if (index > 0 && index >= sure) break
+      if (isWordLike || words.length === 0) words.push(segment)
+      else words[words.length - 1] += segment
+      at += segment.length
+    }
   }
   return words
 }

@@ -1,3 +1,4 @@
+import { withoutEdges } from "../../../shared/words"
 import { guessPhonemes } from "./guess-phonemes"
 import type { Lexicon } from "./lexicon"
 import { numberWords } from "./number-words"
@@ -16,7 +17,7 @@ export interface Pronounced {
 }
 
 /** Money keeps its sign and a share its percent. */
-const stripped = (word: string) => word.replace(/^[^\p{L}\p{N}$€£]+|[^\p{L}\p{N}%]+$/gu, "")
+export const stripped = (word: string) => withoutEdges(word, /[\p{L}\p{N}$€£]/u, /[\p{L}\p{N}%]/u)
 
 /**
  * Makes every word of a text speakable for a voice that reads by a lexicon. `ownNumbers` stands for a voice with rules of

@@ -1,3 +1,5 @@
+import { readdir } from "node:fs/promises"
+import { groupBy } from "../../../shared/group-by"
 import type { Beat, ParsedScript } from "../../../shared/narration/script"
 import { round } from "../../../shared/numbers"
 import { ownFolder } from "../../files/own-files"
@@ -44,9 +46,11 @@ export async function beatStatuses(
   const stems = beats.map(({ text }) => (read ? beatStem(text, read, meta.pronounce) : ""))
   const spans = spansOf(stems, narration)
   const texts = new Set(narration?.beats.map(({ text }) => text))
+  const made = new Set(read ? await readdir(folder).catch(() => []) : [])
   return Promise.all(
     beats.map(async (beat, i): Promise<BeatStatus> => {
-      const voiced = read ? await readVoiceover(folder, stems[i]!) : undefined
+      const stem = stems[i]!
+      const voiced = made.has(`${stem}.json`) ? await readVoiceover(folder, stem) : undefined
       const isKnown = texts.has(beat.text) || narration?.beats[i] !== undefined
       return {
         ...beat,
@@ -61,9 +65,6 @@ export async function beatStatuses(
 
 /** Where each beat lies in a narration. Two that say the same keep their order. */
 export function spansOf(stems: readonly string[], narration: NarrationFile | null) {
-  const left = [...(narration?.beats ?? [])]
-  return stems.map((stem) => {
-    const at = left.findIndex((beat) => beat.stem === stem)
-    return at < 0 ? undefined : left.splice(at, 1)[0]
-  })
+  const left = groupBy([...(narration?.beats ?? [])].reverse(), ({ stem }) => stem)
+  return stems.map((stem) => left.get(stem)?.pop())
 }

@@ -1,8 +1,8 @@
 // What a voice is given to read, and what captions show of it.
 
-import { wordsOf } from "../../../shared/words"
+import { withoutEdges, wordsOf } from "../../../shared/words"
 import type { Engine } from "../engines/engine"
-import type { Respellings } from "../lexicon/pronounce"
+import { type Respellings, stripped } from "../lexicon/pronounce"
 
 /** One request to an engine. */
 export interface Chunk {
@@ -73,9 +73,7 @@ export function scriptWords(text: string, pronounce: Respellings): ScriptWord[] 
   const words = wordsOf(text.replace(EXPRESSIONS, " "))
   return words.map((word) => {
     const lower = word.toLowerCase()
-    const plain = lower.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, "")
-    const amount = lower.replace(/^[^\p{L}\p{N}$€£]+|[^\p{L}\p{N}%]+$/gu, "")
-    const said = forms.get(plain) ?? forms.get(amount) ?? word
+    const said = forms.get(withoutEdges(lower, /[\p{L}\p{N}]/u)) ?? forms.get(stripped(lower)) ?? word
     return { text: word, spoken: wordsOf(said) }
   })
 }

@@ -39,6 +39,16 @@ test.each([
   expect(spokenText(text, pronounce as Record<string, string>)).toBe(spoken),
 )
 
+test("a word of 200,000 characters holds nobody up", { timeout: 20_000 }, () => {
+  const [dots, letters] = [`Wait${".".repeat(200_000)}what`, "字".repeat(200_000)]
+  expect(scriptWords(`${dots} (50%)`, { "50%": "half" }).map(({ spoken }) => spoken)).toEqual([[dots], ["half"]])
+  expect(
+    scriptWords(letters, {})
+      .map(({ text }) => text)
+      .join("") === letters,
+  ).toBe(true)
+})
+
 test("written words get the times of what was said for them", () => {
   const words = scriptWords("Use Kubernetes, <breath> now.", { kubernetes: "koo ber" })
   expect(words.map(({ text, spoken }) => [text, spoken.length])).toEqual([
