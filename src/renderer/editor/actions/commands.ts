@@ -26,7 +26,7 @@ import {
 import { exportMarkers } from "./markers/export-markers"
 import { addLayer } from "./new-layer"
 import { arrange } from "./selection/arrange"
-import { deleteWhatHasFocus } from "./selection/delete"
+import { deletePicked } from "./selection/delete"
 import { group, isGroupSelected, ungroup } from "./selection/group"
 import { isShownSelected, toggleHidden } from "./selection/hide"
 import { selectAll } from "./selection/select"
@@ -86,8 +86,8 @@ export const EDIT_COMMANDS = editing([
     icon: "trash",
     menu: "Edit",
     group: 2,
-    isEnabled: (project) => hasSelection(project) || pickedOf(project).gap() !== null || project.libraryFocused(),
-    run: inTurn(deleteWhatHasFocus),
+    isEnabled: (project) => hasSelection(project) || pickedOf(project).gap() !== null,
+    run: inTurn(deletePicked),
   },
   {
     id: "edit.rippleDelete",

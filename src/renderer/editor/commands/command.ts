@@ -88,9 +88,11 @@ function substituted(command: Command, { when, isEnabled: canRun, run }: Substit
 }
 
 const table = new Map<string, Command>()
+let offered: readonly Substitute[] = []
 
 /** Fills the table, once and before anything is drawn. */
 export function offerCommands(commands: readonly Command[], substitutes: readonly Substitute[] = []): void {
+  offered = substitutes
   for (const command of commands) {
     if (table.has(command.id)) throw new Error(`Two commands are called ${command.id}.`)
     const own = substitutes.filter((substitute) => substitute.command === command.id)
@@ -102,6 +104,10 @@ export function offerCommands(commands: readonly Command[], substitutes: readonl
 export const allCommands = (): readonly Command[] => [...table.values()]
 
 export const commandOf = (id: string): Command | undefined => table.get(id)
+
+/** Whether a command does what another room has for it now. */
+export const isSubstituted = (id: string, project: EditorProject): boolean =>
+  offered.some(({ command, when }) => command === id && when(project))
 
 export const isEnabled = ({ isEnabled }: Command): boolean => isEnabled?.() ?? true
 

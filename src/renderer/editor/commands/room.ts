@@ -30,6 +30,8 @@ export interface Panel extends PanelDef {
   view: Component<{ project: EditorProject }>
   /** For one that most projects don't need: the activity bar has its button where this holds, or while it shows. */
   isWanted?(project: EditorProject): boolean
+  /** What it lists is not in the film, so that Delete and its like are about that. */
+  isApart?: boolean
 }
 
 /** A page that fills the window between its bars; an open project stays open behind it. */

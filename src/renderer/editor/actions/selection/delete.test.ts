@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
 import { scene, settled, testProject } from "../../project/test-project"
-import { deleteWhatHasFocus } from "./delete"
+import { deletePicked } from "./delete"
 
 vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
 
@@ -12,8 +12,8 @@ test("what could not be deleted stays selected", async () => {
   project.select("index.tsx:box")
   const skipped = ["index.tsx:box (loop)"]
   asked["project:apply-edits"]!.mockResolvedValueOnce({ skipped, inLoops: skipped, inserted: [], ids: {}, files: [] })
-  await deleteWhatHasFocus(project)
+  await deletePicked(project)
   expect(project.sel()).toEqual(["index.tsx:box"])
-  await deleteWhatHasFocus(project)
+  await deletePicked(project)
   expect(project.sel()).toEqual([])
 })

@@ -5,12 +5,10 @@ import { planClearKeys } from "../../lanes/keyframes/key-edits"
 import type { EditorProject } from "../../project/editor-project"
 import { pickedOf } from "../cutting/picked"
 import { closeGap } from "../cutting/ripple-delete"
-import { clearSelected } from "../library/remove-files"
 import { selectedElements, unlocked } from "./selected"
 
-/** The Delete key: files go that were picked last, or a gap that is picked closes, else what is selected goes. */
-export function deleteWhatHasFocus(project: EditorProject): Promise<void> {
-  if (project.libraryFocused()) return clearSelected(project)
+/** The Delete key: a gap that is picked closes, else what is selected goes. */
+export function deletePicked(project: EditorProject): Promise<void> {
   return pickedOf(project).gap() ? closeGap(project) : removeSelection(project)
 }
 

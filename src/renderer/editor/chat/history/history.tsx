@@ -55,6 +55,18 @@ export function History(props: HistoryProps) {
     else rows[at < 0 ? 0 : Math.min(at + by, rows.length - 1)]?.focus()
   }
 
+  /** The keys go on with the next one, or the one before the last. */
+  async function remove(id: string): Promise<void> {
+    const rows = opens()
+    const at = rows.findIndex(({ dataset }) => dataset.chat === id)
+    const isAtWork = rows[at]?.closest("li")?.contains(document.activeElement)
+    const next = (rows[at + 1] ?? rows[at - 1])?.dataset.chat
+    await session.remove(id)
+    if (!isAtWork) return
+    if (next) focusRow(next)
+    else list.querySelector("input")?.focus()
+  }
+
   function pick(id: string): void {
     session.open(id)
     props.close?.()
@@ -110,7 +122,7 @@ export function History(props: HistoryProps) {
                           focusRow(id)
                         }}
                         leaveRename={() => setRenamed((now) => (now === id ? undefined : now))}
-                        remove={() => void session.remove(id)}
+                        remove={() => void remove(id)}
                       />
                     )
                   }}

@@ -1,4 +1,6 @@
 import { type Accessor, createEffect, createMemo, createSignal, For, type JSX, on, Show } from "solid-js"
+import { keysMatch } from "../../commands/keys/match"
+import { isTyping } from "../../commands/keys/press-targets"
 import { IconButton } from "../../ui/buttons/button"
 import { useChatView } from "../view/chat-view"
 import type { ErrorAction } from "../wording/explain-error"
@@ -52,10 +54,17 @@ export function Transcript(props: TranscriptProps) {
   )
   createEffect(on(pending, (request) => request && follow()))
 
+  /** All of it is the conversation, and not every text of the window. */
+  function selectAll(event: KeyboardEvent): void {
+    if (isTyping(event.target) || !keysMatch(["a", "mod", "!shift"], event)) return
+    event.preventDefault()
+    getSelection()?.selectAllChildren(content)
+  }
+
   return (
     <div class={styles.frame}>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it. */}
-      <section ref={area} class={styles.area} aria-label="Conversation" tabIndex={0}>
+      <section ref={area} class={styles.area} aria-label="Conversation" tabIndex={0} on:keydown={selectAll}>
         <div ref={content} class={styles.content}>
           <Show when={!isEmpty() || loading()} fallback={props.empty}>
             <Show when={hidden() > 0}>

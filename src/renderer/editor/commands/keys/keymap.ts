@@ -1,10 +1,18 @@
 import { exportShown, searchOpen } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { isDragging } from "../../ui/pointer-drag"
-import { commandOf, type Edited, run } from "../command"
+import { commandOf, type Edited, isSubstituted, run } from "../command"
 import { allBindings, type Binding } from "./bindings"
 import { pressed } from "./match"
-import { isBehindDialog, isForProgram, isTyping, pressesControl } from "./press-targets"
+import {
+  isBehindDialog,
+  isForProgram,
+  isTextSelected,
+  isTyping,
+  placeOf,
+  placeOfKey,
+  pressesControl,
+} from "./press-targets"
 
 /** Space that is held this long, or with the pointer pressed, is the Hand tool; a shorter press plays. */
 const HOLD_MS = 200
@@ -17,6 +25,8 @@ export function installKeymap(project: EditorProject): () => void {
 
   function down(event: KeyboardEvent): void {
     if (isTyping(event.target) || pressesControl(event) || isBehindDialog()) return
+    // A conversation scrolls by its keys. Escape gives back the room that it takes.
+    if (placeOf(event.target) === "agent" && event.key !== "Escape") return
     if (event.code !== "Space" && event.key !== " ") {
       answer(event, project)
       return
@@ -75,21 +85,33 @@ export function installGlobalKeys(): () => void {
   return () => removeEventListener("keydown", down, { capture: true })
 }
 
+/** Every list and text has these of its own, so they are about clips only where those are what people work with. */
+const OF_THE_PLACE: ReadonlySet<string | undefined> = new Set([
+  ...["edit.cut", "edit.copy", "edit.paste", "edit.pasteInsert", "edit.duplicate"],
+  ...["edit.delete", "edit.rippleDelete", "edit.selectAll"],
+])
+
 /** In the middle of a drag, an edit would work on clips that aren't where they seem to be. */
 const RESTS_IN_DRAGS: ReadonlySet<Edited | undefined> = new Set<Edited>(["clips", "history"])
 /** Behind the Export page nobody would see what these do. */
 const RESTS_ON_EXPORT: ReadonlySet<Edited | undefined> = new Set<Edited>(["clips", "markers", "tools"])
 
-function rests(binding: Binding): boolean {
+function rests(binding: Binding, event: KeyboardEvent, project: EditorProject): boolean {
   const edits = binding.command === undefined ? binding.edits : commandOf(binding.command)?.edits
-  return (isDragging() && RESTS_IN_DRAGS.has(edits)) || (exportShown() && RESTS_ON_EXPORT.has(edits))
+  if ((isDragging() && RESTS_IN_DRAGS.has(edits)) || (exportShown() && RESTS_ON_EXPORT.has(edits))) return true
+  const place = placeOfKey(event, project.place())
+  if (place === "picture" || place === "timeline") return false
+  if (binding.command === "edit.copy" && isTextSelected()) return true
+  const isOther = place === "apart" || place === "agent"
+  // What is picked there may be deleted by the same command.
+  return isOther && OF_THE_PLACE.has(binding.command) && !isSubstituted(binding.command!, project)
 }
 
 /** Runs the first binding that matches. */
 function answer(event: KeyboardEvent, project: EditorProject): void {
   const binding = pressed(allBindings(), event, ({ when, isEverywhere }) => !isEverywhere && (when?.(project) ?? true))
   if (!binding) return
-  if (rests(binding)) {
+  if (rests(binding, event, project)) {
     // The browser may still copy a message, but not select every word of the page.
     if (binding.command === "edit.selectAll") event.preventDefault()
     return

@@ -16,6 +16,13 @@ export function placeOf(pressed: EventTarget | null): Place | undefined {
   return around ? (around.getAttribute(PLACE) as Place | null) || undefined : "beside"
 }
 
+/** Which part of the window a key is about: the one that has the focus, or else the one that was pressed last. */
+export const placeOfKey = ({ target }: KeyboardEvent, pressed: Place): Place =>
+  (target === document.body ? undefined : placeOf(target)) ?? pressed
+
+/** Whether a message or a fact is selected, which a person can copy. */
+export const isTextSelected = (): boolean => getSelection()?.isCollapsed === false
+
 /** Whether the person is typing there. */
 export function isTyping(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest(TYPING) !== null

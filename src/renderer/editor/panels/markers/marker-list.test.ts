@@ -2,7 +2,7 @@ import { createRoot } from "solid-js"
 import { expect, test, vi } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
 import { scene, settled, testProject } from "../../project/test-project"
-import { createMarkerList } from "./marker-list"
+import { markerListOf } from "./marker-list"
 
 vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
 
@@ -15,7 +15,7 @@ test("markers are searched, filtered, picked and changed together", async () => 
   const { project, asked } = testProject(() => scene({}, node("rect", { end: 9 }), ...markers))
   await project.load()
   await settled()
-  const list = createRoot(() => createMarkerList(project))
+  const list = createRoot(() => markerListOf(project))
   const click = (i: number, keys: Partial<Parameters<typeof list.click>[1]> = {}) =>
     list.click(list.all()[i]!, { isRange: false, isToggle: false, ...keys })
   const chosen = () => list.chosen().map(({ id }) => id)

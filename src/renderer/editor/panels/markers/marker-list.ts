@@ -3,10 +3,13 @@ import { MARKER_COLORS, type Marker } from "../../../../runtime/timing/markers"
 import { deleteMarkers, goToMarker, liveMarkers, setMarkers } from "../../actions/markers/edit-markers"
 import { counted } from "../../elements/counted"
 import type { EditorProject } from "../../project/editor-project"
+import { perProject } from "../../project/per-project"
 import { type ClickKeys, pickRows } from "../../ui/lists/pick-rows"
 
 /** The scene's markers, as the panel searches, filters and picks them. */
-export function createMarkerList(project: EditorProject) {
+export const markerListOf = perProject(createMarkerList)
+
+function createMarkerList(project: EditorProject) {
   const all = liveMarkers(project)
   const [query, setQuery] = createSignal("")
   const [hidden, setHidden] = createSignal<ReadonlySet<string>>(new Set())
@@ -46,8 +49,12 @@ export function createMarkerList(project: EditorProject) {
       const next = pickRows(addresses(shown()), { picked: [...picked()], anchor }, marker.source, keys)
       setPicked(new Set(next.picked))
       anchor = next.anchor
+      project.workOn("markers")
     },
-    pickAll: () => void setPicked(new Set(addresses(shown()))),
+    pickAll(): void {
+      setPicked(new Set(addresses(shown())))
+      project.workOn("markers")
+    },
     async deleteChosen(): Promise<void> {
       const markers = chosen()
       setPicked(new Set<string>())

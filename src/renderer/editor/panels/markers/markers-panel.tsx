@@ -11,13 +11,13 @@ import { HeadActions } from "../../ui/lists/head-actions"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { Empty } from "../../ui/notices/empty"
 import { formatTime } from "../../ui/times/time-format"
-import { createMarkerList } from "./marker-list"
+import { markerListOf } from "./marker-list"
 import styles from "./markers-panel.module.css"
 
 /** The notes on the scene's timeline. */
 export function MarkersPanel(props: { project: EditorProject }) {
   const { project } = props
-  const list = createMarkerList(project)
+  const list = markerListOf(project)
   return (
     <div class={styles.markers}>
       <HeadActions>

@@ -10,6 +10,7 @@ export const SCRIPT: Room = {
     icon: "script",
     command: "view.script",
     view: ScriptPanel,
+    isApart: true,
     isWanted: (project) => scriptOf(project).isThere(),
   },
 }

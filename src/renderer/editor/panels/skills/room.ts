@@ -7,7 +7,15 @@ import { saveRequest } from "./skill/agent-requests"
 import { SkillsPanel } from "./skills-panel"
 
 export const SKILLS: Room = {
-  panel: { dock: "left", id: "skills", title: "Skills", icon: "skill", command: "view.skills", view: SkillsPanel },
+  panel: {
+    dock: "left",
+    id: "skills",
+    title: "Skills",
+    icon: "skill",
+    command: "view.skills",
+    view: SkillsPanel,
+    isApart: true,
+  },
   commands: projectCommands([
     {
       id: "skills.new",

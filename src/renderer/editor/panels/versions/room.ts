@@ -11,5 +11,6 @@ export const VERSIONS: Room = {
     icon: "versions",
     command: "view.versions",
     view: VersionsPanel,
+    isApart: true,
   },
 }

@@ -91,6 +91,7 @@ export function AgentDock(props: { project: EditorProject; width: number }) {
       <aside
         class={styles.dock}
         aria-label="Agent"
+        data-place="agent"
         hidden={!chatOpen()}
         on:mousedown={keepKeys}
         style={dockMax() ? { flex: 1 } : { width: `${props.width}px` }}

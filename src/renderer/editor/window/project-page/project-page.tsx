@@ -97,7 +97,12 @@ export function ProjectPage(props: { project: EditorProject }) {
           <Show when={left()} keyed>
             {(panel) => (
               <>
-                <aside class={styles.side} aria-label={panel.title} style={{ width: `${widths().sidebar}px` }}>
+                <aside
+                  class={styles.side}
+                  aria-label={panel.title}
+                  data-place={panel.isApart ? "apart" : undefined}
+                  style={{ width: `${widths().sidebar}px` }}
+                >
                   <h2>{panel.title}</h2>
                   <Guarded name={panel.title}>
                     <panel.view project={project} />
