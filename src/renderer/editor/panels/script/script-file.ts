@@ -61,6 +61,8 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
   /** One at a time: the next one expects what the last one wrote. */
   let saves: Promise<unknown> = Promise.resolve()
   let saving = 0
+  /** Why the last save failed. It is tried again whenever something has changed, which is told only once. */
+  let failure: string | undefined
 
   const isTyped = () => body() !== saved
 
@@ -92,6 +94,11 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
   async function load(): Promise<void> {
     isBehind = saving > 0
     if (isBehind) return
+    await read()
+    if (failure !== undefined && timer === undefined) void save(false, failure)
+  }
+
+  async function read(): Promise<void> {
     const read = ++reads
     try {
       const next = await main.invoke("project:script", id)
@@ -101,7 +108,7 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
     }
   }
 
-  async function write(isForced: boolean): Promise<boolean> {
+  async function write(isForced: boolean, known?: string): Promise<boolean> {
     if (!isForced && !isTyped()) return true
     const typed = body()
     const text = withBreaks(joinScript(head, typed), base)
@@ -109,6 +116,7 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
       const answer = await (isForced
         ? main.invoke("project:script-write", id, { text })
         : main.invoke("project:script-write", id, { text }, base))
+      failure = undefined
       if ("conflict" in answer) {
         setStale(true)
         return false
@@ -120,12 +128,13 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
       take(answer)
       return true
     } catch (error) {
-      notify(errText(error), "error")
+      failure = errText(error)
+      if (failure !== known) notify(failure, "error")
       return false
     }
   }
 
-  async function save(isForced = false): Promise<boolean> {
+  async function save(isForced = false, known?: string): Promise<boolean> {
     clearTimeout(timer)
     timer = undefined
     if (!isForced && !isTyped() && saving === 0) {
@@ -135,11 +144,12 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
     }
     saving++
     reads++
-    const writing = saves.then(() => write(isForced))
+    const writing = saves.then(() => write(isForced, known))
     saves = writing
     const isSaved = await writing
     saving--
-    if (saving === 0 && (isBehind || !isSaved)) void load()
+    if (saving === 0 && isBehind) void load()
+    else if (saving === 0 && !isSaved) void read()
     return isSaved
   }
 

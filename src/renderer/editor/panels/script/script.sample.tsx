@@ -2,7 +2,10 @@ import type { EditorProject } from "../../project/editor-project"
 import { ScriptPanel } from "./script-panel"
 
 export const script = (project: EditorProject) => (
-  <aside style={{ position: "relative", display: "flex", "flex-direction": "column", width: "300px", height: "100%" }}>
+  <aside
+    data-seconds={project.duration()}
+    style={{ position: "relative", display: "flex", "flex-direction": "column", width: "300px", height: "100%" }}
+  >
     <div style={{ height: "28px" }} />
     <ScriptPanel project={project} />
   </aside>

@@ -122,9 +122,13 @@ test("six beats are written, read and placed, and one that changes is read alone
     const { beats } = JSON.parse(await readFile(join(file, "../assets/voiceover/narration.json"), "utf8"))
     return beats[4].start as number
   }
-  const cutAt = (start: number) => writeFile(join(file, "../index.tsx"), narratedFilm(start))
+  const seconds = () => page.$eval("aside", ({ dataset }) => dataset.seconds)
+  const cutAt = async (start: number) => {
+    const before = await seconds()
+    await writeFile(join(file, "../index.tsx"), narratedFilm(start))
+    await vi.waitFor(async () => expect(await seconds()).not.toBe(before), 10_000)
+  }
   await cutAt(await startOf5())
-  await page.waitForFunction(() => document.querySelector(".cm-beats"))
   await writeFile(
     file,
     (await readFile(file, "utf8")).replace("Hello world.", "Hello world, and all who are in it today."),
@@ -170,4 +174,13 @@ test("words that were typed a moment before the window went are saved when it is
   await typeAtEnd(" last")
   await page.reload()
   await onDisk("Theirs.\r\nMine. And last")
+})
+
+test("words that can't be saved are saved once the file is mended, and their failure is told once", async () => {
+  await writeFile(file, "---\ntarget: [\n---\nTheirs.")
+  await shows("Theirs.")
+  await typeAtEnd(" Mine.")
+  await page.waitForSelector("[popover][role=alert]")
+  await writeFile(file, "---\ntarget: 5\n---\nTheirs.")
+  await onDisk("---\ntarget: 5\n---\nTheirs. Mine.")
 })
