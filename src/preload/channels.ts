@@ -36,6 +36,7 @@ const EVENTS = new Set([
   "project:edits-kept",
   "project:asset-library-changed",
   "app:transcriber-progress",
+  "app:model-progress",
   "media:transcribing",
   "jobs:update",
   "jobs:removed",

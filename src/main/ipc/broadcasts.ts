@@ -8,7 +8,7 @@ type Broadcast = <Name extends keyof AppEvents>(event: Name, ...values: AppEvent
 export function broadcastEvents(services: Services, broadcast: Broadcast): void {
   const { workspaces, projects, versions, overwrites, libraries, transcriber, scripts, chats, social, updates } =
     services
-  const { research, skills, skillLibrary } = services
+  const { research, skills, skillLibrary, modelPreparer } = services
   const { queue } = services.exporter
   versions.on("changed", (id) => broadcast("project:versions-changed", id))
   overwrites.on("kept", (id, edits) => broadcast("project:edits-kept", id, edits))
@@ -21,6 +21,7 @@ export function broadcastEvents(services: Services, broadcast: Broadcast): void 
   workspaces.on("changed", () => broadcast("workspace:changed"))
   libraries.watch(() => broadcast("project:asset-library-changed"))
   transcriber.onInstall(seldom((progress) => broadcast("app:transcriber-progress", progress)))
+  modelPreparer.onDownload(seldom((download) => broadcast("app:model-progress", download)))
   scripts.on("progress", (project, done, total) => broadcast("project:script-progress", project, done, total))
   chats.on("event", (chat, event, seq) => broadcast("chat:event", chat, event, seq))
   chats.on("harnesses", (list) => broadcast("chat:harnesses", list))

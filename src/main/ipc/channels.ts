@@ -5,6 +5,7 @@ import type { ChatEvent } from "../../shared/chat/transcript"
 import type { PublishJobView } from "../../shared/publish/job"
 import type { publicJob } from "../export/queue/job-views"
 import type { Report } from "../hosts/work"
+import type { RunningDownload } from "../models/preparer"
 import type { SocialState } from "../publish/social"
 import type { LibraryView } from "../skills/library/skill-library"
 import type { InstallProgress } from "../speech/installs"
@@ -51,6 +52,8 @@ export interface AppEvents {
   /** How far a window's transcription is, by the name that it gave it. */
   "media:transcribing": [job: string, report: Report]
   "app:transcriber-progress": [progress: InstallProgress | null]
+  /** A model that something needs is on its way. */
+  "app:model-progress": [download: RunningDownload | null]
   "jobs:update": [job: ReturnType<typeof publicJob>]
   "jobs:removed": [jobs: string[]]
   /** `seq` is the number of the chat's events until then. */

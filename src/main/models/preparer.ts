@@ -11,6 +11,12 @@ export interface DownloadProgress {
   total: number
 }
 
+/** A download as people see it. */
+export interface RunningDownload extends DownloadProgress {
+  id: string
+  label: string
+}
+
 interface Preparation {
   ready: Promise<void>
   isReady: boolean
@@ -25,6 +31,7 @@ interface Preparation {
  */
 export class Preparer {
   readonly #preparations = new Map<string, Preparation>()
+  readonly #listeners: ((download: RunningDownload | null) => void)[] = []
 
   /** Every model has a folder of its own in `dir`. */
   constructor(private readonly dir: string) {}
@@ -42,6 +49,14 @@ export class Preparer {
         preparation.cancel.abort()
       }
     }
+  }
+
+  /** Hears of each piece that arrives; null once a download has ended. */
+  onDownload = (hear: (download: RunningDownload | null) => void): void => void this.#listeners.push(hear)
+
+  /** Ends a download for all who wait for it. What has arrived is kept for the next time. */
+  cancel(id: string): void {
+    this.#preparations.get(id)?.cancel.abort()
   }
 
   /** How far the download of a model is; nothing while there is none. */
@@ -63,14 +78,26 @@ export class Preparer {
     const folder = join(this.dir, manifest.id)
     if (!(await modelStatus(folder, manifest)).installed) {
       log("info", `[models] downloading ${manifest.label}`)
+      const { signal } = preparation.cancel
       const report = (received: number, total: number) => {
         preparation.progress = { received, total }
+        this.#tell({ id: manifest.id, label: manifest.label, received, total })
       }
-      await installModel(folder, manifest, report, preparation.cancel.signal)
-      preparation.progress = undefined
+      try {
+        await installModel(folder, manifest, report, signal)
+      } catch (error) {
+        throw signal.aborted ? canceled() : error
+      } finally {
+        preparation.progress = undefined
+        this.#tell(null)
+      }
     }
     await verifyInstalled(folder, manifest)
     preparation.isReady = true
+  }
+
+  #tell(download: RunningDownload | null): void {
+    for (const hear of this.#listeners) hear(download)
   }
 
   #forget({ id }: ModelManifest, preparation: Preparation): void {

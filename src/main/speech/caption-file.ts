@@ -1,4 +1,5 @@
 import { join, parse } from "node:path"
+import { canceled, Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { isWebAddress, srcFileName } from "../../shared/media/src-name"
 import { folderName } from "../files/folder-name"
@@ -18,7 +19,15 @@ const FOLDER = "transcripts"
 export interface CaptionUses {
   projects: Pick<Projects, "get" | "emit">
   sources: Pick<Sources, "resolveSrc">
-  transcriber: Pick<Transcriber, "transcribe" | "missingBytes">
+  transcriber: Pick<Transcriber, "transcribe" | "missingBytes" | "findSpeech">
+}
+
+interface CaptionCall {
+  language: string
+  /** One of many sounds, which may as well be music: recognizers hear words in anything. */
+  isUnsure?: boolean
+  signal: AbortSignal
+  tell: Tell
 }
 
 /** Gives a file with what is said in a project's recording, which is written into its library; null where nobody speaks. */
@@ -26,18 +35,34 @@ export async function writeCaptionFile(
   { projects, sources, transcriber }: CaptionUses,
   project: string,
   src: string,
-  { language, ...call }: { language: string; signal: AbortSignal; tell: Tell },
+  { language, isUnsure, ...call }: CaptionCall,
 ): Promise<string | null> {
   const written = await wordsOfVoiceover(sources, project, src)
   if (written) return written
   const { dir } = projects.get(project)
   const glossary = await readProjectGlossary(dir)
   const options = { ...speechOptions({ language }), glossary, ...call }
-  const transcript = await transcribeWhole(transcriber, await sources.resolveSrc(project, src), options)
+  const recording = await sources.resolveSrc(project, src)
+  if (isUnsure && !(await hasSpeech(transcriber, recording, call.signal))) return null
+  const transcript = await transcribeWhole(transcriber, recording, options)
   if (!transcript) return null
   const path = await keep(dir, parse(srcFileName(src)).name, transcript)
   projects.emit("assets", project)
   return path
+}
+
+/** Where that can't be found out, somebody may speak. */
+async function hasSpeech(
+  transcriber: CaptionUses["transcriber"],
+  recording: string,
+  signal: AbortSignal,
+): Promise<boolean> {
+  try {
+    return (await transcriber.findSpeech(recording, { signal })).length > 0
+  } catch (error) {
+    if (signal.aborted) throw canceled()
+    return !(error instanceof Failure && error.code === "not-found")
+  }
 }
 
 /** The bytes of the models that would be downloaded to caption these files. */

@@ -1,5 +1,6 @@
 import type { Report } from "../hosts/work"
 import { log } from "../log/log"
+import type { Preparer } from "../models/preparer"
 import type { Worker } from "../windows/worker"
 import { type CaptionUses, captionDownload, writeCaptionFile } from "./caption-file"
 import { SceneCaptions } from "./scene-captions"
@@ -8,6 +9,7 @@ import type { Transcriber } from "./transcriber"
 interface Uses extends CaptionUses {
   worker: Worker
   transcriber: Transcriber
+  modelPreparer: Pick<Preparer, "cancel">
 }
 
 /** What windows ask about speech and its models. A download goes on while its answer tells how it stands. */
@@ -28,17 +30,18 @@ export function speechHandlers(uses: Uses, tell: (job: string, report: Report) =
       transcriber.cancelInstall(pack)
       return transcriber.status()
     },
+    "app:cancel-model": (id: string) => uses.modelPreparer.cancel(id),
 
     "media:transcribe-scene": (project: string, scene: string, seed: unknown) =>
       sceneCaptions.transcribe(project, scene, seed),
     "media:transcribe-download": (project: string, files: readonly string[], language: string) =>
       captionDownload(uses, project, files, language),
     /** `job` is the window's own name for it, to hear how far it is and to cancel it. */
-    "media:transcribe": async (project: string, src: string, language: string, job: string) => {
+    "media:transcribe": async (project: string, src: string, language: string, job: string, isUnsure: boolean) => {
       const canceling = new AbortController()
       jobs.set(job, canceling)
       try {
-        const call = { language, signal: canceling.signal, tell: (report: Report) => tell(job, report) }
+        const call = { language, isUnsure, signal: canceling.signal, tell: (report: Report) => tell(job, report) }
         return await writeCaptionFile(uses, project, src, call)
       } finally {
         jobs.delete(job)

@@ -71,7 +71,10 @@ test("a model is downloaded for all who need it, until none of them does", async
   const given = preparer.prepare(WAV2VEC2, none.signal)
   none.abort()
   await expect(given).rejects.toMatchObject({ code: "canceled" })
-  await preparer.prepare(WAV2VEC2)
+  // Who watches it may end it for all.
+  preparer.onDownload((download) => download && preparer.cancel(download.id))
+  await expect(preparer.prepare(WAV2VEC2)).rejects.toMatchObject({ code: "canceled" })
+  await new Preparer(dir).prepare(WAV2VEC2)
   expect(await isInstalled(WAV2VEC2)).toBe(true)
 })
 

@@ -55,7 +55,7 @@ export async function captionClips(
   try {
     for (file of files) {
       setCaptioning({ text: srcFileName(file), cancel })
-      const transcript = await bridge.invoke("media:transcribe", project.id, file, language, job)
+      const transcript = await bridge.invoke("media:transcribe", project.id, file, language, job, files.length > 1)
       if (transcript) transcripts.set(file, transcript)
     }
     await insertCaptions(project, clipsNow(), transcripts, preset)

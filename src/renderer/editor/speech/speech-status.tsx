@@ -4,7 +4,7 @@ import { Icon } from "../ui/icon"
 import { Progress } from "../ui/notices/progress"
 import { captioning } from "./captioning"
 import { downloadText, percent } from "./download-text"
-import { cancelDownload, modelDownload } from "./model-download"
+import { cancelDownload, cancelModel, modelDownload, modelName, neededModel } from "./model-download"
 import styles from "./speech-status.module.css"
 
 /** In the status bar: which models are on their way, or which captions, and how far they are. */
@@ -14,6 +14,11 @@ export function SpeechStatus() {
     if (download) {
       const text = `Downloading speech models: ${downloadText(download)}`
       return { text, share: percent(download) / 100, cancel: () => void cancelDownload(download) }
+    }
+    const needed = neededModel()
+    if (needed) {
+      const text = `Downloading ${modelName(needed)}: ${downloadText(needed)}`
+      return { text, share: percent(needed) / 100, cancel: () => void cancelModel(needed) }
     }
     const making = captioning()
     return making && { ...making, text: `Captions of ${making.text}` }

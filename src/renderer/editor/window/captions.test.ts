@@ -59,15 +59,18 @@ test("a clip that is cut while it is read gets captions for both halves", async 
   await vi.waitFor(async () => expect((await readFile(file, "utf8")).match(/<captions/g)).toHaveLength(2))
 })
 
-test("the picture of a J cut gets the captions of its own sound, and the music none", async () => {
+test.each([
+  ["the picture of a J cut gets the captions of its own sound", ["index.tsx:picture"]],
+  ["of all that is heard, only speech gets captions", []],
+])("%s", async (_name, selected) => {
   const clips = `<video id="picture" src="talk.mp4" muted start={2} end={9} sourceIn={2} />
       <audio id="talk" src="talk.mp4" end={9} />
       <audio id="music" src="music.wav" end={12} />`
   const { page, file } = await on.openFilm(FILM.replace('<audio id="talk" src="talk.flac" />', clips), {
-    "talk.mp4": ["-f", "lavfi", "-i", "testsrc=s=64x36:r=25:d=9", "-i", TWO_VOICES.path, "-shortest"],
-    "music.wav": ["-f", "lavfi", "-i", "sine=d=12"],
+    "talk.mp4": ["-y", "-f", "lavfi", "-i", "testsrc=s=64x36:r=25:d=9", "-i", TWO_VOICES.path, "-shortest"],
+    "music.wav": ["-y", "-f", "lavfi", "-i", "sine=d=12"],
   })
-  await page.evaluate(() => __pelmorEditor.project()!.setSelection(["index.tsx:picture"]))
+  await page.evaluate((sources) => __pelmorEditor.project()!.setSelection(sources), selected)
   await captionSpeech(page)
   await vi.waitFor(async () => expect(await readFile(file, "utf8")).toContain("<captions"))
   expect((await readFile(file, "utf8")).match(/follow="\w+"/g)).toEqual(['follow="talk"'])

@@ -68,7 +68,9 @@ function createScript(project: EditorProject) {
       await file.load()
       notify(await summary(voiced))
     } catch (error) {
-      notify(`The script could not be voiced: ${errText(error)}`, "error")
+      const isCanceled = (error as { code?: string }).code === "canceled"
+      if (isCanceled) notify("The script was not voiced. What was downloaded and read is kept for the next time.")
+      else notify(`The script could not be voiced: ${errText(error)}`, "error")
     } finally {
       isVoicing = false
       setRun(null)
