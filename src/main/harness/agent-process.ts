@@ -70,6 +70,11 @@ export class AgentProcess {
     return this.#errors
   }
 
+  /** It knows less than the app asks of it, and says so above a page of help. */
+  get isTooOld(): boolean {
+    return /^(error: )?(unknown|unexpected|unrecognized) (option|argument)/im.test(this.#errors)
+  }
+
   /** The last lines of that, as a chat shows them. */
   get lastWords(): string {
     return this.#errors.trim().split("\n").slice(-STDERR_LINES_SHOWN).join("\n")
@@ -101,6 +106,8 @@ export class AgentProcess {
     this.#errors = (this.#errors + text).slice(-STDERR_KEPT)
   }
 }
+
+export const tooOld = (label: string) => `This version of ${label} is too old for Pelmor. Update it, then try again.`
 
 /** An agent program that speaks JSON-RPC on its streams. */
 export function startRpc(start: AgentStart): { program: AgentProcess; peer: JsonRpcPeer } {

@@ -13,7 +13,13 @@ export const REVIEW_PASS_TOOLS = ["check", "capture", "media_filmstrip", "media_
 /** Render and all: it answers before an agent that asked for it gives up on the call. */
 export const REVIEW_BUDGET_MS = 14 * 60_000
 
-export function reviewPassArgs(harness: ReviewHarness, mcpUrl: string, model?: string): string[] {
+/** `provider` holds the settings of the service that the person has Codex use. */
+export function reviewPassArgs(
+  harness: ReviewHarness,
+  mcpUrl: string,
+  model?: string,
+  provider: readonly string[] = [],
+): string[] {
   const named = (flag: string) => (model ? [flag, model] : [])
   if (harness === "opencode") return ["run", "--format", "json", "--standalone", ...named("--model")]
   if (harness === "codex") {
@@ -26,7 +32,7 @@ export function reviewPassArgs(harness: ReviewHarness, mcpUrl: string, model?: s
     ]
     // The person's own configuration may have a server of the same name.
     const alone = ["--skip-git-repo-check", "--ephemeral", "--ignore-user-config", "--sandbox", "read-only"]
-    return ["exec", "--json", ...alone, ...asOverrides(server), ...named("-m")]
+    return ["exec", "--json", ...alone, ...asOverrides([...server, ...provider]), ...named("-m")]
   }
   return [
     ...["-p", "--output-format", "stream-json", "--verbose", "--no-session-persistence"],

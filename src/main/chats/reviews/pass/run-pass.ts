@@ -3,6 +3,7 @@ import type { ReviewHarness } from "../../../../shared/chat/chat"
 import { Failure } from "../../../../shared/failure"
 import { mcpTokenEnv } from "../../../endpoint/token"
 import { AgentProcess } from "../../../harness/agent-process"
+import { readProvider } from "../../../harness/drivers/codex/provider"
 import { type ParseState, parseOneshotLine } from "../../../harness/drivers/oneshot/parse-line"
 import { harnessOf } from "../../../harness/harnesses"
 import { fieldsOf } from "../../../harness/lenient"
@@ -40,12 +41,13 @@ export async function runReviewPass(run: ReviewRun): Promise<ReviewOutput> {
   const { harness, bin, env, cwd, prompt, mcpUrl, mcpToken, model, signal, timeoutMs } = run
   const { label, signIn } = harnessOf(harness)
   if (harness === "opencode") await writeOpencodeConfig(cwd, mcpUrl)
+  const provider = harness === "codex" ? await readProvider({ bin, env }) : { settings: [], env: {} }
   if (signal.aborted) throw reviewCanceled()
 
   const output: ReviewOutput = { text: "", calls: Object.fromEntries(REVIEW_PASS_TOOLS.map((tool) => [tool, 0])) }
   const state: ParseState = { tools: new Map() }
-  const args = reviewPassArgs(harness, mcpUrl, model)
-  const start = { bin, args, cwd, env: { ...env.env, ...mcpTokenEnv(mcpToken), ...REVIEWER_ENV } }
+  const args = reviewPassArgs(harness, mcpUrl, model, provider.settings)
+  const start = { bin, args, cwd, env: { ...env.env, ...provider.env, ...mcpTokenEnv(mcpToken), ...REVIEWER_ENV } }
   let program!: AgentProcess
   const gone = new Promise<number | undefined>((gone) => {
     program = new AgentProcess(start, { line: (line) => hear(harness, line, state, output), gone })

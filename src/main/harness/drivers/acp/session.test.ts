@@ -104,6 +104,13 @@ test.each([
   await expect(openRecorded(gemini, steps, [], more).catch(String)).resolves.toContain(error)
 })
 
+test("a program that knows too little for the app is to be updated", async () => {
+  const steps = [{ warn: "Unknown arguments: skip-trust\nUsage: gemini [options]\n -h, --help" }, { exit: 1 }]
+  await expect(openRecorded(gemini, steps)).rejects.toThrow(
+    "This version of Gemini CLI is too old for Pelmor. Update it, then try again.",
+  )
+})
+
 test("Gemini CLI is given the folders that a chat may read, as far as they exist", async () => {
   const gate = new FolderGate({ workspace: [], readable: ["/usr", "/not-there", join(homedir(), ".nvm")] })
   expect(await acpConfigs.gemini.args({ gate })).toEqual(["--acp", "--skip-trust", "--include-directories", "/usr"])

@@ -10,7 +10,7 @@ import {
 import { type AssetKind, kindOf } from "../../../../shared/media/assets"
 import { authHeader } from "../../../endpoint/token"
 import { agentEnv } from "../../agent-env"
-import { type AgentProcess, startRpc } from "../../agent-process"
+import { type AgentProcess, startRpc, tooOld } from "../../agent-process"
 import { isWithin } from "../../folder-rule/paths"
 import { ShellSandbox } from "../../folder-rule/shell-sandbox"
 import { type JsonRpcPeer, RpcError } from "../../json-rpc"
@@ -141,11 +141,17 @@ export class AcpSession implements Session {
       await this.#initialize()
       await this.#openSession()
     } catch (error) {
+      const why = peer.closed ? new Error(this.#whyGone(error as Error)) : error
       await this.close()
-      throw error
+      throw why
     }
     // From here on: a program that loads a session tells its old conversation first.
     peer.onNotification = (method, params) => method === "session/update" && this.#hear(fieldsOf(params))
+  }
+
+  #whyGone({ message }: Error): string {
+    const { isTooOld, lastWords } = this.#program
+    return isTooOld ? tooOld(this.#config.label) : this.#explain(lastWords || message)
   }
 
   async #initialize(): Promise<void> {

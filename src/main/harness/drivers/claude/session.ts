@@ -3,7 +3,7 @@ import { compactedNotice, isAuthFailure, isResumeFailure } from "../../../../sha
 import { summarizeInput, toolTitle } from "../../../../shared/chat/tool-text"
 import { notice, type RequestResponse } from "../../../../shared/chat/transcript"
 import { secretNames } from "../../agent-env"
-import { AgentProcess } from "../../agent-process"
+import { AgentProcess, tooOld } from "../../agent-process"
 import { claudeSandboxSupported } from "../../folder-rule/confinement"
 import { realHome } from "../../folder-rule/paths"
 import { type Fields, fieldsOf, listOf, recordsOf } from "../../lenient"
@@ -136,7 +136,7 @@ class ClaudeSession implements Session {
     })
   }
 
-  async #recover({ errors, lastWords }: AgentProcess, error: Error): Promise<void> {
+  async #recover({ errors, lastWords, isTooOld }: AgentProcess, error: Error): Promise<void> {
     if (this.resumed && isResumeFailure(errors)) throw new ResumeError(lastWords)
     if (this.#isBypassing && isBypassRefused(errors)) {
       bypassRefused = true
@@ -145,6 +145,7 @@ class ClaudeSession implements Session {
       return this.start()
     }
     if (isAuthFailure(errors)) throw new Error(SIGN_IN)
+    if (isTooOld) throw new Error(tooOld("Claude Code"))
     throw lastWords ? new Error(lastWords) : error
   }
 
