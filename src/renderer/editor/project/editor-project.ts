@@ -50,14 +50,15 @@ export interface EditorProject
   dispose(): void
 }
 
-export function createEditorProject(id: string, main: Main, openMount: OpenMount): EditorProject {
-  return createRoot((end) => create(id, main, openMount, end))
+/** The playhead starts at `time`. */
+export function createEditorProject(id: string, main: Main, openMount: OpenMount, time = 0): EditorProject {
+  return createRoot((end) => create(id, main, openMount, time, end))
 }
 
-function create(id: string, main: Main, openMount: OpenMount, end: () => void): EditorProject {
+function create(id: string, main: Main, openMount: OpenMount, time: number, end: () => void): EditorProject {
   const [info, setInfo] = createSignal<ProjectInfo | null>(null)
   const [canvas, setCanvas] = createSignal<CanvasApi | null>(null)
-  const playhead = createPlayhead(() => picture.tellChanges())
+  const playhead = createPlayhead(() => picture.tellChanges(), time)
   const picture = createPicture(playhead)
   const selection = createSelection(picture)
   const workplace = createWorkplace()

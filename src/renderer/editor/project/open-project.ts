@@ -1,4 +1,4 @@
-import { createSignal } from "solid-js"
+import { batch, createSignal } from "solid-js"
 import { bridge } from "../../host/bridge"
 import { BrowserMedia } from "../../host/media/browser-media"
 import { Mount } from "../../host/mount"
@@ -30,6 +30,11 @@ export function closeProject(): void {
 }
 
 export async function openProject(id: string): Promise<void> {
+  await attempt(() => enterProject(id), "Could not open the project")
+}
+
+/** Opens a project at a time of its film. Where that fails the window is left without one. */
+export async function enterProject(id: string, time = 0): Promise<void> {
   const last = project()
   if (last?.id === id) {
     setRoute({ name: "project", id })
@@ -39,10 +44,17 @@ export async function openProject(id: string): Promise<void> {
   last?.dispose()
   const openMount: OpenMount = (inspect, onChange) =>
     new Mount({ projectId: id, openMedia: (...ends) => new BrowserMedia(...ends), inspect, onChange })
-  const next = createEditorProject(id, bridge, openMount)
-  const loading = attempt(next.load, "Could not open the project")
-  setProject(next)
-  setRoute({ name: "project", id })
-  const isOpen = await loading
-  if (!isOpen && project() === next) closeProject()
+  const next = createEditorProject(id, bridge, openMount, time)
+  // What it asks for is on its way while the window draws its page.
+  const loading = next.load()
+  batch(() => {
+    setProject(next)
+    setRoute({ name: "project", id })
+  })
+  try {
+    await loading
+  } catch (error) {
+    if (project() === next) closeProject()
+    throw error
+  }
 }

@@ -1,4 +1,4 @@
-import { createEffect, createSignal, For, on, onCleanup, onMount, Show } from "solid-js"
+import { createEffect, For, on, onCleanup, onMount, Show } from "solid-js"
 import { Dynamic, render } from "solid-js/web"
 import { loadBundledFonts } from "../../fonts/load"
 import { bridge } from "../../host/bridge"
@@ -12,7 +12,7 @@ import { CommandSearch } from "../commands/search/command-search"
 import { ShortcutsDialog } from "../commands/shortcuts/shortcuts-dialog"
 import { restoreLayout } from "../layout/layout-memory"
 import { searchOpen, shortcutsOpen } from "../layout/shell"
-import { closeProject, openProject, project, route, setRoute } from "../project/open-project"
+import { closeProject, enterProject, openProject, project, route, setRoute } from "../project/open-project"
 import { listProjects } from "../project/project-info"
 import { ask } from "../ui/dialog/ask"
 import { installClosing } from "../ui/dialog/closing"
@@ -34,9 +34,6 @@ import {
   rememberRoute,
 } from "./route-memory"
 
-/** Whether the window knows which page it shows first. */
-const [isRestored, setIsRestored] = createSignal(false)
-
 /** The page that people work in. */
 export function startEditor(root: HTMLElement): void {
   void loadBundledFonts()
@@ -45,7 +42,7 @@ export function startEditor(root: HTMLElement): void {
   restoreLayout()
   bridge.on("app:show-project", (id) => void openProject(id))
   followUpdates()
-  void restoreRoute().finally(() => setIsRestored(true))
+  void restoreRoute()
   render(() => <Editor />, root)
   installClosing(() => bridge.invoke("app:close-window"))
   // What was typed counts when the window closes, as it does after a click elsewhere.
@@ -81,10 +78,8 @@ function Editor() {
       <TitleBar />
       <ActivityBar />
       <div class={styles.page}>
-        <Show when={isRestored() || currentProject()}>
-          <Show keyed when={currentProject()} fallback={<Dynamic component={pageNamed(route().name)?.view} />}>
-            {(open) => <ProjectPage project={open} />}
-          </Show>
+        <Show keyed when={currentProject()} fallback={<Dynamic component={pageNamed(route().name)?.view} />}>
+          {(open) => <ProjectPage project={open} />}
         </Show>
       </div>
       <StatusBar />
@@ -100,30 +95,28 @@ function Editor() {
   )
 }
 
-/** Opens the project that the window was on, unless something else was asked for meanwhile. */
+/** Goes back to the page that the window was on. */
 async function restoreRoute(): Promise<void> {
-  const [left, endedBefore] = [rememberedRoute(), endedOpening()]
-  if (!left) return
-  if (left.name !== "project") {
-    if (pageNamed(left.name)) setRoute(left)
-    return
+  const left = rememberedRoute()
+  if (left && left.name !== "project" && pageNamed(left.name)) setRoute(left)
+  if (left?.name !== "project") return
+  const endedBefore = endedOpening() === left.id
+  const listed = listProjects(bridge).catch(() => [])
+  if (!endedBefore) {
+    rememberRoute(left)
+    // Its folder is nearly always still there, and to ask first would take time.
+    void enterProject(left.id, rememberedPlayhead(left.id)).catch(() => {})
   }
-  const projects = await listProjects(bridge).catch(() => [])
-  const found = projects.find(({ id, available }) => id === left.id && available)
-  const isWanted = () => found && route().name === "projects" && !project()
-  if (isWanted() && endedBefore === left.id) {
-    rememberRoute(route())
-    setIsRestored(true)
-    const isOpened = await ask({
-      title: `Open ${found!.name} again?`,
-      body: `Pelmor ended while it was opening ${found!.name}, so it starts with your projects. If it happens again, undo the last change of its source, or ask whoever sent it to you.`,
-      confirm: "Open",
-      cancel: "Show Projects",
-    })
-    if (!isOpened) return
-  }
-  if (!isWanted()) return
-  await openProject(left.id)
-  const open = project()
-  if (open?.id === left.id && open.time() === 0) open.setTime(rememberedPlayhead(left.id))
+  const found = (await listed).find(({ id, available }) => id === left.id && available)
+  if (!found && project()?.id === left.id) closeProject()
+  // Something else may have been asked for meanwhile.
+  if (!found || !endedBefore || route().name !== "projects" || project()) return
+  rememberRoute(route())
+  const isOpened = await ask({
+    title: `Open ${found.name} again?`,
+    body: `Pelmor ended while it was opening ${found.name}, so it starts with your projects. If it happens again, undo the last change of its source, or ask whoever sent it to you.`,
+    confirm: "Open",
+    cancel: "Show Projects",
+  })
+  if (isOpened && route().name === "projects" && !project()) await enterProject(left.id, rememberedPlayhead(left.id))
 }

@@ -1,11 +1,6 @@
-const FOLDERS: Readonly<Record<string, string>> = {
-  footage: "mp4 mov m4v webm mkv",
-  audio: "mp3 m4a wav aac ogg flac opus",
-  images: "png jpg jpeg webp gif svg avif",
-}
+import { type AssetKind, kindOf } from "../../../../shared/media/assets"
+
+const FOLDERS: Partial<Record<AssetKind, string>> = { video: "footage", audio: "audio", image: "images" }
 
 /** The folder of `assets` that an imported file goes to; empty for its root. */
-export function folderFor(path: string): string {
-  const extension = /\.([^./\\]+)$/.exec(path)?.[1]?.toLowerCase() ?? ""
-  return Object.keys(FOLDERS).find((folder) => FOLDERS[folder]!.split(" ").includes(extension)) ?? ""
-}
+export const folderFor = (path: string): string => FOLDERS[kindOf(path)] ?? ""

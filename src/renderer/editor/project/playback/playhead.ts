@@ -19,8 +19,8 @@ export interface Playhead {
 }
 
 /** `onCalm` runs whenever `calm` moves. */
-export function createPlayhead(onCalm: () => void) {
-  const [time, moveTo] = createSignal(0)
+export function createPlayhead(onCalm: () => void, start = 0) {
+  const [time, moveTo] = createSignal(start)
   const [playing, setPlaying] = createSignal(false)
   const [tick, setTick] = createSignal(0)
   const [calm, setCalm] = createSignal(0)
