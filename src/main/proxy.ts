@@ -37,6 +37,9 @@ function fromEnvironment(): SystemProxy | undefined {
   return Object.values(proxy).some(Boolean) ? { ...proxy, direct: value("no")?.split(/[,\s]+/) ?? [] } : undefined
 }
 
+/** Set once anything has gone through a proxy: until then nothing has to load for it. */
+let isFollowed = false
+
 async function use({ http, https, all, direct }: SystemProxy): Promise<void> {
   const hosts = [...new Set([...direct.filter(Boolean), ...THIS_MACHINE])].join(",")
   const isSet = http || https || all
@@ -47,6 +50,8 @@ async function use({ http, https, all, direct }: SystemProxy): Promise<void> {
       else delete process.env[variable]
     }
   }
+  if (!isSet && !isFollowed) return
+  isFollowed = true
   const { EnvHttpProxyAgent, setGlobalDispatcher } = await import("undici")
   try {
     const [httpProxy = "", httpsProxy = ""] = [values.http ?? values.all, values.https ?? values.all]
