@@ -29,6 +29,17 @@ test("props of an element are laid over its own, follow it to a new address, and
   expect(await view.get("p")).toEqual({})
 })
 
+test("what is remembered of elements goes along with their copies, and with the whole project", async () => {
+  const lanes = (a: string, b: string) => ({
+    tracks: { placed: { video: { [`index.tsx:${a}`]: 2, [`index.tsx:@0#${b}`]: 3 } } },
+  })
+  await view.set("p", "index.tsx:main", lanes("video", "l1"))
+  await view.copy("p", { main: "copy", video: "v2", l1: "l2" })
+  expect(await view.get("p")).toEqual({ "index.tsx:main": lanes("video", "l1"), "index.tsx:copy": lanes("v2", "l2") })
+  await view.copyProject("p", "q")
+  expect(await view.get("q")).toEqual(await view.get("p"))
+})
+
 test("changes are on disk after a flush, and the next start reads them", async () => {
   await view.set("p", "index.tsx:a", { zoom: 2 })
   const flushed = view.flush()

@@ -48,6 +48,26 @@ export class ViewState {
     this.#markDirty(project)
   }
 
+  /** Copies of elements look as their originals do, and lie where those lie. `ids` leads from old ones to new ones. */
+  async copy(project: string, ids: Readonly<Record<string, string>>): Promise<void> {
+    const view = await this.get(project)
+    for (const [source, props] of Object.entries(view)) {
+      const copy = copied(source, ids)
+      // The project goes on opening with the scene that it did.
+      const { active: _, ...others } = props
+      if (copy !== source) view[copy] ??= withCopies(others, ids) as ViewProps
+    }
+    this.#markDirty(project)
+  }
+
+  /** For a project that was copied whole. */
+  async copyProject(from: string, to: string): Promise<void> {
+    const view = await this.get(from)
+    if (from === to || Object.keys(view).length === 0) return
+    this.#loaded.set(to, Promise.resolve(structuredClone(view)))
+    this.#markDirty(to)
+  }
+
   /** Drops the elements of these files that are gone. */
   async prune(project: string, files: readonly string[], stands: (source: string) => boolean): Promise<void> {
     const view = await this.get(project)
@@ -100,4 +120,19 @@ export class ViewState {
 
 function isView(value: unknown): value is ProjectView {
   return isRecord(value)
+}
+
+/** An address with the ids of a copy in the places of the first ones. */
+function copied(address: string, ids: Readonly<Record<string, string>>): string {
+  const [, file, id] = /^([^:]+:)(.+)$/s.exec(address) ?? []
+  if (id === undefined) return address
+  return file + id.replace(/%[\dA-F]{2}|[\w-]+/g, (word) => (Object.hasOwn(ids, word) ? ids[word]! : word))
+}
+
+/** What is remembered names other elements by their addresses, as keys and as values. */
+function withCopies(value: unknown, ids: Readonly<Record<string, string>>): unknown {
+  if (typeof value === "string") return copied(value, ids)
+  if (Array.isArray(value)) return value.map((each) => withCopies(each, ids))
+  if (!isRecord(value)) return value
+  return Object.fromEntries(Object.entries(value).map(([name, each]) => [copied(name, ids), withCopies(each, ids)]))
 }

@@ -78,6 +78,7 @@ export async function editSource(
   if (view) {
     const { id } = state.record
     for (const [from, to] of Object.entries(result.ids)) await view.rename(id, from, to)
+    for (const edit of edits) if (edit.kind === "insert" && edit.copied) await view.copy(id, edit.copied)
     for (const { source, props } of local) await view.set(id, addressOf(source), props)
   }
   return result

@@ -16,7 +16,7 @@ const LEFT_OUT = ["node_modules", "exports", ".git", join(".pelmor", "cache")]
  * a large one takes minutes.
  */
 export async function duplicateProject(projects: Projects, project: string): Promise<ProjectRecord> {
-  const { dir, name, workspace } = projects.get(project)
+  const { id, dir, name, workspace } = projects.get(project)
   const parent = dirname(dir)
   await removeStaleTemps(parent)
   let copy = tempPath(join(parent, "copy"))
@@ -38,7 +38,9 @@ export async function duplicateProject(projects: Projects, project: string): Pro
       await rename(copy, folder)
       return folder
     })
-    return await projects.open(copy, { touch: false, workspace })
+    const made = await projects.open(copy, { touch: false, workspace })
+    await projects.view?.copyProject(id, made.id)
+    return made
   } catch (error) {
     await rm(copy, { recursive: true, force: true })
     throw error
