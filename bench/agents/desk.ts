@@ -51,6 +51,7 @@ export async function openDesk({ name, store, base, film, other, url, token }: T
   const host = hostFolders()
   const gate = new FolderGate({ workspace: [film, ...host.write], readable: host.read, system: true })
   let stored: string | undefined
+  const box: QuestionBox = new QuestionBox((event) => desk.hear(event))
   const desk = {
     ...{ program, film, other, home, gate, answer: /^Allow/, cards: [] as string[] },
     session: undefined as unknown as Session,
@@ -63,7 +64,7 @@ export async function openDesk({ name, store, base, film, other, url, token }: T
         ...{ mcpUrl: url, mcpToken: token, resume: isNew ? undefined : stored, pluginDir },
         ...{ instructions: `Be brief. ${MEMORY}.`, skillCatalog: "", sandboxDir: join(home, ".app/sandbox") },
         emit: (event) => desk.hear(event),
-        box: new QuestionBox((event) => desk.hear(event)),
+        box,
         onSessionId: (id) => {
           if (!isNew) stored = id
         },
@@ -76,7 +77,7 @@ export async function openDesk({ name, store, base, film, other, url, token }: T
       const [question] = event.request.questions
       desk.cards.push(question!.question)
       const label = question!.options.find((option) => desk.answer.test(option.label))?.label ?? "Deny"
-      setTimeout(() => desk.session.respond(event.request.id, { answers: { [question!.id]: [label] } }), 20)
+      setTimeout(() => box.settle(event.request.id, { answers: { [question!.id]: [label] } }), 20)
     },
     turn: (...steps: Step[]) => desk.say(script(...steps)),
     async say(text: string, files?: string[]) {

@@ -79,8 +79,7 @@ export class Turns {
   }
 
   respond(id: string, request: string, response: RequestResponse): boolean {
-    const { store, sessions } = this.#place
-    return sessions.live(store.get(id))?.respond(request, response) ?? false
+    return this.#place.store.get(id).box.settle(request, response)
   }
 
   /** Stops the running turn; false when there is none. */

@@ -1,4 +1,4 @@
-import type { ChatEvent, RequestResponse, ToolImage, TurnStatus } from "../../shared/chat/transcript"
+import type { ChatEvent, ToolImage, TurnStatus } from "../../shared/chat/transcript"
 import type { HostEnv } from "../programs/host-env"
 import type { FolderGate } from "./folder-rule/gate"
 import type { QuestionBox } from "./question-box"
@@ -29,8 +29,6 @@ export interface Session {
   send(input: TurnInput, model?: string): Promise<TurnOutcome>
   /** Adds a message to the running turn. */
   steer(input: TurnInput): Promise<void>
-  /** Answers a card that the session opened; false when it was not open. */
-  respond(requestId: string, response: RequestResponse): boolean
   /** Stops the running turn. */
   interrupt(): Promise<void>
   /** Ends the session, its program and all that the program started. */

@@ -5,7 +5,7 @@ import { onTestFinished } from "vitest"
 import type { ChatEvent, Item, Question, RequestResponse } from "../../shared/chat/transcript"
 import { FolderGate } from "./folder-rule/gate"
 import { QuestionBox } from "./question-box"
-import type { Driver, Session, SessionOptions } from "./session"
+import type { Driver, SessionOptions } from "./session"
 
 /** Plays what an agent program said, line by line; a step to hear waits for a message that holds its fields. */
 const PLAYER = `
@@ -65,16 +65,17 @@ export async function openRecorded(
     const [answer, { id, questions }] = [answers.shift()!, event.request]
     const response = answer === "skip" || answer === "cancel" || typeof answer !== "string" ? answer : undefined
     const chosen = { answers: Object.fromEntries(questions.map((question) => [question.id, [String(answer)]])) }
-    queueMicrotask(() => session.respond(id, response ?? chosen))
+    queueMicrotask(() => box.settle(id, response ?? chosen))
   }
-  const session: Session = await driver.open({
+  const box = new QuestionBox(emit)
+  const session = await driver.open({
     ...{ bin, cwd: folder, chatId: "chat", autoApprove: false, mcpUrl: "http://127.0.0.1:9/mcp", mcpToken: "key" },
     ...{ instructions: "Be brief.", skillCatalog: "" },
     gate: new FolderGate({ workspace: [folder], readable: [] }),
     // Without a search path there is no sandbox to start.
     env: { env: { PATH: "" }, extraDirs: [] },
     emit,
-    box: new QuestionBox(emit),
+    box,
     onSessionId: (id) => ids.push(id),
     onOwnTurn: (outcome) => own.push(outcome),
     log: () => {},

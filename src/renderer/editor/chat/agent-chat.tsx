@@ -26,6 +26,7 @@ import { History } from "./history/history"
 import { agentRequest, takeRequest } from "./session/agent-request"
 import { createChatSession, type ResearchChats } from "./session/chat-session"
 import { createDraft } from "./session/draft"
+import { chatAsked, takeChatAsked } from "./session/waiting-chats"
 import { Transcript } from "./transcript/transcript"
 import { userHistory } from "./transcript/turns"
 import { type ChatView, ChatViewContext, createOpenSet } from "./view/chat-view"
@@ -102,6 +103,12 @@ export function AgentChat(props: AgentChatProps) {
         const open = editor()
         return open ? omit(readViewer(open).viewer, left()) : null
       }),
+  })
+  createEffect(() => {
+    const asked = chatAsked()
+    if (!asked || !session.chats().some(({ id }) => id === asked)) return
+    takeChatAsked()
+    session.open(asked)
   })
   const draft = createDraft(() =>
     props.research ? `research:${props.research.workspace}` : (props.projectId ?? "chats"),

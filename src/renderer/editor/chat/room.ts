@@ -3,8 +3,10 @@ import { IS_MAC } from "../commands/keys/labels"
 import type { Room } from "../commands/room"
 import { chatOpen, dockMax, programMax, toggleAgent, toggleDockMax } from "../layout/shell"
 import { ChatsPage } from "./chats-page"
+import { waitingChats } from "./session/waiting-chats"
 
 export const CHAT: Room = {
+  waiting: waitingChats,
   page: { name: "chats", title: "Chats", icon: "chat", place: "under", view: ChatsPage },
   commands: projectCommands([
     {

@@ -24,6 +24,15 @@ export interface Room {
   dialogs?: Component
   /** What the search finds now, beside commands and projects. */
   entries?: () => readonly Entry[]
+  /** What can't go on here until the person has said something. Every page tells of it. */
+  waiting?: () => readonly Waiting[]
+}
+
+export interface Waiting {
+  /** Who waits for what, in a few words. */
+  text: string
+  /** Leads to where it is answered. */
+  show(): void
 }
 
 export interface Panel extends PanelDef {
@@ -76,6 +85,8 @@ const panelCommand = ({ dock, id, title, icon, command }: Panel): ProjectCommand
 })
 
 export const allRooms = () => offered
+
+export const allWaiting = () => offered.flatMap(({ waiting }) => waiting?.() ?? [])
 
 export const panelsIn = (dock: Dock) => offered.flatMap(({ panel }) => (panel?.dock === dock ? panel : []))
 

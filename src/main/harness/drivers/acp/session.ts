@@ -1,12 +1,6 @@
 import { basename } from "node:path"
 import { isAuthFailure, isResumeFailure } from "../../../../shared/chat/agent-failures"
-import {
-  newItemId,
-  notice,
-  type RequestResponse,
-  type TextItem,
-  type ToolItem,
-} from "../../../../shared/chat/transcript"
+import { newItemId, notice, type TextItem, type ToolItem } from "../../../../shared/chat/transcript"
 import { type AssetKind, kindOf } from "../../../../shared/media/assets"
 import { authHeader } from "../../../endpoint/token"
 import { agentEnv } from "../../agent-env"
@@ -285,10 +279,6 @@ export class AcpSession implements Session {
     if (!turn || turn !== this.#turn || turn.isStopping) throw new Error(this.#say("is not running a turn"))
     this.#closeText()
     void this.#prompt(turn, this.#blocks(input))
-  }
-
-  respond(requestId: string, response: RequestResponse): boolean {
-    return this.#box.settle(requestId, response)
   }
 
   async interrupt(): Promise<void> {

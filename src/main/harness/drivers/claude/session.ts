@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { compactedNotice, isAuthFailure, isResumeFailure } from "../../../../shared/chat/agent-failures"
 import { summarizeInput, toolTitle } from "../../../../shared/chat/tool-text"
-import { notice, type RequestResponse } from "../../../../shared/chat/transcript"
+import { notice } from "../../../../shared/chat/transcript"
 import { secretNames } from "../../agent-env"
 import { AgentProcess, tooOld } from "../../agent-process"
 import { claudeSandboxSupported } from "../../folder-rule/confinement"
@@ -286,10 +286,6 @@ class ClaudeSession implements Session {
     this.#box.cancelAll()
     if (this.#options.gate.endTurn()) void this.#updateSandbox()
     turn.end(turn.isStopping && outcome.status === "failed" ? { status: "interrupted" } : outcome)
-  }
-
-  respond(requestId: string, response: RequestResponse): boolean {
-    return this.#box.settle(requestId, response)
   }
 
   async interrupt(): Promise<void> {

@@ -1,5 +1,5 @@
 import { isAuthFailure } from "../../../../shared/chat/agent-failures"
-import { notice, type RequestResponse } from "../../../../shared/chat/transcript"
+import { notice } from "../../../../shared/chat/transcript"
 import { mcpTokenEnv } from "../../../endpoint/token"
 import { agentEnv } from "../../agent-env"
 import { type AgentProcess, startRpc } from "../../agent-process"
@@ -193,10 +193,6 @@ class CodexSession implements Session {
     const expectedTurnId = await turn?.accepted
     if (!expectedTurnId || turn !== this.#turn || turn?.isStopping) throw new Error(NO_TURN)
     await this.#peer.request("turn/steer", { threadId: this.#threadId, expectedTurnId, input: textInput(input) })
-  }
-
-  respond(requestId: string, response: RequestResponse): boolean {
-    return this.#box.settle(requestId, response)
   }
 
   async interrupt(): Promise<void> {

@@ -1,5 +1,4 @@
 import { isAuthFailure, isResumeFailure } from "../../../../shared/chat/agent-failures"
-import type { RequestResponse } from "../../../../shared/chat/transcript"
 import { mcpTokenEnv } from "../../../endpoint/token"
 import { agentEnv } from "../../agent-env"
 import { AgentProcess } from "../../agent-process"
@@ -125,11 +124,6 @@ class OneshotSession implements Session {
 
   async steer(): Promise<void> {
     throw new Error("This agent can't take messages mid-turn")
-  }
-
-  /** Only the app's own tools ask here. */
-  respond(requestId: string, response: RequestResponse): boolean {
-    return this.#options.box.settle(requestId, response)
   }
 
   async interrupt(): Promise<void> {

@@ -4,6 +4,7 @@ import { HARNESS_LABELS } from "../../../../shared/chat/harness-info"
 import { groupBy } from "../../../../shared/group-by"
 import { IconButton } from "../../ui/buttons/button"
 import { TextBox } from "../../ui/fields/text-box"
+import { WaitingMark } from "../../ui/notices/waiting-mark"
 import type { ChatSession } from "../session/chat-session"
 import { Spinner } from "../view/spinner"
 import { ageGroup, isFound, timeLabel } from "./age-group"
@@ -182,8 +183,8 @@ function Row(props: RowProps) {
           onClick={props.open}
         >
           <b>
-            <Show when={props.chat.running}>
-              <Spinner label="Running" size={12} />
+            <Show when={props.chat.pending} fallback={props.chat.running && <Spinner label="Running" size={12} />}>
+              <WaitingMark />
             </Show>
             <span>{props.chat.title}</span>
             <Show when={props.chat.purpose === "research"}>

@@ -3,7 +3,9 @@ import { frameSize } from "../../../../runtime/scene/frame-size"
 import { fpsLabel } from "../../../../shared/frame-rate"
 import { bridge } from "../../../host/bridge"
 import { chatList } from "../../chat/session/chat-list"
+import { waitingChats } from "../../chat/session/waiting-chats"
 import { currentProject } from "../../commands/command"
+import { allWaiting } from "../../commands/room"
 import { destination } from "../../export/destination"
 import { exportShown, showAgent, showPanel } from "../../layout/shell"
 import { editingText } from "../../monitor/view/monitor-view"
@@ -11,6 +13,7 @@ import type { EditorProject } from "../../project/editor-project"
 import { SpeechStatus } from "../../speech/speech-status"
 import { display } from "../../timeline/state/display"
 import { Icon } from "../../ui/icon"
+import { WaitingMark } from "../../ui/notices/waiting-mark"
 import styles from "./status-bar.module.css"
 import { type Modifiers, modifiersAfter, NO_MODIFIERS, statusHint } from "./status-hint"
 
@@ -24,7 +27,8 @@ export function StatusBar() {
     agentCalls() > 0 ||
     chatList()
       .all()
-      .some(({ running }) => running)
+      .some(({ running, pending }) => running && !pending)
+  const isOnlyWaiting = () => !isWorking() && waitingChats().length > 0
   const words = () => (
     <>
       <Icon name="sparkle" size={14} />
@@ -33,7 +37,11 @@ export function StatusBar() {
   )
   return (
     <footer class={styles.bar}>
-      <Show when={currentProject()} fallback={isWorking() && <span class={styles.busy}>{words()}</span>}>
+      <WaitingForYou />
+      <Show
+        when={!isOnlyWaiting() && currentProject()}
+        fallback={isWorking() && <span class={styles.busy}>{words()}</span>}
+      >
         <button
           type="button"
           class={isWorking() ? styles.busy : styles.problems}
@@ -48,6 +56,22 @@ export function StatusBar() {
         {(project) => <ProjectStatus project={project} />}
       </Show>
     </footer>
+  )
+}
+
+/** What waits for the person, wherever they are. */
+function WaitingForYou() {
+  const text = () => {
+    const [first, ...others] = allWaiting()
+    return first && `${first.text}${others.length > 0 ? `, and ${others.length} more` : ""}`
+  }
+  return (
+    <Show when={text()}>
+      <button type="button" class={styles.waiting} data-tip="Go there" onClick={() => allWaiting()[0]?.show()}>
+        <WaitingMark />
+        <span role="status">{text()}</span>
+      </button>
+    </Show>
   )
 }
 

@@ -1,4 +1,5 @@
 import { createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js"
+import { waitingChats } from "../../chat/session/waiting-chats"
 import { commandOf, currentProject, run } from "../../commands/command"
 import { CommandButton } from "../../commands/command-button"
 import { keysOf } from "../../commands/keys/bindings"
@@ -8,6 +9,7 @@ import { project, route } from "../../project/open-project"
 import { Button } from "../../ui/buttons/button"
 import { Icon, Mark } from "../../ui/icon"
 import { MenuBar } from "../../ui/menu/menu-bar"
+import { WaitingMark } from "../../ui/notices/waiting-mark"
 import { windowWidth } from "../../ui/window-size"
 import { UpdateEntry } from "../../updates/update-entry"
 import { LayoutTabs } from "./layout-tabs"
@@ -80,6 +82,9 @@ export function TitleBar() {
                   onClick={() => run("view.agent")}
                 >
                   Agent
+                  <Show when={waitingChats().length > 0}>
+                    <WaitingMark />
+                  </Show>
                 </Button>
               </nav>
             </>

@@ -1,0 +1,37 @@
+import { batch, createSignal } from "solid-js"
+import type { PublicChat } from "../../../../shared/chat/chat"
+import { HARNESS_LABELS } from "../../../../shared/chat/harness-info"
+import type { Waiting } from "../../commands/room"
+import { showAgent } from "../../layout/shell"
+import { project, route, setRoute } from "../../project/open-project"
+import { openResearch } from "../open-research"
+import { chatList } from "./chat-list"
+
+/** The chats whose agents wait for an answer, the one used last first. */
+export const waitingChats = (): Waiting[] =>
+  chatList()
+    .all()
+    .flatMap((chat) => (chat.pending ? [{ text: wordsOf(chat), show: () => showChat(chat) }] : []))
+
+function wordsOf({ harness, pending }: PublicChat): string {
+  return `${HARNESS_LABELS[harness]} ${pending?.type === "permission" ? "asks for permission" : "has a question"}`
+}
+
+const [chatAsked, setChatAsked] = createSignal<string | null>(null)
+
+/** The chat that the next panel to list it is to show. */
+export { chatAsked }
+
+export const takeChatAsked = () => void setChatAsked(null)
+
+function showChat({ id, projectId, purpose, workspace }: PublicChat): void {
+  if (purpose === "research") {
+    openResearch({ workspace, chatId: id })
+    return
+  }
+  batch(() => {
+    setChatAsked(id)
+    if (route().name === "project" && projectId === project()?.id) showAgent("chat")
+    else setRoute({ name: "chats" })
+  })
+}
