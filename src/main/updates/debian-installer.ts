@@ -14,6 +14,21 @@ const INSTALLED_WITHIN_MS = 15 * 60_000
 const REFUSED = 126
 const NOBODY_ASKS = 127
 
+/**
+ * What runs with the person's password. The package waits where every program of theirs can write, so it is compared once
+ * more where only the system can: the file, and its sum in hexadecimal digits.
+ */
+const INSTALL_CHECKED = `set -e
+place=$(mktemp -d)
+trap 'rm -rf "$place"' EXIT
+chmod 755 "$place"
+cp -- "$1" "$place/pelmor.deb"
+if ! echo "$2  $place/pelmor.deb" | sha512sum --check --status; then
+  echo "The package is not the one that was downloaded." >&2
+  exit 1
+fi
+apt-get install --yes --quiet "$place/pelmor.deb"`
+
 interface DebianInstallerOptions {
   feed: string
   current: string
@@ -47,15 +62,15 @@ export function debianInstaller({ feed, current, arch, folder, read, restart }: 
     },
 
     async install() {
-      const install = ["apt-get", "install", "--yes", "--quiet", file]
+      const sum = Buffer.from(found!.sha512!, "base64").toString("hex")
       const host = await hostEnv()
       const pkexec = await which("pkexec", host)
       const { code, output } = pkexec
-        ? await runToEnd(pkexec, install, host, INSTALLED_WITHIN_MS)
+        ? await runToEnd(pkexec, ["sh", "-c", INSTALL_CHECKED, "sh", file, sum], host, INSTALLED_WITHIN_MS)
         : { code: NOBODY_ASKS, output: "" }
       if (code === REFUSED) throw new Error("No password was given.")
       if (code === NOBODY_ASKS) {
-        throw new Error(`Nothing here asks for a password. In a terminal, "sudo ${install.join(" ")}" installs it.`)
+        throw new Error(`Nothing here asks for a password. In a terminal, "sudo apt-get install ${file}" installs it.`)
       }
       if (code !== 0) throw new Error(output.trim().split("\n").at(-1) || "The package manager gave no reason.")
       await rm(folder, { recursive: true, force: true })

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto"
-import { chmod, mkdir, mkdtemp, readFile, rename, rm, symlink, writeFile } from "node:fs/promises"
+import { existsSync } from "node:fs"
+import { mkdir, mkdtemp, readFile, rename, rm, symlink, writeFile } from "node:fs/promises"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
@@ -181,13 +182,13 @@ test("a package is downloaded from the feed, and installed only if it is what th
   }
   const server = createServer(({ url }, response) => response.end(files[new URL(url!, "http://x").pathname.slice(1)]))
   await new Promise<void>((done) => server.listen(0, "127.0.0.1", done))
-  // Takes the place of what asks for a password, and notes what it would have run.
+  // Take the place of what asks for a password and of the package manager, which notes what it was given.
   const bin = join(home, "bin")
   await mkdir(bin)
-  const asks = async (code: number) => {
-    await writeFile(join(bin, "pkexec"), `#!/bin/sh\necho "$@" >${join(home, "asked")}\nexit ${code}\n`)
-    await chmod(join(bin, "pkexec"), 0o755)
-  }
+  const program = (name: string, script: string) =>
+    writeFile(join(bin, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  const installed = join(home, "installed.deb")
+  await program("apt-get", `cp "$4" ${installed}`)
   vi.stubEnv("PATH", `${bin}:${process.env.PATH}`)
   vi.stubEnv("PELMOR_NO_SHELL_PATH", "1")
 
@@ -208,18 +209,25 @@ test("a package is downloaded from the feed, and installed only if it is what th
   expect(await downloaded()).toBe("ready")
 
   restart.mockClear()
-  await asks(127)
+  await program("pkexec", "exit 127")
   expect(await updates.install()).toBe(false)
   expect(updates.state().status).toMatchObject({
     message: expect.stringContaining(`"sudo apt-get install`),
   })
   expect(restart).not.toHaveBeenCalled()
 
-  await asks(0)
+  await program("pkexec", 'exec "$@"')
   files["pelmor.deb"] = "gone: the package waits where it was"
   expect(await downloaded()).toBe("ready")
+  await writeFile(join(folder, "pelmor.deb"), "another package")
+  expect(await updates.install()).toBe(false)
+  expect(updates.state().status).toMatchObject({ message: expect.stringContaining("not the one that was downloaded") })
+  expect(existsSync(installed)).toBe(false)
+
+  files["pelmor.deb"] = deb
+  expect(await downloaded()).toBe("ready")
   expect(await updates.install()).toBe(true)
-  expect(await readFile(join(home, "asked"), "utf8")).toBe(`apt-get install --yes --quiet ${folder}/pelmor.deb\n`)
+  expect(await readFile(installed)).toEqual(deb)
   expect(restart).toHaveBeenCalledOnce()
   server.close()
 
