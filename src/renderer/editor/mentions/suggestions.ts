@@ -2,6 +2,7 @@ import { type Accessor, createEffect, createMemo, createSignal, on, onCleanup } 
 import { type MentionCandidate, matchCandidates, mentionAt, type TypedMention } from "../../../shared/mentions"
 import { bridge } from "../../host/bridge"
 import type { Main } from "../project/main"
+import { takeEscape } from "../ui/escape"
 
 /** A press on the list takes the focus for a moment. */
 const LEAVE_MS = 120
@@ -52,6 +53,9 @@ export function createSuggestions(
   }
   createEffect(on(workspace, read))
   createEffect(on(options, () => setChosen(0)))
+  const isOpen = createMemo(() => options().length > 0)
+  // Else a dialog around the field would take it.
+  createEffect(() => isOpen() && onCleanup(takeEscape(close)))
   onCleanup(() => clearTimeout(leaving))
 
   function pick({ insert }: MentionCandidate): void {
@@ -82,6 +86,11 @@ export function createSuggestions(
     press(event) {
       const { length } = options()
       if (length === 0 || event.isComposing) return false
+      // What is written in full needs no picking.
+      if (event.key === "Enter" && options()[chosen()]!.insert === typed()?.query) {
+        close()
+        return false
+      }
       const answers: Readonly<Record<string, () => void>> = {
         ArrowDown: () => setChosen((at) => (at + 1) % length),
         ArrowUp: () => setChosen((at) => (at - 1 + length) % length),

@@ -75,14 +75,15 @@ function readBlock(lines: readonly string[], at: number, depth: number): Read {
 }
 
 function readCode(lines: readonly string[], at: number, fence: string, lang: string): Read {
-  const isClosing = (line: string) => {
-    const mark = line.trim()
-    return mark.length >= fence.length && mark === fence[0]!.repeat(mark.length)
-  }
-  const length = lines.slice(at + 1).findIndex(isClosing)
+  const length = lines.slice(at + 1).findIndex((line) => isClosing(line, fence))
   const end = length < 0 ? lines.length : at + 1 + length
   const v = lines.slice(at + 1, end).join("\n")
   return [{ tag: "code", lang, v, open: length < 0 }, length < 0 ? end : end + 1]
+}
+
+function isClosing(line: string, fence: string): boolean {
+  const mark = line.trim()
+  return mark.length >= fence.length && mark === fence[0]!.repeat(mark.length)
 }
 
 function readQuote(lines: readonly string[], at: number, depth: number): Read {
@@ -105,25 +106,51 @@ function readList(lines: readonly string[], at: number, depth: number): Read {
   const [, blanks = "", first = ""] = ITEM.exec(lines[at]!)!
   const ordered = isOrdered(first)
   const base = blanks.length
-  const inner = new RegExp(`^ {0,${base + 4}}`)
   const items: string[][] = []
+  /** How far in the current item's own lines begin, known from the first of them. */
+  let inner: number | undefined
+  let widest = 0
+  /** The fence of code that has not ended yet. */
+  let fence: string | undefined
   let end = at
   for (; end < lines.length; end++) {
     const line = lines[end]!
-    const [, indent = "", bullet = "", text = ""] = ITEM.exec(line) ?? []
-    if (bullet && indent.length <= base + 1 && isOrdered(bullet) === ordered) {
+    const indent = /^ */.exec(line)![0].length
+    const [, , bullet = "", text = ""] = (!fence && ITEM.exec(line)) || []
+    if (bullet && indent <= base + 1 && isOrdered(bullet) === ordered) {
       items.push([text])
+      inner = undefined
+      widest = indent + bullet.length + 1
+      fence = FENCE.exec(text)?.[1]
       continue
     }
-    const next = lines[end + 1]
     if (isBlank(line)) {
+      const next = lines[end + 1]
       const goesOn = next !== undefined && (/^\s{2,}\S/.test(next) || ITEM.exec(next)?.[1]?.length === base)
-      if (!goesOn) break
-    } else if (!/^\s{2}/.test(line) && startsBlock(line, next)) break
-    items.at(-1)!.push(line.replace(inner, ""))
+      if (!goesOn) {
+        // Code may have more blank lines than one.
+        const later = fence ? nextWords(lines, end) : undefined
+        if (later === undefined || !/^\s{2}/.test(lines[later]!)) break
+        items.at(-1)!.push(...lines.slice(end, later).map(() => ""))
+        end = later - 1
+        continue
+      }
+    } else if (indent < 2 && !/^\t/.test(line) && startsBlock(line, lines[end + 1])) break
+    else inner ??= Math.min(indent, widest)
+    const own = line.slice(Math.min(indent, inner ?? 0))
+    items.at(-1)!.push(own)
+    if (!fence) fence = FENCE.exec(own)?.[1]
+    else if (isClosing(own, fence)) fence = undefined
   }
   const start = ordered ? Number.parseInt(first, 10) : 1
   return [{ tag: "list", ordered, start, items: items.map((item) => blocksOf(item, depth)) }, end]
+}
+
+/** The next line that isn't blank. */
+function nextWords(lines: readonly string[], at: number): number | undefined {
+  let next = at
+  while (next < lines.length && isBlank(lines[next])) next++
+  return next < lines.length ? next : undefined
 }
 
 function readTable(lines: readonly string[], at: number): Read {

@@ -18,10 +18,10 @@ export function safeHref(target: string): string | undefined {
 
 const ESCAPED = /[\\`*_~[\]()#+\-.!|>]/
 // The limits keep a text full of brackets from being read over and over.
-const LINK = /\[([^\]]{0,2000})\]\(\s*<?([^\s)>]{1,2000})>?(?:\s+"[^"]{0,1000}")?\s*\)/y
+const LINK = /\[([^\]]{0,2000})\]\(\s*<?((?:[^\s()>]|\([^\s()>]{0,2000}\)){1,2000})>?(?:\s+"[^"]{0,1000}")?\s*\)/y
 const ANGLED = /<(https?:\/\/[^\s>]{1,2000})>/y
 const BARE = /https?:\/\/[^\s<]+/iy
-const BEHIND_ADDRESS = /[.,;:!?)\]'"]+$/
+const BEHIND_ADDRESS = /[.,;:!?)\]'"]/
 const MARKS = [
   ["**", "strong"],
   ["__", "strong"],
@@ -95,9 +95,9 @@ export function inline(text: string, isLabel = false): Inline[] {
     }
     const isStart = at === 0 || /[\s(]/.test(text[at - 1]!)
     if (!isStart || (char !== "h" && char !== "H")) return false
-    const href = read(BARE)?.[0].replace(BEHIND_ADDRESS, "")
+    const href = withoutEnd(read(BARE)?.[0] ?? "")
     if (href) put({ tag: "link", href, c: [{ tag: "text", v: href }] }, at + href.length)
-    return href !== undefined
+    return href !== ""
   }
 
   function readMark(char: string): boolean {
@@ -116,6 +116,17 @@ export function inline(text: string, isLabel = false): Inline[] {
     }
     return false
   }
+}
+
+/** An address without the signs of the sentence around it. A bracket that it opens itself is its own. */
+function withoutEnd(address: string): string {
+  let end = address.length
+  let open = address.split("(").length - address.split(")").length
+  while (end > 0 && BEHIND_ADDRESS.test(address[end - 1]!)) {
+    if (address[end - 1] === ")" && open++ >= 0) break
+    end--
+  }
+  return address.slice(0, end)
 }
 
 /** The next run of as many backquotes. */

@@ -51,6 +51,26 @@ test("code ends with its own fence, and is open until then", () => {
   expect(blocks("````\n```\na\n```\n````")).toMatchObject([{ v: "```\na\n```", open: false }])
 })
 
+/** A list as its lines would be: nested items in brackets, code between bars. */
+const outline = (blocks: readonly Block[]): string =>
+  blocks
+    .map((block) => {
+      if (block.tag === "list") return `[${block.items.map(outline).join(", ")}]`
+      if (block.tag === "code") return `|${block.v}|`
+      return block.tag === "p" ? lineOf(block.c) : block.tag
+    })
+    .join(" ")
+
+test.each([
+  ["- a\n  - b\n    - c\n    - d\n  - e\n- f", "[a [b [c, d], e], f]"],
+  ["1. a\n   - b\n     - c\n2. d", "[a [b [c]], d]"],
+  ["- a\n    - b\n        - c", "[a [b [c]]]"],
+  ["- a\n\n  more\n- b", "[a more, b]"],
+  ["- a\n  ```js\n  if (x) {\n\n\n    - y\n  }\n  ```\n- b", "[a |if (x) {\n\n\n  - y\n}|, b]"],
+  ["1. a:\n   ```\n     b\n   ```\n\n2. c", "[a: |  b|, c]"],
+  ["- a\nlazy\n\nafter", "[a|br|lazy] after"],
+])("the list %j", (text, read) => expect(outline(blocks(text))).toBe(read))
+
 test("what didn't change while a reply streams reads from the same lines", () => {
   const [before, after] = ["one\n\ntwo", "one\n\ntwo three"].map((text) => parseMarkdown(text).map(({ raw }) => raw))
   expect([before![0] === after![0], before![1] === after![1]]).toEqual([true, false])
@@ -65,6 +85,9 @@ test.each([
   ["[site](https://a.b/c) <https://d.e>", "link(site https://a.b/c)| |link(https://d.e https://d.e)"],
   ["[**see https://d.e**](https://a.b/c)", "link(strong(see https://d.e) https://a.b/c)"],
   ["See HTTPS://a.b/c.", "See |link(HTTPS://a.b/c HTTPS://a.b/c)|."],
+  ["See https://a.b/Cut_(film).", "See |link(https://a.b/Cut_(film) https://a.b/Cut_(film))|."],
+  ["(see https://a.b/c)", "(see |link(https://a.b/c https://a.b/c)|)"],
+  ["[Cut](https://a.b/Cut_(film)) on", "link(Cut https://a.b/Cut_(film))| on"],
   ["[no link] here", "[no link] here"],
 ])("%s", (text, pieces) => expect(lineOf(inline(text))).toBe(pieces))
 

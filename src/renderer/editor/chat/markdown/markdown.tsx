@@ -25,31 +25,39 @@ export function Markdown(props: { text: string; links?: MarkdownLinks }) {
   )
 }
 
-function drawBlock(block: Block, links: MarkdownLinks | undefined): JSX.Element {
+/** The browser goes by the first letter of what has no direction of its own, so a list or quote leaves that to itself. */
+function drawBlock(block: Block, links: MarkdownLinks | undefined, isInner = false): JSX.Element {
+  const dir = isInner ? undefined : "auto"
   const words = (pieces: readonly Inline[]) => pieces.map((piece) => drawInline(piece, links))
-  const blocks = (inner: readonly Block[]) => inner.map((one) => drawBlock(one, links))
+  const blocks = (inner: readonly Block[]) => inner.map((one) => drawBlock(one, links, true))
   switch (block.tag) {
     case "p":
-      return <p>{words(block.c)}</p>
+      return <p dir={dir}>{words(block.c)}</p>
     case "h":
       // The panel's own title ranks above all of them.
-      if (block.level === 1) return <h3>{words(block.c)}</h3>
-      return block.level === 2 ? <h4>{words(block.c)}</h4> : <h5>{words(block.c)}</h5>
+      if (block.level === 1) return <h3 dir={dir}>{words(block.c)}</h3>
+      return block.level === 2 ? <h4 dir={dir}>{words(block.c)}</h4> : <h5 dir={dir}>{words(block.c)}</h5>
     case "code":
       return <CodeBlock code={block} />
     case "list": {
       const items = block.items.map((item) => <li>{blocks(item)}</li>)
-      return block.ordered ? <ol start={block.start}>{items}</ol> : <ul>{items}</ul>
+      return block.ordered ? (
+        <ol dir={dir} start={block.start}>
+          {items}
+        </ol>
+      ) : (
+        <ul dir={dir}>{items}</ul>
+      )
     }
     case "quote":
-      return <blockquote>{blocks(block.c)}</blockquote>
+      return <blockquote dir={dir}>{blocks(block.c)}</blockquote>
     case "hr":
       return <hr />
     case "table":
       return (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
         <section class={styles.table} aria-label="Table" tabIndex={0}>
-          <table>
+          <table dir={dir}>
             <thead>
               <tr>
                 {block.head.map((cell, column) => (

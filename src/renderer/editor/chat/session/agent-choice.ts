@@ -41,7 +41,8 @@ export function createAgentChoice(
 ): AgentChoice {
   const [harnesses, setHarnesses] = createSignal<readonly HarnessInfo[]>([])
   const [probing, setProbing] = createSignal(false)
-  const [newModel, setNewModel] = createSignal("")
+  /** The model picked last, which only its own agent knows. */
+  const [lastModel, setLastModel] = createSignal<{ id: string; of: HarnessId }>()
   const harness = () => chat()?.harness ?? lastHarness()
   const current = createMemo(() => harnesses().find(({ id }) => id === harness()))
   onCleanup(on("chat:harnesses", setHarnesses))
@@ -59,7 +60,8 @@ export function createAgentChoice(
     label: () => HARNESS_LABELS[harness()],
     model: () => {
       const open = chat()
-      return open ? (open.model ?? "") : newModel()
+      if (open) return open.model ?? ""
+      return lastModel()?.of === harness() ? lastModel()!.id : ""
     },
     autoApprove: () => {
       const open = chat()
@@ -82,13 +84,14 @@ export function createAgentChoice(
       const hasSpoken = (chat()?.turns ?? 0) > 0
       if (!(await change({ harness: id, model: "" }))) return
       setLastHarness(id)
-      setNewModel("")
+      setLastModel(undefined)
       if (hasSpoken)
         notify(`Switched to ${HARNESS_LABELS[id]}. The conversation so far goes along with the next message.`)
     },
 
     async pickModel(id) {
-      if (await change({ model: id })) setNewModel(id)
+      const of = harness()
+      if (await change({ model: id })) setLastModel({ id, of })
     },
 
     async setAuto(isOn) {

@@ -156,6 +156,14 @@ test("what the main process refuses to change stays as it holds it", async () =>
   expect(await session.respond("r", "skip")).toBe(false)
 })
 
+test("a new chat takes no model of another agent", async () => {
+  const { session } = await startPanel([chatOf("a", { harness: "codex" })])
+  await session.pickModel("gpt-9")
+  session.open(null)
+  expect([session.harness(), session.model()]).toEqual(["claude", ""])
+  session.open("a")
+})
+
 test("a new chat that the person asked for stays empty, and the view of another project stays here", async () => {
   const viewer = () => ({ projectId: "other" })
   const { session, close, invoke } = await startPanel([chatOf("a")], {}, { viewer })

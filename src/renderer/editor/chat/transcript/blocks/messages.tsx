@@ -34,7 +34,9 @@ export function UserMessage(props: { item: UserItem }) {
       </div>
       <div class={styles.bubble}>
         <Show when={props.item.text}>
-          <p data-clamped={isLong() && !isWhole() ? "" : undefined}>{props.item.text}</p>
+          <p dir="auto" data-clamped={isLong() && !isWhole() ? "" : undefined}>
+            {props.item.text}
+          </p>
         </Show>
         <Show when={isLong()}>
           <button type="button" class={styles.more} onClick={() => setWhole(!isWhole())}>
@@ -83,7 +85,9 @@ export function Thinking(props: { item: TextItem; isLive: boolean }) {
       }
       canOpen={thought() !== ""}
     >
-      <p class={styles.thought}>{props.item.text}</p>
+      <p dir="auto" class={styles.thought}>
+        {props.item.text}
+      </p>
     </Disclosure>
   )
 }
