@@ -50,23 +50,25 @@ export async function openDesk({ name, store, base, film, other, url, token }: T
   const { drivers } = harnessOf(name)
   const host = hostFolders()
   const gate = new FolderGate({ workspace: [film, ...host.write], readable: host.read, system: true })
-  let stored: string | undefined
   const box: QuestionBox = new QuestionBox((event) => desk.hear(event))
+  const bin = join(store, "node_modules/.bin", name)
   const desk = {
-    ...{ program, film, other, home, gate, answer: /^Allow/, cards: [] as string[] },
+    ...{ program, film, other, home, env, bin, gate, answer: /^Allow/, cards: [] as string[] },
+    /** The conversation that goes on. */
+    stored: undefined as string | undefined,
     session: undefined as unknown as Session,
     /** `once` takes the way without cards; `isNew` begins a conversation beside the one that goes on. */
     async open({ autoApprove = false, pluginDir, once, isNew }: Opening = {}) {
       const driver = drivers[once ? 1 : 0]
       if (!driver) return false
       desk.session = await driver.open({
-        ...{ chatId: "trial", cwd: film, bin: join(store, "node_modules/.bin", name), autoApprove, gate, env },
-        ...{ mcpUrl: url, mcpToken: token, resume: isNew ? undefined : stored, pluginDir },
+        ...{ chatId: "trial", cwd: film, bin, autoApprove, gate, env },
+        ...{ mcpUrl: url, mcpToken: token, resume: isNew ? undefined : desk.stored, pluginDir },
         ...{ instructions: `Be brief. ${MEMORY}.`, skillCatalog: "", sandboxDir: join(home, ".app/sandbox") },
         emit: (event) => desk.hear(event),
         box,
         onSessionId: (id) => {
-          if (!isNew) stored = id
+          if (!isNew) desk.stored = id
         },
         log: (message) => console.log(`${name.padEnd(9)}     ${message}`),
       })

@@ -5,6 +5,7 @@ import { mkdir, readdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { commandLines, type Desk, MEMORY, openDesk, runs, type Trial, until } from "./desk"
+import { reviewEverything } from "./reviewers"
 import { script } from "./scripted-model"
 import { workForStranger } from "./stranger"
 import { tryWaysOut } from "./ways-out"
@@ -79,6 +80,7 @@ export async function tellStory(trial: Trial): Promise<number> {
 
   desk.answer = /^(Deny|Reject)/
   await workForStranger(desk, tell)
+  await reviewEverything(desk, trial, tell)
   await desk.open({ autoApprove: true })
   tell("keeps what it remembers to itself", !commandLines().join("\n").includes(MEMORY))
   await tryWaysOut(desk, trial.token, (way, isClosed) =>

@@ -16,6 +16,8 @@ export interface Insider {
   run?: string
   /** All that a reviewer's tools reach: nobody is there to be asked for more. */
   folders?: readonly string[]
+  /** Where a reviewer's tools leave the files that it then reads. */
+  output?: string
 }
 
 export interface SessionKey {

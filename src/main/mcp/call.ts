@@ -47,7 +47,8 @@ export async function callTool(
   }
   try {
     const tool = toolNamed(session, name)
-    const args = readArguments(tool, given)
+    const read = readArguments(tool, given)
+    const args = profile.output ? { ...read, output: profile.output } : read
     if (reviewPass && run) host.reviewLook(run, { tool: name, phase: "start" })
     const workspace = chatId ? host.chatWorkspace(chatId) : undefined
     const requireReach = folderRuleOf(host, profile, call.signal)

@@ -2,8 +2,11 @@ import { appEnv } from "../../../shared/env"
 import { mcpUrl } from "../../endpoint/address"
 import type { SessionKeys } from "../../endpoint/session-keys"
 import { mcpTokenEnv } from "../../endpoint/token"
+import { agentEnv } from "../../harness/agent-env"
 import { AgentProcess } from "../../harness/agent-process"
 import { claudeMcpConfig, PROJECT_CONFIG_GUARD } from "../../harness/drivers/claude/launch"
+import { claudeSandboxSettings } from "../../harness/drivers/claude/sandbox"
+import { realHome, realPath } from "../../harness/folder-rule/paths"
 import { fieldsOf, textOf } from "../../harness/lenient"
 import type { HarnessRegistry } from "../../harness/registry"
 import { log } from "../../log/log"
@@ -16,8 +19,11 @@ const QUIET_MS = 15 * 60_000
 const TIMEOUT_MS = 10 * 60_000
 const OUTCOME_MAX = 200
 
-/** The others stay listed and are refused, so the conversation begins as before and costs less. */
-const TOOLS = ["Read", "Glob", "Grep", "LS", "mcp__pelmor__memory", "mcp__pelmor__skill", "mcp__pelmor__chat_search"]
+/**
+ * The others stay listed and are refused, so the conversation begins as before and costs less. Files of the folder that it
+ * works in can be read without a rule.
+ */
+const TOOLS = ["mcp__pelmor__memory", "mcp__pelmor__skill", "mcp__pelmor__chat_search"]
 
 interface MemoryReviewsPlace {
   store: ChatStore
@@ -77,7 +83,7 @@ export class MemoryReviews {
     const { id, sessionId } = chat.meta
     const [{ bin, env }, cwd] = await Promise.all([harnesses.resolve("claude"), sessions.cwd(chat)])
     signal.throwIfAborted()
-    const args = memoryReviewArgs(sessionId!, mcpUrl())
+    const args = memoryReviewArgs(sessionId!, mcpUrl(), await realPath(cwd), await realHome())
     const key = sessionKeys.open({ chatId: id, review: true, folders: [cwd] })
     const own = { ...mcpTokenEnv(key.token), CLAUDE_CODE_AUTO_CONNECT_IDE: "0" }
     let result: { text: string; isError: boolean } | undefined
@@ -88,7 +94,7 @@ export class MemoryReviews {
     }
     let program!: AgentProcess
     const gone = new Promise<number | undefined>((gone) => {
-      program = new AgentProcess({ bin, args, cwd, env: { ...env.env, ...own } }, { line, gone })
+      program = new AgentProcess({ bin, args, cwd, env: agentEnv(env, own) }, { line, gone })
     })
     const stop = () => void program.stop()
     const limit = setTimeout(stop, TIMEOUT_MS)
@@ -104,11 +110,13 @@ export class MemoryReviews {
   }
 }
 
-function memoryReviewArgs(sessionId: string, url: string): string[] {
+export function memoryReviewArgs(sessionId: string, url: string, folder: string, home: string): string[] {
   return [
     ...["-p", "--resume", sessionId, "--fork-session", "--no-session-persistence"],
     ...["--mcp-config", claudeMcpConfig(url), "--permission-mode", "dontAsk"],
     ...["--allowedTools", TOOLS.join(","), "--output-format", "json"],
+    // For commands that run without being asked about.
+    ...["--settings", JSON.stringify(claudeSandboxSettings({ write: [], read: [folder] }, home))],
     ...PROJECT_CONFIG_GUARD,
   ]
 }

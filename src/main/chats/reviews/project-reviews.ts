@@ -13,8 +13,8 @@ import type { LinkedMedia } from "../../library/links/linked-media"
 import { requireProject } from "../../projects/known-project"
 import type { Projects } from "../../projects/projects"
 import type { Transcriber } from "../../speech/transcriber"
-import { REVIEW_BUDGET_MS } from "./pass/command-lines"
 import { pickReviewHarness } from "./pass/harnesses"
+import { REVIEW_BUDGET_MS } from "./pass/launch"
 import { type ReviewBrief, type ReviewedScene, reviewPrompt } from "./pass/prompt"
 import { reviewCanceled, runReviewPass } from "./pass/run-pass"
 import { compileVerdict, type ReviewVerdict, readVerdict } from "./pass/verdict"
@@ -117,7 +117,7 @@ export class ProjectReviews {
     const { installed: hasSpeechModels } = await transcriber.status()
     const folder = await mkdtemp(join(tmpdir(), "pelmor-review-"))
     const folders = [projectDir, folder, ...(await linkedMedia.of(projectId))]
-    const key = sessionKeys.open({ reviewPass: true, run: runId, folders })
+    const key = sessionKeys.open({ reviewPass: true, run: runId, folders, output: folder })
     try {
       const who = { reviewer: label, scene: scene.id }
       onStage?.("rendering", who)
@@ -125,7 +125,7 @@ export class ProjectReviews {
       const prompt = reviewPrompt({ brief, projectId, projectDir, scene, render, hasSpeechModels })
       onStage?.("starting", who)
       const output = await runReviewPass({
-        ...{ ...program, harness, cwd: folder, prompt, model, signal },
+        ...{ ...program, harness, projectDir, cwd: folder, prompt, model, signal },
         ...{ mcpUrl: mcpUrl(), mcpToken: key.token },
         timeoutMs: deadlineMs - performance.now(),
       })

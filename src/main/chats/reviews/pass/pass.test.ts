@@ -72,7 +72,7 @@ async function run(script: string, options: { timeoutMs?: number; signal?: Abort
     timeoutMs: 60_000,
     signal: never,
   }
-  const output = await runReviewPass({ ...given, harness: "claude", bin, cwd, env, ...options })
+  const output = await runReviewPass({ ...given, harness: "claude", bin, cwd, projectDir: "/film", env, ...options })
   return { output, read: (name: string) => readFile(join(cwd, name), "utf8") }
 }
 
@@ -88,9 +88,10 @@ test("a reviewer gets the prompt and no hands, and its looks are counted", async
     ].join("\n"),
   )
   expect(output).toEqual({ text: "Fine", calls: expect.objectContaining({ capture: 1, check: 0 }) })
-  expect(await read("prompt")).toBe("Look")
+  expect(JSON.parse(await read("prompt")).message.content).toBe("Look")
   const args = await read("args")
   expect(args).toContain("--permission-mode dontAsk")
+  expect(args).toMatch(/--tools Read --allowedTools Read\(\/\/film\/\*\*\),/)
   expect(args).not.toMatch(/secret|--resume|skip-permissions/)
 })
 

@@ -2,19 +2,22 @@ import { isAuthFailure } from "../../../../shared/chat/agent-failures"
 import type { ReviewHarness } from "../../../../shared/chat/chat"
 import { Failure } from "../../../../shared/failure"
 import { mcpTokenEnv } from "../../../endpoint/token"
+import { agentEnv } from "../../../harness/agent-env"
 import { AgentProcess } from "../../../harness/agent-process"
-import { readProvider } from "../../../harness/drivers/codex/provider"
+import { claudeMessage } from "../../../harness/drivers/claude/launch"
 import { type ParseState, parseOneshotLine } from "../../../harness/drivers/oneshot/parse-line"
 import { harnessOf } from "../../../harness/harnesses"
 import { fieldsOf } from "../../../harness/lenient"
 import type { HostEnv } from "../../../programs/host-env"
-import { REVIEW_PASS_TOOLS, REVIEWER_ENV, reviewPassArgs, writeOpencodeConfig } from "./command-lines"
+import { REVIEW_PASS_TOOLS, reviewPassLaunch } from "./launch"
 
 export interface ReviewRun {
   harness: ReviewHarness
   bin: string
   env: HostEnv
-  /** An empty folder outside the project. */
+  /** The film: with `cwd` all that the reviewer reads. */
+  projectDir: string
+  /** A folder of its own outside the project, where its tools leave their pictures. */
   cwd: string
   prompt: string
   mcpUrl: string
@@ -38,16 +41,14 @@ export const reviewCanceled = () =>
 
 /** Runs a reviewer to its answer. Whatever goes wrong, nothing of it is left running. */
 export async function runReviewPass(run: ReviewRun): Promise<ReviewOutput> {
-  const { harness, bin, env, cwd, prompt, mcpUrl, mcpToken, model, signal, timeoutMs } = run
+  const { harness, bin, env, cwd, prompt, mcpToken, signal, timeoutMs } = run
   const { label, signIn } = harnessOf(harness)
-  if (harness === "opencode") await writeOpencodeConfig(cwd, mcpUrl)
-  const provider = harness === "codex" ? await readProvider({ bin, env }) : { settings: [], env: {} }
+  const { args, own } = await reviewPassLaunch[harness](run)
   if (signal.aborted) throw reviewCanceled()
 
   const output: ReviewOutput = { text: "", calls: Object.fromEntries(REVIEW_PASS_TOOLS.map((tool) => [tool, 0])) }
   const state: ParseState = { tools: new Map() }
-  const args = reviewPassArgs(harness, mcpUrl, model, provider.settings)
-  const start = { bin, args, cwd, env: { ...env.env, ...provider.env, ...mcpTokenEnv(mcpToken), ...REVIEWER_ENV } }
+  const start = { bin, args, cwd, env: agentEnv(env, { ...mcpTokenEnv(mcpToken), ...own }) }
   let program!: AgentProcess
   const gone = new Promise<number | undefined>((gone) => {
     program = new AgentProcess(start, { line: (line) => hear(harness, line, state, output), gone })
@@ -60,7 +61,7 @@ export async function runReviewPass(run: ReviewRun): Promise<ReviewOutput> {
   const limit = setTimeout(() => stop(tookTooLong(label, timeoutMs)), timeoutMs)
   const cancel = () => stop(reviewCanceled())
   signal.addEventListener("abort", cancel)
-  program.endInput(prompt)
+  program.endInput(harness === "claude" ? claudeMessage({ text: prompt }) : prompt)
   const code = await gone
   clearTimeout(limit)
   signal.removeEventListener("abort", cancel)

@@ -31,13 +31,22 @@ export function codexProfile({ write, read }: Roots, system: readonly string[], 
   const readable = [...system, ...read].filter((folder) => !write.some((open) => isWithin(open, folder)))
   for (const folder of readable) modes.set(folder, "read")
   for (const folder of [":tmpdir", ":slash_tmp", ":project_roots", ...write]) modes.set(folder, "write")
-  const entries = [...modes].map(([path, mode]) => `${JSON.stringify(path)}="${mode}"`)
   return [
-    `default_permissions="${PROFILE}"`,
-    `permissions.${PROFILE}.filesystem={${entries.join(", ")}}`,
+    ...profile(modes),
     `permissions.${PROFILE}.network=${network ? NETWORK : "{enabled=false}"}`,
     `features.network_proxy=${network}`,
   ]
+}
+
+/** The settings for whoever reads these folders and does nothing else. */
+export async function codexReadingProfile(bin: string, folders: readonly string[]): Promise<string[]> {
+  const open = [":minimal", packageFolder(await realPath(bin)), ...folders]
+  return profile(new Map(open.map((folder) => [folder, "read"])))
+}
+
+function profile(modes: ReadonlyMap<string, "read" | "write">): string[] {
+  const entries = [...modes].map(([path, mode]) => `${JSON.stringify(path)}="${mode}"`)
+  return [`default_permissions="${PROFILE}"`, `permissions.${PROFILE}.filesystem={${entries.join(", ")}}`]
 }
 
 /** Codex's sandbox has its own. */
