@@ -1,4 +1,5 @@
 import type { AudioClip } from "../../shared/export/plan"
+import { splitDrawn } from "../../shared/source/drawn-address"
 import type { Worker } from "../windows/worker"
 
 /**
@@ -15,4 +16,7 @@ export async function sceneSound(
 }
 
 /** Whether a clip is meant by an id, as the source writes it, or by its address. */
-export const isNamed = ({ source }: AudioClip, name: string) => source === name || source?.endsWith(`:${name}`) === true
+export function isNamed({ source = "" }: AudioClip, name: string): boolean {
+  const { written } = splitDrawn(source)
+  return source === name || written === name || written.endsWith(`:${name}`)
+}

@@ -2,6 +2,7 @@ import { z } from "zod"
 import type { AudioClip } from "../../../shared/export/plan"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
+import { splitDrawn } from "../../../shared/source/drawn-address"
 import type { Edit } from "../../../shared/source/edits"
 import { optionalProjectId } from "../../calls/fields"
 import { tool } from "../../calls/tool"
@@ -106,9 +107,12 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
         parts.some(({ start, end }) => span.end > start && span.start < end),
       )
       if (ducked.length === 0 || keys.length === 0) throw silentVoice
+      // The levels hold for every use of a component that plays it.
+      const { written } = splitDrawn(first.source)
+      const before = first.volumeTrackSource && splitDrawn(first.volumeTrackSource).written
       const edits: Edit[] = [
-        ...(first.volumeTrackSource ? [{ kind: "remove" as const, source: first.volumeTrackSource }] : []),
-        { kind: "insert", parent: first.source, jsx: volumeTrack(keysInFile(keys, parts)) },
+        ...(before ? [{ kind: "remove" as const, source: before }] : []),
+        { kind: "insert", parent: written, jsx: volumeTrack(keysInFile(keys, parts)) },
       ]
       const { skipped } = await projects.edit(project, edits, { label: "Duck music", agent: true, isWhole: true })
       if (skipped.length > 0) {
@@ -136,7 +140,7 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
       return {
         keyframes: keys.length,
         ducked: ducked.map((span) => ({ start: round(span.start), end: round(span.end) })),
-        file: first.source.slice(0, first.source.indexOf(":")),
+        file: written.slice(0, written.indexOf(":")),
         levels: {
           voiceLufs: round(voiceLufs, 1),
           musicLufs: round(unityLufs + levels.lowDb, 1),

@@ -11,7 +11,9 @@ import { soundTools } from "./tools"
 
 // The sound tools at work on a film in the whole built app.
 
-const FILM = `export default function Film() {
+const FILM = `const Outro = ({ at }) => <audio id="outro" src="bed.wav" start={at} end={at + 2} />
+
+export default function Film() {
   return (
     <stage>
       <scene id="main" width={320} height={180} active>
@@ -21,7 +23,8 @@ const FILM = `export default function Film() {
       <scene id="area" width={320} height={180} workarea={[2, 5]}>
         <audio id="talk" src="voice.wav" start={4} end={16} />
         <audio id="song" src="bed.wav" keep={[[6, 12], [0, 4], [0, 6]]} />
-        <audio id="outro" src="bed.wav" start={16} end={20} />
+        <Outro at={16} />
+        <Outro at={18} />
         <audio id="ping" src="ping.wav" start={1} volume={12} />
       </scene>
     </stage>
@@ -111,6 +114,7 @@ test("music that is cut steps back in each of its parts, wherever the work area 
   ] as const)
     expect(open - (await heard(from, to))).toBeGreaterThan(12)
   expect(Math.abs(open - (await heard(14.6, 16)))).toBeLessThan(1)
+  await expect(call("audio_duck", { scene: "area", music: "outro" })).rejects.toThrow("silent wherever the music plays")
 })
 
 test("a recording is cut by its words, after a look at what could go", async () => {
