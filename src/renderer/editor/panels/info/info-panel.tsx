@@ -6,7 +6,7 @@ import { displayName } from "../../elements/names"
 import type { Lane } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { createInspection, type Inspected } from "../../project/library/inspected"
-import { Fact, Facts } from "../../ui/lists/facts"
+import { Fact, Facts, SentenceFact } from "../../ui/lists/facts"
 import { Empty } from "../../ui/notices/empty"
 import { formatTime } from "../../ui/times/time-format"
 
@@ -31,6 +31,7 @@ export function InfoPanel(props: { project: EditorProject }) {
         {(item) => (
           <Facts title={item().name}>
             <Fact label="Type" value={item().node?.tag ?? item().asset?.kind} />
+            <SentenceFact label="Problem" value={probe()?.damage?.reason} />
             <Fact label="Video" value={joined(", ", facts().frameRate, facts().size)} />
             <Fact label="Codec" value={facts().videoCodec} />
             <Fact label="Audio" value={joined(" - ", facts().audio, facts().audioCodec)} />

@@ -27,6 +27,19 @@ export function Fact(props: { label: string; value: string | null | undefined })
   )
 }
 
+/** Takes as many lines as it needs. */
+export function SentenceFact(props: { label: string; value: string | undefined }) {
+  return (
+    <Show when={props.value}>
+      {(value) => (
+        <FactLine label={props.label}>
+          <p>{value()}</p>
+        </FactLine>
+      )}
+    </Show>
+  )
+}
+
 /** A path, whose last part stays in view. */
 export function PathFact(props: { label: string; path: string | null | undefined }) {
   return (
