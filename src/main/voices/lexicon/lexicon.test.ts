@@ -63,6 +63,11 @@ test("an unknown word sounds as it is spelled and as the words in it, with one s
   expect(guessPhonemes("cube", lexicon)).toBe("k ˈ u b")
 })
 
+test("what is too long for a word is left as it is, and holds nobody up", { timeout: 20_000 }, () => {
+  const long = ["a", "a's", "ab-", "7"].map((part) => part.repeat(200_000 / part.length)).join(" ")
+  expect(lexiconPronounce(long, lexicon)).toEqual({ pronounce: {}, entries: {}, approximated: [] })
+})
+
 test("a whole text is made speakable, and the user's respellings win", () => {
   const { pronounce, entries, approximated } = lexiconPronounce(
     "Hello Zorvax, in “2026” with GPT-5 (and Kubernetes).",

@@ -18,11 +18,14 @@ export const plainApostrophes = (text: string) => text.replace(/[’ʼ‘]/g, "'
 /** What joins words, other than the point within a number. */
 const JOINTS = /(?:[^\p{L}\p{M}\p{N}'.$€£%]|(?<!\d)\.|\.(?!\d))+/u
 
+/** What is longer is no word that anybody says, and to guess at it takes ever longer. */
+const LONGEST_WORD = 200
+
 /** Nothing where the lexicon has the word, or where it is of a script that only the engine knows. */
 export function spokenForm(written: string, lexicon: Lexicon): SpokenForm | undefined {
   const word = plainApostrophes(written)
   const lower = word.toLowerCase()
-  if (lexicon.has(lower)) return undefined
+  if (lexicon.has(lower) || word.length > LONGEST_WORD) return undefined
   const number = numberWords(word)
   if (number) return { say: number, approximate: false }
   if (/[^\p{Script=Latin}\P{L}]/u.test(word)) return undefined
