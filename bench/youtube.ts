@@ -37,7 +37,6 @@ const DAYS: Record<string, [what: string, begin: (word?: string) => void]> = {
   channel: [
     "`channel UCtwo`: who signs in next has that one",
     (channel = "UCone") => {
-      service.revoked.length = 0
       service.state.channel = channel
     },
   ],

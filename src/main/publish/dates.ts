@@ -92,8 +92,10 @@ export function followVideo(uses: DateUses, projectId: string, scene: string | u
       const out = isOut || !isFirst ? {} : ({ stage: "published", publishAt: fate.isOutSince } as const)
       return write(uses, projectId, now, others, out)
     }
-    const isLast = firstOf(others) === undefined && !isOut
-    return write(uses, projectId, now, others, fate === "undated" && isLast ? { publishAt: null } : {})
+    // Whoever published now, and not on the project's date, has no such date to come.
+    const isToCome = !isOut && (publishInstant(plan.publishAt, publishTime) ?? 0) > Date.now()
+    const isOver = fate === "undated" && isToCome && firstOf(others) === undefined
+    return write(uses, projectId, now, others, isOver ? { publishAt: null } : {})
   })
 }
 
@@ -128,11 +130,8 @@ interface Now {
 const inTurn = <T>(projectId: string, work: () => Promise<T>) => serial(`video-dates#${projectId}`, work)
 
 async function read({ dir, plan, publishTime }: DateUses, projectId: string): Promise<Now> {
-  const [now = {}, time, dates] = await Promise.all([
-    plan(projectId),
-    publishTime(projectId),
-    videoDatesOf(dir(projectId)),
-  ])
+  const folder = dir(projectId)
+  const [now = {}, time, dates] = await Promise.all([plan(projectId), publishTime(projectId), videoDatesOf(folder)])
   return { plan: now, publishTime: time, dates: datesNow(now, dates, time) }
 }
 

@@ -287,7 +287,6 @@ test("access that ends during an upload is renewed, and one that was taken away 
   const again = start({ open: (page) => service.allow(page, "Deny") })
   expect(await again.state()).toMatchObject({ accounts: [{ hasEnded: true }], error: { help: "reconnect" } })
   expect(await again.connect("youtube")).toMatchObject({ accounts: [{ hasEnded: true }], error: { help: "youtube" } })
-  service.revoked.length = 0
   expect((await start().connect("youtube")).accounts).toEqual([expect.not.objectContaining({ hasEnded: true })])
 })
 
@@ -377,7 +376,10 @@ test("a video whose time comes while it is processed is out, and takes its place
   expect([[...service.videos.keys()], plan.stage]).toEqual([["v2"], "published"])
 })
 
-test("a video that is out now leaves no date to come on its project", async () => {
+test("a video that is published now leaves no date to come on its project", async () => {
+  plan = { publishAt: localIso(Date.now() + 48 * HOUR_MS) }
+  await ended(await publish({ visibility: "unlisted" }, { sceneId: "main" }))
+  expect(plan.publishAt ?? null).toBeNull()
   plan = { publishAt: localIso(Date.now() + 48 * HOUR_MS) }
   await ended(await publish({ visibility: "public" }, { sceneId: "main" }))
   expect(plan.stage).toBe("published")

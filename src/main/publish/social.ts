@@ -120,7 +120,7 @@ export class Social extends EventEmitter<SocialEvents> {
       },
       waitForExport: (id) => uses.waitForExport(id),
       record: (job, record) => this.#recordOf(job, record),
-      changed: (job) => this.emit("job", job),
+      changed: (job) => this.emit("job", this.#isListed(job.projectId) ? job : { ...job, isOffList: true }),
       gone: (ids) => this.emit("gone", ids),
     })
   }

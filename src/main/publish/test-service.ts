@@ -107,6 +107,8 @@ export async function startTestService() {
         const form = new URLSearchParams(String(body))
         const [grant, secret] = [form.get("grant_type"), form.get("refresh_token") ?? `refresh-${state.channel}`]
         if (revoked.includes(secret) && grant === "refresh_token") return json(400, { error: "invalid_grant" })
+        // Allowed once more, it is good again.
+        if (grant !== "refresh_token" && revoked.includes(secret)) revoked.splice(revoked.indexOf(secret), 1)
         const scope = "https://www.googleapis.com/auth/youtube.force-ssl"
         const access_token = `access-${secret.replace("refresh-", "")}~${++access.given}`
         return json(200, {

@@ -211,14 +211,12 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     }
     if (options.isListed?.(job.projectId) === false) {
       note(`Its project was taken off the list meanwhile. The video is on YouTube all the same: ${job.url}`)
-      update({ isOffList: true })
     }
     update({ privacy: video?.privacy ?? job.privacy, progress: 1, status: undefined })
     await context.record(recordOf(job, isProcessed ? "processed" : "processing", job.notes.join(" ") || undefined))
     if (isScheduled && kept) await followed(job, { waits: kept, said: kept })
     else if (isOut) await followed(job, { isOutSince: (isScheduled && draft.publishAt) || localIso(now()) })
-    // Whoever meant it to be out now has no date to come.
-    else if (!isScheduled && (draft.visibility === "public" || job.replaces)) await followed(job, "undated")
+    else if (!isScheduled) await followed(job, "undated")
     await settle(job)
   }
 

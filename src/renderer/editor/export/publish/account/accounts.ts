@@ -4,7 +4,7 @@ import type { SocialState } from "../../../../../main/publish/social"
 import { hasEnded, type PublishJobView } from "../../../../../shared/publish/job"
 import type { Main } from "../../../project/main"
 import { askBeforeClosing } from "../../../ui/dialog/closing"
-import { attempt, notify } from "../../../ui/toast"
+import { attempt, notify, notifyUntilSeen } from "../../../ui/toast"
 
 /** The connected channel, and every publish of this window's app, the newest first. */
 export interface Publishing {
@@ -43,11 +43,10 @@ function createPublishing(main: Main): Publishing {
 
   main.on("social:changed", setState)
   main.on("publish:update", (job) => {
-    // No page shows it any more.
-    if (job.isOffList && job.state === "done") {
-      notify(`"${job.title}" is on YouTube: ${job.url}. Its project isn't on the list any more.`)
-    }
+    const wasRunning = jobs.some(({ id, state }) => id === job.id && !hasEnded({ state }))
     keep(job)
+    // No page shows it any more.
+    if (job.isOffList && wasRunning && hasEnded(job)) tellWhereItIs(job)
   })
   main.on("publish:removed", drop)
   void main.invoke("social:state").then(
@@ -65,6 +64,14 @@ function createPublishing(main: Main): Publishing {
     const body = "What isn't on YouTube yet waits until Pelmor starts again, and then goes on from where it stopped."
     return { title: "Close during the upload?", body, list, confirm: "Close" }
   })
+
+  function tellWhereItIs({ title, url, state, error }: PublishJobView): void {
+    const gone = "whose project is no longer on the list"
+    if (url) {
+      const go = () => void attempt(() => main.invoke("app:open-external", url))
+      notifyUntilSeen(`"${title}", ${gone}, is on YouTube.`, { label: "Open on YouTube", go })
+    } else if (state === "failed") notify(`"${title}", ${gone}, is not on YouTube: ${error}`, "error")
+  }
 
   return {
     state,

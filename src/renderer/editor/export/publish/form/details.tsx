@@ -101,9 +101,11 @@ export function Details(props: { project: EditorProject; scene: string; form: Yo
       </Setting>
       <Problems of="description" form={form} all={props.problems} />
       <Show when={form.missingCredits().length > 0}>
-        <Button kind="link" onClick={form.addCredits}>
-          Add Credits
-        </Button>
+        <p class={styles.note}>
+          <Button kind="link" onClick={form.addCredits}>
+            Add Credits
+          </Button>
+        </p>
       </Show>
       <Setting label="Tags" count={{ now: youtubeTagsLength(draft().tags), most: YOUTUBE.tagsMax }}>
         <TextBox
