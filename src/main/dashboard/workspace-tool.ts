@@ -73,16 +73,6 @@ export const workspaceTools = ({ workspaces, projects, libraries, skills }: Uses
     }
   }
 
-  /** Libraries are asked for by a project. */
-  const projectIn = (id: string) => {
-    const found = projects.ids().find((project) => workspaces.of(project)?.id === id)
-    if (found ?? workspaces.current()?.id === id) return found ?? ""
-    throw new Failure(
-      "unavailable",
-      "That workspace has no project yet, so its library isn't open. Use action switch first, then call again.",
-    )
-  }
-
   return [
     tool({
       name: "workspace",
@@ -192,7 +182,7 @@ export const workspaceTools = ({ workspaces, projects, libraries, skills }: Uses
               if (other === undefined) continue
               throw invalidInput(`${other} holds no picture, sound or captions. Pass media files, or a folder of them.`)
             }
-            const imported = await libraries.importToLibrary(projectIn(id), asked.scope ?? "workspace", files)
+            const imported = await libraries.importToLibrary(workspaces.get(id), asked.scope ?? "workspace", files)
             return { imported, note: "Copies; the originals stay. Write each as a src." }
           }
           default:
@@ -200,7 +190,7 @@ export const workspaceTools = ({ workspaces, projects, libraries, skills }: Uses
         }
 
         async function library(scope: Scope) {
-          const { root, assets } = await libraries.library(projectIn(id), scope, PROBE_MS)
+          const { root, assets } = await libraries.library(workspaces.get(id), scope, PROBE_MS)
           const files = assets.map(({ path, kind, size, probed }) => {
             const { duration, width, height } = probed ?? {}
             return {

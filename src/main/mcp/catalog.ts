@@ -22,8 +22,19 @@ import { versionTools } from "../versions/tools"
 import { voiceTools } from "../voices/tools/tools"
 import { type AppWindows, appTools } from "./tools/tools"
 
+/** What agents need first stands first, and what belongs together beside each other, whichever room it is from. */
+const ORDER = [
+  ...["projects", "open", "context", "check", "capture", "review", "export", "export_jobs", "export_cancel"],
+  ...["publish_draft", "transcript_cut", "audio_duck", "audio_enhance", "user_edits"],
+  ...["media_probe", "media_grab", "media_filmstrip", "media_waveform", "media_beats", "media_track", "media_segment"],
+  ...["media_transcribe", "media_listen", "footage_index", "footage_search", "media_download", "media_search"],
+  ...["media_stock_search", "media_stock_download", "media_credits", "sfx_list", "sfx_render"],
+  ...["fonts", "logs", "screenshot", "whoami", "models", "voices", "voiceover", "script", "script_write"],
+  ...["script_voice", "feedback", "memory", "skill", "chat_search", "workspace", "versions"],
+]
+
 export function catalog(services: Services, windows: AppWindows): readonly Tool[] {
-  return [
+  const tools = [
     ...projectTools({ ...services, skillsOf: (dir) => skillsNote(services.skills, dir) }, windows),
     ...exportTools(services),
     ...publishTools(services),
@@ -42,6 +53,9 @@ export function catalog(services: Services, windows: AppWindows): readonly Tool[
     ...appTools(services, windows),
     ...modelTools(services.models),
   ]
+  // A new one stands last until it has a place.
+  const placeOf = ({ name }: Tool) => (ORDER.includes(name) ? ORDER.indexOf(name) : ORDER.length)
+  return tools.sort((a, b) => placeOf(a) - placeOf(b))
 }
 
 /** What only one kind of chat has. The chat's own record says which it is, never the session's address. */

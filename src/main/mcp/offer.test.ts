@@ -11,7 +11,7 @@ const look = tool({
   input: {
     id: z.string().trim().min(1).describe("The scene's id, from context."),
     times: z.array(timeField).optional().describe("Seconds."),
-    size: z.enum(["small", "large"]).optional().describe("How large."),
+    size: z.enum(["small", "4K"]).optional().describe("How large."),
   },
   run: async () => null,
 })
@@ -19,7 +19,7 @@ const look = tool({
 test.each<[given: unknown, sentence: string]>([
   [undefined, "Pass id: The scene's id, from context."],
   [{ id: "main", time: 3 }, 'There is no field "time"; pass only id, times, size.'],
-  [{ id: " ", size: "huge" }, 'size does not fit (invalid option: expected one of "small"|"large"): How large.'],
+  [{ id: " ", size: "huge" }, 'size does not fit (invalid option: expected one of "small"|"4K"): How large.'],
   [{ id: "main", times: [0, true] }, "times[1] does not fit (invalid input): Seconds."],
   [{ id: "main", times: 3 }, "times does not fit (invalid input: expected array, received number): Seconds."],
 ])("%j is refused with what to pass instead", (given, sentence) => {

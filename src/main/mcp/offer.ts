@@ -108,5 +108,7 @@ function problem(issue: z.core.$ZodIssue, input: z.ZodRawShape, given: unknown):
     return `Pass ${field}: ${description}`
   }
   const place = field + inside.map((step) => `[${step}]`).join("")
-  return `${place} does not fit (${issue.message.toLowerCase()}): ${description}`
+  // What it lists has to be passed as it is written there.
+  const why = issue.message.charAt(0).toLowerCase() + issue.message.slice(1)
+  return `${place} does not fit (${why}): ${description}`
 }

@@ -141,6 +141,6 @@ test("each field that sounds like a file says whether it is read or written", as
   )
   expect(unsaid).toEqual([
     // Names and texts in a skill's own folder, and a list that is only written down.
-    ...["skill.operations.filePath", "skill.operations.fileContent", "skill.operations.file", "feedback.files"],
+    ...["feedback.files", "skill.operations.filePath", "skill.operations.fileContent", "skill.operations.file"],
   ])
 })

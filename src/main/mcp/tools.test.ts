@@ -269,6 +269,8 @@ test.each<[tool: string, args: object, sentence: string]>([
   ["export", { id: "main", range: [4, 2] }, "Pass [start, end] with end after start."],
   ["export", { id: "main", range: [-1, 2] }, "Pass a start of 0 or later"],
   ["export", { id: "main", preset: "tape" }, 'There is no export preset "tape". Use one of youtube-1080,'],
+  ["export", { id: "nope" }, `No element has id "nope". Call context for the scenes' ids.`],
+  ["export", { id: "main", path: "/proc/nowhere/out.mp4" }, "Pass another path, or leave path out."],
   ["export", { id: "main", path: "/tmp/out.avi" }, "needs a container extension: .mp4,"],
   ["export_cancel", { jobId: "nope" }, "Use export_jobs to see its jobs."],
   ["versions", { action: "save", title: " " }, "Pass title, a few words"],
@@ -284,9 +286,11 @@ test.each<[tool: string, args: object, sentence: string]>([
   ["media_waveform", { path: "clip.mp4" }, "clip.mp4 has no audio track. Use media_probe"],
   ["logs", { grep: "(" }, "Fix the filter and call again."],
   ["screenshot", {}, "Open a project with show: true first"],
-  ["edit", {}, 'There is no tool "edit". Use one of projects, open,'],
+  ["edit", {}, 'There is no tool "edit". Use one of projects, open, context, check, capture, review,'],
 ])("%s %j is refused with what to do next", async (tool, args, sentence) => {
   const takesProject = !["open", "context", "logs", "screenshot", "edit"].includes(tool)
   const { refusal } = await call(tool, takesProject ? { projectId, ...args } : args)
   expect(refusal).toContain(sentence)
+  // What an agent asked for in vain is nothing for the person's list.
+  if (tool === "export") expect(JSON.stringify(await done("export_jobs", { projectId }))).not.toMatch(/nope|nowhere/)
 })

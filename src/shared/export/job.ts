@@ -18,7 +18,7 @@ export const INTERRUPTED = `${CUT_OFF}; the logs tool says why it stopped.`
 
 /** Why an export failed, where people can do something about it. Its error says the same to agents. */
 export type ExportFailure =
-  | { why: "interrupted" | "disk" | "source" | "range" }
+  | { why: "interrupted" | "disk" | "source" | "range" | "no-scene" }
   | { why: "forbidden" | "no-folder"; path: string }
   | { why: "encoder"; reason: string }
 

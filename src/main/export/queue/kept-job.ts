@@ -13,7 +13,7 @@ const offlineMedia = z.object({
 })
 
 const failure = z.discriminatedUnion("why", [
-  z.object({ why: z.enum(["interrupted", "disk", "source", "range"]) }),
+  z.object({ why: z.enum(["interrupted", "disk", "source", "range", "no-scene"]) }),
   z.object({ why: z.enum(["forbidden", "no-folder"]), path: text }),
   z.object({ why: z.literal("encoder"), reason: text }),
 ])

@@ -31,6 +31,7 @@ function reasonOf(error: Error): ExportFailure | undefined {
     return path ? { why: "forbidden", path: dirname(path) } : { why: "encoder", reason: error.reason }
   }
   const { code, path } = error as NodeJS.ErrnoException
+  if (code === "not-found") return { why: "no-scene" }
   if (!path) return undefined
   if (code === "ENOENT") return { why: "no-folder", path }
   return code === "EPERM" || code === "EACCES" ? { why: "forbidden", path } : undefined

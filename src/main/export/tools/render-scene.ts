@@ -43,7 +43,12 @@ export async function renderScene(
 
 /** What the agent has to ask for in another way. */
 function refusalOf(job: Job, message: string): Failure | undefined {
-  if (job.failure?.why === "range") return invalidInput(message)
+  const { why } = job.failure ?? {}
+  if (why === "range") return invalidInput(message)
+  if (why === "no-scene") return new Failure("not-found", message, { advice: "Call context for the scenes' ids." })
+  if (why === "forbidden" || why === "no-folder") {
+    return new Failure("failed", message, { advice: "Pass another path, or leave path out." })
+  }
   if (!refusedOffline(job)) return undefined
   const offline = job.offline!
   return new Failure(

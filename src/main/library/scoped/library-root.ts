@@ -18,14 +18,14 @@ export interface LibraryRoot<Workspace> {
   workspace?: Workspace
 }
 
-/** The library that addresses of a scope name for a project. */
+/** The library that addresses of a scope name for a project, or in a workspace. */
 export function libraryRoot<Workspace extends { name: string; dir: string }>(
   projects: LibraryPlaces<Workspace>,
   scope: LibraryScope,
-  project: string | undefined,
+  asker: string | Workspace | undefined,
 ): LibraryRoot<Workspace> {
   if (scope === "shared") return { root: sharedPaths(projects.rootDir).assets, label: "the shared assets" }
-  const workspace = projects.workspaceOf(project)
+  const workspace = typeof asker === "object" ? asker : projects.workspaceOf(asker)
   if (!workspace) throw new Failure("not-found", "There is no workspace yet, so it has no assets.")
   return { root: workspacePaths(workspace.dir).assets, label: `the ${workspace.name} workspace's assets`, workspace }
 }

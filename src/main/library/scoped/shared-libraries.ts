@@ -22,6 +22,9 @@ interface LibraryListing extends LibraryRoot<WorkspaceRecord> {
   isAll: boolean
 }
 
+/** A project, whose workspace is meant, or a workspace, which may have none yet. */
+type Asker = string | WorkspaceRecord
+
 /**
  * The libraries that several projects draw on: one for each workspace, and one for all. Each operation is asked for by a
  * project, whose workspace is meant.
@@ -45,14 +48,14 @@ export class SharedLibraries {
     this.#watch?.close()
   }
 
-  async library(project: string, scope: LibraryScope, probeWithinMs: number): Promise<LibraryListing> {
-    const place = libraryRoot(this.projects, scope, project)
+  async library(asker: Asker, scope: LibraryScope, probeWithinMs: number): Promise<LibraryListing> {
+    const place = libraryRoot(this.projects, scope, asker)
     return { ...place, ...(await probeListed(await listLibrary(place.root, scope), probeWithinMs)) }
   }
 
   /** Copies files in; gives their addresses in the same order. */
-  async importToLibrary(project: string, scope: LibraryScope, files: readonly string[]): Promise<string[]> {
-    const { root, workspace } = libraryRoot(this.projects, scope, project)
+  async importToLibrary(asker: Asker, scope: LibraryScope, files: readonly string[]): Promise<string[]> {
+    const { root, workspace } = libraryRoot(this.projects, scope, asker)
     for (const file of files) libraryPath(scope, basename(file))
     try {
       const names = await libraryTurn(root, () => importFiles(root, files))

@@ -4,6 +4,8 @@ import { tool } from "../../calls/tool"
 import { readLogs } from "../../log/log"
 
 const TAIL_MAX = 2000
+/** More of them would cost an agent thousands of tokens that it didn't ask for. */
+const TAIL = 30
 
 export const logs = tool({
   name: "logs",
@@ -17,7 +19,7 @@ export const logs = tool({
       .min(1)
       .max(TAIL_MAX)
       .optional()
-      .describe("How many of the last matching lines. Default 100."),
+      .describe("How many of the last matching lines. Defaults to 30."),
     level: z.enum(["debug", "info", "warn", "warning", "error"]).optional().describe("The lowest level to give."),
     since: z.number().optional().describe("Only lines after the ts of an earlier one."),
     contains: z.string().optional().describe("Only lines that hold this text."),
@@ -31,7 +33,8 @@ export const logs = tool({
   readOnly: true,
   async run(filter) {
     try {
-      return { entries: readLogs(filter) }
+      const found = readLogs({ ...filter, tail: filter.tail ?? filter.limit ?? TAIL })
+      return { entries: found.map(({ time, ...entry }) => entry) }
     } catch (error) {
       throw invalidInput(`${(error as Error).message}. Fix the filter and call again.`)
     }

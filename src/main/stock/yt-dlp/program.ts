@@ -6,6 +6,7 @@ import { readJson } from "../../files/json"
 import { exists, makeFolder } from "../../files/paths"
 import { writeFileAtomic } from "../../files/write-file"
 import { log } from "../../log/log"
+import { brokenOff } from "../../models/download"
 
 const RELEASES = "https://github.com/yt-dlp/yt-dlp/releases"
 const DAY_MS = 86_400_000
@@ -58,8 +59,10 @@ export class Program {
     } catch (error) {
       // An older one serves better than none.
       if (isThere) return current
-      const why = (error as Error).message
-      throw new Failure("unsupported", `Could not install yt-dlp, which media downloads use: ${why}`)
+      const why = (brokenOff("yt-dlp", error) as Error).message
+      throw new Failure("unsupported", `Could not install yt-dlp, which media downloads use: ${why}`, {
+        advice: "Call again in a minute, or ask the user for the file.",
+      })
     }
   }
 

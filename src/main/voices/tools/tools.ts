@@ -1,6 +1,7 @@
 import type { Tool } from "../../calls/tool"
 import type { AssetLibrary } from "../../library/asset-library"
 import type { Projects } from "../../projects/projects"
+import type { Worker } from "../../windows/worker"
 import type { Scripts } from "../narration/scripts"
 import type { Speaker } from "../voiceover/voiceover"
 import type { Voices } from "../voices"
@@ -14,6 +15,7 @@ interface Uses {
   voices: Voices
   speaker: Speaker
   scripts: Scripts
+  worker: Worker
 }
 
 /** Narration, and single texts read aloud. */

@@ -1,9 +1,10 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { beforeEach, expect, test } from "vitest"
+import { beforeEach, expect, test, vi } from "vitest"
 import type { ToolContext } from "../../calls/tool"
 import { testProjects } from "../../library/test-projects"
 import { fileCipher } from "../../secrets"
+import type { Worker } from "../../windows/worker"
 import type { Scripts } from "../narration/scripts"
 import { VoiceSettingsStore } from "../settings"
 import { testSpeaker } from "../test-speaker"
@@ -11,6 +12,10 @@ import { Voices } from "../voices"
 import { voiceTools } from "./tools"
 
 const on = testProjects()
+
+const write = vi.fn(async () => ({ beats: [], meta: {} }))
+const scripts = { write } as unknown as Scripts
+const worker = { ask: async () => ({ scenes: [{ id: "main" }] }) } as unknown as Worker
 
 let call: (name: string, args: object) => Promise<unknown>
 beforeEach(() => {
@@ -24,7 +29,7 @@ beforeEach(() => {
       speak: speaker.speak,
     },
   })
-  const tools = voiceTools({ projects: on.projects, assets: on.assets, voices, speaker, scripts: {} as Scripts })
+  const tools = voiceTools({ projects: on.projects, assets: on.assets, voices, speaker, scripts, worker })
   const context = { signal: new AbortController().signal, progress() {}, mcpUrl: "" } as ToolContext
   call = async (name, args) => tools.find((tool) => tool.name === name)!.run(args as never, context)
 })
@@ -61,3 +66,16 @@ test.each([
   [{ text: "Hi" }, "Pass projectId to save into a project's library, or an absolute folder."],
   [{ text: "Hi", voice: "elevenlabs:x" }, "No ElevenLabs API key is set."],
 ])("%.60j is refused", (args, why) => expect(call("voiceover", args)).rejects.toThrow(why))
+
+test("a script is for a scene that is there, in a voice that somebody has", async () => {
+  const { id: projectId } = await on.projects.create("Film")
+  const front = "---\nvoice: kokoro:nobody\n---\nHello"
+  for (const wrong of [{ scene: "nope" }, { voice: "kokoro:nobody" }, { text: front }]) {
+    await expect(call("script_write", { projectId, text: "Hello", ...wrong })).rejects.toMatchObject({
+      code: "not-found",
+    })
+  }
+  expect(write).not.toHaveBeenCalled()
+  await call("script_write", { projectId, text: "Hello", scene: "main", voice: "elevenlabs:mine" })
+  expect(write).toHaveBeenCalled()
+})
