@@ -6,7 +6,7 @@ import type { TimedTranscript, TranscribeOptions, Transcriber } from "./transcri
 const LONGEST_S = 50 * 60
 /** A line that begins so shortly before the end of a part may be cut off there. */
 const LONGEST_LINE_S = 2 * 60
-/** The sound before a sentence belongs to it. */
+/** The sound before a sentence belongs to it, as far as nobody speaks there. */
 const LEAD_S = 0.3
 
 /**
@@ -28,7 +28,8 @@ export async function transcribeWhole(
     const isCut = last !== undefined && last > end - LONGEST_LINE_S
     const segments = part?.segments.slice(0, isCut ? -1 : undefined) ?? []
     if (part) whole = { ...part, ...whole, segments: [...(whole?.segments ?? []), ...segments] }
-    start = isCut ? last - LEAD_S : end
+    const before = segments.at(-1)?.words.at(-1)?.end ?? start
+    start = isCut ? Math.max(before, last - LEAD_S) : end
   }
   return whole
 }
