@@ -20,10 +20,13 @@ const TIMEOUT_MS = 10 * 60_000
 const OUTCOME_MAX = 200
 
 /**
- * The others stay listed and are refused, so the conversation begins as before and costs less. Files of the folder that it
- * works in can be read without a rule.
+ * Files are only read in the project's folder. The other tools stay listed and are refused, so the conversation begins as
+ * before and costs less.
  */
-const TOOLS = ["mcp__pelmor__memory", "mcp__pelmor__skill", "mcp__pelmor__chat_search"]
+const TOOLS = [
+  ...["Read", "Glob", "Grep", "LS"].map((tool) => `${tool}(./**)`),
+  ...["memory", "skill", "chat_search"].map((tool) => `mcp__pelmor__${tool}`),
+]
 
 interface MemoryReviewsPlace {
   store: ChatStore
