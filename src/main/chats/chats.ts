@@ -15,7 +15,7 @@ import type { ChatEvent, Item } from "../../shared/chat/transcript"
 import { Failure } from "../../shared/failure"
 import type { SessionKeys } from "../endpoint/session-keys"
 import type { ExportHost } from "../export/export-scene"
-import { FolderGate, type Reach } from "../harness/folder-rule/gate"
+import { FolderGate, type OutsideReach, type Reach } from "../harness/folder-rule/gate"
 import { askOutside, outsideRefusal } from "../harness/folder-rule/outside-card"
 import { harnessLabel, harnessOf } from "../harness/harnesses"
 import { HarnessRegistry } from "../harness/registry"
@@ -207,14 +207,18 @@ export class Chats extends EventEmitter<ChatEvents> {
     return chat && workspaceOfChat(chat.meta, this.#place.workspaces)
   }
 
-  /** Holds the app's own tools to the folders of a chat's agent; for any other the person is asked, as for a command. */
-  async requireReach(id: string, reaches: readonly Reach[], signal: AbortSignal): Promise<void> {
-    const { gate, box, turn, meta } = this.store.get(id)
+  /** What the app's own tools may not reach for a chat's agent, as its commands may not. */
+  async outsideOf(id: string, reaches: readonly Reach[]): Promise<OutsideReach[]> {
+    const { gate, meta } = this.store.get(id)
     // What the person brings into the film while the agent works is open to it at once.
     const linked = meta.projectId ? await this.#place.linkedMedia.of(meta.projectId) : []
     const media = new FolderGate({ workspace: [], readable: [...linked] })
-    const outside = await media.outside(await gate.outside(reaches, "/"), "/")
-    if (outside.length === 0) return
+    return media.outside(await gate.outside(reaches, "/"), "/")
+  }
+
+  /** Asks the person for it, as for a command. */
+  async askFor(id: string, outside: OutsideReach[], signal: AbortSignal): Promise<void> {
+    const { gate, box, turn } = this.store.get(id)
     // Nobody looks at a chat that is over.
     const choice = turn ? await askOutside({ box, gate, reaches: outside, signal }) : "deny"
     if (choice !== "once" && choice !== "chat") throw new Failure("blocked", outsideRefusal(choice))

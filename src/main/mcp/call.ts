@@ -3,6 +3,7 @@
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js"
 import { Failure, type FailureData, failureData } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
+import { readFilmsAs } from "../calls/film-reader"
 import { INLINE_MAX_BYTES, INLINE_MAX_IMAGES } from "../calls/output"
 import type { Tool, ToolContext, ToolImage, ToolResult } from "../calls/tool"
 import { mcpUrl } from "../endpoint/address"
@@ -51,15 +52,16 @@ export async function callTool(
     const args = profile.output ? { ...read, output: profile.output } : read
     if (reviewPass && run) host.reviewLook(run, { tool: name, phase: "start" })
     const workspace = chatId ? host.chatWorkspace(chatId) : undefined
-    const requireReach = folderRuleOf(host, profile, call.signal)
-    await requireReach?.(await reachesOf(host, tool, args))
+    const rule = folderRuleOf(host, profile, call.signal)
+    await rule?.require(await reachesOf(host, tool, args))
     const context = {
       ...{ ...call, mcpUrl: mcpUrl(), chatId, workspace, review, reviewPass, createdInReview },
-      mayRead: async (paths: readonly string[]) => requireReach?.(await readsOf(paths)),
+      mayRead: rule && (async (paths: readonly string[]) => rule.require(await readsOf(paths))),
     }
-    const result = await workOnProject(host, profile, tool.name, args, (runKey) =>
-      tool.run(args, { ...context, runKey }),
-    )
+    const result = await workOnProject(host, profile, tool.name, args, (runKey) => {
+      const run = () => tool.run(args, { ...context, runKey })
+      return rule?.films ? readFilmsAs(rule.films, run) : run()
+    })
     log("info", `[mcp] ${client} ${name} ok (${Math.round(performance.now() - startedMs)} ms)`)
     if (reviewPass && run) host.reviewLook(run, { tool: name, phase: "done", images: withImages(result).images })
     return answer(present(result))

@@ -1,7 +1,7 @@
 import type { Tool } from "../calls/tool"
 import type { ReviewLook } from "../chats/reviews/looks"
 import type { SessionKeys } from "../endpoint/session-keys"
-import type { Reach } from "../harness/folder-rule/gate"
+import type { OutsideReach, Reach } from "../harness/folder-rule/gate"
 import type { Sources } from "../library/sources"
 import type { Projects } from "../projects/projects"
 import type { WorkspaceRecord } from "../registry/registry"
@@ -26,8 +26,10 @@ export interface McpHost {
   tools(): Promise<readonly Tool[]>
   /** Finds the media that agents name. */
   sources: Pick<Sources, "resolveSrc">
-  /** Fails unless an in-app chat may reach these, or the person now allows it. */
-  chatReach(chat: string, reaches: readonly Reach[], signal: AbortSignal): Promise<void>
+  /** What of this an in-app chat may not reach before the person allows it. */
+  chatOutside(chat: string, reaches: readonly Reach[]): Promise<OutsideReach[]>
+  /** Asks the person for that; fails when the answer is no. */
+  askForChat(chat: string, reaches: OutsideReach[], signal: AbortSignal): Promise<void>
   /** Where an in-app chat belongs. */
   chatWorkspace(chat: string): WorkspaceRecord | undefined
   /** What an in-app chat gets besides, by what it is for. */

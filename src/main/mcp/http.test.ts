@@ -47,7 +47,7 @@ const host = {
   ...app,
   tools: async () => tools,
   skillInstructions: async () => "Skills are here.",
-  chatReach: async () => {},
+  chatOutside: async () => [],
   chatWorkspace: (chat: string) => ({ id: `the workspace of ${chat}` }),
   chatTools: async (chat: string) => (chat === "research" ? [submit] : []),
 } as unknown as McpHost

@@ -5,34 +5,57 @@ import { stat } from "node:fs/promises"
 import { isAbsolute, join } from "node:path"
 import { Failure } from "../../shared/failure"
 import { isWebAddress } from "../../shared/media/src-name"
+import type { FilmReader } from "../calls/film-reader"
 import { type Access, namedFiles } from "../calls/named-files"
 import type { Tool } from "../calls/tool"
 import { fromHome } from "../files/paths"
 import { walkFolder } from "../files/walk-folder"
-import { FolderGate, type Reach } from "../harness/folder-rule/gate"
+import { FolderGate, type OutsideReach, type Reach } from "../harness/folder-rule/gate"
 import type { McpHost } from "./host"
 import { isOutsideAgent, type SessionProfile } from "./profile"
 
-type Host = Pick<McpHost, "projects" | "sources" | "chatReach">
+type Host = Pick<McpHost, "projects" | "sources" | "chatOutside" | "askForChat">
 
-/** Fails for what the caller may not reach; none for an agent from outside. */
-export function folderRuleOf(
-  host: Host,
-  profile: SessionProfile,
-  signal: AbortSignal,
-): ((reaches: readonly Reach[]) => Promise<void>) | undefined {
+/** The folder rule, for as long as one call lasts. */
+interface FolderRule {
+  /** Fails for what the caller may not reach. What is allowed once stays so until the call ends. */
+  require(reaches: readonly Reach[]): Promise<void>
+  /** Judges what films name; none where those are there to be seen. */
+  films?: FilmReader
+}
+
+/** None for an agent from outside. */
+export function folderRuleOf(host: Host, profile: SessionProfile, signal: AbortSignal): FolderRule | undefined {
   if (isOutsideAgent(profile)) return undefined
   const { chatId = "", folders } = profile
-  if (!folders) return (reaches) => host.chatReach(chatId, reaches, signal)
-  const gate = new FolderGate({ workspace: [...folders], readable: [] })
-  return async (reaches) => {
-    const [outside] = await gate.outside(reaches, "/")
-    if (!outside) return
-    const advice = "Work with what is there, and say what you could not look at."
-    throw new Failure("blocked", `A review sees its project and nothing else, and ${outside.path} lies outside.`, {
-      advice,
-    })
+  if (folders) return { require: (reaches) => requireWithin(folders, reaches) }
+
+  const allowed = new Set<string>()
+  const keyOf = ({ access, real }: OutsideReach) => `${access} ${real}`
+  const outside = async (reaches: readonly Reach[]) =>
+    (await host.chatOutside(chatId, reaches)).filter((reach) => !allowed.has(keyOf(reach)))
+  async function require(reaches: readonly Reach[]): Promise<void> {
+    const asked = await outside(reaches)
+    if (asked.length === 0) return
+    await host.askForChat(chatId, asked, signal)
+    for (const reach of asked) allowed.add(keyOf(reach))
   }
+  return {
+    require,
+    films: {
+      isOpen: async (path) => (await outside(await readsOf([path]))).length === 0,
+      ask: async (paths) => require(await readsOf(paths)),
+    },
+  }
+}
+
+async function requireWithin(folders: readonly string[], reaches: readonly Reach[]): Promise<void> {
+  const gate = new FolderGate({ workspace: [...folders], readable: [] })
+  const [outside] = await gate.outside(reaches, "/")
+  if (!outside) return
+  throw new Failure("blocked", `A review sees its project and nothing else, and ${outside.path} lies outside.`, {
+    advice: "Work with what is there, and say what you could not look at.",
+  })
 }
 
 /** All that a call would get to by what its arguments name: its project, and each file and folder. */

@@ -259,6 +259,7 @@ test.each<[tool: string, args: object, sentence: string]>([
   ["context", {}, "Pass projectId; use projects to list"],
   ["context", { projectId: "nope" }, 'No project "nope" is registered. Use projects to list them'],
   ["open", { dir: "Film" }, "The project folder must be an absolute path. Pass the full path."],
+  ["open", { dir: "/" }, "holds all that is the user's, so it can't be a project."],
   ["capture", { id: "main", times: ["junk"] }, "times[0]: expected a time"],
   ["capture", { id: "main", separate: true, perSheet: 2 }, "Pass only one of them."],
   ["capture", { id: "box" }, 'it plays in scene "main", so pass that id'],

@@ -1,4 +1,6 @@
 import type { METHODS } from "../../renderer/worker/methods"
+import { isRecord } from "../../shared/is-record"
+import { readingFilms } from "../calls/film-reader"
 import type { RendererCalls } from "./renderer-calls"
 
 type Methods = typeof METHODS
@@ -44,6 +46,11 @@ export const workerBehind = (calls: Pick<RendererCalls, "call">): Worker => ({
   ask(method, order, signal) {
     const { timeoutMs, pooled }: Rule<typeof method> = RULES[method] ?? {}
     const limit = typeof timeoutMs === "function" ? timeoutMs(order) : timeoutMs
-    return calls.call(method, order, { timeoutMs: limit, pooled, signal })
+    const call = (given: unknown) =>
+      calls.call<Awaited<ReturnType<Methods[typeof method]>>>(method, given, { timeoutMs: limit, pooled, signal })
+    const isOfFilm = isRecord(order) && "projectId" in order
+    // A file is written once: whoever exports has the film looked through before.
+    const isOnce = method === "export"
+    return isOfFilm ? readingFilms((reader) => call(reader ? { ...order, reader } : order), isOnce) : call(order)
   },
 })

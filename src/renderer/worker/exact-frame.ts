@@ -9,17 +9,24 @@ import { Failure } from "../../shared/failure"
 import { exactRate } from "../../shared/frame-rate"
 import { workArea } from "../../shared/work-area"
 import { BrowserMedia } from "../host/media/browser-media"
-import { freshMount, type Mount, type MountOptions } from "../host/mount"
+import { freshMount, type Mount, type MountOptions, type OpenMedia } from "../host/mount"
 
 export type ExactMount = Mount<BrowserMedia>
 
+/** Which film a call is about, and with whose eyes it is looked at. */
+export interface FilmOrder {
+  projectId: string
+  /** The key of an agent that may not see every file. */
+  reader?: string
+}
+
 /** Does the work on a mount of its own, which ends with it. */
 export async function withMount<Result>(
-  projectId: string,
+  { projectId, reader }: FilmOrder,
   work: (mount: ExactMount) => Promise<Result>,
   options: Pick<MountOptions<BrowserMedia>, "inspect" | "isLong"> = {},
 ): Promise<Result> {
-  const openMedia = (...means: ConstructorParameters<typeof BrowserMedia>) => new BrowserMedia(...means)
+  const openMedia: OpenMedia<BrowserMedia> = (...means) => new BrowserMedia(...means, reader)
   const mount = await freshMount({ projectId, openMedia, ...options })
   try {
     await mount.media.settle(mount.world.root)

@@ -94,6 +94,7 @@ export const exportTool = (host: ExportToolHost) =>
 async function render(host: ExportToolHost, project: ProjectRecord, asked: Asked, context: ToolContext) {
   const { scene, path, range, overwrite, allowOffline } = asked
   await host.projects.ensureCompiles(project.id)
+  if (context.mayRead) await host.worker.ask("export:check", { projectId: project.id, id: scene, range })
   const config = normalizeConfig(await settingsFor(host.exportPresets, project, asked), path)
   const wanted = await exportTarget(project.dir, scene, config.format, path)
   // From here to the job's start nothing waits, so no other export can take the name.

@@ -1,5 +1,6 @@
 import type { SoundBlock } from "../../../shared/media/sound-block"
 import { isWebAddress } from "../../../shared/media/src-name"
+import { requireOpen } from "../../calls/film-reader"
 import { probe } from "../../media/probe"
 import { dropTake, keepTake, recoverTakes, saveRecording } from "../../media/sound/recording"
 import { soundBlock } from "../../media/sound/sound-blocks"
@@ -15,7 +16,11 @@ export function mediaHandlers(sources: Sources, assetsChanged: (project: string)
   const dirOf = (project: string) => sources.projects.get(project).dir
 
   return {
-    "media:resolve": (project: string | undefined, src: string) => resolveMedia(sources, project, src),
+    "media:resolve": async (project: string | undefined, src: string, reader?: string) => {
+      const media = await resolveMedia(sources, project, src)
+      if (!isWebAddress(media.abs)) await requireOpen(reader, media.abs)
+      return media
+    },
     "media:stamps": (project: string | undefined, srcs: string[]) => mediaStamps(sources, project, srcs),
     "media:probe": async (project: string | undefined, src: string) => probe(await sources.resolveSrc(project, src)),
     "media:films": (paths: string[], most: number) => filmsAmong(paths, most),

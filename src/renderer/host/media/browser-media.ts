@@ -64,14 +64,17 @@ export class BrowserMedia implements MediaProvider, MountMedia {
   readonly #pages = new Map<number, number>()
   readonly #notify: () => void
 
-  /** `invalidate` hears that timing may have changed, `notify` that there is something new to draw. */
-  constructor(projectId: () => string, invalidate: () => void, notify: () => void) {
+  /**
+   * `invalidate` hears that timing may have changed, `notify` that there is something new to draw. With the key of a
+   * `reader` only what that one may see is opened.
+   */
+  constructor(projectId: () => string, invalidate: () => void, notify: () => void, reader?: string) {
     const changed = () => {
       this.version++
       invalidate()
     }
     this.#notify = notify
-    this.#sources = new Sources({ projectId, onFacts: () => this.version++, onChange: invalidate })
+    this.#sources = new Sources({ projectId, reader, onFacts: () => this.version++, onChange: invalidate })
     this.#syncs = new Syncs(projectId, this.#sources, changed)
     this.#transcripts = new Transcripts(projectId, this.#sources, changed)
     this.#pictures = new Pictures(notify)

@@ -38,6 +38,8 @@ interface Source {
 
 export interface SourcesOwner {
   projectId(): string
+  /** On whose behalf the files are opened, if not the person's. */
+  reader?: string
   /** Facts changed that timing derives from. */
   onFacts(): void
   /** It is time to draw with them. */
@@ -168,7 +170,7 @@ export class Sources {
     source.isReading = true
     const isOver = () => this.#isClosed || read !== source.reads
     try {
-      const media = await bridge.invoke("media:resolve", this.owner.projectId(), key)
+      const media = await bridge.invoke("media:resolve", this.owner.projectId(), key, this.owner.reader)
       if (isOver()) return
       const was = source.outcome && "file" in source.outcome ? source.outcome.file.info.type : "other"
       if (source.replaced && media.info.type === "other" && was !== "other") {

@@ -3,12 +3,20 @@ import { invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { sheetPlan, splitSheets } from "../../../shared/sheet"
 import { EDGE, parseTimeFromEnd, snapToFrame, timecode } from "../../../shared/time"
-import { drawExactly, lengthOf, rateOf, settleCaptions, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
+import {
+  drawExactly,
+  type FilmOrder,
+  lengthOf,
+  rateOf,
+  settleCaptions,
+  stopIfCanceled,
+  withMount,
+  workAreaOf,
+} from "../exact-frame"
 import { newPicture, scaledTo, toPng } from "../picture"
 import { composeSheets, GREY } from "../sheets/contact-sheet"
 
-export interface CaptureOrder {
-  projectId: string
+export interface CaptureOrder extends FilmOrder {
   /** The scene's. */
   id: string
   /** Times from the work area's start, or back from its end. */
@@ -32,12 +40,12 @@ const SHEET_HEIGHT = 1080
 
 /** Draws a scene at the times asked for, exactly as an export would. */
 export function capture(order: CaptureOrder, signal: AbortSignal): Promise<{ images: CapturedImage[] }> {
-  const { projectId, id, separate, perSheet, inspect } = order
+  const { id, separate, perSheet, inspect } = order
   if (perSheet !== undefined && separate) throw invalidInput("perSheet does not combine with separate")
   if (perSheet !== undefined && !(perSheet >= 1 && perSheet <= 12))
     throw invalidInput("perSheet must be between 1 and 12")
   return withMount(
-    projectId,
+    order,
     async (mount) => {
       const scene = mount.scene(id)
       await settleCaptions(mount, scene, true)

@@ -2,7 +2,7 @@ import { invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { EDGE } from "../../../shared/time"
 import { enclosingScene } from "../../host/mount"
-import { type ExactMount, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
+import { type ExactMount, type FilmOrder, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
 import { type CapturedImage, capture } from "./capture"
 import { type MotionWindow, motionOf } from "./motion-windows"
 
@@ -23,14 +23,13 @@ export interface Motion {
 }
 
 /** Shows how one element moves, frame by frame. */
-export async function motion(order: { projectId: string; id: string }, signal: AbortSignal): Promise<Motion> {
-  const { projectId, id } = order
-  const { times, address, ...found } = await withMount(projectId, async (mount) => findMotion(mount, id))
+export async function motion({ id, ...film }: FilmOrder & { id: string }, signal: AbortSignal): Promise<Motion> {
+  const { times, address, ...found } = await withMount(film, async (mount) => findMotion(mount, id))
   if (times.length === 0) {
     throw invalidInput(`"${id}" moves outside the scene's work area, so there is nothing to render`)
   }
   stopIfCanceled(signal)
-  const { images } = await capture({ projectId, id: address, times }, signal)
+  const { images } = await capture({ ...film, id: address, times }, signal)
   return { ...found, images }
 }
 

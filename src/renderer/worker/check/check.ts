@@ -9,15 +9,24 @@ import { invalidInput } from "../../../shared/failure"
 import { exactRate } from "../../../shared/frame-rate"
 import { round } from "../../../shared/numbers"
 import { enclosingScene } from "../../host/mount"
-import { type ExactMount, issuesIn, isWithin, lengthOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
+import {
+  type ExactMount,
+  type FilmOrder,
+  issuesIn,
+  isWithin,
+  lengthOf,
+  settleCaptions,
+  withMount,
+  workAreaOf,
+} from "../exact-frame"
 import { gapsIn } from "./coverage"
 import { cutIssues } from "./cut-issues"
 import { findFadingIn } from "./fading-in"
 import { error, type Finding, issuesFrom, type Range, rounded, warning } from "./finding"
 import { type Survey, survey } from "./survey"
 
-export function check({ projectId, id }: { projectId: string; id: string }) {
-  return withMount(projectId, async (mount) => {
+export function check({ id, ...film }: FilmOrder & { id: string }) {
+  return withMount(film, async (mount) => {
     const root = mount.world.find(id)
     // Captions without an end last as long as their words.
     await settleCaptions(mount, root.tag === "scene" ? root : (enclosingScene(root) ?? root), false)

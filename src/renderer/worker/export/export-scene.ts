@@ -25,7 +25,7 @@ export async function exportScene(order: ExportOrder): Promise<void> {
   const stop = new AbortController()
   running.set(jobId, stop)
   try {
-    await withMount(order.projectId, (mount) => exportFrom(mount, order, stop.signal), { isLong: true })
+    await withMount(order, (mount) => exportFrom(mount, order, stop.signal), { isLong: true })
   } finally {
     running.delete(jobId)
     bridge.invoke("media:frames-close", jobId).catch(() => {})

@@ -6,22 +6,21 @@ import type { AudioClip, ExportRange } from "../../../shared/export/plan"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
 import { filesBelow } from "../../host/media/named-files"
 import { sourceKey } from "../../host/media/source-key"
-import { lengthOf, rateOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
+import { type FilmOrder, lengthOf, rateOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
 import { audioPlan } from "../plan/audio-plan"
 import { handoffClips } from "../plan/handoff-plan"
 import { offlineMedia } from "../plan/offline-media"
 import { coveredSpan, requiredSpan } from "./covered"
 
-export interface SceneRequest {
-  projectId: string
+export interface SceneRequest extends FilmOrder {
   /** The scene's. */
   id: string
   range?: ExportRange
 }
 
 /** The media that an export would miss. */
-export function exportCheck({ projectId, id, range }: SceneRequest): Promise<{ offline: OfflineMedia[] }> {
-  return withMount(projectId, async (mount) => {
+export function exportCheck({ id, range, ...film }: SceneRequest): Promise<{ offline: OfflineMedia[] }> {
+  return withMount(film, async (mount) => {
     const scene = mount.scene(id)
     await settleCaptions(mount, scene, false)
     await mount.media.inspect(scene)
@@ -31,8 +30,8 @@ export function exportCheck({ projectId, id, range }: SceneRequest): Promise<{ o
 }
 
 /** The files that the scene names, in whatever part of it. */
-export function sceneFiles({ projectId, id }: SceneRequest): Promise<string[]> {
-  return withMount(projectId, async (mount) => {
+export function sceneFiles({ id, ...film }: SceneRequest): Promise<string[]> {
+  return withMount(film, async (mount) => {
     return [...new Set(filesBelow(mount.scene(id)).map(({ src }) => sourceKey(src)))]
   })
 }
@@ -51,8 +50,8 @@ export const scenePlan = (request: SceneRequest): Promise<SceneSound> => soundOf
 export const sceneSound = (request: SceneRequest): Promise<SceneSound> =>
   soundOf(request, (scene, spans) => [0, lengthOf(scene, spans)])
 
-function soundOf({ projectId, id }: SceneRequest, windowOf: typeof workAreaOf): Promise<SceneSound> {
-  return withMount(projectId, async (mount) => {
+function soundOf({ id, ...film }: SceneRequest, windowOf: typeof workAreaOf): Promise<SceneSound> {
+  return withMount(film, async (mount) => {
     const scene = mount.scene(id)
     await settleCaptions(mount, scene, false)
     const spans = mount.spans()
@@ -62,8 +61,8 @@ function soundOf({ projectId, id }: SceneRequest, windowOf: typeof workAreaOf): 
 }
 
 /** The scene as caption files and timelines of other editors take it. */
-export function handoffPlan({ projectId, id, range }: SceneRequest): Promise<HandoffPlan> {
-  return withMount(projectId, async (mount) => {
+export function handoffPlan({ id, range, ...film }: SceneRequest): Promise<HandoffPlan> {
+  return withMount(film, async (mount) => {
     const scene = mount.scene(id)
     await settleCaptions(mount, scene, true)
     const window = requiredSpan(mount, scene, id, range)
