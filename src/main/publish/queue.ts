@@ -330,7 +330,10 @@ export class Publisher {
       await this.#options.runners[job.platform].cleanup(job, this.#contextOf(job))
       this.#jobs.delete(job.id)
     } catch (error) {
-      log("warn", `[publish] what ${job.title} left on ${job.platform} stays until the next start: ${reasonOf(error)}`)
+      log(
+        "warn",
+        `[publish] what "${job.title}" left on ${job.platform} stays until the next start: ${reasonOf(error)}`,
+      )
       if (this.#isTooOld(job)) this.#jobs.delete(job.id)
     }
     this.#save()

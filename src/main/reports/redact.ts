@@ -22,7 +22,8 @@ export function redactor({ home, username, folders = [], strictPaths }: RedactCo
     ...longestFirst.flatMap((folder) => folderRules(folder, "<project>")),
     ...folderRules(home, "~"),
     ...SECRETS,
-    ...(strictPaths ? [NAMES_BELOW, QUOTED, VIDEO] : []),
+    ...ELSEWHERE,
+    ...(strictPaths ? [NAMES_BELOW, MEDIA, QUOTED, VIDEO] : []),
     ...userRules(username),
   ]
   return (text) => rules.reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), text)
@@ -31,27 +32,58 @@ export function redactor({ home, username, folders = [], strictPaths }: RedactCo
 type Rule = readonly [pattern: RegExp, replacement: string]
 
 const SECRETS: readonly Rule[] = [
-  [/\bsk-(?:proj-|ant-)?[\w-]{16,}/g, "[key]"],
-  [/\bAIza[\w-]{30,}/g, "[key]"],
-  [/\bgh[opsur]_[A-Za-z0-9]{20,}/g, "[key]"],
+  // Of voice services and models.
+  [/\bsk[-_][\w-]{16,}/g, "[key]"],
+  // Of Google: keys, what a sign-in gives, and what it is renewed by.
+  [
+    /\bAIza[\w-]{30,}|\bya29\.[\w.-]{10,}|(?<![\w/])[14]\/\/?0[\w-]{20,}|\bGOCSPX-[\w-]{10,}|\bAQ\.[\w-]{20,}/g,
+    "[key]",
+  ],
+  [/\b(?:gh[opsur]_|github_pat_)\w{20,}/g, "[key]"],
   [/\bxox[abeprs]-[A-Za-z0-9-]{10,}/g, "[key]"],
   [/\beyJ[\w-]{7,}\.[\w-]{10,}\.[\w-]{10,}/g, "[token]"],
   [/\bUC[\w-]{22}(?![\w-])/g, "[channel]"],
+  // The app's own keys, and those of uploads that are under way, are long and mixed and have no other form.
+  [/(?<![\w-])(?=[\w-]*[A-Z])(?=[\w-]*[a-z])(?=[\w-]*\d)[\w-]{40,}/g, "[key]"],
   [/(bearer|basic)\s+[\w.~+/=-]{8,}/gi, "$1 [token]"],
   [
     /((?:api[_-]?key|(?:access|auth)[_-]?token|token|secret|password|passwd|authorization)["'`]?\s*[:=]\s*["'`]?)[^\s"'`&,;}]+/gi,
     "$1[redacted]",
   ],
   [/([?&](?:key|token|sig|signature|access_token|api_?key)=)[^&\s"'`]+/gi, "$1[redacted]"],
-  [/(https?:\/\/)[^\s/:@]+:[^\s/@]+@/gi, "$1[credentials]@"],
+  [/(https?:\/\/)[^\s/@]+@/gi, "$1[credentials]@"],
   // Begins where a run of its characters does, or a long one would be tried from each of them.
   [/(?<![\p{L}\p{N}._%+-])[\p{L}\p{N}._%+-]+@(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu, "[email]"],
 ]
 
+/** A path may have blanks, but a sentence ends before it would go on in one. */
+const PATH_ON =
+  "(?:(?:(?![.,;:!?]\\s)[^\\n\"'`<>|*?]){0,120}?(\\.(?=\\d*[a-z])[a-z\\d]{1,5})(?![a-z\\d\\\\/%]|\\.[a-z\\d])|[^\\s\"'`<>()]*)"
+const BEFORE_PATH = "(?<=^|[\\s\"'`(\\[{=,;:|]|file:\\/\\/)"
+
+/** Disks, sticks and other people's folders. What every system has of its own stays, for whoever reads the report. */
+const ELSEWHERE: readonly Rule[] = [
+  [
+    new RegExp(
+      `${BEFORE_PATH}\\/(?!(?:usr|opt|lib\\w*|etc|s?bin|proc|dev|sys|snap|nix|System|Applications|Library)\\/)[^\\s/"'\`<>()]+\\/${PATH_ON}`,
+      "gim",
+    ),
+    "<folder>/…$1",
+  ],
+  [new RegExp(`${BEFORE_PATH}(?:[a-z]:[\\\\/]+(?!windows|program)|\\\\\\\\(?=\\w))${PATH_ON}`, "gim"), "<folder>/…$1"],
+  [/(?<=^|[\s"'`(=])(?:[a-z]%3A)?%(?:2F|5C)(?!~|<)[^\s"'`<>&)]+/gim, "<folder>/…"],
+]
+
 /** A name with spaces goes up to its extension; a dot within it, or in a folder's name, doesn't end it. */
 const NAMES_BELOW: Rule = [
-  /(~|<project>)(?:[\\/]|%2F|%5C)(?:[^\n"'`<>|*?]*?(\.(?=\d*[a-z])[a-z\d]{1,5})(?![a-z\d\\/%]|\.[a-z\d])|[^\s"'`<>]+)/gi,
+  /(~|<project>|\b(?:assets|exports)(?=[\\/]))(?:[\\/]|%2F|%5C)(?:[^\n"'`<>|*?]*?(\.(?=\d*[a-z])[a-z\d]{1,5})(?![a-z\d\\/%]|\.[a-z\d])|[^\s"'`<>]+)/gi,
   "$1/…$2",
+]
+
+/** A film can be named without its folder. */
+const MEDIA: Rule = [
+  /(?<![^\s"'`<>|\\/…])[^\s"'`<>|\\/…]+(\.(?:mp4|mov|m4v|mkv|webm|avi|mxf|wav|mp3|m4a|aac|flac|ogg|png|jpe?g|heic|gif|srt|vtt))\b/gi,
+  "…$1",
 ]
 
 /** Sentences quote what people call their scenes, clips and versions. */

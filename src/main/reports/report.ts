@@ -57,7 +57,7 @@ export async function buildReport(input: ReportInput, sources: ReportSources): P
   const own = reportSections(input)
   const sections = own.length > 0 ? own : [["What happened", headline] as const]
   const rows = input.includeDiagnostics ? await system() : []
-  const machine = input.includeDiagnostics ? await machineLines(rows, workspace) : []
+  const machine = input.includeDiagnostics ? await machineLines(rows, workspace, context) : []
 
   const text = [
     ...["# Pelmor problem report", "", `Made ${new Date().toISOString()}`],
@@ -119,12 +119,18 @@ function loginName(): string | undefined {
   }
 }
 
-async function machineLines(rows: readonly [string, string][], workspace: string): Promise<string[]> {
+async function machineLines(
+  rows: readonly [string, string][],
+  workspace: string,
+  context: RedactContext,
+): Promise<string[]> {
+  // What the app notes by itself names films and what is in them; a person says what they want to.
+  const log = redact(appLogTail(LOG_LINES), { ...context, strictPaths: true })
   const reports = await agentReports(join(workspace, ".pelmor", "feedback"))
   return [
     ...["", "## System", "", ...rows.map(([name, value]) => `- ${name}: ${value}`)],
     ...(reports.length > 0 ? ["", "## Reports agents filed", "", ...reports] : []),
-    ...["", `## Recent log (last ${LOG_LINES} lines)`, "", "````text", appLogTail(LOG_LINES), "````"],
+    ...["", `## Recent log (last ${LOG_LINES} lines)`, "", "````text", log, "````"],
   ]
 }
 

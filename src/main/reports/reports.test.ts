@@ -19,12 +19,19 @@ const KEY = `sk-${"a1_".repeat(8)}`
 test.each<[text: string, shown: string, context?: RedactContext]>([
   ["open /Users/ada/Videos/Wedding Film/src/Main.tsx", "open <project>/src/Main.tsx"],
   ["cache at /Users/ada/Library/Caches", "cache at ~/Library/Caches"],
-  ["/Users/adam/x", "/Users/adam/x"],
+  ["/Users/adam/x", "<folder>/…"],
+  ["/Users/adam and ada", "<folder>/… and <user>"],
+  ["on /media/ada/Red Stick/Anna and Bob.mp4, twice", "on <folder>/….mp4, twice"],
+  ["saved to /mnt/films and it stopped. See the log.txt", "saved to <folder>/… and it stopped. See the log.txt"],
+  ["D:\\Films\\Anna.mov or \\\\nas\\films\\b.mov", "<folder>/….mov or <folder>/….mov"],
+  ["file:///Volumes/Anna%20Disk/a.mp4 of /usr/bin/ffmpeg", "file://<folder>/….mp4 of /usr/bin/ffmpeg"],
+  ["https://x.org/a/b.mp4 and/or 16/9, 24/7 /mcp", "https://x.org/a/b.mp4 and/or 16/9, 24/7 /mcp"],
+  ["left assets/Anna and Bob.mp4 where it is, not anna.wav", "left assets/….mp4 where it is, not ….wav", STRICT],
   ["C:\\Users\\Ada\\clip.mp4 and c:/users/ada/b.mp4", "~\\clip.mp4 and ~/b.mp4", WINDOWS],
   ["signed in as ada, not adamant", "signed in as <user>, not adamant"],
   ["file:///Users/ada/My%20Films/Client/a.mp4", "file://<project>/a.mp4"],
   [`(${encodeURIComponent("/Users/ada/a.mp4")})`, "(%2F~%2Fa.mp4)"],
-  [`?file=${encodeURIComponent("/media/ada/stick")}`, "?file=%2Fmedia%2F<user>%2Fstick"],
+  [`?file=${encodeURIComponent("/media/ada/stick")}`, "?file=<folder>/…"],
   ["reading /Users/ada/Movies/Secret Film/a.mp4 with key", "reading ~/….mp4 with key", STRICT],
   ["/Users/ada/Pelmor/Film/Main.tsx:12", "<project>/….tsx:12", STRICT],
   ["cd /Users/ada/Desktop then", "cd ~/… then", STRICT],
@@ -39,6 +46,14 @@ test.each<[text: string, shown: string, context?: RedactContext]>([
     STRICT,
   ],
   [`key ${KEY} of AIza${"x".repeat(35)}`, "key [key] of [key]"],
+  [
+    `sk_${"a1".repeat(24)} sk_car_${"aB3".repeat(7)} ya29.a0${"Ab_1-".repeat(8)} 1//0${"gAb-1".repeat(9)} GOCSPX-${"x1".repeat(9)}`,
+    "[key] [key] [key] [key] [key]",
+  ],
+  [
+    `at ${"aB-3_".repeat(9)} from https://abc1@o1.example.org/2`,
+    "at [key] from https://[credentials]@o1.example.org/2",
+  ],
   [
     `ghp_${"A1".repeat(12)} xoxb-123456789-abc eyJ${"abc".repeat(4)}.${"abc".repeat(4)}.${"abc".repeat(4)}`,
     "[key] [key] [token]",
@@ -107,7 +122,7 @@ test("a report holds the machine, the agents' reports and the log, and names no 
   expect(text).toContain(
     "- **export froze** (bug, filed by an agent, today, Pelmor 0.4.0)\n  one\n  two\n- **older** (bug, filed by the user",
   )
-  expect(text).toMatch(/````text\n[^`]*a line of the log in ~\/x[^`]*````\n$/)
+  expect(text).toMatch(/````text\n[^`]*a line of the log in ~\/…[^`]*````\n$/)
   expect(text).toContain("[compile] Unexpected token\n    at parse (main.js:1)\n")
   for (const secret of ["Wedding", "Anna", root, homedir()]) expect(text).not.toContain(secret)
   expect(subjectOf(mailUrl)).toBe("Pelmor problem: Export hangs on <project>/Main.tsx")

@@ -136,7 +136,7 @@ export class ExternalRuns {
     try {
       await this.tools.checkpoint(project, request)
     } catch (error) {
-      log("warn", `[versions] ${request.title}: ${(error as Error).message}`)
+      log("warn", `[versions] "${request.title}": ${(error as Error).message}`)
     }
   }
 }
