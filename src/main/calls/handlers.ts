@@ -1,5 +1,7 @@
+import { Failure } from "../../shared/failure"
 import type { Caller, Calls } from "../../shell/shell"
 import { toldPlainly } from "../files/disk-errors"
+import { log } from "../log/log"
 
 /** What answers each channel, given the values of the call. */
 export type Handlers = Record<string, (...values: never[]) => unknown>
@@ -51,8 +53,17 @@ export function trustedCalls(
         try {
           return await answer(caller, ...values)
         } catch (error) {
-          throw toldPlainly(error)
+          throw isFault(error) ? reported(channel, error) : toldPlainly(error)
         }
       }),
   }
+}
+
+/** The app's own mistake. What it says is for whoever mends it, and stands in the log. */
+const isFault = (error: unknown): error is Error =>
+  error instanceof ReferenceError || (error instanceof TypeError && error.cause === undefined)
+
+function reported(channel: string, { stack }: Error): Failure {
+  log("error", `[app] ${channel}: ${stack}`)
+  return new Failure("failed", "Something went wrong inside Pelmor. Help > Report a Problem tells its makers.")
 }

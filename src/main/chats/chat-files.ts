@@ -11,7 +11,8 @@ import { log } from "../log/log"
 
 const ID = /^[\w-]+$/
 
-export const unknownChat = (id: unknown) => new Failure("not-found", `No chat ${id}`)
+export const unknownChat = (id: unknown) =>
+  new Failure("not-found", "This chat is not there any more.", { advice: `No chat ${id}` })
 
 /** The folders of chats: each holds a record, the events of its transcript, and the texts that its turns changed. */
 export class ChatFiles {

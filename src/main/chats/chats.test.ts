@@ -217,8 +217,8 @@ test("a chat that is deleted at work leaves nothing, and no id reaches out of th
   expect(on.events).toEqual([])
   const kept = await on.chat()
   for (const id of ["", ".", "..", `../chats/${kept}`]) {
-    await expect(on.chats.remove(id)).rejects.toThrow("No chat")
-    await expect(on.chats.search({ chatId: id })).rejects.toThrow("No chat")
+    await expect(on.chats.remove(id)).rejects.toThrow("This chat is not there")
+    await expect(on.chats.search({ chatId: id })).rejects.toThrow("This chat is not there")
   }
   expect(await readFile(join(on.home, "agent-chat", "chats", kept, "meta.json"), "utf8")).toContain(kept)
 })

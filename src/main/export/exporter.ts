@@ -10,6 +10,7 @@ import type { PixelFormat } from "../../shared/export/planar"
 import { DEFAULT_SAMPLE_RATE, DEFAULT_TRUE_PEAK, type Normalized } from "../../shared/export/settings"
 import { Failure } from "../../shared/failure"
 import { fileStamp } from "../../shared/media/stamp"
+import { reasonOf } from "../../shared/plain-words"
 import { makeFolder } from "../files/paths"
 import { moveOver } from "../files/write-file"
 import { log } from "../log/log"
@@ -221,7 +222,7 @@ export class Exporter {
       await moveOver(partial, job.path)
       job.written = fileStamp(await stat(job.path))
     } catch (error) {
-      throw new Failure("failed", `Could not move the export into place: ${(error as Error).message}`)
+      throw new Failure("failed", `Could not move the export into place: ${reasonOf(error)}`)
     } finally {
       job.isLanding = false
     }

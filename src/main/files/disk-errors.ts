@@ -1,5 +1,6 @@
 import { dirname } from "node:path"
 import { Failure } from "../../shared/failure"
+import { reasonOf } from "../../shared/plain-words"
 
 // What a disk refuses reaches people and agents as a sentence that says what to do. The system and the programs that
 // run on it all say it in the same words.
@@ -22,8 +23,12 @@ export function diskRefusal(message: string, path = /'([^']+)'/.exec(message)?.[
 export function toldPlainly(error: unknown): unknown {
   // A copy fails where it goes to, not where it comes from.
   const { message, path, dest = path } = error as NodeJS.ErrnoException & { dest?: string }
-  const sentence = error instanceof Error && diskRefusal(message, dest)
-  return sentence ? new Failure("failed", sentence) : error
+  if (!(error instanceof Error)) return error
+  const sentence = diskRefusal(message, dest)
+  if (sentence) return new Failure("failed", sentence)
+  const plain = reasonOf(error)
+  if (plain === message) return error
+  return error instanceof Failure ? new Failure(error.code, plain, error.data) : new Failure("failed", plain)
 }
 
 /** An error of writing doesn't say by itself which file it is about. */

@@ -1,4 +1,5 @@
 import { Failure } from "../../shared/failure"
+import { reasonOf } from "../../shared/plain-words"
 
 /** The model that puts pictures and words into one space: what belongs together points the same way. */
 export interface Embedder {
@@ -13,5 +14,5 @@ export interface Embedder {
 export const modelFailure = (next: string) => (error: Error) => {
   const code = error instanceof Failure ? error.code : "failed"
   if (code === "canceled") throw error
-  throw new Failure(code, `The footage model failed (${error.message}). ${next}`)
+  throw new Failure(code, `The footage model failed (${reasonOf(error).replace(/\.$/, "")}). ${next}`)
 }

@@ -106,7 +106,7 @@ test("the spacing that was asked for stays, and so do files from outside of the 
   expect(await index({ [reel]: reel })).toMatchObject({ unchanged: 1 })
   expect(await index({ "sky.png": sky, gone: join(dir, "gone.mp4") })).toMatchObject({
     ...{ indexed: 1, total: 2 },
-    failed: [{ path: "gone", reason: expect.stringContaining("ENOENT") }],
+    failed: [{ path: "gone", reason: expect.stringContaining("is not there") }],
   })
   const [vectors] = (await readdir(dir)).filter((name) => name.endsWith(".vec"))
   await writeFile(join(dir, vectors!), "damaged")

@@ -219,7 +219,7 @@ test("a project leaves the list once its folder is in the trash, and stays where
   trash.mockImplementationOnce(async () => void told.push("trash"))
   await projects.remove(id, true)
   expect(told).toEqual(["trash", id, "list"])
-  expect(() => projects.get(dir)).toThrow(`Unknown project "${dir}"; use projects to list available projects.`)
+  expect(() => projects.get(dir)).toThrow("Pelmor doesn't know this project any more.")
 
   const gone = await projects.create("Gone")
   await rm(gone.dir, { recursive: true })

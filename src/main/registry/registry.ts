@@ -102,14 +102,18 @@ export class Registry {
   project(given: string): ProjectRecord {
     const found = this.findProject(given)
     if (found) return found
-    throw new Failure("not-found", `Unknown project "${given}"; use projects to list available projects.`)
+    throw new Failure("not-found", "Pelmor doesn't know this project any more. Open it again from its folder.", {
+      advice: `"${given}" is the id or folder of no project; use projects to list them.`,
+    })
   }
 
   /** Finds a workspace by its id or its exact name. */
   workspace(given: string): WorkspaceRecord {
     const found = this.workspaces.find(({ id, name }) => id === given || name === given)
     if (found) return found
-    throw new Failure("not-found", `Unknown workspace "${given}"; use the workspace tool to list them.`)
+    throw new Failure("not-found", "Pelmor doesn't know this workspace any more. Open its folder again.", {
+      advice: `"${given}" is the id or name of no workspace; use the workspace tool to list them.`,
+    })
   }
 }
 

@@ -6,9 +6,11 @@ import { appEnv } from "../../shared/env"
 import { Failure } from "../../shared/failure"
 import type { Findings } from "../../shared/mask/findings"
 import { round } from "../../shared/numbers"
+import { reasonOf } from "../../shared/plain-words"
 import { timecode } from "../../shared/time"
 import { outputFile } from "../calls/output"
 import type { ToolImage } from "../calls/tool"
+import { toldPlainly } from "../files/disk-errors"
 import { writeFileAtomic } from "../files/write-file"
 import { untilAborted } from "../hosts/until-aborted"
 import { log } from "../log/log"
@@ -200,7 +202,8 @@ export class Segmenter {
         Object.assign(row, { state: "done", progress: 1, ...found })
         this.uses.projects.emit("assets", project)
       },
-      ({ message }: Error) => {
+      (error) => {
+        const message = reasonOf(toldPlainly(error))
         Object.assign(row, { state: "failed", progress: null, error: message })
         log("warn", `[segment] no mask of ${order.path}: ${message}`)
       },

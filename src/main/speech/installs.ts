@@ -1,5 +1,7 @@
 import { join } from "node:path"
 import { canceled } from "../../shared/failure"
+import { reasonOf } from "../../shared/plain-words"
+import { toldPlainly } from "../files/disk-errors"
 import { log } from "../log/log"
 import { installModel } from "../models/install"
 import { CAMPPLUS, type ModelManifest, PYANNOTE_SEGMENTATION, WHISPER_BASE, WHISPER_SMALL } from "../models/manifests"
@@ -54,7 +56,7 @@ export class Installs {
       .then(() => this.#download(models, cancel.signal))
       .catch((error) => {
         if (!cancel.signal.aborted) {
-          this.failure = { message: error.message, languages: holdsAny(models, LANGUAGES_ONLY) }
+          this.failure = { message: reasonOf(toldPlainly(error)), languages: holdsAny(models, LANGUAGES_ONLY) }
         }
         throw error
       })

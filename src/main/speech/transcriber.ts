@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { canceled, Failure, invalidInput } from "../../shared/failure"
 import type { Glossary } from "../../shared/glossary"
+import { reasonOf } from "../../shared/plain-words"
 import { untilAborted } from "../hosts/until-aborted"
 import type { Tell } from "../hosts/work"
 import { log } from "../log/log"
@@ -277,7 +278,7 @@ function inSourceTime(transcript: HostTranscript, offset: number): TimedTranscri
 /** Says which model is missing, and what helps. */
 export const setUpFailure = (model: string) => (error: Error) => {
   if (error instanceof Failure && error.code === "canceled") throw error
-  const reason = error.message.replace(/\.$/, "")
+  const reason = reasonOf(error).replace(/\.$/, "")
   throw new Failure(
     "unavailable",
     `The ${model} model could not be set up: ${reason}. Check the connection and call again; the download resumes.`,

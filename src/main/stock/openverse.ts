@@ -2,6 +2,7 @@ import { open, rename, rm } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { Failure, invalidInput } from "../../shared/failure"
+import { reasonOf } from "../../shared/plain-words"
 import { exists, makeFolder } from "../files/paths"
 import { removeStaleTemps, tempPath } from "../files/write-file"
 import { log } from "../log/log"
@@ -129,7 +130,7 @@ export class Openverse {
     } catch (error) {
       if (signal?.aborted) throw new Failure("canceled", "The download was canceled.")
       if (error instanceof Failure) throw error
-      const why = (error as Error).message
+      const why = reasonOf(error).replace(/\.$/, "")
       throw new Failure("unavailable", `The download failed: ${why}. Pick another result.`)
     } finally {
       await rm(work, { recursive: true, force: true }).catch(() => {})

@@ -1,5 +1,6 @@
 import { EventEmitter } from "node:events"
 import { Failure, invalidInput } from "../../shared/failure"
+import { reasonOf } from "../../shared/plain-words"
 import { requireFolder } from "../files/missing-folder"
 import { serial } from "../files/serial"
 import { ingest } from "../library/footage-store/ingest"
@@ -288,7 +289,7 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
       return skipped.map(({ path, why }) => `assets/${path} (${why})`)
     } catch (error) {
       log("warn", `[versions] ${dir}: storing footage failed: ${(error as Error).message}`)
-      return [`new footage (${(error as Error).message})`]
+      return [`new footage (${reasonOf(error)})`]
     }
   }
 

@@ -1,6 +1,7 @@
 import { lstat, readdir, readlink, rename, rm, symlink } from "node:fs/promises"
 import { homedir } from "node:os"
 import { isAbsolute, join } from "node:path"
+import { reasonOf } from "../../shared/plain-words"
 import { exists, rebase } from "../files/paths"
 import { log } from "../log/log"
 import { defaultRoot, type Registry } from "../registry/registry"
@@ -73,7 +74,7 @@ export async function moveWorkspace(from: string, to: string, projects: readonly
     await rename(from, to)
   } catch (error) {
     if (aside) await rename(aside, to).catch(() => {})
-    return { moved: false, reason: (error as Error).message }
+    return { moved: false, reason: reasonOf(error) }
   }
   if (aside) await rm(aside, { recursive: true, force: true }).catch(() => {})
   for (const project of projects) {

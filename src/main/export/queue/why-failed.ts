@@ -3,6 +3,7 @@
 import { dirname } from "node:path"
 import type { ExportFailure } from "../../../shared/export/job"
 import { Failure, failureData } from "../../../shared/failure"
+import { inPlainWords } from "../../../shared/plain-words"
 import { diskRefusal } from "../../files/disk-errors"
 
 /** ffmpeg could not write a file. */
@@ -19,7 +20,7 @@ export function whyFailed(error: Error, target: string): { error: string; failur
   const { message } = error
   const refusal = diskRefusal(message, target)
   if (refusal) return { error: refusal, failure: { why: "disk" } }
-  return { error: message, failure: reasonOf(error) }
+  return { error: inPlainWords(message), failure: reasonOf(error) }
 }
 
 function reasonOf(error: Error): ExportFailure | undefined {

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto"
 import { chmod } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { Failure } from "../../../shared/failure"
+import { reasonOf } from "../../../shared/plain-words"
 import { readJson } from "../../files/json"
 import { exists, makeFolder } from "../../files/paths"
 import { writeFileAtomic } from "../../files/write-file"
@@ -59,7 +60,7 @@ export class Program {
     } catch (error) {
       // An older one serves better than none.
       if (isThere) return current
-      const why = (brokenOff("yt-dlp", error) as Error).message
+      const why = reasonOf(brokenOff("yt-dlp", error))
       throw new Failure("unsupported", `Could not install yt-dlp, which media downloads use: ${why}`, {
         advice: "Call again in a minute, or ask the user for the file.",
       })

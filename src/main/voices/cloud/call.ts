@@ -2,6 +2,7 @@
 
 import { canceled, Failure, type FailureCode } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
+import { reasonOf } from "../../../shared/plain-words"
 
 const TIMEOUT_MS = 120_000
 const DETAIL_MAX = 300
@@ -69,8 +70,7 @@ export async function call<T>(
     if (late.aborted) {
       return new CloudError(`${service} did not answer within ${TIMEOUT_MS / 1000} seconds.`, "timeout")
     }
-    const { code, message } = (error.cause ?? error) as NodeJS.ErrnoException
-    return new CloudError(sentence(withoutKey(code ?? message)), "network")
+    return new CloudError(sentence(withoutKey(reasonOf(error).replace(/\.$/, ""))), "network")
   }
 
   const answer = await fetch(address, { ...init, signal: signal ? AbortSignal.any([signal, late]) : late }).catch(
