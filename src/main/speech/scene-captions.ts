@@ -11,6 +11,7 @@ import type { Projects } from "../projects/projects"
 import type { Worker } from "../windows/worker"
 import { readProjectGlossary } from "./glossary/project-glossary"
 import type { TimedTranscript, Transcriber } from "./transcriber"
+import { transcribeWhole } from "./whole-file"
 
 interface Uses {
   projects: Pick<Projects, "get">
@@ -72,7 +73,9 @@ export class SceneCaptions {
       const args = ["-y", ...MIX_FORMAT, "-i", "pipe:0", "-ac", "1", "-ar", "16000", "-c:a", "pcm_s16le", wav]
       const { code, stderr } = await streamFfmpeg(args, () => {}, undefined, mixSound(clips, duration))
       if (code !== 0) throw ffmpegFailure(stderr, code, 1)
-      return await this.uses.transcriber.transcribe(wav, { glossary: await readProjectGlossary(dir) })
+      const transcript = await transcribeWhole(this.uses.transcriber, wav, { glossary: await readProjectGlossary(dir) })
+      if (transcript) return transcript
+      throw new Failure("not-found", "No speech detected")
     } finally {
       await rm(folder, { recursive: true, force: true }).catch(() => {})
     }

@@ -153,7 +153,7 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
     },
   })
 
-/** The clips in which somebody speaks, and when. Clips that are named as voices may sing or hum as well. */
+/** The clips in which somebody speaks, and when. Where none do, those that are named as voices sing or hum. */
 async function findVoices(
   clips: readonly AudioClip[],
   areNamed: boolean,
