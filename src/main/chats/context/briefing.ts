@@ -1,4 +1,5 @@
 import type { ChatMeta, SendMessage } from "../../../shared/chat/chat"
+import { readOwn } from "../../files/own-files"
 import { commandsConfined } from "../../harness/folder-rule/confinement"
 import type { HarnessRegistry } from "../../harness/registry"
 import type { Memory } from "../../memory/memory"
@@ -49,14 +50,15 @@ export class Briefing {
     const project = this.#project(meta.projectId)
     const workspace = workspaceOfChat(meta, workspaces)
     const home = workspace?.dir ?? workspaces.current()?.dir ?? projects.rootDir
-    const [remembered, notes, brief, { skills, used }, confined] = await Promise.all([
+    const [remembered, notes, film, brief, { skills, used }, confined] = await Promise.all([
       memory.snapshot(workspace?.dir).catch(() => ""),
       agentNotes(project?.dir ?? home).catch(() => ""),
+      project && readOwn(project.dir, "brief.md").catch(() => ""),
       workspace && this.#workspaceBrief(workspace),
       this.#skills(project?.dir, workspace?.dir),
       this.#confined(meta),
     ])
-    const facts = { project, home, notes, workspace: brief, docsDir, memory: remembered, confined }
+    const facts = { project, home, notes, film: film ?? "", workspace: brief, docsDir, memory: remembered, confined }
     return { instructions: sessionInstructions(facts), catalog: skillCatalogText(skills, used), skills }
   }
 

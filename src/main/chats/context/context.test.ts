@@ -54,13 +54,14 @@ test("the skills that a project uses come first, and its own are told from the p
 
 test("an empty workspace.md is told as such, not read out", () => {
   const workspace = { name: "W", dir: "/w", truncated: false, accounts: [], mentions: [] }
-  const facts = { home: "/w", notes: "", docsDir: "/docs", memory: "", confined: true }
+  const facts = { home: "/w", notes: "", film: "", docsDir: "/docs", memory: "", confined: true }
   const about = (identity: string) => sessionInstructions({ ...facts, workspace: { ...workspace, identity } })
   const template =
     "# W\n\nWhat this workspace is, for every agent that edits its videos. Write facts, not orders.\n\n## Niche\n"
   expect(about(template)).toContain("still empty")
   expect(about(template)).not.toContain("## Niche")
   expect(about(`${template}Birds\n`)).toContain("Birds")
+  expect(sessionInstructions({ ...facts, film: "# The wreck\n" })).toMatch(/brief\.md says .*\n# The wreck\n/)
 })
 
 test("Claude Code reads nothing of a skill but its name and description, and no name or old link reaches elsewhere", async () => {
