@@ -8,7 +8,9 @@ export interface SkillText {
   body: string
 }
 
-export function frontmatter(text: string): SkillText | undefined {
+export function frontmatter(whole: string): SkillText | undefined {
+  // Some editors on Windows begin a file with a mark of its encoding.
+  const text = whole.replace(/^\ufeff/, "")
   const [, head, body = ""] = /^---\r?\n([\s\S]*?)^---(?:\r?\n)?([\s\S]*)$/m.exec(text) ?? []
   if (head === undefined || !text.startsWith("---")) return undefined
   const fields = new Map<string, string>()

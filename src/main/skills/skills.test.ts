@@ -152,6 +152,24 @@ test.each([
   await expect(skills.change([operation])).rejects.toThrow(why)
 })
 
+test("a skill that can't be read is named with what to mend", async () => {
+  const at = (name: string) => join(skills.folders().skillsDir, name, "SKILL.md")
+  const texts = {
+    plain: "Cut fast.",
+    nameless: text("Cut Fast"),
+    vague: "---\nname: vague\n---\nCut.",
+    good: `\ufeff${text("good")}`,
+  }
+  for (const [name, content] of Object.entries(texts)) {
+    await mkdir(dirname(at(name)), { recursive: true })
+    await writeFile(at(name), content)
+  }
+  const broken = await skills.broken()
+  expect(broken.map(({ folder }) => folder)).toEqual(["nameless", "plain", "vague"])
+  expect(broken[1]?.problem).toContain("begin with a line ---")
+  expect((await skills.catalog()).map(({ name }) => name)).toContain("good")
+})
+
 test("mentions stand for files of the workspace, and broken ones say why", async () => {
   await put("space/.pelmor/assets/logos/mark.png", "png")
   await put("space/.pelmor/assets/My Logo.png", "png")

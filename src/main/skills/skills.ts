@@ -7,7 +7,7 @@ import { exists, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
 import { MemoryError } from "../memory/memory-error"
-import { type SkillEntry, skillCatalog } from "./catalog"
+import { type BrokenSkill, brokenSkills, type SkillEntry, skillCatalog } from "./catalog"
 import { renamed } from "./frontmatter"
 import { addReferenceTo } from "./material/add-reference"
 import { checkSkillName, checkSkillText, checkSupportSize, patched, type SkillOp, supportPath } from "./operations"
@@ -61,6 +61,10 @@ export class Skills extends EventEmitter<{ changed: [] }> {
 
   catalog(whose: Whose = {}): Promise<SkillEntry[]> {
     return skillCatalog(this.places, whose)
+  }
+
+  broken(whose: Whose = {}): Promise<BrokenSkill[]> {
+    return brokenSkills(this.places, whose)
   }
 
   async read(name: string, whose: Whose = {}) {

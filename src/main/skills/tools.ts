@@ -70,7 +70,10 @@ export const skillTools = ({ skills, projects, ...uses }: MaterialUses): Tool[] 
         if (!name) throw invalidInput("Pass name, the skill to read. action list shows them.")
         return skills.read(name, whose)
       }
-      if (action === "list" || !operations) return { ...skills.folders(whose), skills: await listed() }
+      if (action === "list" || !operations) {
+        const broken = await skills.broken(whose)
+        return { ...skills.folders(whose), skills: await listed(), ...(broken.length > 0 && { broken }) }
+      }
       if (operations.length === 0) {
         throw invalidInput("Pass operations with at least one change, or use action list or read.")
       }

@@ -25,7 +25,7 @@ test("a message is the person's words, what they attached, and what the app know
     { file: "b.tsx", source: "editor" } as const,
   ]
   const block = userEditsBlock("/w", { changes, complete: false })
-  expect(block).toContain("```diff\n+x\n```\n\nb.tsx changed too much to show here")
+  expect(block).toContain("```diff\n+x\n```\n\nb.tsx changed; read it again")
   expect(block).toContain("Earlier edits to /w are not shown")
 })
 

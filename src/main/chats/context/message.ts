@@ -17,7 +17,7 @@ export function userEditsBlock(projectDir: string, { changes, complete }: Omit<S
     ...changes.map(({ file, patch }) =>
       patch
         ? `\`\`\`diff\n${patch.trimEnd()}\n\`\`\``
-        : `${file} changed too much to show here; read it again before editing it.`,
+        : `${file} changed${complete ? " too much to show here" : ""}; read it again before editing it.`,
     ),
     complete ? "" : `Earlier edits to ${projectDir} are not shown; read its files again.`,
   ])

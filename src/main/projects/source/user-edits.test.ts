@@ -67,6 +67,14 @@ test("patches share their room: a long one is left out, a short one behind it is
   ])
 })
 
+test("one changed sentence of a long paragraph is shown, and not all of it", () => {
+  const paragraph = (word: string) => `${"Some words. ".repeat(700)}Here is ${word}! ${"More words. ".repeat(700)}`
+  edit(paragraph("one"), paragraph("two"), "editor", "script.md")
+  const [{ patch = "" } = {}] = log.since(0).changes
+  expect(patch).toContain("-Here is one!\n+Here is two!\n")
+  expect(patch.length).toBeLessThan(200)
+})
+
 test("a version knows whether anything came from outside since", () => {
   expect(log.outsideSinceVersion()).toBe(true)
   log.markVersioned()

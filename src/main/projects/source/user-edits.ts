@@ -169,9 +169,19 @@ function chains(edits: readonly UserEdit[], viewer: OutsideWriter["key"] | undef
   return all.filter(({ before, after }) => before !== after)
 }
 
-/** Each changed line takes two characters at least, so a longer way from one text to the other is not worth finding. */
+/** Prose stands in long lines: where those take too much room, the patch is one of sentences. */
 function patchWithin({ file, before, after }: Chain, length: number): string | undefined {
-  const options = { context: 3, maxEditLength: Math.ceil(length / 2), headerOptions: FILE_HEADERS_ONLY }
-  const patch = createTwoFilesPatch(file, file, before, after, undefined, undefined, options)
-  return patch && patch.length <= length ? patch : undefined
+  // Each changed line takes two characters at least, so a longer way from one text to the other is not worth finding.
+  const maxEditLength = Math.ceil(length / 2)
+  const between = (was: string, is: string, context: number) =>
+    createTwoFilesPatch(file, file, was, is, undefined, undefined, {
+      ...{ context, maxEditLength, headerOptions: FILE_HEADERS_ONLY },
+    })
+  const fits = (patch: string | undefined) => patch !== undefined && patch.length <= length
+  const whole = between(before, after, 3)
+  if (fits(whole)) return whole
+  const short = between(bySentence(before), bySentence(after), 1)
+  return fits(short) ? short : undefined
 }
+
+const bySentence = (text: string) => text.replace(/([.!?…]["')\]]*) +|([。！？])(?=.)/g, "$1$2\n")

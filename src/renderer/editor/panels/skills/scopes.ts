@@ -1,4 +1,6 @@
-import type { SkillEntry } from "../../../../main/skills/catalog"
+import type { BrokenSkill, SkillEntry } from "../../../../main/skills/catalog"
+
+export type { BrokenSkill }
 
 // Skills lie in five places, and these are their names. The app's own are for agents alone.
 

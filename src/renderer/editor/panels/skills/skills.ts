@@ -2,9 +2,9 @@ import { createEffect, createSignal, on } from "solid-js"
 import { askedFileOf, skillFile } from "../../project/asked-file"
 import type { EditorProject } from "../../project/editor-project"
 import { perProject } from "../../project/per-project"
-import { errText, notify } from "../../ui/toast"
+import { attempt, errText, notify } from "../../ui/toast"
 import { newSkillAsked } from "./list/new-skill"
-import type { OwnScope, Scope, SkillRow } from "./scopes"
+import type { BrokenSkill, OwnScope, Scope, SkillRow } from "./scopes"
 import type { SkillFile } from "./skill/skill-files"
 
 /** One skill with its files. */
@@ -31,6 +31,7 @@ export const skillsOf = perProject(createSkills)
 function createSkills(project: EditorProject) {
   const { id, main } = project
   const [rows, setRows] = createSignal<readonly SkillRow[] | undefined>(undefined, { equals: isSame })
+  const [broken, setBroken] = createSignal<readonly BrokenSkill[]>([], { equals: isSame })
   /** Names of those that the project follows, in its order. */
   const [used, setUsed] = createSignal<readonly string[]>([])
   const [workspace, setWorkspace] = createSignal<string>()
@@ -48,9 +49,9 @@ function createSkills(project: EditorProject) {
     const place = shown()
     const name = typeof place === "object" ? place.skill : undefined
     const [list, names, home, opened] = await Promise.all([
-      (call({ action: "list" }) as Promise<{ skills: SkillRow[] }>).catch((error) => {
+      (call({ action: "list" }) as Promise<{ skills: SkillRow[]; broken?: BrokenSkill[] }>).catch((error) => {
         notify(errText(error), "error")
-        return { skills: [] }
+        return { skills: [], broken: [] }
       }),
       main.invoke("project:skills-used", id).catch(() => []),
       main.invoke("workspace:of", id).catch(() => undefined),
@@ -58,6 +59,7 @@ function createSkills(project: EditorProject) {
     ])
     if (read !== reads) return
     setRows(list.skills)
+    setBroken(list.broken ?? [])
     setUsed(names)
     setWorkspace(home?.name)
     setSkill(opened)
@@ -102,6 +104,7 @@ function createSkills(project: EditorProject) {
   return {
     project,
     rows,
+    broken,
     used,
     workspace,
     shown,
@@ -110,6 +113,8 @@ function createSkills(project: EditorProject) {
     show,
     use,
     change,
+    /** Shows the folder of a skill that has to be mended. */
+    reveal: ({ dir }: BrokenSkill) => attempt(() => main.invoke("app:open-path", dir)),
     isUsed: (name: string) => used().includes(name),
     /** A file of a skill as text, beside Program. */
     open: (name: string, file?: string) => void askedFileOf(project)[1](skillFile(name, file)),

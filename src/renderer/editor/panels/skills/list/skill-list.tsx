@@ -2,6 +2,7 @@ import { For, Show } from "solid-js"
 import { askAgent } from "../../../chat/session/agent-request"
 import { Button, IconButton } from "../../../ui/buttons/button"
 import { Checkbox } from "../../../ui/fields/checkbox"
+import { Icon } from "../../../ui/icon"
 import { HeadActions } from "../../../ui/lists/head-actions"
 import { walkRows } from "../../../ui/lists/walk-rows"
 import { Empty } from "../../../ui/notices/empty"
@@ -16,14 +17,20 @@ export function SkillList(props: { skills: Skills; rows: readonly SkillRow[] }) 
   const { skills } = props
   const filled = () => groups(props.rows, skills.workspace()).filter(({ rows }) => rows.length > 0)
   /** The project follows them, and this machine has none of their names. */
-  const missing = () => skills.used().filter((name) => !props.rows.some((row) => row.name === name))
+  const missing = () => {
+    const here = [...props.rows.map(({ name }) => name), ...skills.broken().map(({ folder }) => folder)]
+    return skills.used().filter((name) => !here.includes(name))
+  }
   return (
     <>
       <HeadActions>
         <IconButton icon="library" iconSize={15} label="Skill Library" onClick={() => skills.show("library")} />
         <IconButton icon="plus" iconSize={15} label="New Skill" onClick={() => skills.show("new")} />
       </HeadActions>
-      <Show when={filled().length + missing().length > 0} fallback={<NoSkills skills={skills} />}>
+      <Show
+        when={filled().length + missing().length + skills.broken().length > 0}
+        fallback={<NoSkills skills={skills} />}
+      >
         <div class={styles.list} on:keydown={(event) => walkRows(event, event.currentTarget)}>
           <Show when={missing().length > 0}>
             <section aria-label="Not on this computer">
@@ -35,6 +42,29 @@ export function SkillList(props: { skills: Skills; rows: readonly SkillRow[] }) 
                     <button type="button" data-row="" onClick={() => skills.show("library")}>
                       <b>{name}</b>
                       <small>This project follows it. Look for it in the library.</small>
+                    </button>
+                  </div>
+                )}
+              </For>
+            </section>
+          </Show>
+          <Show when={skills.broken().length > 0}>
+            <section aria-label="To mend">
+              <h3>To Mend</h3>
+              <For each={skills.broken()}>
+                {(skill) => (
+                  <div class={styles.broken}>
+                    <span>
+                      <Icon name="warning" size={14} />
+                    </span>
+                    <button
+                      type="button"
+                      data-row=""
+                      data-tip="Open Its Folder"
+                      onClick={() => void skills.reveal(skill)}
+                    >
+                      <b>{skill.folder}</b>
+                      <small>{skill.problem}</small>
                     </button>
                   </div>
                 )}
