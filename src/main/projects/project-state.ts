@@ -173,10 +173,12 @@ export class ProjectState {
     const part = changedPart(path)
     if (part === "skills" || part === "assets" || part === "script") this.#notices.tell(part)
     if (part === "plan") this.surroundings.planChanged(this.dir)
+    const file = join(this.dir, path)
     if (part === "plan" || part === "other" ? this.isSource(path) : part !== "nothing" && this.#isRead(path)) {
       this.#toldAt = performance.now()
-      void this.onFileChange(join(this.dir, path))
-    }
+      void this.onFileChange(file)
+      // Other texts that the person writes in the app, such as the script, change nothing of the film.
+    } else if (this.files.textOf(file) !== undefined) void this.onFileChange(file, false)
   }
 
   /** Whether a change of the file changes the build: source, and whatever else the latest build read. */
@@ -191,7 +193,7 @@ export class ProjectState {
   }
 
   /** Looks at a file in the turn of those who write it, so that a write of the app is never met half way. */
-  onFileChange(path: string): Promise<void> {
+  onFileChange(path: string, changesFilm = true): Promise<void> {
     const arriving = this.#arriving.get(path)
     if (arriving) return arriving
     const looked = this.sourceTurn(async () => {
@@ -204,7 +206,7 @@ export class ProjectState {
       else this.#noteGone(path)
       this.files.note(path, found)
       this.history.forgetOver(path)
-      this.scheduleCompile()
+      if (changesFilm) this.scheduleCompile()
     })
     this.#arriving.set(path, looked)
     return looked
@@ -217,7 +219,7 @@ export class ProjectState {
     const writer = this.surroundings.outsideWriter(this.record.id)
     this.#tellAgents(path, before, text, writer ? "agent" : "external", writer)
     this.files.saw(path, text)
-    this.#tellOverwrite(path, before, text, this.history.hasEdits(path))
+    this.tellOverwrite(path, before, text, this.history.hasEdits(path))
     this.#latest.note(path, { before, after: text, by: this.surroundings.outsideWriters(this.record.id) })
     this.history.forgetOver(path)
   }
@@ -228,11 +230,12 @@ export class ProjectState {
     if (before === undefined) return
     const endsUndo = this.history.hasEdits(path)
     setTimeout(() => {
-      if (!this.hasEnded && !existsSync(path) && existsSync(this.dir)) this.#tellOverwrite(path, before, null, endsUndo)
+      if (!this.hasEnded && !existsSync(path) && existsSync(this.dir)) this.tellOverwrite(path, before, null, endsUndo)
     }, GONE_MS).unref()
   }
 
-  #tellOverwrite(path: string, before: string, after: string | null, endsUndo: boolean): void {
+  /** Tells what others lose by a whole text that an agent wrote, perhaps from an older one. */
+  tellOverwrite(path: string, before: string, after: string | null, endsUndo = false): void {
     const by = this.surroundings.outsideWriters(this.record.id)
     const file = relative(this.dir, path).replaceAll("\\", "/")
     const lost = this.#latest.takeLost(by, path, after, file)

@@ -86,6 +86,26 @@ test("between agents, all who may have done it hear of it, and what any of them 
   expect(theirs).toMatch(/edits that Codex made.*If it was you, put them back now.*\+.*data-two.*\+.*Three/s)
 })
 
+test("a script that an agent writes over, by hand or by tool, is kept as the person had it", async () => {
+  const { id, dir } = await projects.create("Film")
+  await projects.compile(id)
+  projects.watch(id)
+  const mine = "Hello there.\n\nThis is mine.\n"
+  for (const write of [
+    (text: string) => writeFile(join(dir, "script.md"), text),
+    (text: string) => projects.writeText(id, "script.md", text, { agent: true }),
+  ]) {
+    await projects.writeText(id, "script.md", "Hello there.\n")
+    await projects.writeText(id, "script.md", mine)
+    const kept = new Promise<KeptEdits>((hear) => overwrites.once("kept", (_id, edits) => hear(edits)))
+    await write("Hello there.\n\nThe agent's.\n")
+    const { version, ...told } = await kept
+    expect(told).toEqual({ files: ["script.md"], agent: "Codex", isLost: true })
+    expect((await versions.textsOf(id, version)).get("script.md")).toBe(mine)
+    expect(overwrites.take(AGENT.key)).toEqual([expect.stringContaining("+This is mine.")])
+  }
+})
+
 test("a file that is removed with a person's edits in it is kept", async () => {
   const { id, dir } = await projects.create("Film")
   await projects.compile(id)

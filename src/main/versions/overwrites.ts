@@ -96,7 +96,7 @@ function sentence({ file, before, after, lost, by }: Overwrite, key: OutsideWrit
   const options = { headerOptions: FILE_HEADERS_ONLY }
   const since = after === null ? "The file is gone." : createTwoFilesPatch(file, file, before, after, "", "", options)
   return [
-    `${what}, and read a file again before you write it. The edits that are missing:`,
+    `${what} unless the user wanted them gone, and read a file again before you write it. The edits that are missing:`,
     shown(patch),
     "What was written over them:",
     shown(since),

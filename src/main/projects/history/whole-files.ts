@@ -48,6 +48,7 @@ export async function writeText(
 
     if (before !== null) state.noteOutside(file, before)
     state.noteContent(file, text)
+    if (agent && before !== null) state.tellOverwrite(file, before, text)
     if (before !== null) state.noteChange(file, before, text, agent)
     if (!agent) state.userEdits.record({ file: name, before: before ?? "", after: text, source: "editor" })
     if (state.isSource(name)) {
