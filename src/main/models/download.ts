@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto"
 import { createReadStream } from "node:fs"
 import { open, rm } from "node:fs/promises"
+import { reasonOf } from "../../shared/plain-words"
 import { about } from "../files/disk-errors"
 import type { ModelFile } from "./manifests"
 import { fileSize } from "./status"
@@ -87,11 +88,9 @@ function isAsLongAs({ headers }: Response, bytes: number): boolean {
   return !headers.get("content-type")?.startsWith("text/html")
 }
 
-/** The network says "fetch failed" or "terminated", and its cause "getaddrinfo ENOTFOUND …": neither helps people. */
+/** Says which file a broken connection was about. */
 export function brokenOff(name: string, error: unknown): unknown {
-  const cause = error instanceof TypeError && (error.cause as NodeJS.ErrnoException | undefined)
-  if (!cause) return error
-  const isAway = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|UNREACH|TIMEOUT|TIMEDOUT/.test(cause.code ?? "")
-  const why = isAway ? "its server can't be reached" : "the connection dropped"
-  return new Error(`Download of ${name} broke off: ${why}.`, { cause })
+  if (!(error instanceof TypeError && error.cause)) return error
+  const why = reasonOf(error).replace(/\.?$/, ".")
+  return new Error(`Download of ${name} broke off: ${why}`, { cause: error })
 }
