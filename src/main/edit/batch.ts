@@ -1,3 +1,4 @@
+import { splitDrawn } from "../../shared/source/drawn-address"
 import type { Address, Edit, ReplacedValue, SetEdit } from "../../shared/source/edits"
 import { keyIn, numberIn, splitAddress } from "./address"
 import type { SourceFile } from "./source/file"
@@ -53,12 +54,19 @@ export class Batch {
 
   /** What has left already: the use of a component, and all that it drew with it. */
   readonly gone = new Set<Address>()
+  #leaving: ReadonlySet<Address> | undefined
 
   constructor(
     readonly writer: SourceWriter,
     /** All elements that the batch takes away. */
     readonly leaving: readonly Address[] = [],
   ) {}
+
+  /** Whether what is written there goes, wherever it is drawn. */
+  isLeaving(written: Address): boolean {
+    this.#leaving ??= new Set(this.leaving.map((address) => splitDrawn(address).written))
+    return this.#leaving.has(written)
+  }
 
   /**
    * Whether an edit can be planned on the text as it stood before those that wait. What comes in must have done so

@@ -4,13 +4,13 @@ import type { Address } from "../../shared/source/edits"
 import { parseTime } from "../../shared/time"
 import { Batch } from "./batch"
 import { textToCopy } from "./elements/text-to-copy"
+import { isOneOfSeveral } from "./elements/uses"
 import { keepArray, type Range, rangeOf } from "./keep/list"
 import { plainNumber, plainValue } from "./plain-value"
 import {
   attribute,
   type ElementPlace,
   enclosing,
-  isComposition,
   literalId,
   loopOf,
   plainString,
@@ -55,7 +55,7 @@ export interface ElementText {
   error?: string
   /** The text of another one draws this, too. */
   isWithAnother?: true
-  /** A component draws it, with nothing of the scene around it in the source: no copy can stand beside it. */
+  /** A component draws it in several places, where what it becomes can't be written for one of them alone. */
   isDrawn?: true
 }
 
@@ -70,8 +70,7 @@ export async function serializeElements(dir: string, addresses: readonly Address
         found.push({ source, isWithAnother: true })
         continue
       }
-      const { element } = await batch.locateSingle(source)
-      const isDrawn = tagOf(element) !== "stage" && !enclosing(element, isComposition)
+      const isDrawn = await isOneOfSeveral(batch, await batch.locateSingle(source))
       const { text, others } = await textToCopy(batch, source, addresses)
       for (const other of others) drawn.add(other)
       found.push({ source, jsx: text, ...(isDrawn && { isDrawn }) })

@@ -19,7 +19,7 @@ import {
 } from "../source/tree"
 import { isComponent } from "./components"
 import { namesLacking } from "./names"
-import { componentOf, drawingOf, isOneOfSeveral } from "./uses"
+import { componentOf, drawingOf, isOneOfSeveral, rootsOf } from "./uses"
 
 /** The child beside which something goes. */
 export interface Anchor {
@@ -69,6 +69,16 @@ export async function placeForNew(batch: Batch, parent: Located, edit: Placement
     }
   }
   return { ...parent, anchor: anchorIn(parent.element, element, isAfter) }
+}
+
+/** Whether something new is to stand beside one of several elements that a component in the parent draws. */
+export async function isAmongDrawn(batch: Batch, parent: Located, edit: Placement): Promise<boolean> {
+  const address = edit.before ?? edit.after
+  const beside = address === undefined ? undefined : await batch.locate(address)
+  if (!beside || enclosing(beside.element, (around) => around === parent.element)) return false
+  const drawing = await drawingOf(batch, beside)
+  const roots = drawing ? rootsOf(beside.file, drawing.component.node) : []
+  return roots.length > 1 && roots.includes(beside.element)
 }
 
 /**

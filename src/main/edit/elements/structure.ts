@@ -19,6 +19,7 @@ import {
   DRAWN_BY_COMPONENT,
   findAnchor,
   insertBesideDrawn,
+  isAmongDrawn,
   type PlaceForNew,
   placed,
   placeForNew,
@@ -40,9 +41,8 @@ export async function remove(batch: Batch, edit: RemoveEdit): Promise<void> {
 async function leavesWithHolder(batch: Batch, address: Address): Promise<boolean> {
   if (batch.leaving.length < 2) return false
   const found = await batch.locateSingle(address)
-  if (!(await drawingOf(batch, found))) return false
-  const leaving = await Promise.all(batch.leaving.map((each) => batch.locate(each).catch(() => undefined)))
-  return enclosing(found.element, (around) => leaving.some((each) => each?.element === around)) !== undefined
+  const isLeaving = (around: ElementPlace) => batch.isLeaving(`${found.file.path}:${literalId(around)}`)
+  return enclosing(found.element, isLeaving) !== undefined && (await drawingOf(batch, found)) !== undefined
 }
 
 export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
@@ -53,15 +53,24 @@ export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
   if (edit.jsx && isComponent(written)) return insertUse(batch, edit, parent, written)
   const tag = checkTag(written)
   const neighbour = batch.newcomer(edit.before ?? edit.after)
+  const make = (into: SourceFile) =>
+    edit.jsx ? pasted(into, edit.jsx, edit.props) : created(into, tag, edit.props, edit.text)
+  // Behind the whole component it would lie above all that this draws.
+  const among = !neighbour && (await isAmongDrawn(batch, parent, edit)) && (await insertBesideDrawn(batch, edit, make))
+  if (among) return batch.answerNew(edit.source, among)
   const { file, element, anchor }: PlaceForNew = neighbour ? parent : await placeForNew(batch, parent, edit)
   if (neighbour && neighbour.parent !== element.node) {
     file.flush()
     return insert(batch, edit)
   }
-  const { markup, id } = edit.jsx ? pasted(file, edit.jsx, edit.props) : created(file, tag, edit.props, edit.text)
+  const { markup, id } = make(file)
   const lacking = edit.jsx ? namesLacking(markup, element) : []
   if (lacking.length > 0) {
-    const beside = await insertBesideDrawn(batch, edit, (theirs) => pasted(theirs, edit.jsx!, edit.props))
+    if (neighbour) {
+      file.flush()
+      return insert(batch, edit)
+    }
+    const beside = await insertBesideDrawn(batch, edit, make)
     return beside === undefined ? refuseNames(lacking) : batch.answerNew(edit.source, beside)
   }
   if (neighbour) {

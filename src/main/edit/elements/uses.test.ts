@@ -154,3 +154,16 @@ export const Main = () => (
   await opened.edit({ kind: "remove", source: "main.tsx:other" })
   expect(await opened.source()).not.toContain("<Main />")
 })
+
+test("a copy lies right above what it was made from, and not above all that the component draws", async () => {
+  const intro = `
+const Intro = () => (
+  <>
+    <text id="below">A</text>
+    <text id="above">B</text>
+  </>
+)`
+  const opened = await Film.open(film("<Intro />", intro))
+  await opened.duplicate("index.tsx:below")
+  expect(opened.shown()).toEqual([["A", "A", "B"]])
+})

@@ -196,7 +196,7 @@ const Title = () => <group id="title"><text id="name" /></group>
     },
     { source: "index.tsx:each", error: "loop" },
     { source: "other.tsx:a", error: "no such file" },
-    { source: "index.tsx:title", jsx: '<group id="title"><text id="name" /></group>', isDrawn: true },
+    { source: "index.tsx:title", jsx: '<group id="title"><text id="name" /></group>' },
     { source: "index.tsx:name", jsx: '<text id="name" />' },
   ])
 })

@@ -12,7 +12,7 @@ import { keyTime } from "../../lanes/keyframes/key-edits"
 export interface Copied {
   node: SceneNode
   jsx: string
-  /** A component draws it, so no copy can stand beside it. */
+  /** A component draws it in several places. */
   isDrawn?: boolean
 }
 

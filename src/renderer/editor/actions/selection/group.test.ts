@@ -19,5 +19,5 @@ test("a group that is all a component draws stays as it is, and what is in it ke
   await ungroup(project)
   const [, edits] = asked["project:apply-edits"]!.mock.lastCall!
   expect(edits).toMatchObject([{ source: "index.tsx:in-written" }, { kind: "unwrap", source: "index.tsx:written" }])
-  expect(toast()?.text).toMatch(/all that a component draws/)
+  expect(toast()?.text).toMatch(/component draws the group in several places/)
 })
