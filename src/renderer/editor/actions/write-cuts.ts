@@ -30,7 +30,8 @@ export async function writeCuts(
   return result
 }
 
-const STAYS_WHOLE = "A component draws a clip there that it draws elsewhere, too. It can't be cut in two, and stayed as it was."
+const STAYS_WHOLE =
+  "A component draws a clip there that it draws elsewhere, too. It can't be cut in two, and stayed as it was."
 
 async function editsOf(
   project: EditorProject,

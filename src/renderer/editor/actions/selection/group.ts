@@ -60,7 +60,10 @@ async function withPlaces({ id, main }: EditorProject, groups: readonly SceneNod
   )
   const placed = groups.filter((_group, i) => !texts[i]?.isDrawn)
   if (placed.length < groups.length) {
-    notify("A component draws the group in several places, so it has to stay. Change the component in the Code panel.", "error")
+    notify(
+      "A component draws the group in several places, so it has to stay. Change the component in the Code panel.",
+      "error",
+    )
   }
   return placed
 }
