@@ -65,17 +65,16 @@ function infoOf({ type, format, damage, duration, width, height, fps, tracks }: 
     fps: video?.fps ?? fps,
     nominalFps: video?.nominalFps,
     firstFrame: (video && audio && Math.max(0, video.firstTimestamp - audio.firstTimestamp)) || undefined,
-    playsOtherwise: video && (isBright(video) || waitsForSound(format, video, audio)),
+    playsOtherwise: video && (isBright(video) || beginsLate(format, video, audio)),
   }
 }
 
 /** Its light has to be brought to the scene's, which no player does as the export does. */
 const isBright = ({ otherColours }: ProbeTrack) => otherColours === "hlg" || otherColours === "pq"
 
-/** Browsers show nothing of such a film before its sound begins. */
-function waitsForSound(format: string | null, video: ProbeTrack, audio: ProbeTrack | undefined): boolean {
-  const lateS = (audio?.firstTimestamp ?? 0) - video.firstTimestamp
-  return Boolean(format?.includes("matroska")) && lateS * (video.fps ?? 25) > 0.5
+/** Of such files browsers show nothing before their sound begins, and count the time from where their clock stood. */
+function beginsLate(format: string | null, video: ProbeTrack, audio = video): boolean {
+  return Boolean(format?.includes("matroska")) && audio.firstTimestamp * (video.fps ?? 25) > 0.5
 }
 
 async function sequenceInfo(folder: string): Promise<ResolvedInfo> {

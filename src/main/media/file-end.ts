@@ -37,8 +37,14 @@ export interface Packet {
 
 /** How long a file plays, and what is wrong with one that ends before it should. */
 export async function fileEnd(file: ReadFile): Promise<{ duration?: number; damage?: Damage }> {
-  const { stated, start = 0, container, remarks } = file
+  const { start = 0, container, remarks } = file
+  const isMatroska = container.includes("matroska")
   const last = lastMoment(file.packets) - start
+  let { stated } = file
+  // Some recorders count on from when they were switched on, and tell when the film ends in place of its length.
+  if (isMatroska && stated !== undefined && start > 0 && stated - start > last - Math.min(SLACK_S, start / 2)) {
+    stated -= start
+  }
   const isGuess = remarks.includes("Estimating duration from bitrate")
   if (stated === undefined || (isGuess && last > 0)) return { duration: last > 0 ? last : stated }
   if (file.packets.length === 0) {
@@ -46,7 +52,7 @@ export async function fileEnd(file: ReadFile): Promise<{ duration?: number; dama
     return { duration: stated, ...((await isCutShort(file)) && { damage: endsEarly(stated) }) }
   }
   // In this container the last picture of a recorded screen can stand for minutes, and nothing tells for how long.
-  const isWhole = last >= stated - SLACK_S || (container.includes("matroska") && !remarks.includes("ended prematurely"))
+  const isWhole = last >= stated - SLACK_S || (isMatroska && !remarks.includes("ended prematurely"))
   return { duration: stated, ...(!isWhole && { damage: endsEarly(stated, Math.max(0, last)) }) }
 }
 

@@ -1,4 +1,3 @@
-import { kindOf } from "../../../shared/media/assets"
 import { heardPlace } from "../../../shared/media/probe"
 import { FROM_FILE_START, type StreamEnd, streamFfmpeg } from "../ffmpeg"
 import { probe } from "../probe"
@@ -16,9 +15,11 @@ interface TrackSpan extends Span {
 
 const UNINDEXED = /\.(m?ts|m2ts|mpe?g|vob)$/i
 
+const ONE_TRACK = /\.(wav|mp3|flac|aac|opus)$/i
+
 /** Which of a file's sound tracks plays. */
 export async function trackOf(path: string): Promise<number> {
-  if (kindOf(path) === "audio") return 0
+  if (ONE_TRACK.test(path)) return 0
   return heardPlace((await probe(path).catch(() => undefined))?.tracks ?? [])
 }
 

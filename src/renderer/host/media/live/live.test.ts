@@ -49,10 +49,14 @@ test("a paused preview shows the frame at the playhead, and the last one until t
   }
 })
 
-test("a film whose sound begins late shows its picture from the start", async () => {
+test.each([
+  ["whose sound begins late", ["-t", "2"]],
+  ["whose clock ran before it", ["-t", "2", "-output_ts_offset", "60"]],
+])("a film %s shows its picture from the start", async (_name, options) => {
   const late = ["-itsoffset", "1", "-f", "lavfi", "-i", "sine=d=1"]
   const picture = join(folder.path, "picture.mp4")
-  await open(["video", { src: await folder.make("late.mkv", "-i", picture, ...late, "-c:v", "copy", "-t", "2") }])
+  const src = await folder.make(`late-${options.length}.mkv`, "-i", picture, ...late, "-c:v", "copy", ...options)
+  await open(["video", { src }])
   await page.run("settle")
   for (const frame of [3, 10, 30]) await expect.poll(() => shown(frame / 25)).toBe(frame)
 })
