@@ -72,7 +72,7 @@ async function wholeOf(file: ModelFile, signal?: AbortSignal) {
   if (reply.ok && reply.body && isAsLongAs(reply, file.bytes)) return reply.body
   await reply.body?.cancel()
   if (!reply.ok) throw new Error(`Download of ${name} failed: HTTP ${reply.status}.`)
-  throw new Error(`Something else came in place of ${name}. Does this network want you to sign in first?`)
+  throw new Error(`Something else came in place of ${name}, as from a network that wants you to sign in first.`)
 }
 
 /** Compressed, a file would have another length on its way. */

@@ -121,7 +121,7 @@ test.each<[string, Behaviour]>([
   await mkdir(join(dir, ".partial"))
   await writeFile(join(dir, ".partial", "big.onnx"), part)
   server.behaves = behaves
-  await expect(install()).rejects.toThrow("Does this network want you to sign in first?")
+  await expect(install()).rejects.toThrow("a network that wants you to sign in first")
   server.behaves = {}
   await install()
   expect(server.asked).toEqual(["big.onnx bytes=1000-", "big.onnx", "big.onnx bytes=1000-", "tokens.txt"])
