@@ -1,12 +1,17 @@
 import { spawnSync } from "node:child_process"
 import { chmod, lstat, mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from "node:fs/promises"
-import { tmpdir } from "node:os"
+import { tmpdir, userInfo } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { exists } from "../files/paths"
-import { heal, install, installed, uninstall } from "./integrations"
+import { heal, healAtStart, install, installed, uninstall } from "./integrations"
 import { manualSetup } from "./manual"
 import { shimPath } from "./shim"
+
+vi.mock("node:os", async (original) => {
+  const os = await original<typeof import("node:os")>()
+  return { ...os, userInfo: vi.fn(os.userInfo) }
+})
 
 let home: string
 const launch = { command: "/usr/bin/node", args: ["/it's here/pelmor.js"], skillsDir: "" }
@@ -104,6 +109,12 @@ test("OpenCode's entry moves to where the program looks for it", async () => {
   const entry = { type: "local", command: [shimPath(), "mcp"], timeout: 900_000 }
   expect(JSON.parse(await read(file))).toEqual({ model: "a/b", mcp: { docs, pelmor: entry } })
   expect(await heal(launch)).toEqual([])
+
+  // In the person's own home another copy's entry stays that copy's.
+  vi.mocked(userInfo).mockReturnValue({ homedir: home } as never)
+  await write(file, JSON.stringify({ mcp: { docs, servers: { pelmor } } }))
+  await healAtStart({ ...launch, command: "/another/node" })
+  expect(JSON.parse(await read(file))).toEqual({ mcp: { docs, pelmor } })
 
   const others = { docs, servers: { files: docs, pelmor } }
   await write(file, JSON.stringify({ mcp: others }))

@@ -9,8 +9,9 @@ import { exists } from "../files/paths"
 import { log } from "../log/log"
 import { addToClaude, removeFromClaude } from "./claude"
 import { editConfig, readEntry } from "./config/config-file"
+import type { ConfigEntry } from "./config/format"
 import type { Launch } from "./launch"
-import { mayWriteShim, removeShim, writeShim } from "./shim"
+import { leadsTo, mayWriteShim, removeShim, writeShim } from "./shim"
 import { installSkills, removeSkills } from "./skills"
 import { type Place, type Target, targets } from "./targets"
 
@@ -44,15 +45,31 @@ export async function installed(): Promise<Record<string, { detected: boolean; c
 }
 
 /**
- * Heals as the app starts, but never in the person's own home folder: this copy runs from a checkout, which may be one
- * of several, so there it waits to be asked.
+ * Heals as the app starts. In the person's own home folder connections only get the form that works: this copy runs from
+ * a checkout, which may be one of several, so there it waits to be asked before it takes them over.
  */
 export async function healAtStart(launch: Launch): Promise<void> {
   try {
-    if ((await realpath(homedir())) === (await realpath(userInfo().homedir))) return
+    await moveMisplaced()
+    if ((await realpath(homedir())) === (await realpath(userInfo().homedir))) {
+      if (await leadsTo(launch)) await writeShim(launch)
+      return
+    }
     for (const line of await heal(launch)) log("info", `[integrations] re-registered: ${line}`)
   } catch (error) {
     log("warn", `[integrations] ${(error as Error).message}`)
+  }
+}
+
+/** Entries that stand where their program never looked move as they are. */
+async function moveMisplaced(): Promise<void> {
+  for (const target of Object.values(targets())) {
+    const { former } = target
+    const entry = former?.file === target.file ? await entryIn(former) : undefined
+    if (!isRecord(entry) || (await entryIn(target)) !== undefined) continue
+    await editConfig(target.file, (format, text) => format.write(text, pathIn(target), entry as ConfigEntry))
+    await removeEntry(former!)
+    log("info", `[integrations] moved ${target.label}'s entry to where it is read`)
   }
 }
 

@@ -31,6 +31,13 @@ export async function removeShim(): Promise<void> {
   if (await mayWriteShim()) await rm(shimPath(), { force: true })
 }
 
+/** Whether the command is there and starts this copy of the app. */
+export async function leadsTo({ args: [script = ""] }: Launch): Promise<boolean> {
+  const text = await readFile(shimPath(), "utf8").catch(() => "")
+  const named = process.platform === "win32" ? `"${script}"` : quoteForShell(script)
+  return text.startsWith(head()) && text.includes(named)
+}
+
 /** Whether nothing is at the command's place but what the app put there. */
 export async function mayWriteShim(): Promise<boolean> {
   const path = shimPath()
