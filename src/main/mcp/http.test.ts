@@ -207,7 +207,7 @@ test("the calls of an agent on a project are one run of work, which ends with it
   const [[, key] = []] = begin.mock.calls as unknown[][]
   expect(begin.mock.calls).toEqual([
     ["p1", key, "test-agent"],
-    ["p1", key, "test-agent"],
+    ["p1", key, "test-agent", true],
   ])
   expect(finish.mock.calls).toEqual([
     ["p1", key],

@@ -34,8 +34,11 @@ export async function workOnProject(
   const result = await work(key)
   // Only its answer tells which project the agent will work on.
   const opened = tool === "open" && registered(host, (result as { id?: unknown }).id)
+  // Whoever opens a film from a shell writes nothing by that.
+  const isAgent = profile.client !== "cli"
   // The version is saved while the agent reads the answer; its next call on the project waits for that.
-  if (opened) void host.externalRuns.begin(opened, key, agent).then(() => host.externalRuns.finish(opened, key))
+  if (opened)
+    void host.externalRuns.begin(opened, key, agent, isAgent).then(() => host.externalRuns.finish(opened, key))
   return result
 }
 

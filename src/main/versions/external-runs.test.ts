@@ -48,6 +48,18 @@ test("an agent's calls make one run, between a version of the person's work and 
   expect(saves).toHaveLength(2)
 })
 
+test("all who called of late may be writing, until they leave", async () => {
+  const external = runs()
+  const [claude, codex] = [{}, {}]
+  await external.begin("p", claude, "Claude Code")
+  await external.begin("p", codex, "Codex")
+  await external.begin("p", "cli:", "pelmor call", false)
+  expect(external.writers("p").map(({ agent }) => agent)).toEqual(["Claude Code", "Codex"])
+  await external.endSession(claude)
+  expect(external.writers("p")).toEqual([{ key: codex, agent: "Codex" }])
+  await external.endAll()
+})
+
 test.each([
   ["files changed from outside", async () => true],
   ["nobody can tell", () => Promise.reject(new Error("no"))],
@@ -95,7 +107,7 @@ test("a version that cannot be saved fails no call", async () => {
   const external = runs({ checkpoint: () => Promise.reject(new Error("the disk is full")) })
   await external.begin("p", {}, "Codex")
   await external.endAll()
-  expect(readLogs({ contains: "Changes while Codex worked on it: the disk is full" })).toHaveLength(1)
+  expect(readLogs({ contains: `Changes while Codex worked on it": the disk is full` })).toHaveLength(1)
 })
 
 test.each([

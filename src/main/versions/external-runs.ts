@@ -38,8 +38,8 @@ export class ExternalRuns {
   constructor(readonly tools: ExternalRunsTools) {}
 
   /** A call on a project starts. Done once the version before the run is saved; each needs its `finish`. */
-  async begin(project: string, key: RunKey, agent: string): Promise<void> {
-    this.#noteCall(project, key, agent)
+  async begin(project: string, key: RunKey, agent: string, mayWrite = true): Promise<void> {
+    if (mayWrite) this.#noteCall(project, key, agent)
     let run = this.#runs.get(project)
     if (run && run.key !== key) {
       void this.#close(project, run)

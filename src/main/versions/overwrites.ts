@@ -112,5 +112,6 @@ function ownerOf(writers: readonly OutsideWriter[]): string {
 }
 
 function namesOf(writers: readonly OutsideWriter[]): string {
-  return [...new Set(writers.map(({ agent }) => agent))].join(" or ") || "another program"
+  const names = new Set(writers.map(({ agent }) => agent))
+  return new Intl.ListFormat("en-GB", { type: "disjunction" }).format(names) || "another program"
 }
