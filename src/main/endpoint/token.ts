@@ -98,3 +98,7 @@ export const claudeMcpServer = (url: string) => ({
 export const opencodeMcpHeaders = () => ({ Authorization: bearer(`{env:${MCP_TOKEN_ENV}}`) })
 
 export const codexMcpAuth = () => `mcp_servers.pelmor.bearer_token_env_var="${MCP_TOKEN_ENV}"`
+
+/** The same for a server that Codex starts by a command, such as the app's own, and what that needs to find the app. */
+export const codexBridgeAuth = () =>
+  `mcp_servers.pelmor.env_vars=${JSON.stringify([MCP_TOKEN_ENV, "PELMOR_MCP_PORT", "PELMOR_USER_DATA"])}`

@@ -1,12 +1,37 @@
-import { dirname } from "node:path"
-import { codexMcpAuth } from "../../../endpoint/token"
+import { homedir } from "node:os"
+import { dirname, join } from "node:path"
+import { isRecord } from "../../../../shared/is-record"
+import { codexBridgeAuth, codexMcpAuth } from "../../../endpoint/token"
+import { readEntry } from "../../../integrations/config/config-file"
 import { realPath } from "../../folder-rule/paths"
 import type { JsonRpcPeer } from "../../json-rpc"
+import type { SessionOptions } from "../../session"
 
 // How Codex is started and greeted. What it has to know of the app stands on its command line, never in the person's own
 // configuration.
 
 export const CLIENT_INFO = { name: "pelmor", title: "Pelmor", version: "0.1.0" }
+
+/** A tool may wait for the person's answer. */
+const TOOL_LIMIT_S = 86_400
+
+/**
+ * The same for a Codex that reads the person's configuration. Whoever has connected it there has a server of this name,
+ * which Codex starts by a command and takes no address for: so that one gets the chat's key.
+ */
+export async function codexMcpServer({ mcpUrl, env: { env } }: Pick<SessionOptions, "mcpUrl" | "env">) {
+  const file = join(env.CODEX_HOME || join(env.HOME ?? homedir(), ".codex"), "config.toml")
+  const entry = await readEntry(file, ["mcp_servers", "pelmor"]).catch(() => undefined)
+  const [address, auth, ...others] = codexMcpOverrides(mcpUrl)
+  const way = isRecord(entry) && "command" in entry ? [codexBridgeAuth()] : [address!, auth!]
+  return [
+    ...way,
+    ...others,
+    "mcp_servers.pelmor.enabled=true",
+    `mcp_servers.pelmor.tool_timeout_sec=${TOOL_LIMIT_S}`,
+    'mcp_servers.pelmor.default_tools_approval_mode="approve"',
+  ]
+}
 
 /** Codex's settings that bring it the app's tools. */
 export const codexMcpOverrides = (mcpUrl: string) => [
@@ -32,10 +57,9 @@ function withParents(folder: string): string[] {
 
 export const asOverrides = (settings: readonly string[]) => settings.flatMap((setting) => ["-c", setting])
 
-export function codexArgs(mcpUrl: string, profile: readonly string[], distrust: string): string[] {
+export function codexArgs(server: readonly string[], profile: readonly string[], distrust: string): string[] {
   const settings = [
-    ...codexMcpOverrides(mcpUrl),
-    'mcp_servers.pelmor.default_tools_approval_mode="approve"',
+    ...server,
     // Without these it neither asks for folders nor shows its questions.
     "features.request_permissions_tool=true",
     "features.default_mode_request_user_input=true",

@@ -16,7 +16,7 @@ import {
 } from "../../session"
 import { within } from "../../within"
 import { changedPaths, codexItem } from "./items"
-import { codexArgs, codexDistrust, greet } from "./launch"
+import { codexArgs, codexDistrust, codexMcpServer, greet } from "./launch"
 import { type CodexModels, labelOf, modelSwapNote, readCodexModels } from "./models"
 import { codexFolderProfile } from "./profile"
 import { CodexRequests } from "./requests"
@@ -112,7 +112,7 @@ class CodexSession implements Session {
   async #launch(profile: string[]): Promise<void> {
     const { bin, cwd, mcpUrl, mcpToken, model, log } = this.#options
     this.#profile = profile.join("\n")
-    const args = codexArgs(mcpUrl, profile, await codexDistrust(cwd))
+    const args = codexArgs(await codexMcpServer(this.#options), profile, await codexDistrust(cwd))
     const env = agentEnv(this.#options.env, { PELMOR_MCP_URL: mcpUrl, ...mcpTokenEnv(mcpToken) })
     const { program, peer } = startRpc({ bin, args, cwd, env })
     this.#program = program

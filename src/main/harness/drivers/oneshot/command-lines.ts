@@ -7,7 +7,7 @@ import { realHome } from "../../folder-rule/paths"
 import type { SessionOptions } from "../../session"
 import { claudeEnv, claudeMcpConfig, PROJECT_CONFIG_GUARD, SAFE_TOOLS } from "../claude/launch"
 import { claudeSandboxSettings } from "../claude/sandbox"
-import { asOverrides, codexDistrust, codexMcpOverrides } from "../codex/launch"
+import { asOverrides, codexDistrust, codexMcpServer } from "../codex/launch"
 import { codexFolderProfile } from "../codex/profile"
 
 // How each program runs a single turn. Nobody can answer a card then, so what lies outside the allowed folders is refused
@@ -58,7 +58,7 @@ export const oneshotArgs: Record<OneshotHarness, (turn: OneshotTurn) => Promise<
     const [profile, distrust] = [await codexFolderProfile(options), await codexDistrust(options.cwd)]
     return [
       ...["exec", "--json", "--skip-git-repo-check"],
-      ...asOverrides([...codexMcpOverrides(options.mcpUrl), distrust, ...profile, 'approval_policy="never"']),
+      ...asOverrides([...(await codexMcpServer(options)), distrust, ...profile, 'approval_policy="never"']),
       ...(model ? ["-m", model] : []),
       ...(sessionId ? ["resume", sessionId] : []),
       "-",
