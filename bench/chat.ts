@@ -1,6 +1,6 @@
 // A whole chat with a real agent program and a scripted model: it edits a film; the person undoes and redoes that, edits
 // by hand and undoes again. `node build.mjs` first, then `node bench/run.mjs chat claude`, with the program on the PATH.
-import { readFile, writeFile } from "node:fs/promises"
+import { appendFile, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import type { ChangesItem, HarnessId, Item } from "../src/shared/chat/transcript"
@@ -21,6 +21,8 @@ const film = (title: string) => `export default () => (
 `
 const index = join(project.dir, "index.tsx")
 await writeFile(index, film("First"))
+const NOTE = "Titles are never red"
+await appendFile(join(project.dir, "AGENTS.md"), `${NOTE}\n`)
 await projects.settle(project.id)
 const text = () => readFile(index, "utf8")
 const changesIn = (items: Item[]) => items.find((item): item is ChangesItem => item.kind === "changes")
@@ -35,6 +37,7 @@ const refusalOf = async (work: Promise<unknown>) => {
 
 const steps = [program.read(index), program.write(index, film("By the agent")), "Done."]
 const first = changesIn(await turn(script(...steps)))!
+expect("the agent knows the folder's AGENTS.md", JSON.stringify(model.requests).includes(NOTE))
 expect("the turn shows what it changed", first?.files[0]?.path === "index.tsx")
 expect("the film is the agent's", (await text()).includes("By the agent"))
 expect("it compiles", (await projects.compile(project.id)).ok)

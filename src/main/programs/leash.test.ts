@@ -29,6 +29,25 @@ test("what a program started ends with it, wherever it hid, and nothing else doe
   expect(isRunning(free)).toBe(false)
 })
 
+test("a program may tidy up first, and one that doesn't end is ended", async () => {
+  const leash = new Leash()
+  const tidies = `trap 'echo tidy; exit' TERM; echo ready; while :; do sleep 0.1; done`
+  const stays = `trap '' TERM; echo ready; while :; do sleep 0.1; done`
+  const shells = [tidies, stays].map((lines) =>
+    spawn("sh", ["-c", lines], { env: { ...process.env, ...leash.env }, stdio: ["ignore", "pipe", "ignore"] }),
+  )
+  const said = ["", ""]
+  for (const [index, { stdout }] of shells.entries()) {
+    stdout.on("data", (text) => {
+      said[index] += text
+    })
+  }
+  await vi.waitFor(() => expect(said).toEqual(["ready\n", "ready\n"]))
+  await leash.release()
+  expect(shells.map(({ pid }) => isRunning(pid!))).toEqual([false, false])
+  await vi.waitFor(() => expect(said).toEqual(["ready\ntidy\n", "ready\n"]))
+})
+
 test("it ends with an app that is killed", async () => {
   const app = spawn(process.execPath, [scripts.path("app"), HIDE], { stdio: ["ignore", "pipe", "inherit"] })
   const [said] = await once(app.stdout, "data")

@@ -7,6 +7,7 @@ import { readOwn } from "../../files/own-files"
 import type { Rewrite } from "../../files/rewrites"
 import { serial } from "../../files/serial"
 import { writeFileAtomic } from "../../files/write-file"
+import { sweepLeftovers } from "../../harness/drivers/claude/leftovers"
 import { harnessLabel } from "../../harness/harnesses"
 import { log } from "../../log/log"
 import { besideLasting } from "../../projects/lasting-settings"
@@ -118,7 +119,9 @@ export class Checkpoints {
       const { unfinished } = chat.meta
       if (!unfinished || chat.turn) continue
       void store.saveQuietly(chat, { unfinished: undefined })
-      if (!projects.ids().includes(unfinished.projectId)) continue
+      const project = projects.records.find(({ id }) => id === unfinished.projectId)
+      if (!project) continue
+      await sweepLeftovers(project.dir)
       await this.#recover(chat, unfinished).catch(failed(`[agent] changes of chat ${chat.meta.id}`))
     }
   }
