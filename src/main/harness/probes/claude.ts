@@ -1,6 +1,7 @@
 import { tmpdir } from "node:os"
 import { runOnce } from "../../programs/run-program"
 import { AgentProcess } from "../agent-process"
+import { PROJECT_CONFIG_GUARD } from "../drivers/claude/launch"
 import { type Fields, fieldsOf, recordsOf, textOf } from "../lenient"
 import { type Probe, type Probed, SIGN_IN_TIMEOUT_MS, versionOf } from "./probe"
 
@@ -43,7 +44,7 @@ async function signInState({ bin, env }: Probed): Promise<Fields> {
 function askInitially({ bin, env }: Probed): Promise<Fields> {
   const args = [
     ...["-p", "--input-format", "stream-json", "--output-format", "stream-json", "--verbose"],
-    ...["--permission-prompt-tool", "stdio", "--strict-mcp-config", "--no-session-persistence"],
+    ...["--permission-prompt-tool", "stdio", "--no-session-persistence", ...PROJECT_CONFIG_GUARD],
     ...["--settings", '{"disableAllHooks":true}'],
   ]
   return new Promise((resolve) => {
