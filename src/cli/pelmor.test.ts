@@ -80,6 +80,9 @@ test("a person opens a folder and calls a tool", async () => {
       errors: expect.stringMatching(/^pelmor: The/),
     })
     expect(mcp.sessionCount).toBe(0)
+    env.PELMOR_CHAT = "1"
+    expect(await pelmor("call", "open", film)).toMatchObject({ code: 1, errors: expect.stringContaining("Use those") })
+    delete env.PELMOR_CHAT
 
     await writeFile(join(userData, "mcp-token"), "another-key-0123456789abcdefghijklmnopqrs")
     const { running, problem } = JSON.parse((await pelmor("status")).out)

@@ -23,9 +23,12 @@ export const dist = dirname(fileURLToPath(import.meta.url))
 
 export const keyFile = () => mcpTokenPath(userDataDir())
 
+/** What starts this in one of the app's chats, such as the agent's own configuration, isn't an agent from outside. */
+const isInChat = () => appEnv("CHAT") !== undefined
+
 /** Read anew each time, since an app that has just started may have made the key. */
 export function keyHeaders(): Record<string, string> {
-  const token = appEnv("MCP_TOKEN") ?? clientMcpToken()
+  const token = appEnv("MCP_TOKEN") ?? (isInChat() ? null : clientMcpToken())
   return token ? authHeader(token) : {}
 }
 
@@ -42,8 +45,10 @@ export async function probe(): Promise<"up" | "refused" | "down"> {
 }
 
 export const keyRefused = () =>
-  `Pelmor at ${mcpUrl()} refused the key in ${keyFile()}. It is running with another profile: set PELMOR_USER_DATA ` +
-  "(and PELMOR_MCP_PORT) to that instance's, or quit it."
+  isInChat()
+    ? "This agent works in a chat of Pelmor and has its tools there. Use those."
+    : `Pelmor at ${mcpUrl()} refused the key in ${keyFile()}. It is running with another profile: set PELMOR_USER_DATA ` +
+      "(and PELMOR_MCP_PORT) to that instance's, or quit it."
 
 /** Resolves once the app answers. */
 export async function ensureApp(): Promise<void> {

@@ -10,7 +10,7 @@ const GIT_SETTING = /^GIT_CONFIG_KEY_\d+$/
 export function agentEnv({ env }: HostEnv, own: Record<string, string> = {}): Record<string, string> {
   // A folder's git settings may name a program that every `git status` runs, and agent programs ask git by themselves.
   const gitSettings = [env.GIT_CONFIG_PARAMETERS, "'core.fsmonitor=false'"].filter(Boolean).join(" ")
-  return { ...env, GIT_CONFIG_PARAMETERS: gitSettings, ...own }
+  return { ...env, GIT_CONFIG_PARAMETERS: gitSettings, PELMOR_CHAT: "1", ...own }
 }
 
 /** The variables that hold keys of the person or of the app. */
