@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { inPlainWords, reasonOf } from "./plain-words"
+import { reasonOf, sentenceOf } from "./plain-words"
 
 test.each([
   ["ENOENT: no such file or directory, open '/film/a.mp4'", "/film/a.mp4 is not there."],
@@ -13,18 +13,16 @@ test.each([
     "The system can't watch any more folders.",
   ],
   ["spawn ffmpeg ENOENT", "ffmpeg is not installed."],
-  [
-    "Could not install yt-dlp: fetch failed",
-    "Could not install yt-dlp: there is no connection: check it, and try again",
-  ],
-  ["Please check your config!", "The model can't be loaded: remove it in Settings and download it again."],
+  ["Could not install yt-dlp: fetch failed", "Could not install yt-dlp: there is no connection"],
+  ["Please check your config!", "The model can't be loaded. Remove it in Settings, and download it again."],
   [`Unexpected token '<', "<html>" is not valid JSON`, "What came can't be read."],
   ["The film has no sound. Add some.", "The film has no sound. Add some."],
-])("%s", (said, plain) => expect(inPlainWords(said)).toBe(plain))
+])("%s", (said, plain) => expect(sentenceOf(said)).toBe(plain))
 
 test("a request says why it failed", async () => {
   const error = await fetch("http://127.0.0.1:65001/").catch((error) => error)
-  expect(reasonOf(error)).toBe("Nothing answers at 127.0.0.1:65001.")
+  expect(sentenceOf(error)).toBe("Nothing answers at 127.0.0.1:65001.")
+  expect(reasonOf(error)).toBe("nothing answers at 127.0.0.1:65001")
   const late = await fetch("http://127.0.0.1:65001/", { signal: AbortSignal.timeout(0) }).catch((error) => error)
-  expect(reasonOf(late)).toMatch(/^(It took too long|Nothing answers)/)
+  expect(sentenceOf(late)).toMatch(/^(It took too long|Nothing answers)/)
 })

@@ -2,7 +2,7 @@
 
 type Words = (...found: string[]) => string
 
-const CHECK = "check the internet connection"
+const CHECK = "Check the connection, and try again."
 
 /** What the system says of a file: "ENOENT: no such file or directory, open '/film/a.mp4'". */
 const OF_FILES: Readonly<Record<string, (path: string) => string>> = {
@@ -21,25 +21,28 @@ const OF_FILES: Readonly<Record<string, (path: string) => string>> = {
   ENOSPC: () => "the system can't watch any more folders",
 }
 
-const SAID: readonly (readonly [said: RegExp, words: Words])[] = [
+/** What to do stands behind it only where nothing else is said. */
+const SAID: readonly (readonly [said: RegExp, words: Words, advice?: string])[] = [
   [
     /\b(E[A-Z]{2,}): [^,'\n]+(?:, \w+)?(?: '([^'\n]*)')?(?: -> '([^'\n]*)')?/g,
     (all, code = "", path = "", target = "") => OF_FILES[code]?.(target || path || "the file") ?? all,
   ],
   [/\bspawn (\S+) ENOENT\b/g, (_, program) => `${program} is not installed`],
   [/\bspawn (\S+) E(?:ACCES|PERM)\b/g, (_, program) => `${program} is not allowed to run`],
-  [/\bgetaddrinfo (?:ENOTFOUND|EAI_AGAIN)(?: (\S+))?/g, (_, host = "the server") => `${host} can't be found: ${CHECK}`],
+  [/\bgetaddrinfo (?:ENOTFOUND|EAI_AGAIN)(?: (\S+))?/g, (_, host = "the server") => `${host} can't be found`, CHECK],
   [/\bconnect ECONNREFUSED(?: (\S+))?/g, (_, host = "its address") => `nothing answers at ${host}`],
   [
     /\bconnect E(?:TIMEDOUT|HOSTUNREACH|NETUNREACH)(?: (\S+))?/g,
-    (_, host = "the server") => `${host} can't be reached: ${CHECK}`,
+    (_, host = "the server") => `${host} can't be reached`,
+    CHECK,
   ],
   [
     /\b(?:read|write) (?:ECONNRESET|EPIPE)\b|\bsocket hang up\b|\bother side closed\b|^terminated$/g,
     () => "the connection broke off",
+    CHECK,
   ],
-  [/\b(?:TypeError: )?(?:fetch failed|Failed to fetch)\b/g, () => `there is no connection: check it, and try again`],
-  [/\b(?:The|This) operation was aborted(?: due to timeout)?/g, () => "it took too long"],
+  [/\b(?:TypeError: )?(?:fetch failed|Failed to fetch)\b/g, () => "there is no connection", CHECK],
+  [/\b(?:The|This) operation was aborted(?: due to timeout)?/g, () => "it took too long", "Try again."],
   [
     /\bunable to (?:verify the first|get local issuer) certificate\b|\bself[- ]signed certificate(?: in certificate chain)?\b|\bcertificate has expired\b/g,
     () => "the server can't prove who it is, so nothing was sent to it",
@@ -47,25 +50,36 @@ const SAID: readonly (readonly [said: RegExp, words: Words])[] = [
   [/\bUnexpected (?:token|end of JSON|non-whitespace)[^\n]*JSON[^\n]*/g, () => "what came can't be read"],
   [
     /\bPlease check your config!?|\bLoad model from \S+ failed[^\n]*/g,
-    () => "the model can't be loaded: remove it in Settings and download it again",
+    () => "the model can't be loaded",
+    "Remove it in Settings, and download it again.",
   ],
 ]
 
-/** A text with such parts said plainly. As a text of its own each is a whole sentence. */
-export function inPlainWords(text: string): string {
-  const plain = SAID.reduce((text, [said, words]) => text.replace(said, words), text)
-  if (plain === text) return text
-  const isWhole = SAID.some(([said]) => new RegExp(`^(?:${said.source})$`).test(text))
+/** A text with such parts said plainly. */
+export const inPlainWords = (text: string): string =>
+  SAID.reduce((text, [said, words]) => text.replace(said, words), text)
+
+/** Why something failed, as the end of a sentence that says what did. */
+export const reasonOf = (error: unknown): string => inPlainWords(saidOf(error)).replace(/\.$/, "")
+
+/** What failed, as all that people are told of it. */
+export function sentenceOf(error: unknown): string {
+  const text = saidOf(error)
+  const plain = inPlainWords(text)
+  const whole = SAID.find(([said]) => new RegExp(`^(?:${said.source})$`).test(text))
+  if (!whole) return plain
   // A file's, a program's or a server's name stays as it is.
-  return isWhole ? `${plain.replace(/^(?:the|there|nothing|it|what|too)\b/, capital)}.` : plain
+  const sentence = plain.replace(
+    /^(?:the|there|nothing|it|what|too)\b/,
+    (word) => word.charAt(0).toUpperCase() + word.slice(1),
+  )
+  return [`${sentence}.`, whole[2]].filter(Boolean).join(" ")
 }
 
-const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
-
-/** Why something failed, for people. A request that failed says so alone, and its cause says why. */
-export function reasonOf(error: unknown): string {
-  if (!(error instanceof Error)) return inPlainWords(String(error))
+/** A request that failed says so alone, and its cause says why. */
+function saidOf(error: unknown): string {
+  if (!(error instanceof Error)) return String(error)
   const { message, cause } = error
   const isBare = message === "fetch failed" || message === "terminated"
-  return inPlainWords((isBare && cause instanceof Error && cause.message) || message)
+  return (isBare && cause instanceof Error && cause.message) || message
 }

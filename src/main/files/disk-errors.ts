@@ -1,6 +1,6 @@
 import { dirname } from "node:path"
 import { Failure } from "../../shared/failure"
-import { reasonOf } from "../../shared/plain-words"
+import { sentenceOf } from "../../shared/plain-words"
 
 // What a disk refuses reaches people and agents as a sentence that says what to do. The system and the programs that
 // run on it all say it in the same words.
@@ -26,7 +26,7 @@ export function toldPlainly(error: unknown): unknown {
   if (!(error instanceof Error)) return error
   const sentence = diskRefusal(message, dest)
   if (sentence) return new Failure("failed", sentence)
-  const plain = reasonOf(error)
+  const plain = sentenceOf(error)
   if (plain === message) return error
   return error instanceof Failure ? new Failure(error.code, plain, error.data) : new Failure("failed", plain)
 }

@@ -14,5 +14,5 @@ export interface Embedder {
 export const modelFailure = (next: string) => (error: Error) => {
   const code = error instanceof Failure ? error.code : "failed"
   if (code === "canceled") throw error
-  throw new Failure(code, `The footage model failed (${reasonOf(error).replace(/\.$/, "")}). ${next}`)
+  throw new Failure(code, `The footage model failed (${reasonOf(error)}). ${next}`)
 }

@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises"
 import { canceled, Failure } from "../../shared/failure"
 import { joined } from "../../shared/numbers"
-import { reasonOf } from "../../shared/plain-words"
+import { sentenceOf } from "../../shared/plain-words"
 import { makeFolder } from "../files/paths"
 import { framesAt, HOLD_LAST_FRAME } from "../media/frames/picture-input"
 import { readRawFrames } from "../media/frames/raw-frames"
@@ -92,7 +92,7 @@ class IndexRun {
       } catch (error) {
         if (signal?.aborted) throw canceled()
         if (this.#broken) throw this.#broken
-        report.failed.push({ path: file.src, reason: reasonOf(error) })
+        report.failed.push({ path: file.src, reason: sentenceOf(error) })
       }
     }
     await this.#prune()

@@ -4,7 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { type Asset, type AssetRights, type BinRequest, type Library, notListed } from "../../shared/media/library"
-import { reasonOf } from "../../shared/plain-words"
+import { sentenceOf } from "../../shared/plain-words"
 import type { EditResult, SetEdit } from "../../shared/source/edits"
 import { requireFolder } from "../files/missing-folder"
 import { isBelow, isTaken, makeFolder } from "../files/paths"
@@ -224,7 +224,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
         await (isLink ? rm(entry) : this.trash(entry))
         return [path]
       } catch (error) {
-        failures.push(reasonOf(error))
+        failures.push(sentenceOf(error))
         return []
       }
     }

@@ -6,7 +6,7 @@ import { appEnv } from "../../shared/env"
 import { Failure } from "../../shared/failure"
 import type { Findings } from "../../shared/mask/findings"
 import { round } from "../../shared/numbers"
-import { reasonOf } from "../../shared/plain-words"
+import { sentenceOf } from "../../shared/plain-words"
 import { timecode } from "../../shared/time"
 import { outputFile } from "../calls/output"
 import type { ToolImage } from "../calls/tool"
@@ -203,7 +203,7 @@ export class Segmenter {
         this.uses.projects.emit("assets", project)
       },
       (error) => {
-        const message = reasonOf(toldPlainly(error))
+        const message = sentenceOf(toldPlainly(error))
         Object.assign(row, { state: "failed", progress: null, error: message })
         log("warn", `[segment] no mask of ${order.path}: ${message}`)
       },

@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import { canceled } from "../../shared/failure"
-import { reasonOf } from "../../shared/plain-words"
+import { sentenceOf } from "../../shared/plain-words"
 import { toldPlainly } from "../files/disk-errors"
 import { log } from "../log/log"
 import { installModel } from "../models/install"
@@ -56,7 +56,7 @@ export class Installs {
       .then(() => this.#download(models, cancel.signal))
       .catch((error) => {
         if (!cancel.signal.aborted) {
-          this.failure = { message: reasonOf(toldPlainly(error)), languages: holdsAny(models, LANGUAGES_ONLY) }
+          this.failure = { message: sentenceOf(toldPlainly(error)), languages: holdsAny(models, LANGUAGES_ONLY) }
         }
         throw error
       })

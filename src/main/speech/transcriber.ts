@@ -278,7 +278,7 @@ function inSourceTime(transcript: HostTranscript, offset: number): TimedTranscri
 /** Says which model is missing, and what helps. */
 export const setUpFailure = (model: string) => (error: Error) => {
   if (error instanceof Failure && error.code === "canceled") throw error
-  const reason = reasonOf(error).replace(/\.$/, "")
+  const reason = reasonOf(error)
   throw new Failure(
     "unavailable",
     `The ${model} model could not be set up: ${reason}. Check the connection and call again; the download resumes.`,

@@ -130,7 +130,7 @@ export class Openverse {
     } catch (error) {
       if (signal?.aborted) throw new Failure("canceled", "The download was canceled.")
       if (error instanceof Failure) throw error
-      const why = reasonOf(error).replace(/\.$/, "")
+      const why = reasonOf(error)
       throw new Failure("unavailable", `The download failed: ${why}. Pick another result.`)
     } finally {
       await rm(work, { recursive: true, force: true }).catch(() => {})

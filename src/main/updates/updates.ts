@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events"
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
-import { reasonOf } from "../../shared/plain-words"
+import { sentenceOf } from "../../shared/plain-words"
 import { writeFileAtomic } from "../files/write-file"
 import { log } from "../log/log"
 
@@ -132,7 +132,7 @@ export class Updates extends EventEmitter<{ changed: [state: UpdateState] }> {
       else if ("installer" in way) await way.installer.install()
       return true
     } catch (error) {
-      const message = reasonOf(error)
+      const message = sentenceOf(error)
       log("error", `[updates] install failed: ${message}`)
       const advice = site ? ` You can also download it from ${site}/download and install it yourself.` : ""
       this.#set({ kind: "error", message: `The update could not be installed. ${message}${advice}` })

@@ -90,7 +90,7 @@ test("versions list what was made, by whom and for what", async () => {
     { title: "Version history started", kind: "start", author: "Pelmor" },
   ])
   expect(await versions.changes(project.id, id.slice(0, 7))).toEqual(["scenes/red.tsx"])
-  await expect(versions.changes(project.id, "0000")).rejects.toThrow("No version 0000. List the versions and pass one")
+  await expect(versions.changes(project.id, "0000")).rejects.toThrow("This version is not there any more.")
   expect(changed).toEqual([project.id, project.id])
 })
 

@@ -307,6 +307,9 @@ function lackingNote(lacks: readonly string[]): string {
 
 async function find(repo: Repo, version: string): Promise<Version> {
   const id = await repo.resolve(version.trim())
-  if (!id) throw new Failure("not-found", `No version ${version}. List the versions and pass one of their ids.`)
+  if (!id)
+    throw new Failure("not-found", "This version is not there any more.", {
+      advice: `"${version}" is no version; list them and pass one of their ids.`,
+    })
   return repo.version(id)
 }

@@ -70,12 +70,12 @@ export async function call<T>(
     if (late.aborted) {
       return new CloudError(`${service} did not answer within ${TIMEOUT_MS / 1000} seconds.`, "timeout")
     }
-    return new CloudError(sentence(withoutKey(reasonOf(error).replace(/\.$/, ""))), "network")
+    return new CloudError(sentence(withoutKey(reasonOf(error))), "network")
   }
 
   const answer = await fetch(address, { ...init, signal: signal ? AbortSignal.any([signal, late]) : late }).catch(
     (error) => {
-      throw failed(error, (reason) => `${service} could not be reached (${reason}). Check the connection.`)
+      throw failed(error, (reason) => `${service} could not be reached: ${reason}. Check the connection.`)
     },
   )
   const response = new Response(answer.body?.pipeThrough(limitedFor(service)), answer)

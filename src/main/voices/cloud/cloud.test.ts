@@ -50,7 +50,7 @@ test.each(SERVICES)("%s gives sound, and says in one sentence why it doesn't", a
   expect([cut.code, cut.message]).toEqual(["network", expect.stringContaining(`${name} broke off its answer`)])
 
   const gone: Fetch = (_url, init) => fetch("http://127.0.0.1:1", init)
-  await expect(speak(gone, request())).rejects.toThrow(`${name} could not be reached (`)
+  await expect(speak(gone, request())).rejects.toThrow(`${name} could not be reached: `)
   await expect(speak(services.fetch, request({ signal: AbortSignal.abort() }))).rejects.toMatchObject({
     code: "canceled",
   })

@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js"
-import { reasonOf } from "../../../shared/plain-words"
+import { sentenceOf } from "../../../shared/plain-words"
 
 interface Toast {
   text: string
@@ -37,7 +37,7 @@ export function closeToast(): void {
 
 /** What to show of a failure. */
 export function errText(error: unknown): string {
-  return reasonOf(error)
+  return sentenceOf(error)
 }
 
 /** Does what may fail, and says so if it does, after the words of `failure`; tells whether it worked. */
