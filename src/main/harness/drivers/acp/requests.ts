@@ -91,6 +91,8 @@ export class AcpRequests {
       await updateSandbox()
       return pick(options, ALLOWING)
     }
+    // A card of the app's own tools may have opened something since the last command.
+    if (command !== undefined) await updateSandbox()
     // A search without a folder is one of the project.
     const isFileWork = command === undefined && (reaches.length > 0 || kind === "search")
     if (before || autoApprove || isOwnTool(call) || (isFileWork && FILE_KINDS.includes(String(kind)))) {

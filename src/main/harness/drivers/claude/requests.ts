@@ -120,9 +120,11 @@ export class ClaudeRequests {
     const { box, gate, sandboxed, updateSandbox } = this.#context
     const tool = textOf(hook.tool_name) ?? ""
     const input = fieldsOf(hook.tool_input)
+    const isCommand = COMMAND_TOOLS.includes(tool)
+    // A card of the app's own tools may have opened something since the last command.
+    if (isCommand) await updateSandbox()
     const reaches = await gate.outside(claudeToolReaches(tool, input), this.#folderOf(hook))
     if (reaches.length === 0) return {}
-    const isCommand = COMMAND_TOOLS.includes(tool)
     const command = isCommand ? textOf(input.command) : undefined
     const signal = AbortSignal.timeout(ANSWER_WITHIN_MS)
     const choice = await askOutside({ box, gate, reaches, command, onceForTurn: isCommand && sandboxed, signal })
