@@ -1,5 +1,6 @@
 import type { HarnessInfo } from "../../shared/chat/harness-info"
 import type { HarnessId } from "../../shared/chat/transcript"
+import { sentenceOf } from "../../shared/plain-words"
 import { type HostEnv, hostEnv, quickEnv, which } from "../programs/host-env"
 import { driversOf, type Harness, harnesses, harnessOf } from "./harnesses"
 import type { Driver } from "./session"
@@ -67,7 +68,7 @@ export class HarnessRegistry {
     const found = path
       ? await harness
           .probe({ bin: path, env, signIn: harness.signIn })
-          .catch(({ message }) => ({ status: "error", detail: message }) as const)
+          .catch((error) => ({ status: "error", detail: sentenceOf(error) }) as const)
       : {}
     const info: HarnessInfo = { ...base, ...found, checkedAt: Date.now() }
     this.#infos.set(harness.id, info)
