@@ -7,6 +7,7 @@ import { Failure } from "../../../shared/failure"
 import type { HarnessRegistry } from "../../harness/registry"
 import { log } from "../../log/log"
 import type { Projects } from "../../projects/projects"
+import { readTracked } from "../../projects/source/tracked-files"
 import type { Attachments } from "../attachments"
 import type { Chat, ChatStore, ReviewPass } from "../chat-store"
 import type { FileVersions } from "../checkpoints/snapshot"
@@ -136,7 +137,7 @@ export class EditReviews {
       const text = chatBrief(items, await this.#briefOf(projectId))
       const review = await reviewer.review({
         ...{ projectId, runId: id, signal: pass.abort.signal, activeScene: true, compileErrorAsFinding: true },
-        editedScenes: await editedScenes(changed),
+        editedScenes: await this.#scenesIn(projectId, changed),
         ...(text && { brief: { text, source: "chat" } }),
         order: reviewOrder(await this.settings(), chat.meta.harness),
         onStage: (stage, who) => this.#show(chat, pass, { stage, ...who }),
@@ -211,6 +212,12 @@ export class EditReviews {
     const { items } = await this.#place.store.transcript(chat)
     const last = items.findLast((item) => item.kind === "changes")
     return last?.kind === "changes" ? last.projectId : undefined
+  }
+
+  async #scenesIn(projectId: string, changed: readonly FileVersions[]): Promise<string[]> {
+    if (changed.length === 0) return []
+    const { files } = await readTracked(this.#place.projects.get(projectId).dir)
+    return editedScenes(changed, files)
   }
 
   async #briefOf(projectId: string): Promise<string> {

@@ -1,3 +1,4 @@
+import type { SourceTree } from "../../edit/source/tree"
 import type { FileVersions } from "../checkpoints/snapshot"
 
 // What of a film a turn has changed: whether there is anything to review, and where a reviewer looks first.
@@ -20,23 +21,62 @@ function isPlan({ path, before, after }: FileVersions): boolean {
   }
 }
 
-/** The ids of the scenes whose own source has changed. */
-export async function editedScenes(files: readonly FileVersions[]): Promise<string[]> {
-  // Loaded with the first review: the parser behind it would hold up the app's start.
-  const { SourceTree, literalId, tagOf } = await import("../../edit/source/tree")
-  const scenesIn = (path: string, text: string | null) => {
-    try {
-      const { elements } = new SourceTree(text ?? "", path)
-      const scenes = elements.filter((element) => tagOf(element) === "scene")
-      return new Map(scenes.map((scene) => [literalId(scene), text!.slice(scene.node.start!, scene.node.end!)]))
-    } catch {
-      return new Map<string | undefined, string>()
-    }
+/** A scene by its id, or a component by its name, with its source. */
+interface Part {
+  id: string
+  isScene: boolean
+  text: string
+}
+
+/** The ids of the scenes that a turn has changed, themselves or in a component that they use. `texts` are the project's. */
+export async function editedScenes(
+  files: readonly FileVersions[],
+  texts: ReadonlyMap<string, string> = new Map(),
+): Promise<string[]> {
+  const changed = files.filter(({ path }) => SCENE_FILE.test(path))
+  if (changed.length === 0) return []
+  const partsIn = await partsReader()
+  const edited = changed.flatMap(({ path, before, after }) => {
+    const was = new Map(partsIn(path, before).map(({ id, text }) => [id, text]))
+    return partsIn(path, after).filter(({ id, text }) => was.get(id) !== text)
+  })
+  const now = new Map([...texts, ...changed.map(({ path, after }) => [path, after ?? ""] as const)])
+  const parts = [...now].flatMap(([path, text]) => (SCENE_FILE.test(path) ? partsIn(path, text) : []))
+  // Grows while it is gone through: what uses a changed component has changed, too.
+  const reached = new Set(edited.map(({ id }) => id))
+  for (const name of reached) {
+    const use = new RegExp(`<${name.replace(/\W/g, "\\$&")}[\\s/>]`)
+    for (const { id, text } of parts) if (use.test(text)) reached.add(id)
   }
-  return files
-    .filter(({ path }) => SCENE_FILE.test(path))
-    .flatMap(({ path, before, after }) => {
-      const was = scenesIn(path, before)
-      return [...scenesIn(path, after)].flatMap(([id, text]) => (id !== undefined && was.get(id) !== text ? [id] : []))
+  return parts.filter(({ id, isScene }) => isScene && reached.has(id)).map(({ id }) => id)
+}
+
+/** Loaded with the first review: the parser behind it would hold up the app's start. */
+async function partsReader() {
+  const { SourceTree, literalId, tagOf } = await import("../../edit/source/tree")
+  return (path: string, text: string | null): Part[] => {
+    let tree: SourceTree
+    try {
+      tree = new SourceTree(text ?? "", path)
+    } catch {
+      return []
+    }
+    const part = (id: string, isScene: boolean, { start, end }: { start?: number | null; end?: number | null }) => ({
+      ...{ id, isScene },
+      text: tree.text.slice(start!, end!),
     })
+    const scenes = tree.elements.flatMap((element) => {
+      const id = tagOf(element) === "scene" ? literalId(element) : undefined
+      return id === undefined ? [] : [part(id, true, element.node)]
+    })
+    const components = tree.ast.program.body.flatMap((statement) => {
+      const declared = "declaration" in statement && statement.declaration ? statement.declaration : statement
+      if (declared.type === "FunctionDeclaration") return declared.id ? [part(declared.id.name, false, declared)] : []
+      if (declared.type !== "VariableDeclaration") return []
+      return declared.declarations.flatMap((one) =>
+        one.id.type === "Identifier" ? [part(one.id.name, false, one)] : [],
+      )
+    })
+    return [...scenes, ...components.filter(({ id }) => /^[A-Z]/.test(id))]
+  }
 }

@@ -101,6 +101,12 @@ test("only what a viewer sees or hears is reviewed, where it was changed", async
   expect(isEdit(changed("package.json", pkg("Old title"), pkg("Old title", { maps: "1" })))).toBe(true)
   const scenes = (text: string) => `export default () => <stage><scene id="a" /><scene id="b">${text}</scene></stage>`
   expect(await editedScenes(changed("index.tsx", scenes("Old"), scenes("New")))).toEqual(["b"])
+  const title = (text: string) => `export const Title = () => <text>${text}</text>\nexport const Logo = () => <rect />`
+  const texts = new Map([
+    ["index.tsx", scenes("<Intro />")],
+    ["intro.tsx", `import { Title } from "./title"\nexport function Intro() { return <Title /> }`],
+  ])
+  expect(await editedScenes(changed("title.tsx", title("Old"), title("New")), texts)).toEqual(["b"])
 })
 
 test("a review holds the chat until it is stopped, and a reviewer that fails says why and costs nothing more", async () => {

@@ -97,6 +97,14 @@ const RULES: readonly Rule[] = [
     }),
   ],
   [
+    [/too old for pelmor/],
+    ({ label }) => ({
+      title: `${label} is too old`,
+      hint: "Update it, or pick another agent below, then re-check.",
+      actions: ["recheck", "retry"],
+    }),
+  ],
+  [
     [/max.?turns/],
     () => ({
       title: "The agent ran out of steps",

@@ -75,6 +75,7 @@ test.each([
   ["API Error: 529 Overloaded", "The service is busy", "retry"],
   ["429 rate_limit_error", "Usage limit reached", "retry"],
   ["prompt is too long: 210000 tokens", "The conversation is too long", "retry new-chat"],
+  ["This version of X is too old for Pelmor. Update it.", "Claude Code is too old", "recheck retry"],
   ["error_max_turns", "The agent ran out of steps", "continue"],
   ["The 'x' model is not supported when using Codex with an API key.", "That model is not available", "retry"],
   ["Model metadata for `x` is fine", "The agent stopped with an error", "retry"],
