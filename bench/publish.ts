@@ -131,7 +131,9 @@ async function killed(app: ChildProcess): Promise<string | undefined> {
   return state
 }
 
-function weather(): Trouble | undefined {
+function weather(request: string): Trouble | undefined {
+  // Nobody is there to load that page once more.
+  if (request.startsWith("GET /o/oauth2/")) return undefined
   const dice = Math.random()
   if (dice < 0.06) return { status: 503 }
   if (dice < 0.08) return { status: 429 }

@@ -52,10 +52,9 @@ export async function exportOfCut(
   host: CutHost,
   projectId: string,
   sceneId: string,
-  path?: string | null,
-  allowOffline?: boolean,
+  { path, allowOffline, isNew }: { path?: string; allowOffline?: boolean; isNew?: boolean } = {},
 ): Promise<Job> {
-  const known = await currentExport(host, projectId, sceneId, allowOffline)
+  const known = isNew ? undefined : await currentExport(host, projectId, sceneId, allowOffline)
   if (known) return known
   return exportScene(host, projectId, sceneId, path, { isBeside: true, allowOffline })
 }

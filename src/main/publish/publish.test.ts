@@ -376,6 +376,18 @@ test("a video whose time comes while it is processed is out, and takes its place
   expect([[...service.videos.keys()], plan.stage]).toEqual([["v2"], "published"])
 })
 
+test("a video that was deleted in YouTube Studio while it was processed is made again by a second try", async () => {
+  service.state.processes = false
+  const id = await publish()
+  await expect.poll(async () => (await jobOf(id)).state).toBe("processing")
+  service.videos.delete("v1")
+  expect((await ended(id)).error).toContain("YouTube no longer has this video")
+  service.state.processes = true
+  social.publisher.retry(id)
+  expect((await ended(id)).state).toBe("done")
+  expect([...service.videos.keys()]).toEqual(["v2"])
+})
+
 test("a video that is published now leaves no date to come on its project", async () => {
   plan = { publishAt: localIso(Date.now() + 48 * HOUR_MS) }
   await ended(await publish({ visibility: "unlisted" }, { sceneId: "main" }))

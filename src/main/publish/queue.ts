@@ -26,6 +26,8 @@ export interface PublishJob extends PublishJobView {
   pending?: string[]
   /** The video is there with other details than the draft has now. */
   isRevised?: boolean
+  /** Its video is gone, or YouTube can't play it: a second try makes another one. */
+  isLost?: "gone" | "unplayable"
   /** What its sessions' videos were called before the person changed that. */
   earlierTitles?: string[]
   /** When each session was asked for. */
@@ -186,7 +188,7 @@ export class Publisher {
     if (job.state !== "failed" && job.state !== "canceled") {
       throw invalidInput("Only a failed or cancelled publish can be retried.")
     }
-    if (job.state === "canceled" && !job.isLeft) startOver(job)
+    if ((job.state === "canceled" && !job.isLeft) || job.isLost) startOver(job)
     const { error, help, status, endedAt, ...rest } = { ...job, ...change }
     // An export that never ended left no new file: an older cut may lie at its place.
     const state = rest.exportJobId ? "exporting" : "queued"
@@ -410,7 +412,7 @@ export class Publisher {
 }
 
 function viewOf(job: PublishJob): PublishJobView {
-  const { dir, film, isDismissed, isLeft, isRevised, earlierTitles, ...rest } = job
+  const { dir, film, isDismissed, isLeft, isLost, isRevised, earlierTitles, ...rest } = job
   const { session, stamp, steps, pending, openings, ...view } = rest
   return view
 }
@@ -421,7 +423,7 @@ const hasLeftovers = ({ isLeft, state, postId, session, pending, openings }: Pub
 
 /** Its video is gone, so the job begins anew. */
 function startOver(job: PublishJob): void {
-  const { postId, url, session, privacy, pending, openings, keptPublishAt, isLeft, isRevised, ...rest } = job
+  const { postId, url, session, privacy, pending, openings, keptPublishAt, isLeft, isLost, isRevised, ...rest } = job
   replaceFields(job, { ...rest, steps: [], sent: 0 })
 }
 

@@ -1,3 +1,4 @@
+import { setTimeout as sleepFor } from "node:timers/promises"
 import { Failure } from "../../shared/failure"
 import type { PublishRecord } from "../../shared/publish/job"
 import { heldVideo, isScheduled, localIso, publishInstant, scheduleLabel } from "../../shared/publish/schedule"
@@ -18,6 +19,8 @@ export interface ScheduleUses extends DateUses {
   now?: () => number
 }
 
+/** Somebody waits for the answer. */
+const PATIENCE_MS = 5000
 const GONE = "YouTube no longer has this video."
 
 /** A project that is marked scheduled, and has no video that waits, is ready again. */
@@ -46,7 +49,10 @@ export async function askForHeldVideo(
 ): Promise<PublishRecord | undefined> {
   const held = async () => heldVideo(await recordsOf(uses.dir(projectId)), scene)
   const known = await held()
-  if (known) await refresh(uses, projectId, ({ id }) => id === known.id)
+  if (known) {
+    const asking = refresh(uses, projectId, ({ id }) => id === known.id)
+    await Promise.race([asking, sleepFor(PATIENCE_MS, undefined, { ref: false })])
+  }
   return held()
 }
 

@@ -76,15 +76,24 @@ export async function retryPublish(host: PublishHost, id: string): Promise<Publi
   const said = sceneId === undefined ? null : await youtubeDraftOf(dir, sceneId)
   const draft = said ? await draftToSend(host, projectId, dir, sceneId, said) : job.draft
   // A video that is up needs no file any more.
-  const isUp = job.postId !== undefined && job.state === "failed" && !job.isLeft
+  const isUp = job.postId !== undefined && job.state === "failed" && !job.isLeft && !job.isLost
   const film = job.film ?? (job.exportJobId ? {} : undefined)
-  const source = film && sceneId !== undefined && !isUp ? await fileOfFilm(host, projectId, sceneId, film) : {}
+  // A file that YouTube can't play isn't sent a second time.
+  const isSpoilt = job.isLost === "unplayable"
+  const source =
+    film && sceneId !== undefined && !isUp ? await fileOfFilm(host, projectId, sceneId, film, isSpoilt) : {}
   return social.publisher.retry(id, { ...revised(job, draft), ...source })
 }
 
-async function fileOfFilm(host: PublishHost, projectId: string, scene: string, film: PublishRequest["film"] = {}) {
+async function fileOfFilm(
+  host: PublishHost,
+  projectId: string,
+  scene: string,
+  film: PublishRequest["film"] = {},
+  isNew = false,
+) {
   const { path, allowOffline } = film
-  const job = await exportOfCut(host, projectId, scene, path, allowOffline === true)
+  const job = await exportOfCut(host, projectId, scene, { path, allowOffline: allowOffline === true, isNew })
   return {
     file: job.path,
     exportJobId: job.state === "done" ? undefined : job.id,
@@ -112,7 +121,7 @@ function revised(job: PublishJob, draft: YouTubeDraft): Partial<PublishJob> {
     return step !== "playlist" || draft.playlistId === before.playlistId
   }
   const next = { draft, title: draft.title.trim() }
-  if (job.state === "canceled") return next
+  if (job.state === "canceled" || job.isLost) return next
   const steps = job.steps?.filter(isDone)
   if (isDeepStrictEqual(youtubeVideoResource(draft), youtubeVideoResource(before))) return { ...next, steps }
   // A session has made its video with the details that it was opened with: who wanted it public then may not now.

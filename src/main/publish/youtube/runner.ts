@@ -173,7 +173,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     const isScheduled = draft.visibility === "scheduled"
     // Its time may have come while it was being processed.
     const isOut = video?.privacy === "public"
-    let kept = video?.privacy === "private" && video.publishAt ? localIso(Date.parse(video.publishAt)) : null
+    const kept = video?.privacy === "private" && video.publishAt ? localIso(Date.parse(video.publishAt)) : null
     const lessPublic = isScheduled && isOut ? undefined : privacyNote(draft.visibility, video?.privacy)
     if (lessPublic) note(lessPublic)
     const isLost = isScheduled && video !== undefined && !isOut && !kept
@@ -205,16 +205,14 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
 
     await tidied
     signal.throwIfAborted()
-    if (isScheduled && kept) {
-      kept = await atSaidDate(job, kept, api, waits, note)
-      update({ keptPublishAt: kept })
-    }
+    const fate = isScheduled && kept ? await atSaidDate(job, kept, api, waits, note) : undefined
+    if (fate) update({ keptPublishAt: fate.waits })
     if (options.isListed?.(job.projectId) === false) {
       note(`Its project was taken off the list meanwhile. The video is on YouTube all the same: ${job.url}`)
     }
     update({ privacy: video?.privacy ?? job.privacy, progress: 1, status: undefined })
     await context.record(recordOf(job, isProcessed ? "processed" : "processing", job.notes.join(" ") || undefined))
-    if (isScheduled && kept) await followed(job, { waits: kept, said: kept })
+    if (fate) await followed(job, fate)
     else if (isOut) await followed(job, { isOutSince: (isScheduled && draft.publishAt) || localIso(now()) })
     else if (!isScheduled) await followed(job, "undated")
     await settle(job)
@@ -227,16 +225,20 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     api: YouTubeApi,
     waits: Waits,
     note: (text: string) => void,
-  ): Promise<string> {
-    const said = await options.saidDate?.(job).catch(() => undefined)
-    if (!said || Date.parse(said) === Date.parse(kept) || Date.parse(said) <= now() + SOON_MS) return kept
+  ): Promise<{ waits: string; said: string }> {
+    const said = (await options.saidDate?.(job).catch(() => undefined)) ?? kept
+    if (Date.parse(said) === Date.parse(kept)) return { waits: kept, said }
+    const [wanted, stays] = [said, kept].map((at) => scheduleLabel(Date.parse(at)))
+    const stay = (why: string) => {
+      note(`The date was moved to ${wanted} meanwhile, but the video still goes public on ${stays}: ${why}.`)
+      return { waits: kept, said }
+    }
+    if (Date.parse(said) <= now() + SOON_MS) return stay("that time has passed")
     try {
       await insist(waits, () => api.reschedule(job.postId!, said))
     } catch (error) {
       waits.signal?.throwIfAborted()
-      const [wanted, stays] = [said, kept].map((at) => scheduleLabel(Date.parse(at)))
-      note(`The date was moved to ${wanted} meanwhile, but YouTube keeps ${stays}: ${reasonOf(error)}. Move it again.`)
-      return kept
+      return stay(reasonOf(error))
     }
     return atSaidDate(job, said, api, waits, note)
   }
@@ -270,6 +272,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
       if (video === undefined) {
         await context.record(recordOf(job, "deleted", "YouTube no longer has this video."))
         await settle(job)
+        context.update({ isLost: "gone" })
         throw new YouTubeError(
           "YouTube no longer has this video: it was deleted, or YouTube removed it. Look in YouTube Studio.",
         )
@@ -282,6 +285,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
           job.privacy = privacy
           await context.record(recordOf(job, "failed", `YouTube could not process it (${reason}).`))
           await settle(job)
+          context.update({ isLost: "unplayable" })
           throw new YouTubeError(`YouTube could not process the video (${reason}). Export it again, then publish.`)
         }
         if (uploadStatus === "processed" || processingStatus === "succeeded") return { video, isProcessed: true }

@@ -112,7 +112,11 @@ export function Visibility(props: { form: YouTubeForm; scene: string; problems: 
             <Show
               when={hasMoved()}
               fallback={
-                <p>Publishing again uploads this cut as a new video and deletes that one, so its link stops working.</p>
+                <p>
+                  {form.isOnOtherChannel(video())
+                    ? `It is on the channel "${video().account.name}", which is not the connected one: publishing again makes a second video.`
+                    : "Publishing again uploads this cut as a new video and deletes that one, so its link stops working."}
+                </p>
               }
             >
               <p>The time above differs. To change only the time, move it on YouTube: nothing is uploaded again.</p>

@@ -60,6 +60,7 @@ export interface YouTubeForm {
   hasOwnDate(): boolean
   schedule(): Schedule
   waiting(now?: number): PublishRecord | undefined
+  isOnOtherChannel(video: PublishRecord): boolean
   /** All that speaks against the publish, with the facts of the file that the export would write. */
   problems(facts: MediaFacts | null): Problem[]
   /** A field that nobody touched isn't blamed yet. */
@@ -340,6 +341,7 @@ export function createYouTubeForm({ id, main, mount }: FormProject, scene: strin
   return {
     ...{ isRead, draft, source, check, thumbnail, isStarting, isMoving, error, isSuggested, records, publishTime },
     hasOwnDate: () => plan().hasOwnDate === true,
+    isOnOtherChannel: ({ account }) => jobs.account() !== undefined && account.id !== jobs.account()?.profile.id,
     ...{ schedule, waiting, problems, reload, change, save, setWhen, setSchedule },
     setSource: chooseSource,
     async chooseFile() {
