@@ -54,7 +54,10 @@ async function use({ http, https, all, direct }: SystemProxy): Promise<void> {
   isFollowed = true
   const { EnvHttpProxyAgent, setGlobalDispatcher } = await import("undici")
   try {
-    const [httpProxy = "", httpsProxy = ""] = [values.http ?? values.all, values.https ?? values.all]
+    // Names of hosts always go to the proxy here, which others write as "socks5h".
+    const [httpProxy = "", httpsProxy = ""] = [values.http, values.https].map((own) =>
+      (own ?? values.all)?.replace(/^socks5h:/i, "socks5:"),
+    )
     setGlobalDispatcher(new EnvHttpProxyAgent({ httpProxy, httpsProxy, proxyTunnel: false }))
     log("info", isSet ? "[proxy] what goes out takes the system's proxy" : "[proxy] what goes out takes no proxy")
   } catch (error) {
