@@ -30,6 +30,7 @@ beforeAll(async () => {
 })
 beforeEach(() => {
   asked.length = 0
+  vi.stubEnv("PELMOR_PROXY_FROM_SETTINGS", undefined)
   for (const name of ["http", "https", "all", "no"]) {
     vi.stubEnv(`${name}_proxy`, undefined)
     vi.stubEnv(`${name.toUpperCase()}_PROXY`, undefined)
@@ -54,6 +55,11 @@ test("requests and programs go through the system's proxy, also after it changed
   const child = spawnSync("/bin/sh", ["-c", "echo $http_proxy $HTTP_PROXY $NO_PROXY"], { env, encoding: "utf8" })
   const all = `http://me:a%40b@${proxy}`
   expect(child.stdout).toBe(`${all} ${all} .lan,localhost,127.0.0.1,::1,[::1]\n`)
+
+  // The app started anew from here.
+  const again = vi.fn(async () => set)
+  await followProxy(again)
+  expect(again).toHaveBeenCalledOnce()
 
   set = { http: other, direct: [] }
   clock.mockReturnValue(performance.now() + 60_000)

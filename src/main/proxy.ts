@@ -10,18 +10,22 @@ const FRESH_MS = 30_000
 /** Agents reach the app itself there. */
 const THIS_MACHINE = ["localhost", "127.0.0.1", "::1", "[::1]"]
 
+/** Marks what comes from the settings: the app starts again with the environment that it had, and so from its terminals. */
+const FROM_SETTINGS = "PELMOR_PROXY_FROM_SETTINGS"
+
 /** Follows the environment that the app was started in, or else the system's settings, which `read` gives. */
 export async function followProxy(read: () => Promise<SystemProxy | undefined>): Promise<void> {
   const own = fromEnvironment()
   if (own) return use(own)
 
   let readAt = Number.NEGATIVE_INFINITY
-  let known = "undefined"
+  let known = process.env[FROM_SETTINGS] ? "" : "undefined"
   const look = async () => {
     readAt = performance.now()
     const proxy = await read()
     if (JSON.stringify(proxy) === known) return
     known = `${JSON.stringify(proxy)}`
+    process.env[FROM_SETTINGS] = "1"
     await use(proxy ?? { direct: [] })
   }
   subscribe("undici:request:create", () => {
@@ -31,6 +35,7 @@ export async function followProxy(read: () => Promise<SystemProxy | undefined>):
 }
 
 function fromEnvironment(): SystemProxy | undefined {
+  if (process.env[FROM_SETTINGS]) return undefined
   const value = (name: string) =>
     process.env[`${name}_proxy`] || process.env[`${name.toUpperCase()}_PROXY`] || undefined
   const proxy = { http: value("http"), https: value("https"), all: value("all") }
