@@ -7,6 +7,7 @@ import { currentProject } from "../commands/command"
 import { installBrowserKeys } from "../commands/keys/browser-keys"
 import { installGlobalKeys } from "../commands/keys/keymap"
 import { installMouseFocus } from "../commands/keys/mouse-focus"
+import { installRowFocus } from "../commands/keys/row-focus"
 import { allRooms, offerRooms, pageNamed } from "../commands/room"
 import { CommandSearch } from "../commands/search/command-search"
 import { ShortcutsDialog } from "../commands/shortcuts/shortcuts-dialog"
@@ -59,6 +60,7 @@ function Editor() {
     onCleanup(installBrowserKeys())
     onCleanup(installGlobalKeys())
     onCleanup(installMouseFocus())
+    onCleanup(installRowFocus())
     onCleanup(installDropOnEntry())
   })
   // Settings are a visit: whoever restarts the app there goes on with their film.

@@ -63,6 +63,26 @@ test("after a chat is deleted the next one has the focus", async () => {
   expect(await selected()).toEqual(["index.tsx:title"])
 })
 
+test("in any list, the row after one that goes has the focus", async () => {
+  const left = await page.evaluate(async () => {
+    document.body.insertAdjacentHTML(
+      "beforeend",
+      `<ul id="rows">${["a", "b", "c"].map((name) => `<li><i></i><button>Open ${name}</button><button>Remove ${name}</button></li>`).join("")}</ul>`,
+    )
+    const rows = document.querySelector("#rows")!
+    const seen: (string | null)[] = []
+    rows.querySelectorAll("button")[3]!.focus()
+    while (rows.children.length > 1) {
+      document.activeElement!.closest("li")!.remove()
+      await new Promise(requestAnimationFrame)
+      seen.push(document.activeElement!.textContent)
+    }
+    rows.remove()
+    return seen
+  })
+  expect(left).toEqual(["Remove c", "Remove a"])
+})
+
 test("Delete is about what was picked last: files and markers in their panels, and clips in the film", async () => {
   await click('::-p-aria([name="Versions"][role="button"])')
   await click("aside[aria-label=Versions] h2")

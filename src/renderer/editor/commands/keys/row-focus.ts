@@ -1,0 +1,33 @@
+const CONTROLS = "button, input, a[href], [tabindex]"
+
+/**
+ * Whoever deletes the row that has the focus goes on with the next one. Without this the focus would be nowhere, and the
+ * next key would be about something else.
+ */
+export function installRowFocus(): () => void {
+  let observer: MutationObserver | undefined
+
+  function follow({ target }: Event): void {
+    observer?.disconnect()
+    if (!(target instanceof Element)) return
+    const row = target.closest("li")
+    const list = row?.parentElement
+    if (!list) return
+    const at = [...list.children].indexOf(row)
+    const control = [...row.querySelectorAll(CONTROLS)].indexOf(target)
+    observer = new MutationObserver(() => {
+      if (target.isConnected || document.activeElement !== document.body) return
+      observer?.disconnect()
+      const next = list.isConnected && (list.children[at] ?? list.children[at - 1])
+      const controls = next ? next.querySelectorAll<HTMLElement>(CONTROLS) : []
+      ;(controls[control] ?? controls[0])?.focus()
+    })
+    observer.observe(list, { childList: true, subtree: true })
+  }
+
+  addEventListener("focusin", follow)
+  return () => {
+    observer?.disconnect()
+    removeEventListener("focusin", follow)
+  }
+}
