@@ -71,9 +71,12 @@ test("between agents, all who may have done it hear of it, and what any of them 
   const other = { key: "other", agent: "Claude Code" }
   const read = await readFile(file, "utf8")
   await write(read.replace("<stage", "<stage data-one"))
-  // Its own work is an agent's to take out again.
+  // Its own work is an agent's to take out again, but somebody else may have been at the file.
   const both = await write(read.replace("<stage", "<stage data-two"))
   expect(overwrites.take(AGENT.key)).toEqual([])
+  const titles = async () => (await versions.view(id)).versions.map(({ title }) => title)
+  await vi.waitFor(async () => expect(await titles()).toContain("Before Codex took edits out again"))
+  expect(kept).not.toHaveBeenCalled()
 
   projects.outsideWriters = () => [AGENT, other]
   await write(read.replace("</stage>", "<text>Three</text></stage>"))

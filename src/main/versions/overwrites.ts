@@ -2,6 +2,7 @@ import { EventEmitter } from "node:events"
 import { createTwoFilesPatch, FILE_HEADERS_ONLY } from "diff"
 import { log } from "../log/log"
 import type { Overwrite } from "../projects/events"
+import { isSame } from "../projects/source/latest-changes"
 import type { OutsideWriter } from "../projects/source/user-edits"
 import type { SaveOptions } from "./history/version"
 
@@ -50,7 +51,7 @@ export class Overwrites extends EventEmitter<{ kept: [project: string, edits: Ke
     }
     const { lost, by } = write
     // With no agent at work it was most likely the person, in an editor that shows what it writes over.
-    if (!lost || by.length === 0) return
+    if (!lost || by.length === 0 || isOwn(write)) return
     const losers = lost.of === "person" ? [] : lost.of
     for (const key of new Set([...by, ...losers].map(({ key }) => key))) {
       this.#untold.set(key, [...(this.#untold.get(key) ?? []), sentence(write, key)])
@@ -71,13 +72,16 @@ export class Overwrites extends EventEmitter<{ kept: [project: string, edits: Ke
     const agent = writes.some(({ by }) => by.length > 0) ? namesOf(writes.flatMap(({ by }) => by)) : undefined
     const losers = writes.flatMap(({ lost }) => (lost ? [lost.of] : []))
     const isPersons = losers.length === 0 || losers.includes("person")
+    const isUnsure = writes.every(isOwn)
     const whose = isPersons ? undefined : ownerOf(losers.flatMap((of) => of as readonly OutsideWriter[]))
     const edits = whose ? `${whose[0]!.toUpperCase()}${whose.slice(1)}'s edits` : "Your edits"
-    const title = `${edits} before ${agent ?? "another program"} wrote over them`
+    const title = isUnsure
+      ? `Before ${agent} took edits out again`
+      : `${edits} before ${agent ?? "another program"} wrote over them`
     try {
       const version = await this.tools.keep(project, texts, { title, kind: "auto", author: whose ?? "You" })
-      // A person who changes in an editor what an agent wrote knows of it.
-      if (!isPersons && !agent) return
+      // A person who changes in an editor what an agent wrote knows of it, and agents may undo what they did.
+      if (isUnsure || (!isPersons && !agent)) return
       const kept = { version, files: [...texts.keys()], isLost: losers.length > 0 }
       this.emit("kept", project, { ...kept, ...(agent && { agent }), ...(whose && { whose }) })
     } catch (error) {
@@ -85,6 +89,9 @@ export class Overwrites extends EventEmitter<{ kept: [project: string, edits: Ke
     }
   }
 }
+
+/** What is lost was written while the same agent was at work: most likely by itself, else by somebody in a text editor. */
+const isOwn = ({ lost, by }: Overwrite) => lost !== undefined && isSame(lost.of, by)
 
 function sentence({ file, before, after, lost, by }: Overwrite, key: OutsideWriter["key"]): string {
   const { of, patch } = lost!

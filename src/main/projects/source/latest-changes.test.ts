@@ -11,7 +11,8 @@ const both = [claude, codex]
 test.each<[string, [by: Writers, after: string][], by: Writers, now: string | null, of: Writers | undefined]>([
   ["made from an older text", [["person", text("a", "b")]], [claude], text("a", "c"), "person"],
   ["made from the latest one", [[[claude], text("a", "b")]], both, text("a", "b", "c"), undefined],
-  ["that took an agent's own work out again", [[[claude], text("a", "b")]], [claude], text("a", "c"), undefined],
+  ["that undid an agent's own work", [[[claude], text("a", "b")]], [claude], text("a"), undefined],
+  ["over a text editor's, or an agent's own work", [[[claude], text("a", "b")]], [claude], text("a", "c"), [claude]],
   ["that another may have made", [[[claude], text("a", "b")]], both, text("a", "c"), [claude]],
   [
     "over several changes of one place",

@@ -58,6 +58,7 @@ export class LatestChanges {
       // What others had replaced since matters only where that is gone too.
       if (lost.length > 0 || !isGoneFrom(change, latest)) lost.unshift(change)
     }
+    if (lost.length === 0) lost.push(...ownLost(changes.at(-1), by, now))
     const [first] = lost
     if (!first) return undefined
     this.#files.set(
@@ -68,6 +69,16 @@ export class LatestChanges {
     const patch = createTwoFilesPatch(file, file, first.before, latest, undefined, undefined, options)
     return { of: lost.map(({ by }) => by).reduce(both), patch }
   }
+}
+
+/**
+ * While one agent is at work, somebody in a text editor may write, too. What is back as it was before the last change,
+ * with something new beside it, may have been made from the text of then.
+ */
+function ownLost(last: Change | undefined, by: Writers, now: string | null): Change[] {
+  const isAgents = last !== undefined && last.by !== "person" && last.by.length === 1 && isSame(last.by, by)
+  if (!isAgents || now === null || now === last.before) return []
+  return lacksEdits(last.before, last.after, now) ? [last] : []
 }
 
 /** A person's change is many small ones. An agent that kept some of one write has read it, and left out the rest on purpose. */
@@ -85,8 +96,8 @@ function hasMost(before: string, after: string, text: string): boolean {
 
 type Words = Set<string>
 
-/** Whether two changes are surely of one hand. */
-function isSame(one: Writers, other: Writers): boolean {
+/** Whether two changes are most likely of one hand. */
+export function isSame(one: Writers, other: Writers): boolean {
   if (one === "person" || other === "person") return one === other
   return one.length < 2 && one.length === other.length && one[0]?.key === other[0]?.key
 }
