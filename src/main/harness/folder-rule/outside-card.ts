@@ -1,5 +1,5 @@
 import { stat } from "node:fs/promises"
-import { dirname } from "node:path"
+import { dirname, extname } from "node:path"
 import type { Question, RequestResponse } from "../../../shared/chat/transcript"
 import { PERMISSION_ID } from "../permission-card"
 import type { QuestionBox } from "../question-box"
@@ -59,7 +59,8 @@ const isBroad = (folder: string, home: string) => dirname(folder) === folder || 
 export async function grantRoot(real: string, home: string): Promise<string> {
   const isFolder = await stat(real).then(
     (found) => found.isDirectory(),
-    () => false,
+    // What is yet to be made is a folder where it has no ending.
+    () => extname(real) === "",
   )
   const folder = isFolder ? real : dirname(real)
   return isBroad(folder, home) ? real : folder

@@ -96,6 +96,8 @@ test.each([
   ["/etc", "/etc"],
   ["/etc/hostname", "/etc"],
   ["/a-file", "/a-file"],
+  ["/srv/films/new", "/srv/films/new"],
+  ["/srv/films/new.mp4", "/srv/films"],
   [join(homedir(), "a-file"), join(homedir(), "a-file")],
 ])("allowing %s for the chat opens %s", async (real, root) => expect(await grantRoot(real, homedir())).toBe(root))
 
