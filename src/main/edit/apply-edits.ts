@@ -4,7 +4,7 @@ import { Failure } from "../../shared/failure"
 import type { Edit, EditResult } from "../../shared/source/edits"
 import { type FileWrite, replaceFiles } from "../files/replace-files"
 import { serial } from "../files/serial"
-import { isCopying, isKeyed, overridesWrite } from "./overrides"
+import { hasPlaces, isCopying, isKeyed, overridesWrite } from "./overrides"
 import type { EditPlan, PlanJob } from "./plan-edits"
 
 /** Told of every file once all of them are written, with the text that it held before ("" for a new one). */
@@ -58,7 +58,7 @@ async function attemptEdits(
   edits: readonly Edit[],
   { plan: planned = planHere, onWrite, expect, isWhole }: ApplyOptions,
 ): Promise<EditResult> {
-  const { changed, failure, beside = [], ...plan } = await planned({ dir, edits: edits.flatMap(inSource) })
+  const { changed, failure, beside = [], renamedUses, ...plan } = await planned({ dir, edits: edits.flatMap(inSource) })
   if (failure) throw new Failure(failure.code, failure.message)
   // A text that nothing in the source gives its words is named among what isn't kept beside it either.
   const wordless = edits.filter(
@@ -66,7 +66,8 @@ async function attemptEdits(
   )
   const isNamed = (entry: string) => wordless.some((edit) => isKeyed(edit) && entry.startsWith(edit.source))
   const keyed = [...edits.filter((edit) => isKeyed(edit) || isCopying(edit)), ...beside]
-  const overrides = keyed.length > 0 ? await overridesWrite(dir, keyed, new Set(wordless)) : { skipped: [] }
+  const isKept = keyed.length > 0 || (renamedUses !== undefined && (await hasPlaces(dir, renamedUses)))
+  const overrides = isKept ? await overridesWrite(dir, keyed, new Set(wordless), renamedUses) : { skipped: [] }
   const skipped = [...overrides.skipped, ...plan.skipped.filter((entry) => !isNamed(entry))]
   if (isWhole && skipped.length > 0) return { skipped, inserted: [], ids: {}, files: [] }
   const writes: FileWrite[] = changed.map(({ file, ...texts }) => ({ path: join(dir, file), ...texts }))

@@ -45,12 +45,14 @@ export async function overridesWrite(
   dir: string,
   edits: readonly Edit[],
   wordless: ReadonlySet<Edit> = new Set(),
+  renamed: Readonly<Record<string, string | null>> = {},
 ): Promise<{ skipped: string[]; write?: FileWrite }> {
   const path = await ownFile(dir, OVERRIDES)
   const before = await readOwn(dir, OVERRIDES)
   const data = requireObject(parseJsonStrict<unknown>(before ?? "", path, {}), path)
   const unchanged = JSON.stringify(data)
   const files = mapFields(data, (keys) => (isRecord(keys) ? mapFields(keys, (props) => props) : keys))
+  for (const file of Object.keys(files)) if (isRecord(files[file])) files[file] = renamedKeys(files[file], renamed)
   for (const { copied } of edits.filter(isCopying)) copyProps(files, copied)
   const skipped = edits
     .filter(isKeyed)
@@ -59,6 +61,25 @@ export async function overridesWrite(
     )
   if (JSON.stringify(files) === unchanged) return { skipped }
   return { skipped, write: { path, text: jsonText(files), before } }
+}
+
+const placeIn = (key: string) => /^.* \((.*)\)$/s.exec(key)?.[1]
+
+/** Whether anything is kept for these places. */
+export async function hasPlaces(dir: string, places: object): Promise<boolean> {
+  const keys = Object.values(await readOverrides(dir).catch(() => ({}))).flatMap((kept) => Object.keys(kept))
+  return keys.some((key) => Object.hasOwn(places, placeIn(key) ?? ""))
+}
+
+/** What is kept for a place goes on with what stood there. */
+function renamedKeys(keys: Fields, renamed: Readonly<Record<string, string | null>>): Fields {
+  const next: Fields = mapFields({}, () => undefined)
+  for (const [key, props] of Object.entries(keys)) {
+    const place = placeIn(key)
+    const now = place !== undefined && Object.hasOwn(renamed, place) ? renamed[place]! : place
+    if (now !== null) next[now === place ? key : keyAt(key.slice(0, -place!.length - 3), now!)] = props
+  }
+  return next
 }
 
 /** Gives copies what their originals have. An id can be a key itself, or stand in one for the place. */

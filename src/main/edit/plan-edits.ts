@@ -3,6 +3,7 @@ import type { Address, Edit, EditResult, SetEdit } from "../../shared/source/edi
 import { splitAddress } from "./address"
 import { Batch, InLoop, Skip } from "./batch"
 import { ComputedTiming, set } from "./elements/props"
+import { followUses, type RenamedUses } from "./elements/renamed-uses"
 import { insert, move, remove, wrap } from "./elements/structure"
 import { canUnroll, unroll } from "./elements/unroll"
 import { unwrap } from "./elements/unwrap"
@@ -23,6 +24,7 @@ export interface EditPlan extends Omit<EditResult, "files"> {
   changed: ChangedFile[]
   /** Sets that go to the overrides. */
   beside?: SetEdit[]
+  renamedUses?: RenamedUses
   /** Why the batch fails as a whole. */
   failure?: Pick<Failure, "code" | "message">
 }
@@ -33,10 +35,13 @@ export async function planEdits({ dir, edits }: PlanJob, passOver?: PassOver): P
   const leaving = edits.flatMap((edit) => (edit.kind === "remove" ? edit.source : []))
   const batch = new Batch(writer, leaving)
   const skipped: string[] = []
+  let renamedUses: RenamedUses = {}
   try {
     await mintPositional(batch, edits)
+    const renamed = await followUses(batch, edits)
     for (const edit of edits) skipped.push(...(await makeEdit(batch, edit)))
     skipped.push(...writer.flushAll())
+    renamedUses = renamed()
   } catch (error) {
     // Only its words get from thread to thread.
     const { code, message } = error instanceof Failure ? error : new Failure("failed", (error as Error).message)
@@ -48,6 +53,7 @@ export async function planEdits({ dir, edits }: PlanJob, passOver?: PassOver): P
     inserted: batch.inserted.filter(isWritten),
     ids: Object.fromEntries([...batch.ids].filter(([, address]) => isWritten(address))),
     changed: writer.changed(),
+    ...(Object.keys(renamedUses).length > 0 && { renamedUses }),
     ...(batch.beside.length > 0 && { beside: batch.beside }),
     ...(batch.replaced.length > 0 && { replaced: batch.replaced }),
     ...(batch.inLoops.length > 0 && { inLoops: batch.inLoops }),

@@ -39,6 +39,12 @@ export class World {
     return this.allBySource(address)[0]
   }
 
+  /** All that the same code draws at the same use of its component, the node included. */
+  drawnAlike({ props, uses }: SceneNode): readonly SceneNode[] {
+    const drawn = typeof props.__source === "string" ? this.#indexed().byElement.get(props.__source) : undefined
+    return only(drawn ?? NONE, under(this.root)).filter((node) => node.uses === uses)
+  }
+
   /** Whether several uses of a component draw what is written at an address. */
   isDrawnAgain(address: string): boolean {
     return this.#indexed().again.has(address)
@@ -112,7 +118,7 @@ export class World {
       if (typeof node.props.__source === "string") list(byElement, node.props.__source, node)
       list(byTag, node.tag, node)
     }
-    const index = { shape: this.shape, bySource, byTag, again: drawnAgain(byElement) }
+    const index = { shape: this.shape, bySource, byElement, byTag, again: drawnAgain(byElement) }
     // Addresses depend on what is drawn again.
     this.#index = index
     for (const node of nodes) {
@@ -140,7 +146,10 @@ export function withAncestors(nodes: Iterable<SceneNode>): Set<SceneNode> {
 }
 
 /** Every list in tree order, as the tree stood at `shape`. */
-type Index = { shape: number; again: ReadonlySet<string> } & Record<"bySource" | "byTag", Map<string, SceneNode[]>>
+type Index = { shape: number; again: ReadonlySet<string> } & Record<
+  "bySource" | "byElement" | "byTag",
+  Map<string, SceneNode[]>
+>
 
 function drawnAgain(byElement: ReadonlyMap<string, readonly SceneNode[]>): ReadonlySet<string> {
   const again = new Set<string>()

@@ -1,13 +1,12 @@
-import { types as t } from "@babel/core"
-import type { InsertEdit, Props } from "../../../shared/source/edits"
+import type { InsertEdit } from "../../../shared/source/edits"
 import { isRemoval, propSplices } from "../attributes"
 import { type Batch, type Located, refuse } from "../batch"
 import { withFreshIds } from "../markup"
-import { definitionOf } from "./components"
+import { isKeyed } from "../overrides"
 import { namesLacking, refuseNames } from "./names"
 import { placed, placeForNew } from "./place"
-import { givenName } from "./props"
-import { drawnBy, rootsOf } from "./uses"
+import { set } from "./props"
+import { drawnBy, rootsOfUse } from "./uses"
 
 /** Uses a component once more, as a copy of what it drew does. */
 export async function insertUse(batch: Batch, edit: InsertEdit, parent: Located, component: string): Promise<void> {
@@ -16,8 +15,11 @@ export async function insertUse(batch: Batch, edit: InsertEdit, parent: Located,
     file.flush()
     return insertUse(batch, edit, await batch.locateSingle(edit.parent), component)
   }
-  const props = await propsOfUse(batch, { file, element }, component, edit.props)
-  const { markup, id } = withFreshIds(edit.jsx!.trim(), file.ids, props)
+  const isTimed = edit.props?.start !== undefined || edit.props?.end !== undefined
+  if (isTimed && (await rootsOfUse(batch, { file, element }, component)).length > 1) {
+    refuse(`<${component}> draws several elements, each at its own time. Put it into a group, and copy that`)
+  }
+  const { markup, id } = withFreshIds(edit.jsx!.trim(), file.ids)
   const lacking = namesLacking(markup, element)
   if (lacking.length > 0) refuseNames(lacking)
   file.change([placed(file, element, anchor, markup).splice])
@@ -29,19 +31,12 @@ export async function insertUse(batch: Batch, edit: InsertEdit, parent: Located,
     use = file.tree.elements.find(({ node }) => node.start === start)
   }
   const drawn = use && (await drawnBy(batch, { file, element: use }))
-  if (drawn !== undefined) batch.answerNew(edit.source, drawn)
-}
-
-/** What the use says for its first element to have these props. */
-async function propsOfUse(batch: Batch, near: Located, name: string, props: Props = {}): Promise<Props> {
-  const component = await definitionOf(batch, near.file, near.element, name)
-  const node = component?.place.node
-  const [root] = component && t.isFunction(node) ? rootsOf(component.file, node) : []
-  const entries = Object.entries(props).filter(([prop, value]) => prop !== "id" && !isRemoval(value))
-  return Object.fromEntries(
-    entries.map(([prop, value]) => {
-      const given = root && t.isFunction(node) ? givenName(node, root, prop) : undefined
-      return [given ?? refuse(`<${name}> has its own \`${prop}\`. Write ${prop}={props.${prop}} in it`), value]
-    }),
-  )
+  if (drawn === undefined) return
+  batch.answerNew(edit.source, drawn)
+  const props = Object.entries(edit.props ?? {}).filter(([prop, value]) => prop !== "id" && !isRemoval(value))
+  if (props.length === 0) return
+  // Said like any other change of what it draws: at the use, or beside the source.
+  const change = { kind: "set" as const, source: drawn, props: Object.fromEntries(props) }
+  if (isKeyed(change)) batch.beside.push(change)
+  else await set(batch, change)
 }

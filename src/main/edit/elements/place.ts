@@ -5,6 +5,7 @@ import { indented, outdented } from "../markup"
 import { isMarkup, withCondition } from "../source/cut"
 import type { SourceFile } from "../source/file"
 import { indentationAt, isBlank, lineStart } from "../source/layout"
+import { namedIn } from "../source/names"
 import type { Newcomer } from "../source/pending"
 import type { Splice } from "../source/splice"
 import {
@@ -26,8 +27,8 @@ export interface Anchor {
   child: t.Node
   /** What holds the child: the parent, or one such as `<Show>` that stands between them and draws nothing itself. */
   holder: t.JSXElement | t.JSXFragment
-  /** The element that was named: the child itself, or one that the child renders. */
-  element: ElementPlace
+  /** What was named: the child itself, or something that the child renders. */
+  element: Place
   isAfter: boolean
 }
 
@@ -120,7 +121,9 @@ async function usedIn(
   { element: parent }: Located,
   drawn: Located,
   isLast: boolean,
-): Promise<ElementPlace | undefined> {
+): Promise<Place | undefined> {
+  const held = heldIn(parent, drawn.element)
+  if (held) return held
   const seen = new Set<ElementPlace>()
   for (let at: Located | undefined = drawn; at && !seen.has(at.element); ) {
     seen.add(at.element)
@@ -131,11 +134,20 @@ async function usedIn(
   return undefined
 }
 
+/** Where a parent names the constant that an element stands in. */
+function heldIn(parent: ElementPlace, element: ElementPlace): Place | undefined {
+  let holder: Place | undefined = element
+  while (holder && !t.isVariableDeclarator(holder.node)) holder = t.isFunction(holder.node) ? undefined : holder.up
+  const id = t.isVariableDeclarator(holder?.node) ? holder.node.id : undefined
+  if (!t.isIdentifier(id)) return undefined
+  return [...namedIn(parent.node)].find(({ name }) => name === id.name)?.place
+}
+
 /**
  * The child of a parent that holds an element, such as the braces around a loop or a condition. In a `<Show>` the element
  * has neighbours of its own.
  */
-export function anchorIn(parent: ElementPlace, element: ElementPlace, isAfter: boolean): Anchor {
+export function anchorIn(parent: ElementPlace, element: Place, isAfter: boolean): Anchor {
   let anchor: Anchor | undefined
   for (let place: Place = element; place.up; place = place.up) {
     const holder = place.up.node

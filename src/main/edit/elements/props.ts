@@ -13,7 +13,7 @@ import type { Splice } from "../source/splice"
 import { attribute, type ElementPlace, isComment, literalId, loopOf, type SourceTree, tagOf } from "../source/tree"
 import { drawnElsewhere, givenProp, isComponent } from "./components"
 import { mayBeSpread, passesAll, spreadOver } from "./spreads"
-import { componentOf, drawingOf, isOneOfSeveral } from "./uses"
+import { componentOf, drawingOf, isOneOfSeveral, refuseForOne } from "./uses"
 
 /** The timeline can't retime what an expression computes. Its moves belong together, so the whole batch fails. */
 export class ComputedTiming extends Failure {
@@ -36,9 +36,11 @@ export async function set(batch: Batch, edit: SetEdit): Promise<void> {
     if (written) targets.add(written.at, { [written.name]: value })
     else beside[prop] = value
   }
-  const given = isText && hasText ? await whereGiven(batch, found, onlyValue(found)) : undefined
+  const given = isText && hasText ? await whereSaid(batch, found) : undefined
   if (given && given.name !== "children") targets.add(given.at, { [given.name]: edit.text })
-  else if (isText && hasText && !given && (await isOneOfSeveral(batch, found))) refuse(SAME_WORDS)
+  else if (isText && hasText && !given && (await isOneOfSeveral(batch, found))) {
+    await refuseForOne(batch, found, SAME_WORDS)
+  }
 
   const changes = targets.all().map(({ at, props }) => {
     return { at, props, splices: propSplices(at.file.tree, at.element, props, edit.literal) }
@@ -103,7 +105,7 @@ const SAME_WORDS =
 async function whereWritten(batch: Batch, found: Located, prop: string): Promise<Written | undefined> {
   const given = await whereGiven(batch, found, computedValue(found.element, prop), prop)
   if (given || !(await isOneOfSeveral(batch, found))) return given ?? { at: found, name: prop }
-  return literalId(found.element) === undefined ? refuse(ALL_ALIKE) : undefined
+  return literalId(found.element) === undefined ? refuseForOne(batch, found, ALL_ALIKE) : undefined
 }
 
 /** The prop of its component from which an element gets one of its own as it is. */
@@ -147,6 +149,14 @@ function noteComputed(
     const from = computedValue(element, prop)
     if (from) batch.replaced.push({ source, prop, from: tree.source(from) })
   }
+}
+
+/** Where the words of a text are written, if it has them from its component. */
+function whereSaid(batch: Batch, found: Located): Promise<Written | undefined> {
+  const isWordless = found.element.node.children.every(
+    (child) => isComment(child) || child.type === "JSXElement" || (child.type === "JSXText" && isBlank(child.value)),
+  )
+  return isWordless ? whereGiven(batch, found, undefined, "children") : whereGiven(batch, found, onlyValue(found))
 }
 
 /** The one value that all words of a text come from. */

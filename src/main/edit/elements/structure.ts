@@ -9,7 +9,16 @@ import { elementText, freshId, indented, onLines, outdented, withFreshIds, withI
 import { cutSplices, isMarkup, withCondition } from "../source/cut"
 import { parserMessage, type SourceFile, UnparseableError } from "../source/file"
 import { indentationAt, indentUnit } from "../source/layout"
-import { type ElementPlace, enclosing, isComposition, literalId, loopOf, tagOf } from "../source/tree"
+import {
+  type ElementPlace,
+  enclosing,
+  isComposition,
+  isElement,
+  literalId,
+  loopOf,
+  type Place,
+  tagOf,
+} from "../source/tree"
 import { isComponent } from "./components"
 import { insertUse } from "./insert-use"
 import { namesLacking, namesLost, refuseNames } from "./names"
@@ -24,7 +33,7 @@ import {
   placed,
   placeForNew,
 } from "./place"
-import { drawingOf, isOneOfSeveral, SAME_IN_ALL, standsFor } from "./uses"
+import { drawingOf, isOneOfSeveral, refuseForOne, SAME_IN_ALL, standsFor } from "./uses"
 
 export async function remove(batch: Batch, edit: RemoveEdit): Promise<void> {
   if (batch.gone.has(edit.source)) return
@@ -48,7 +57,7 @@ async function leavesWithHolder(batch: Batch, address: Address): Promise<boolean
 export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
   const parent = await batch.locateSingle(edit.parent, "parent is in a loop")
   if (!isComposition(parent.element)) refuse("parent is not a composition element")
-  if (await isOneOfSeveral(batch, parent)) refuse(SAME_IN_ALL)
+  if (await isOneOfSeveral(batch, parent)) await refuseForOne(batch, parent, SAME_IN_ALL)
   const written = edit.jsx ? /^\s*<([\w$.:-]+)/.exec(edit.jsx)?.[1] : edit.tag
   if (edit.jsx && isComponent(written)) return insertUse(batch, edit, parent, written)
   const tag = checkTag(written)
@@ -86,7 +95,7 @@ export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
 export async function move(batch: Batch, edit: MoveEdit): Promise<void> {
   const { file, element } = await standsFor(batch, edit.source)
   const parent = await batch.locateSingle(edit.parent, "parent is in a loop")
-  if (await isOneOfSeveral(batch, parent)) refuse(SAME_IN_ALL)
+  if (await isOneOfSeveral(batch, parent)) await refuseForOne(batch, parent, SAME_IN_ALL)
   if (parent.element === element || enclosing(parent.element, (around) => around === element)) {
     refuse("cannot move an element into itself")
   }
@@ -183,11 +192,12 @@ function pasted(file: SourceFile, jsx: string, { id: _, ...props }: Props = {}) 
   }
 }
 
-const isUse = (element: ElementPlace) => isComponent(tagOf(element))
+/** What names other elements where it stands: a component, or a constant. */
+const isUse = (place: Place) => !isElement(place) || isComponent(tagOf(place))
 
 const isInMarkup = ({ element }: Located) => isMarkup(withCondition(element).up!.node)
 
 /** The id by which an anchor is found again once the element that moves is out. */
 function idOfAnchor({ element }: Anchor): string | undefined {
-  return loopOf(element) ? undefined : literalId(element)
+  return isElement(element) && !loopOf(element) ? literalId(element) : undefined
 }

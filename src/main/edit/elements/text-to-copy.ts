@@ -3,7 +3,7 @@
 
 import { types as t } from "@babel/core"
 import type { Address } from "../../../shared/source/edits"
-import { type Batch, refuse } from "../batch"
+import { type Batch, InLoop, refuse } from "../batch"
 import { indented, outdented } from "../markup"
 import type { SourceFile } from "../source/file"
 import { indentationAt } from "../source/layout"
@@ -32,7 +32,9 @@ export async function textToCopy(batch: Batch, address: Address, together: reado
   const text = await ownText(batch, own, drawing && { ...drawing, bound })
   if (drawing && (isShared || bound.size > 0)) {
     // What only its component knows stays there: the copy is another use of that.
-    const standing = await standsFor(batch, address, together).catch(() => undefined)
+    const standing = await standsFor(batch, address, together).catch((error) => {
+      if (bound.size > 0 || error instanceof InLoop) throw error
+    })
     if (standing?.others) {
       const { file, element, others } = standing
       return { text: await ownText(batch, { file, place: element }), others }

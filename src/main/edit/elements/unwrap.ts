@@ -9,12 +9,12 @@ import type { SourceFile } from "../source/file"
 import { indentationAt } from "../source/layout"
 import { type ElementPlace, enclosing, isComment, type SourceTree, tagOf } from "../source/tree"
 import { drawnElsewhere } from "./components"
-import { isOneOfSeveral, SAME_IN_ALL } from "./uses"
+import { isOneOfSeveral, refuseForOne, SAME_IN_ALL } from "./uses"
 
 /** Replaces a container with what it plays. Its own styles, animations and paints go with it. */
 export async function unwrap(batch: Batch, edit: UnwrapEdit): Promise<void> {
   const found = await batch.locateSingle(edit.source)
-  if (await isOneOfSeveral(batch, found)) refuse(SAME_IN_ALL)
+  if (await isOneOfSeveral(batch, found)) await refuseForOne(batch, found, SAME_IN_ALL)
   const { file, element } = found
   if (!enclosing(element)) refuse("element has no parent element")
   const { tree, lineBreak, pending } = file

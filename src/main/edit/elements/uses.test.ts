@@ -41,6 +41,10 @@ class Film {
     return [...this.#world.root.walk()].find((node) => node.tag === "text" && node.textContent() === words)!.source!
   }
 
+  /** The addresses of all drawings of these elements. */
+  all = (...ids: string[]) =>
+    [...this.#world.root.walk()].flatMap(({ id, source }) => (id && ids.includes(id) && source ? source : []))
+
   async edit(...edits: Edit[]): Promise<{ reasons: string[]; ids: Record<string, string> }> {
     const { skipped, ids } = await applyEdits(this.dir, edits)
     await this.show()
@@ -166,4 +170,17 @@ const Intro = () => (
   const opened = await Film.open(film("<Intro />", intro))
   await opened.duplicate("index.tsx:below")
   expect(opened.shown()).toEqual([["A", "A", "B"]])
+})
+
+test("what is kept for one use stays with it when others come and go before it", async () => {
+  const opened = await Film.open(film(`<Lines first="A" />\n<Lines first="B" />\n<Lines first="C" />`, LINES))
+  const kept = async () => Object.keys(JSON.parse(await opened.source("overrides.json"))["index.tsx"])
+  await opened.edit({ kind: "set", source: opened.text("C"), props: { color: "red" } })
+  expect(await kept()).toEqual(["first (Lines 3 in main)"])
+  const both = opened.all("first", "second").slice(0, 2)
+  await opened.edit(...both.map((source): Edit => ({ kind: "remove", source })))
+  expect(opened.shown()).toEqual([["B", "", "C", ""]])
+  expect(await kept()).toEqual(["first (Lines 2 in main)"])
+  await opened.edit({ kind: "wrap", sources: opened.all("first", "second").slice(2), tag: "group", props: { id: "g" } })
+  expect(await kept()).toEqual(["first (Lines in g)"])
 })

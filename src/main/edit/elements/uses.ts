@@ -55,6 +55,14 @@ export async function isOneOfSeveral(batch: Batch, found: Located): Promise<bool
   return false
 }
 
+/** Refuses what can't be done with one of several drawings of an element. Of a loop there is more to say. */
+export async function refuseForOne(batch: Batch, found: Located, reason: string): Promise<never> {
+  for (let at = (await drawingOf(batch, found))?.use; at; at = (await drawingOf(batch, at))?.use) {
+    if (loopOf(at.element)) throw new InLoop("loop", at)
+  }
+  return refuse(reason)
+}
+
 /** What stands in an element that is drawn in several places. */
 export const SAME_IN_ALL =
   "its component draws it in several places, and what stands in it is the same in all of them. Group it, and change the group"
@@ -95,8 +103,9 @@ export async function standsFor(batch: Batch, address: Address, together: readon
 /** A component can draw nothing but another one. */
 async function upwards(batch: Batch, use: Located): Promise<Located> {
   const drawing = await drawingOf(batch, use)
-  const [root, ...others] = drawing ? rootsOf(use.file, drawing.component.node) : []
-  if (!drawing?.use || root !== use.element || others.length > 0) return use
+  if (!drawing) return use
+  const [root, ...others] = rootsOf(use.file, drawing.component.node)
+  if (!drawing.use || root !== use.element || others.length > 0) return partOf(batch, use, drawing)
   if (loopOf(drawing.use.element)) throw new InLoop("loop", drawing.use)
   batch.reached.add(drawing.use.file.path)
   return upwards(batch, drawing.use)
@@ -107,7 +116,9 @@ const ELSEWHERE = "its component is used in more ways than can be told from here
 async function partOf(batch: Batch, found: Located, { component }: Drawing): Promise<Located> {
   if (!(await isOneOfSeveral(batch, found))) return found
   const name = componentName(component)
-  return refuse(
+  return refuseForOne(
+    batch,
+    found,
     `it is one part of what ${name ? `<${name}>` : "its component"} draws in several places. Select all that it draws there, or change it in the Code panel`,
   )
 }
@@ -202,21 +213,27 @@ function keyOf(component: t.Function, element: ElementPlace, use: Located): stri
   return read(attribute(element, "id")?.value)
 }
 
+/** The outermost elements that a component draws, by its name in a place. */
+export async function rootsOfUse(batch: Batch, near: Located, name: string): Promise<Located[]> {
+  const component = await definitionOf(batch, near.file, near.element, name)
+  const node = component?.place.node
+  if (!component || !t.isFunction(node)) return []
+  return rootsOf(component.file, node).map((element) => ({ file: component.file, element }))
+}
+
 /** The address by which people find what a use draws: that of its first element. */
 export async function drawnBy(batch: Batch, use: Located): Promise<Address | undefined> {
-  const component = await definitionOf(batch, use.file, use.element, tagOf(use.element)!)
-  const node = component?.place.node
-  const [root] = component && t.isFunction(node) ? rootsOf(component.file, node) : []
-  if (!component || !root || !t.isFunction(node)) return undefined
-  const found = { file: component.file, element: root }
-  if (isComponent(tagOf(root))) return drawnBy(batch, found)
-  const { tree, path } = component.file
-  const id = literalId(root)
+  const [root] = await rootsOfUse(batch, use, tagOf(use.element)!)
+  const component = root && componentOf(root.element)
+  if (!component) return undefined
+  if (isComponent(tagOf(root.element))) return drawnBy(batch, root)
+  const { tree, path } = root.file
+  const id = literalId(root.element)
   if (id === undefined) {
-    const key = keyOf(node, root, use)
-    return key && `${path}:@${tree.positional().indexOf(root)}#${encodeURIComponent(key)}`
+    const key = keyOf(component.node, root.element, use)
+    return key && `${path}:@${tree.positional().indexOf(root.element)}#${encodeURIComponent(key)}`
   }
-  const isAgain = (await usesOf(batch, component.file, node)).length > 1
+  const isAgain = (await usesOf(batch, root.file, component.node)).length > 1
   return isAgain ? drawnAddress(`${path}:${id}`, (await usesAround(batch, use)).join("\n")) : `${path}:${id}`
 }
 

@@ -71,6 +71,16 @@ export class SourceFile {
     this.pins.set(id, this.numbered(id)?.node.start ?? undefined)
   }
 
+  /** Keeps an eye on a place in the text, whatever changes around it. */
+  follow(name: string, position: number): void {
+    this.pins.set(name, position)
+  }
+
+  /** Where that is now; nothing when what stood there was taken out or replaced. */
+  followed(name: string): number | undefined {
+    return this.pins.get(name)
+  }
+
   /** Takes in what waits. */
   flush(): void {
     if (!this.current) return

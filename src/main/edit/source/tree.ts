@@ -175,13 +175,12 @@ function isLoop(place: Place): place is LoopPlace {
   // `list?.map()` loops as well.
   if (holder?.type === "CallExpression" || holder?.type === "OptionalCallExpression") {
     const { callee } = holder
-    return (
-      callee !== node &&
-      (callee.type === "MemberExpression" || callee.type === "OptionalMemberExpression") &&
-      callee.property.type === "Identifier" &&
-      !callee.computed &&
-      /^(flatMap|map)$/.test(callee.property.name)
-    )
+    if (callee === node || (callee.type !== "MemberExpression" && callee.type !== "OptionalMemberExpression"))
+      return false
+    const { object, property, computed } = callee
+    if (property.type !== "Identifier" || computed) return false
+    const isArray = object.type === "Identifier" && object.name === "Array"
+    return /^(flatMap|map)$/.test(property.name) || (isArray && property.name === "from")
   }
   if (holder?.type !== "JSXExpressionContainer" || !isElement(up?.up)) return false
   return /^(For|Index)$/.test(tagOf(up.up) ?? "")

@@ -206,6 +206,7 @@ test("what a component draws in several places is not changed for one of them", 
   const move = (source: string) => project.edit([{ kind: "set", source, props: { x: 5 } }])
   expect([await move("index.tsx:card"), project.node("index.tsx:card")!.props.x]).toEqual([undefined, undefined])
   await project.edit([{ kind: "insert", parent: "index.tsx:card", tag: "effect" }])
+  await project.edit([{ kind: "remove", source: "index.tsx:@0#a" }])
   expect(sent).not.toHaveBeenCalled()
   expect(toast()!.text).toContain("is drawn 2 times")
   await move("index.tsx:@0#a")

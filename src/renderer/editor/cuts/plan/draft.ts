@@ -122,7 +122,7 @@ export class Draft {
   }
 
   plan(delta: number, more: Pick<Plan, "cuts" | "note"> = {}): Plan {
-    this.#moveSynced()
+    this.#moveSynced(new Set(more.cuts?.map(({ clip }) => clip)))
     const edits: TimeEdit[] = []
     for (const [source, props] of this.#props) {
       if (!this.#removed.has(source)) edits.push({ kind: "set", source, props, timing: true })
@@ -131,9 +131,14 @@ export class Draft {
     return { edits, delta, after: this.#after, ...more }
   }
 
-  /** A synced clip starts where its sound does. An `end` of its own has to go along, or the clip loses that much. */
-  #moveSynced(): void {
-    const synced = this.ctx.clips.filter((clip) => clip.syncedTo !== undefined && !this.#removed.has(clip.source ?? ""))
+  /**
+   * A synced clip starts where its sound does. An `end` of its own has to go along, or the clip loses that much. One that is
+   * cut ends there.
+   */
+  #moveSynced(cut: ReadonlySet<Timed>): void {
+    const synced = this.ctx.clips.filter(
+      (clip) => clip.syncedTo !== undefined && !cut.has(clip) && !this.#removed.has(clip.source ?? ""),
+    )
     if (synced.length === 0) return
     const clips = new Map(this.ctx.clips.map((clip) => [clip.source, clip]))
     const seen = new Set<Timed>()

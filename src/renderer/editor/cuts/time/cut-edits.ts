@@ -2,6 +2,7 @@
 
 import { CutPart, isCut, type SceneNode } from "../../../../runtime/scene/node"
 import type { Span } from "../../../../runtime/timing/spans"
+import { syncTarget } from "../../../../runtime/timing/sync"
 import { round } from "../../../../shared/numbers"
 import type { Address, SetEdit } from "../../../../shared/source/edits"
 import { idOf } from "../../elements/element-ids"
@@ -52,8 +53,19 @@ export function cutEdits(cuts: readonly Cut[], sources: CutSources): CutEdits {
     made.edits.push(...edits)
     made.copies.push(...copies.map((copy) => ({ ...copy, of: clip.source! })))
   }
-  made.edits.push(...resync(made.copies, sources.node, sources.span))
+  made.edits.push(...resync(made.copies, sources.node, sources.span), ...anchored(made.copies, sources))
   return made
+}
+
+/** The first piece of a clip stays where it is, also where that is lined up with one that moves on behind the cut. */
+function anchored(copies: CutEdits["copies"], { node, span }: CutSources): SetEdit[] {
+  return copies.flatMap(({ of, at, to }): SetEdit[] => {
+    const clip = to === at ? undefined : node(of)
+    const target = clip && clip.props.syncTo != null ? syncTarget(clip) : undefined
+    const lies = clip && span(clip)
+    if (!lies || typeof target !== "object" || (span(target)?.start ?? 0) < at - NEAR) return []
+    return [{ kind: "set", source: of, props: { syncTo: undefined, start: round(lies.start) } }]
+  })
 }
 
 /** What is lined up with a clip that was cut goes on with the piece that it plays beside, or it would stay behind it. */

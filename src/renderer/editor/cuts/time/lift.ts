@@ -64,7 +64,7 @@ export function planInsertTime(ctx: Ctx, time: number, seconds: number, lanes: R
   }
   const draft = new Draft(ctx)
   const refusal = rippleFrom(draft, ctx, { from: time, by: length }, reach)
-  return refusal ? refuse(refusal) : { ...draft.plan(length), cuts }
+  return refusal ? refuse(refusal) : { ...draft.plan(length, { cuts }), cuts }
 }
 
 /** What a group can't start with is not cut in its middle either. */

@@ -242,6 +242,21 @@ test("a second camera goes on with the piece that it plays beside", async () => 
   expect([film.frames().new1, film.frames().new2]).toEqual([later(new1!, -50), later(new2!, -50)])
 })
 
+test("a second camera that began first stays there when time opens before the clip that it is lined up with", async () => {
+  const film = await TestFilm.open(
+    `<rect id="r" end={9} />
+     <video id="a" src="a.mp4" start={5} end={9} sourceIn={4} />
+     <video id="b" src="b.mp4" syncTo="a" end={8} />`,
+    25,
+  )
+  const [start, end] = film.frames().b!
+  expect(start).toBeLessThan(75)
+  await film.write(planInsertTime(film.ctx(), 3, 2, new Set(["V1", "V2", "V3"])))
+  const { b, ...others } = film.frames()
+  expect(b!.map(Math.round)).toEqual([Math.round(start!), 75, 0])
+  expect(Object.values(others).filter(([, last]) => Math.abs(last! - end! - 50) < 1)).toHaveLength(1)
+})
+
 test("a second camera goes where its sound goes, whole", async () => {
   const film = await TestFilm.open(
     `<rect id="r" end={5} />

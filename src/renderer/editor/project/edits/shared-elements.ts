@@ -11,13 +11,16 @@ import type { PreviewMount } from "../picture/picture"
 /** Says why a batch can't do what was meant with one element alone; nothing when it can. */
 export function sharedRefusal(edits: readonly Edit[], world: World | undefined): string | undefined {
   for (const address of world ? edits.flatMap(changedBy) : []) {
-    const drawn = world!.allBySource(address)
+    const node = world!.bySource(address)
+    const drawn = node ? world!.drawnAlike(node) : []
     // Of loops the source itself tells.
-    if (drawn.length > 1 && !drawn[0]!.props.__loop) return sentence(drawn)
+    const isOfLoop = node?.props.__loop !== undefined || (node?.keyed && /:~/.test(node.uses ?? ""))
+    if (drawn.length > 1 && !isOfLoop) return sentence(drawn)
   }
   return undefined
 }
 
+/** The elements that an edit changes for all who draw them. What has a key has props and words of its own. */
 function changedBy(edit: Edit): Address[] {
   switch (edit.kind) {
     case "variable":
@@ -29,6 +32,8 @@ function changedBy(edit: Edit): Address[] {
       return [edit.before ?? edit.after ?? edit.parent]
     case "move":
       return [edit.source, edit.before ?? edit.after ?? edit.parent]
+    case "set":
+      return edit.source.includes("#") && edit.text === undefined ? [] : [edit.source]
     default:
       return [edit.source]
   }
