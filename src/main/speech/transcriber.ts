@@ -281,7 +281,7 @@ export const setUpFailure = (model: string) => (error: Error) => {
   const reason = reasonOf(error)
   throw new Failure(
     "unavailable",
-    `The ${model} model could not be set up: ${reason}. Check the connection and call again; the download resumes.`,
+    `The ${model} model could not be set up: ${reason}. Check the connection and try again; the download resumes.`,
   )
 }
 

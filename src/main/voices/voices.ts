@@ -171,8 +171,8 @@ export class Voices {
       })
     }
     if (!voice) {
-      throw invalidInput(`Pass voice: ${label} has no default voice yet.`, {
-        advice: `Use voices with engine: "${id}" to choose one.`,
+      throw invalidInput(`${label} has no default voice yet. Choose one in Settings > Voiceover.`, {
+        advice: `Or pass voice: use voices with engine: "${id}" to choose one.`,
       })
     }
     const read = language || (id === "kokoro" ? primary(known!.language!) : "en")

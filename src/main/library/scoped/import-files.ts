@@ -34,12 +34,12 @@ async function checkMedia(file: string): Promise<void> {
     throw invalidInput(`${file} is not an absolute path. Pass the full path of each file to import.`)
   }
   if (!(await isReadable(file))) {
-    throw new Failure("not-found", `${file} cannot be read. Pass files that are there now.`)
+    throw new Failure("not-found", `${file} cannot be read. Is it still there?`)
   }
   const other = await findOther(file, 0)
   if (other === undefined) return
   throw invalidInput(
-    `${other} is not a video, audio, image or caption file, and a library holds only media. Pass media files, or a folder of them.`,
+    `${other} is not a video, audio, image or caption file, and a library holds only media. Choose media files, or a folder of them.`,
   )
 }
 
