@@ -43,7 +43,7 @@ test("keys pressed in a conversation select and copy its text, and leave the fil
   await click('[data-tip="Chat history"]')
   await click("::-p-text(Newest)")
   await click("::-p-text(words of an agent)")
-  await press("Delete", "Control+x", "Control+a")
+  await press("Delete", "Control+x", "Escape", "Control+a")
   expect([await selectedText(), await selected()]).toEqual(["Newest words of an agent.", ["index.tsx:title"]])
   await page.evaluate(() =>
     addEventListener("copy", () => document.body.setAttribute("data-copied", `${getSelection()}`)),

@@ -99,6 +99,7 @@ const RESTS_ON_EXPORT: ReadonlySet<Edited | undefined> = new Set<Edited>(["clips
 function rests(binding: Binding, event: KeyboardEvent, project: EditorProject): boolean {
   const edits = binding.command === undefined ? binding.edits : commandOf(binding.command)?.edits
   if ((isDragging() && RESTS_IN_DRAGS.has(edits)) || (exportShown() && RESTS_ON_EXPORT.has(edits))) return true
+  if (edits && placeOf(event.target) === "agent") return true
   const place = placeOfKey(event, project.place())
   if (place === "picture" || place === "timeline") return false
   if (binding.command === "edit.copy" && isTextSelected()) return true
