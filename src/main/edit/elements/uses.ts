@@ -81,8 +81,8 @@ export async function standsFor(batch: Batch, address: Address, together: readon
   const found = await batch.locateSingle(address)
   const drawing = await drawingOf(batch, found)
   if (!drawing) return found
+  if (isInside(found.element, drawing.component.node)) return partOf(batch, found, drawing)
   const roots = rootsOf(found.file, drawing.component.node)
-  if (!roots.includes(found.element)) return partOf(batch, found, drawing)
   const missing = new Set(roots.filter((root) => root !== found.element))
   const others: Address[] = []
   for (const other of missing.size > 0 ? together : []) {
@@ -125,13 +125,15 @@ async function partOf(batch: Batch, found: Located, { component }: Drawing): Pro
 
 /** The outermost elements that a component draws. */
 export function rootsOf({ tree }: SourceFile, component: t.Function): ElementPlace[] {
-  const isDrawn = (element: ElementPlace) => isComposition(element) || isComponent(tagOf(element))
   return tree.elements.filter(
-    (element) => isDrawn(element) && componentOf(element)?.node === component && !isInside(element, component, isDrawn),
+    (element) => isDrawn(element) && !isInside(element, component) && componentOf(element)?.node === component,
   )
 }
 
-function isInside(element: ElementPlace, component: t.Function, isDrawn: (element: ElementPlace) => boolean): boolean {
+const isDrawn = (element: ElementPlace) => isComposition(element) || isComponent(tagOf(element))
+
+/** Whether another element of the component holds one. */
+function isInside(element: ElementPlace, component: t.Function): boolean {
   const around = enclosing(element, isDrawn)
   return around !== undefined && around.node.start! >= component.start!
 }
@@ -156,7 +158,18 @@ function componentName({ node, up }: Place<t.Function>): string | undefined {
 
 const nameOf = ({ file, element }: Located) => `${file.path}:${useNames(file.tree).get(element.node)}`
 
-async function usesOf(batch: Batch, near: SourceFile, component: t.Function): Promise<Located[]> {
+/** The uses of components as they were found last, for as long as no text changes: a batch asks for each of its elements. */
+const lastUses = new WeakMap<t.Function, { batch: Batch; state: number; uses: readonly Located[] }>()
+
+async function usesOf(batch: Batch, near: SourceFile, component: t.Function): Promise<readonly Located[]> {
+  const known = lastUses.get(component)
+  if (known?.batch === batch && known.state === batch.writer.state()) return known.uses
+  const uses = await findUses(batch, near, component)
+  lastUses.set(component, { batch, state: batch.writer.state(), uses })
+  return uses
+}
+
+async function findUses(batch: Batch, near: SourceFile, component: t.Function): Promise<Located[]> {
   const uses: Located[] = []
   for (const file of await filesAround(batch, near)) {
     for (const element of file.tree.elements) {

@@ -19,6 +19,8 @@ export class SourceFile {
   readonly lineBreak: string
   /** The text as it stands, but for the changes that wait. */
   text: string
+  /** How often that has changed. */
+  changes = 0
 
   private current?: { tree: SourceTree; pending: PendingChanges; ids?: Set<string> }
   private unit?: string
@@ -114,6 +116,7 @@ export class SourceFile {
       if (position !== undefined) this.pins.set(id, shifted(position, splices))
     }
     this.text = applySplices(this.text, splices)
+    this.changes++
     this.current = undefined
   }
 

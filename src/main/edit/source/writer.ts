@@ -57,6 +57,11 @@ export class SourceWriter {
     return this.files.get(posix.normalize(path))
   }
 
+  /** Another number once any text has changed or another file is open. */
+  state(): number {
+    return [...this.files.values()].reduce((sum, { changes }) => sum + changes, this.files.size)
+  }
+
   isBroken(path: string): boolean {
     return this.broken.has(posix.normalize(path))
   }
