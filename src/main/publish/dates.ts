@@ -25,8 +25,9 @@ export type Fate = { waits: string; said?: string } | { isOutSince: string } | "
 export async function videoPlan(uses: DateUses, projectId: string, scene = "") {
   const { plan, dates, publishTime } = await read(uses, projectId)
   const records = await recordsOf(uses.dir(projectId))
-  const hasOwnDate = dates[scene] !== undefined && (plan.stage === "published" || firstOf(dates) !== scene)
-  return { plan: planFor(scene, plan, dates, records), publishTime, hasOwnDate }
+  // Whatever is chosen for it, the project's date stays.
+  const isBeside = plan.stage !== "published" && (firstOf(dates) ?? scene) !== scene
+  return { plan: planFor(scene, plan, dates, records), publishTime, isBeside, hasOwnDate: isBeside && scene in dates }
 }
 
 /** The moment that is said for a scene's video by now. */

@@ -7,6 +7,7 @@ import { startTestApp, type TestApp } from "../ipc/test-app"
 import { ffmpeg } from "../media/ffmpeg"
 import { publishHandlers } from "./handlers"
 import { startTestService, type TestService } from "./test-service"
+import { publishTools } from "./tools"
 
 // The whole built app publishes a film with a narration to the stand-in, as the form asks it to.
 
@@ -69,6 +70,22 @@ test("a sentence that is spoken anew is in the next video, and what didn't chang
   expect([basename(next.file), next.state]).toEqual(["main 2.mp4", "done"])
   expect(sent("Next").bytes.equals(await readFile(next.file))).toBe(true)
   expect(sent("Next").bytes.equals(sent("First").bytes)).toBe(false)
+})
+
+test("a credit that a licence asks for is named to whoever writes the description, if the scene has the file", async () => {
+  const { services } = on.app
+  const rights = { license: "CC-BY", attribution: "Voice by Ada <ada.example>", attributionRequired: true }
+  await services.assets.setAssetRights(project, "narration.wav", rights)
+  const [draft] = publishTools(services)
+  const write = async (description: string) => {
+    const order = { projectId: project, scene: "main", title: "Credits", description }
+    return ((await draft!.run(order, { signal: new AbortController().signal } as never)) as { problems: object[] })
+      .problems
+  }
+  expect(await write("Spoken.")).toMatchObject([
+    { field: "description", message: expect.stringContaining("Voice by Ada") },
+  ])
+  expect(await write("Voice by Ada ada.example")).toEqual([])
 })
 
 test("a second try goes out as the form says by then, with the cut of then", async () => {

@@ -94,8 +94,8 @@ export function Visibility(props: { form: YouTubeForm; scene: string; problems: 
         <Problems of="publishAt" form={form} all={props.problems} />
         <Hint>
           Private until then, when YouTube makes it public.{" "}
-          {form.hasOwnDate()
-            ? "The project's publish date is that of its first video, and stays as it is."
+          {form.isBeside()
+            ? "The project's publish date is that of its first video: a change here moves this one alone."
             : "It is the project's publish date, so a change here changes the plan."}{" "}
           A time you pick also becomes this workspace's time for publish dates set without one.
         </Hint>

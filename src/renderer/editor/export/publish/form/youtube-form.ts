@@ -56,7 +56,8 @@ export interface YouTubeForm {
   isSuggested: Accessor<boolean>
   records: Accessor<readonly PublishRecord[]>
   publishTime(): string
-  /** Another video of the project goes out at the project's date. */
+  /** The project's date is that of another video, so a date that is chosen here is this one's own. */
+  isBeside(): boolean
   hasOwnDate(): boolean
   schedule(): Schedule
   waiting(now?: number): PublishRecord | undefined
@@ -115,7 +116,7 @@ export function createYouTubeForm({ id, main, mount }: FormProject, scene: strin
   const [touched, setTouched] = createSignal<ReadonlySet<string>>(new Set())
   const [isAttempted, setAttempted] = createSignal(false)
   const [records, setRecords] = createSignal<readonly PublishRecord[]>([])
-  const [plan, setPlan] = createSignal<{ plan: Plan; publishTime?: string; hasOwnDate?: boolean }>({ plan: {} })
+  const [plan, setPlan] = createSignal<Partial<Answered<"publish:schedule">> & { plan: Plan }>({ plan: {} })
   const [credits, setCredits] = createSignal<readonly Credit[]>([])
   const jobs = publishing(main)
   let saving: ReturnType<typeof setTimeout> | undefined
@@ -340,6 +341,7 @@ export function createYouTubeForm({ id, main, mount }: FormProject, scene: strin
 
   return {
     ...{ isRead, draft, source, check, thumbnail, isStarting, isMoving, error, isSuggested, records, publishTime },
+    isBeside: () => plan().isBeside === true,
     hasOwnDate: () => plan().hasOwnDate === true,
     isOnOtherChannel: ({ account }) => jobs.account() !== undefined && account.id !== jobs.account()?.profile.id,
     ...{ schedule, waiting, problems, reload, change, save, setWhen, setSchedule },
