@@ -61,6 +61,16 @@ test.each([
   for (const frame of [3, 10, 30]) await expect.poll(() => shown(frame / 25)).toBe(frame)
 })
 
+test("a paused film that only ffmpeg reads shows the frame at the playhead, also where frames come unevenly", async () => {
+  // Every other frame is late by a bit.
+  const uneven = ["-vf", "settb=1/600,setpts='24*N+10*mod(N,2)'", "-fps_mode", "passthrough", "-enc_time_base", "1/600"]
+  const sharp = ["-c:v", "ffv1", "-t", "1"]
+  const src = await folder.make("uneven.mkv", "-i", join(folder.path, "picture.mp4"), ...uneven, ...sharp)
+  await open(["video", { src }])
+  await page.run("settle")
+  for (const frame of [3, 8, 15]) await expect.poll(() => shown((frame + 0.5) / 25)).toBe(frame)
+})
+
 test("a paused film shows the frame at the playhead, also where its times are rounded to milliseconds", async () => {
   await open([
     "video",

@@ -13,6 +13,7 @@ const SHRINKS_AFTER_MS = 1000
 
 interface ReadFrame {
   number: number
+  time: number
   /** Nothing where it is the frame before. */
   pixels?: Pixels
 }
@@ -36,8 +37,11 @@ export class ReadFilm {
   #drawnLargeAt = 0
   /** The frames that are asked for. */
   #now = Number.NaN
+  /** Where the film stands still, its frames may lie anywhere between those of its average rate. */
+  #time = Number.NaN
   #isPlaying = false
   #shown = Number.NaN
+  #shownTime = Number.NaN
   #last = { number: Number.NaN, name: "" }
   /** Those that were read before their time, the earliest first. */
   #waiting: ReadFrame[] = []
@@ -67,6 +71,7 @@ export class ReadFilm {
     const now = Math.max(0, Math.floor((time + LATE_FRAME_S - this.#first) * this.#fps))
     if (now < this.#now || now > this.#now + AHEAD) this.#forget()
     this.#now = now
+    this.#time = time
     this.#isPlaying = isPlaying
     this.#present()
     if (!this.#isReading && !this.hasFailed) void this.#read()
@@ -81,8 +86,8 @@ export class ReadFilm {
       return
     this.#halvings = fitting
     this.#forget()
-    this.#shown = Number.NaN
-    if (!Number.isNaN(this.#now)) this.show(this.#timeOf(this.#now), this.#isPlaying)
+    this.#shownTime = Number.NaN
+    if (!Number.isNaN(this.#now)) this.show(this.#time, this.#isPlaying)
   }
 
   close(): void {
@@ -105,6 +110,7 @@ export class ReadFilm {
     if (due < 0) return false
     const passed = this.#waiting.splice(0, due + 1)
     this.#shown = passed.at(-1)!.number
+    this.#shownTime = passed.at(-1)!.time
     const pixels = passed.findLast(({ pixels }) => pixels)?.pixels
     if (pixels) this.picture = showPixels(this.picture, pixels)
     for (const { pixels } of passed) this.#reuse(pixels)
@@ -118,7 +124,7 @@ export class ReadFilm {
   /** What to read next; nothing while all is there. */
   #wanted(): number | undefined {
     const { number: last } = this.#last
-    if (!this.#isPlaying) return this.#shown === this.#now ? undefined : this.#now
+    if (!this.#isPlaying) return this.#shownTime === this.#time ? undefined : this.#now
     // One that is late is passed by.
     if (!(last >= this.#now - 1)) return this.#now
     return last < this.#now + AHEAD ? last + 1 : undefined
@@ -129,7 +135,8 @@ export class ReadFilm {
     try {
       for (let number = this.#wanted(); number !== undefined && !this.#isClosed; number = this.#wanted()) {
         const halvings = this.#halvings
-        const request = { time: this.#timeOf(number), fps: this.#isPlaying ? this.#fps : undefined, halvings }
+        const time = this.#isPlaying ? this.#timeOf(number) : this.#time
+        const request = { time, fps: this.#isPlaying ? this.#fps : undefined, halvings }
         const before = this.#last
         const { name, pixels } = await this.#source.read(request, {
           shown: before.name,
@@ -142,7 +149,7 @@ export class ReadFilm {
           continue
         }
         this.#last = { number, name }
-        this.#waiting.push({ number, pixels })
+        this.#waiting.push({ number, time, pixels })
         if (this.#present()) this.onFrame()
       }
     } catch {
