@@ -25,9 +25,10 @@ export type Fate = { waits: string; said?: string } | { isOutSince: string } | "
 export async function videoPlan(uses: DateUses, projectId: string, scene = "") {
   const { plan, dates, publishTime } = await read(uses, projectId)
   const records = await recordsOf(uses.dir(projectId))
+  const own = planFor(scene, plan, dates, records)
   // Whatever is chosen for it, the project's date stays.
-  const isBeside = plan.stage !== "published" && (firstOf(dates) ?? scene) !== scene
-  return { plan: planFor(scene, plan, dates, records), publishTime, isBeside, hasOwnDate: isBeside && scene in dates }
+  const isBeside = plan.stage === "published" ? own !== plan : (firstOf(dates) ?? scene) !== scene
+  return { plan: own, publishTime, isBeside, hasOwnDate: isBeside && scene in dates }
 }
 
 /** The moment that is said for a scene's video by now. */

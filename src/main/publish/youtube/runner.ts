@@ -168,16 +168,20 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
       })
     }
 
-    const { video, isProcessed } = await followProcessing(job, context, api)
+    const { video: processed, isProcessed } = await followProcessing(job, context, api)
     if (!isProcessed) note("YouTube is still processing it. It plays at full quality once YouTube is done.")
+    await tidied
+    signal.throwIfAborted()
     const isScheduled = draft.visibility === "scheduled"
-    // Its time may have come while it was being processed.
+    // Its time may have come meanwhile: what YouTube says in the end decides.
+    const latest = isScheduled ? await api.video(postId).catch(() => undefined) : undefined
+    const video = latest ?? processed
     const isOut = video?.privacy === "public"
     const kept = video?.privacy === "private" && video.publishAt ? localIso(Date.parse(video.publishAt)) : null
     const lessPublic = isScheduled && isOut ? undefined : privacyNote(draft.visibility, video?.privacy)
     if (lessPublic) note(lessPublic)
-    const isLost = isScheduled && video !== undefined && !isOut && !kept
-    if (isLost) {
+    const hasLostTime = isScheduled && video !== undefined && !isOut && !kept
+    if (hasLostTime) {
       note("YouTube did not keep the time to go public, so the video stays private. Schedule it in YouTube Studio.")
     }
     if (isScheduled && video) update({ keptPublishAt: isOut ? draft.publishAt : kept })
@@ -185,7 +189,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     if (job.replaces && !job.steps?.includes("replace")) {
       const { title } = job.replaces
       signal.throwIfAborted()
-      if (isLost) {
+      if (hasLostTime) {
         note(
           `The earlier video "${title}" was kept and still goes public at its time, since this cut lost its schedule. Delete one in YouTube Studio.`,
         )
@@ -203,7 +207,6 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
       }
     }
 
-    await tidied
     signal.throwIfAborted()
     const fate = isScheduled && kept ? await atSaidDate(job, kept, api, waits, note) : undefined
     if (fate) update({ keptPublishAt: fate.waits })

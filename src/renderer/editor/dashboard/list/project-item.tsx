@@ -35,7 +35,16 @@ export function ProjectItem(props: ProjectItemProps) {
     return openedLabel(props.project.openedAt, Date.now())
   }
   const spoken = () =>
-    [props.project.name, planSpeech(props.project.plan, today(), locale()), opened()].filter(Boolean).join(", ")
+    [
+      props.project.name,
+      planSpeech(props.project.plan, today(), locale()),
+      ...(props.project.videos ?? []).map(({ title, publishAt }) => {
+        return `"${title}" ${planSpeech({ publishAt }, today(), locale())}`
+      }),
+      opened(),
+    ]
+      .filter(Boolean)
+      .join(", ")
   const facts = () => rowFacts(props.project).join("  ·  ") || "Open it once to see its size and length"
   const path = () => homePath(props.project.dir, listing()?.home)
   const open = () => props.project.available && !props.isRenaming && props.onOpen()

@@ -11,7 +11,7 @@ import { createYouTubeForm } from "./youtube-form"
 
 const facts = { size: 1, duration: 10, width: 1920, height: 1080, container: "mp4", hasVideo: true, hasAudio: true }
 const kept = { ...DEFAULT_YOUTUBE_DRAFT, title: "Kept", description: "By Ada.", visibility: "public" as const }
-const SENT = { path: "/film/a.mp4", offline: [] }
+const SENT = { path: () => "/film/a.mp4", checkOffline: async () => [] }
 
 /** The form of a film that has a draft in its project. */
 async function film(plan: object = {}) {
@@ -128,7 +128,7 @@ test("one question tells all that will come of a publish", async () => {
   const held = { postId: "v1", title: "Old", publishAt: "2999-01-01T07:30:00Z", account }
   asked["publish:held"]!.mockResolvedValue(held)
   const offline = [{ src: "a.mp4", name: "a.mp4", clips: ["a"], reason: "" }]
-  const publishing = form.publish({ path: "/film/a.mp4", offline })
+  const publishing = form.publish({ ...SENT, checkOffline: async () => offline })
   await settled()
   expect(question()).toMatchObject({ title: "Publish beside the scheduled video?", confirm: "Publish Both" })
   expect(question()?.body).toMatch(/on the channel "Ada".*1 clip is offline: a.mp4/)

@@ -1,6 +1,5 @@
 import { type Accessor, createRoot, createSignal } from "solid-js"
 import type { Answered } from "../../../../../main/ipc/channels"
-import type { OfflineMedia } from "../../../../../shared/export/offline"
 import type { Plan } from "../../../../../shared/plan/plan"
 import { addDays, DEFAULT_PUBLISH_TIME, planDay } from "../../../../../shared/plan/publish-date"
 import {
@@ -26,6 +25,7 @@ import type { EditorProject } from "../../../project/editor-project"
 import type { Main } from "../../../project/main"
 import { ask } from "../../../ui/dialog/ask"
 import { errText, notify } from "../../../ui/toast"
+import type { ExportForm } from "../../form/export-form"
 import { createKeptForms } from "../../kept-forms"
 import { isPublishing, publishing } from "../account/accounts"
 import { publishQuestion } from "./publish-question"
@@ -84,7 +84,7 @@ export interface YouTubeForm {
   missingCredits(): Credit[]
   addCredits(): void
   /** Asks once about all that will come of it; what is confirmed is in the queue at once, whatever page is shown then. */
-  publish(film: { path: string; offline: readonly OfflineMedia[] }): Promise<void>
+  publish(film: Pick<ExportForm, "path" | "checkOffline">): Promise<void>
 }
 
 const kept = createKeptForms<YouTubeForm>()
@@ -388,25 +388,28 @@ export function createYouTubeForm({ id, main, mount }: FormProject, scene: strin
     },
     missingCredits: () => missingCredits(draft().description, credits()),
     addCredits: () => change({ description: withCredits(draft().description, credits()) }),
-    async publish({ path, offline }) {
+    async publish(film) {
       if (isStarting()) return
       setError(null)
       setStarting(true)
       try {
         const chosen = source()
         const file = chosen.kind === "file" && chosen.path !== exported ? chosen.path : undefined
-        const held = await main.invoke("publish:held", id, scene)
+        const [held, offline] = await Promise.all([
+          main.invoke("publish:held", id, scene),
+          // A file may have moved since the page was opened.
+          file ? [] : film.checkOffline(),
+        ])
         void loadRecords()
         const under = jobs.jobsOf(id).find((job) => job.sceneId === scene && isPublishing(job))
         const channel = jobs.account()?.profile.id
-        const missing = file ? [] : offline
-        const question = publishQuestion({ schedule: schedule(), channel, under, held, offline: missing })
+        const question = publishQuestion({ schedule: schedule(), channel, under, held, offline })
         if (question && !(await ask(question))) return
         saveSoon()
         await save()
         const job = await main.invoke("publish:start", {
           ...{ projectId: id, sceneId: scene, platform: "youtube", draft: draft() },
-          ...(file ? { file } : { film: { path, allowOffline: missing.length > 0 } }),
+          ...(file ? { file } : { film: { path: film.path(), allowOffline: offline.length > 0 } }),
           ...(held && held.account.id === channel && { replace: held.postId }),
         })
         setAttempted(false)

@@ -71,9 +71,7 @@ export function YouTubePanel(props: { project: EditorProject; scene: string; exp
       fields.querySelector('[data-level="error"]')?.scrollIntoView({ block: "center" })
       return
     }
-    // A file may have moved since the page was opened.
-    const offline = await exporting.checkOffline()
-    await form.publish({ path: exporting.path(), offline })
+    await form.publish(exporting)
   }
 
   return (
