@@ -52,11 +52,18 @@ export function randomFilm(random: () => number): string {
     time = Number((time + length + (random() < 0.2 ? 0.5 : 0)).toFixed(3))
   }
   lines.push(`<Title id="first" words="One" at={0.5} />`, `<Title id="second" words="Two" at={3} />`, "<Sign />")
+  lines.push(`<Lines one="Three" two="Four" />`, `<group id="${id()}" start={2}><Lines one="Five" two="Six" /></group>`)
   lines.push(`<audio id="${id()}" src="song.wav" start={0} end={${Math.ceil(time)}} volume={-12} />`)
   return `const Title = (props) => (
   <group id={props.id} start={props.at} end={props.at + 2}>
     <text fontSize={80} start={0} end={2}>{props.words}</text>
   </group>
+)
+const Lines = (props) => (
+  <>
+    <text id="one" y={200} fontSize={60} start={0} end={3}>{props.one}</text>
+    <text id="two" y={300} fontSize={60} start={1} end={4}>{props.two}</text>
+  </>
 )
 const Sign = () => <rect id="sign" x={20} y={20} width={90} height={40} fill="#f80" start={1} end={6} />
 

@@ -46,6 +46,8 @@ export class Batch {
   readonly replaced: ReplacedValue[] = []
   /** What is said of single drawings of elements, which overrides keep. */
   readonly beside: SetEdit[] = []
+  /** Uses of components that came in, with ids that they have only until the end. */
+  readonly newUses: { file: SourceFile; id: string }[] = []
   readonly inLoops: string[] = []
   /** One of these loops can't be unrolled. */
   hasFixedLoop = false

@@ -3,7 +3,7 @@ import type { Address, Edit, EditResult, SetEdit } from "../../shared/source/edi
 import { splitAddress } from "./address"
 import { Batch, InLoop, Skip } from "./batch"
 import { ComputedTiming, set } from "./elements/props"
-import { followUses, type RenamedUses } from "./elements/renamed-uses"
+import { followUses, type RenamedUses, renamedAddress } from "./elements/renamed-uses"
 import { insert, move, remove, wrap } from "./elements/structure"
 import { canUnroll, unroll } from "./elements/unroll"
 import { unwrap } from "./elements/unwrap"
@@ -48,13 +48,15 @@ export async function planEdits({ dir, edits }: PlanJob, passOver?: PassOver): P
     return { skipped, inserted: [], ids: {}, changed: [], failure: { code, message } }
   }
   const isWritten = (address: Address) => !writer.isBroken(splitAddress(address)!.path)
+  const now = (address: Address) => renamedAddress(address, renamedUses)
+  const beside = batch.beside.map((edit) => ({ ...edit, source: now(edit.source) }))
   return {
     skipped,
-    inserted: batch.inserted.filter(isWritten),
-    ids: Object.fromEntries([...batch.ids].filter(([, address]) => isWritten(address))),
+    inserted: batch.inserted.filter(isWritten).map(now),
+    ids: Object.fromEntries([...batch.ids].flatMap(([given, to]) => (isWritten(to) ? [[given, now(to)]] : []))),
     changed: writer.changed(),
     ...(Object.keys(renamedUses).length > 0 && { renamedUses }),
-    ...(batch.beside.length > 0 && { beside: batch.beside }),
+    ...(beside.length > 0 && { beside }),
     ...(batch.replaced.length > 0 && { replaced: batch.replaced }),
     ...(batch.inLoops.length > 0 && { inLoops: batch.inLoops }),
     ...(batch.hasFixedLoop && { hasFixedLoop: true }),

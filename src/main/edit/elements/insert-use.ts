@@ -1,5 +1,5 @@
 import type { InsertEdit } from "../../../shared/source/edits"
-import { isRemoval, propSplices } from "../attributes"
+import { isRemoval } from "../attributes"
 import { type Batch, type Located, refuse } from "../batch"
 import { withFreshIds } from "../markup"
 import { isKeyed } from "../overrides"
@@ -23,14 +23,15 @@ export async function insertUse(batch: Batch, edit: InsertEdit, parent: Located,
   const lacking = namesLacking(markup, element)
   if (lacking.length > 0) refuseNames(lacking)
   file.change([placed(file, element, anchor, markup).splice])
-  let [use] = file.tree.withId(id)
-  // The id was there to find it by: a component may have none.
-  if (use && !/^\s*<[^>]*\sid=/.test(edit.jsx!)) {
-    const { start } = use.node
-    file.change(propSplices(file.tree, use, { id: undefined }))
-    use = file.tree.elements.find(({ node }) => node.start === start)
+  const [use] = file.tree.withId(id)
+  if (!use) return
+  // A component may have no id. Until all edits are made, this one is found by it.
+  const isOwn = /^\s*<[^>]*\sid=/.test(edit.jsx!)
+  if (!isOwn) {
+    file.follow(id, use.node.start!)
+    batch.newUses.push({ file, id })
   }
-  const drawn = use && (await drawnBy(batch, { file, element: use }))
+  const drawn = await drawnBy(batch, { file, element: use })
   if (drawn === undefined) return
   batch.answerNew(edit.source, drawn)
   const props = Object.entries(edit.props ?? {}).filter(([prop, value]) => prop !== "id" && !isRemoval(value))

@@ -56,8 +56,10 @@ export async function set(batch: Batch, edit: SetEdit): Promise<void> {
       if (spread) refuse(`\`${prop}\` is given again by ${at.file.tree.source(spread)} behind it: change it there`)
     }
   }
-  if (Object.keys(beside).length > 0)
-    batch.beside.push({ kind: "set", source: edit.source, props: beside, keyed: true })
+  if (Object.keys(beside).length > 0) {
+    const source = batch.ids.get(edit.source) ?? edit.source
+    batch.beside.push({ kind: "set", source, props: beside, keyed: true })
+  }
   for (const { at, props, splices } of changes) {
     noteComputed(batch, edit.source, at.file.tree, at.element, Object.keys(props))
     batch.writer.link(found.file, at.file)

@@ -1,37 +1,66 @@
-// The use of a component is known by its place ("Card 2 in intro"), and what overrides say of it goes by that. When others
-// come and go before it, the name moves on, and what is said has to follow.
+// The use of a component is known by its place ("Card 2 in intro"), and both addresses and overrides go by that. When others
+// come and go before it, the name moves on, and what is said of it has to follow. Until a batch is done, each use has the
+// name that it had before.
 
-import type { Edit } from "../../../shared/source/edits"
+import { drawnAddress, splitDrawn } from "../../../shared/source/drawn-address"
+import type { Address, Edit } from "../../../shared/source/edits"
 import { splitAddress } from "../address"
+import { propSplices } from "../attributes"
 import { addressesIn, type Batch } from "../batch"
 import type { SourceFile } from "../source/file"
 import { literalId } from "../source/tree"
 import { useNames } from "./use-names"
 
-/** Names that places had before a batch, with those that they have now; nothing for uses that are gone. */
+/** Names that uses had during a batch, with those that they have now; nothing for uses that are gone. */
 export type RenamedUses = Record<string, string | null>
+
+interface Use {
+  name: string
+  text: string
+}
 
 const ENTRY = "index.tsx"
 const STAYING: ReadonlySet<Edit["kind"]> = new Set(["set", "keep", "variable"])
 
-/** Begins to follow the uses in the files of a batch; gives the operation that tells what became of them. */
+/** Begins to follow the uses in the files of a batch; gives the operation that ends it and tells what became of them. */
 export async function followUses(batch: Batch, edits: readonly Edit[]): Promise<() => RenamedUses> {
   if (edits.every(({ kind }) => STAYING.has(kind))) return () => ({})
   const paths = edits.flatMap(addressesIn).flatMap((address) => splitAddress(address ?? "")?.path ?? [])
-  const files = await Promise.all([...new Set([ENTRY, ...paths])].map((path) => batch.writer.file(path)))
-  const followed = files.flatMap((file) => (file ? [{ file, uses: placesIn(file) }] : []))
-  for (const { file, uses } of followed) for (const { name, at } of uses) file.follow(name, at)
-  return () => Object.assign({}, ...followed.map(({ file, uses }) => renamedIn(file, uses)))
+  const followed = new Map<SourceFile, Use[]>()
+  for (const path of new Set([ENTRY, ...paths])) {
+    const file = await batch.writer.file(path)
+    if (file && !followed.has(file)) followed.set(file, followIn(file))
+  }
+  return () => {
+    for (const { file, id } of batch.newUses) {
+      const [use] = file.tree.withId(id)
+      if (!use) continue
+      followed.set(file, [...(followed.get(file) ?? []), { name: id, text: "" }])
+      file.change(propSplices(file.tree, use, { id: undefined }))
+    }
+    return Object.assign({}, ...Array.from(followed, ([file, uses]) => renamedIn(file, uses)))
+  }
 }
 
-interface Use {
-  name: string
-  at: number
-  text: string
+/** An address by the names that uses have after the batch. */
+export function renamedAddress(address: Address, renamed: RenamedUses): Address {
+  const { written, uses } = splitDrawn(address)
+  const now = uses?.map((use) => {
+    const at = use.indexOf(":") + 1
+    return use.slice(0, at) + (renamed[use.slice(at)] ?? use.slice(at))
+  })
+  return now ? drawnAddress(written, now.join("\n")) : address
 }
 
-/** The uses that are known by their places. */
-function placesIn({ tree }: SourceFile): Use[] {
+/** Follows the uses that are known by their places. */
+function followIn(file: SourceFile): Use[] {
+  return placesIn(file).map(({ name, at, text }) => {
+    file.follow(name, at)
+    return { name, text }
+  })
+}
+
+function placesIn({ tree }: SourceFile): (Use & { at: number })[] {
   const names = useNames(tree)
   return tree.elements.flatMap((element) => {
     const name = names.get(element.node)
@@ -42,16 +71,16 @@ function placesIn({ tree }: SourceFile): Use[] {
 
 function renamedIn(file: SourceFile, before: readonly Use[]): RenamedUses {
   const now = new Set(placesIn(file))
-  const take = (test: (use: Use) => boolean): string | null => {
+  const take = (test: (use: Use & { at: number }) => boolean): string | null => {
     const found = [...now].find(test)
     if (found) now.delete(found)
     return found?.name ?? null
   }
-  const staying = before.map(({ name }) => {
-    const at = file.followed(name)
-    return [name, at === undefined ? null : take((use) => use.at === at)] as const
+  const staying = before.map((use) => {
+    const at = file.followed(use.name)
+    return { ...use, next: at === undefined ? null : take((other) => other.at === at) }
   })
   // What was moved or put into a group is written anew, in the same words.
-  const all = staying.map(([name, next], i) => [name, next ?? take(({ text }) => text === before[i]!.text)] as const)
+  const all = staying.map(({ name, text, next }) => [name, next ?? take((other) => other.text === text)] as const)
   return Object.fromEntries(all.filter(([name, next]) => name !== next))
 }

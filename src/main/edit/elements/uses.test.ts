@@ -184,3 +184,27 @@ test("what is kept for one use stays with it when others come and go before it",
   await opened.edit({ kind: "wrap", sources: opened.all("first", "second").slice(2), tag: "group", props: { id: "g" } })
   expect(await kept()).toEqual(["first (Lines in g)"])
 })
+
+test("one batch can change, group and copy uses that have no ids", async () => {
+  const opened = await Film.open(film(`<Lines first="A" />\n<Lines first="B" />`, LINES))
+  const [a, a2, b] = opened.all("first", "second")
+  const x = (source: string, x: number): Edit => ({ kind: "set", source, props: { y: x } })
+  const copy: Edit = {
+    kind: "insert",
+    parent: "index.tsx:main",
+    before: a,
+    jsx: `<Lines first="C" />`,
+    source: "pending:c",
+  }
+  const wrap: Edit = { kind: "wrap", sources: [a!, a2!], tag: "group", props: { id: "g" } }
+  const { ids, reasons } = await opened.edit(x(a!, 1), copy, x("pending:c", 3), wrap, x(b!, 2))
+  expect(reasons).toEqual([])
+  expect(opened.shown()).toEqual([["C", "", "A", "", "B", ""]])
+  expect(ids["pending:c"]).toBe(opened.text("C"))
+  expect(JSON.parse(await opened.source("overrides.json"))["index.tsx"]).toEqual({
+    "first (Lines in main)": { y: 3 },
+    "first (Lines in g)": { y: 1 },
+    "first (Lines 2 in main)": { y: 2 },
+  })
+  expect(await opened.source()).not.toContain("<Lines id")
+})

@@ -156,7 +156,9 @@ function componentName({ node, up }: Place<t.Function>): string | undefined {
   return holder?.node.type === "ExportDefaultDeclaration" ? "" : undefined
 }
 
-const nameOf = ({ file, element }: Located) => `${file.path}:${useNames(file.tree).get(element.node)}`
+/** The address of a use, by the name that it had when its file was read. */
+const nameOf = ({ file, element }: Located) =>
+  `${file.path}:${file.nameAt(element.node.start!) ?? useNames(file.tree).get(element.node)}`
 
 /** The uses of components as they were found last, for as long as no text changes: a batch asks for each of its elements. */
 const lastUses = new WeakMap<t.Function, { batch: Batch; state: number; uses: readonly Located[] }>()

@@ -83,6 +83,12 @@ export class SourceFile {
     return this.pins.get(name)
   }
 
+  /** By which name the place is followed that is here now. */
+  nameAt(position: number): string | undefined {
+    for (const [name, at] of this.pins) if (at === position && !/^[@~]/.test(name)) return name
+    return undefined
+  }
+
   /** Takes in what waits. */
   flush(): void {
     if (!this.current) return
