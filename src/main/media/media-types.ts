@@ -1,5 +1,6 @@
 import { extname } from "node:path"
 
+/** Code bears the name ".mts" as well, so it isn't served from everywhere. */
 const MEDIA: Record<string, string> = {
   ".mp4": "video/mp4",
   ".m4v": "video/mp4",
@@ -9,7 +10,6 @@ const MEDIA: Record<string, string> = {
   ".avi": "video/x-msvideo",
   ".ogv": "video/ogg",
   ".mxf": "application/mxf",
-  ".mts": "video/mp2t",
   ".m2ts": "video/mp2t",
   ".mpg": "video/mpeg",
   ".mp3": "audio/mpeg",
