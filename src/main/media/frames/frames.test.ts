@@ -134,6 +134,13 @@ test("a picture is read upright, with its transparency, and in the colours that 
     expect(Math.abs(is! - was)).toBeLessThanOrEqual(2)
 })
 
+test("a grabbed frame shows its film's colours in a browser, too", async () => {
+  const tags = ["-color_trc", "bt709", "-color_primaries", "bt709", "-colorspace", "bt709"]
+  const film = await files.make("tagged.mp4", ...source("color=red:s=64x36:d=0.1"), "-pix_fmt", "yuv420p", ...tags)
+  // What would tell of another screen.
+  expect((await grabFrame(film, 0)).toString("latin1")).not.toMatch(/gAMA|cHRM|cICP/)
+})
+
 test("a grabbed frame fits inside its limits, covers a size exactly, and is read of stills too", async () => {
   const still = await files.make("still.jpg", ...source("color=lime:s=320x180"), "-frames:v", "1")
   const size = async (options: object) => {

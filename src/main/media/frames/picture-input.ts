@@ -27,6 +27,9 @@ const NEAR_START_S = 0.5
 /** The native decoders leave out the layer that holds the transparency. */
 const ALPHA_DECODERS: Record<string, string> = { vp8: "libvpx", vp9: "libvpx-vp9" }
 
+/** A picture file would else tell which screen the film was made for, and browsers would change its colours once more. */
+const AS_ON_A_PAGE = "setparams=color_primaries=unknown:color_trc=unknown"
+
 /** Opens a file's picture at a time of its own, as players show it. */
 export async function pictureAt(path: string, time: number): Promise<PictureInput> {
   // ffmpeg tells what is wrong with a file that can't be probed.
@@ -52,7 +55,7 @@ export async function pictureAt(path: string, time: number): Promise<PictureInpu
       "settb=AVTB",
       `setpts=PTS-${(start + LATE_FRAME_S).toFixed(6)}/TB`,
     ],
-    colours: video?.otherColours ? await toSceneColours(video.otherColours) : [],
+    colours: [...(video?.otherColours ? await toSceneColours(video.otherColours) : []), AS_ON_A_PAGE],
   }
 }
 
