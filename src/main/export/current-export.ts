@@ -30,7 +30,7 @@ export async function currentExport(
 ): Promise<Job | undefined> {
   const { queue } = host.exporter
   await queue.historyReady()
-  const { id, dir } = host.projects.get(projectId)
+  const { id } = host.projects.get(projectId)
   const done = queue.exportJobs().filter((job) => {
     const isWhole = job.state === "done" && !job.range && (allowOffline || !job.offline) && job.madeFrom && job.written
     return isWhole && job.projectId === id && job.sceneId === sceneId
@@ -39,7 +39,7 @@ export async function currentExport(
   const { ok, code, overrides } = await compileInfo(host.projects, id)
   if (!ok || code === undefined) return undefined
   const source = createHash("sha256").update(sourceText(code, overrides)).digest("hex")
-  const settings = exportSettings(await readPackageJson(dir).catch(() => ({})), sceneId)
+  const settings = await settingsOf(host, id, sceneId)
   for (const job of done.reverse()) {
     const isAsSet = isDeepStrictEqual(normalizeConfig(settings), normalizeConfig(job.config))
     if (isAsSet && job.madeFrom!.source === source && (await isUnchanged(host, job))) return job
@@ -56,7 +56,14 @@ export async function exportOfCut(
 ): Promise<Job> {
   const known = isNew ? undefined : await currentExport(host, projectId, sceneId, allowOffline)
   if (known) return known
-  return exportScene(host, projectId, sceneId, path, { isBeside: true, allowOffline })
+  const { format } = normalizeConfig(await settingsOf(host, projectId, sceneId))
+  // What the scene is set to by now wins over a name from before.
+  const given = path?.toLowerCase().endsWith(`.${format}`) ? path : undefined
+  return exportScene(host, projectId, sceneId, given, { isBeside: true, allowOffline })
+}
+
+async function settingsOf({ projects }: CutHost, projectId: string, sceneId: string) {
+  return exportSettings(await readPackageJson(projects.get(projectId).dir).catch(() => ({})), sceneId)
 }
 
 /** Whether its file is still the one that was written, and each file that it was made from, too. */

@@ -51,10 +51,10 @@ async function ended(id: string) {
   return job()
 }
 
-async function start(draft: object) {
+async function start(draft: object, film: object = {}) {
   await publish["publish:draft"](project, "main", { ...DEFAULT_YOUTUBE_DRAFT, ...draft })
   const form = await publish["publish:draft"](project, "main")
-  return publish["publish:start"]({ projectId: project, sceneId: "main", platform: "youtube", draft: form, film: {} })
+  return publish["publish:start"]({ projectId: project, sceneId: "main", platform: "youtube", draft: form, film })
 }
 
 const sent = (title: string) => [...service.videos.values()].find((video) => video.title === title)!
@@ -107,13 +107,13 @@ test("a second try goes out as the form says by then, with the cut of then", asy
 
 test("an export that the app's end cut short is made again by a second try", async () => {
   await speak(550)
-  const { id, exportJobId } = await start({ title: "Cut short" })
+  const { id, exportJobId } = await start({ title: "Cut short" }, { path: join(dir, "exports", "film.mp4") })
   const { exporter } = on.app.services
   exporter.interruptJob(exporter.queue.jobs.get(exportJobId!)!)
   expect((await ended(id)).error).toContain("The export did not finish, so nothing was uploaded")
   await publish["publish:retry"](id)
   const job = await ended(id)
-  expect(job.state).toBe("done")
+  expect([job.state, basename(job.file)]).toEqual(["done", "film.mp4"])
   expect(sent("Cut short").bytes.equals(await readFile(job.file))).toBe(true)
   await rm(job.file)
 })

@@ -80,8 +80,9 @@ export async function retryPublish(host: PublishHost, id: string): Promise<Publi
   const film = job.film ?? (job.exportJobId ? {} : undefined)
   // A file that YouTube can't play isn't sent a second time.
   const isSpoilt = job.isLost === "unplayable"
+  const wanted = film && { ...film, path: job.file }
   const source =
-    film && sceneId !== undefined && !isUp ? await fileOfFilm(host, projectId, sceneId, film, isSpoilt) : {}
+    wanted && sceneId !== undefined && !isUp ? await fileOfFilm(host, projectId, sceneId, wanted, isSpoilt) : {}
   return social.publisher.retry(id, { ...revised(job, draft), ...source })
 }
 

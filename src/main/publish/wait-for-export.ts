@@ -16,6 +16,10 @@ export async function waitForExport({ queue }: Pick<Exporter, "queue">, id: stri
     if (job.state === "canceled") {
       throw new Failure("canceled", "The export was cancelled, so nothing was uploaded.")
     }
+    if (job.failure?.why === "interrupted") {
+      const why = "Pelmor was closed meanwhile. Retry to export it again."
+      throw new Failure("failed", `The export did not finish, so nothing was uploaded: ${why}`)
+    }
     const why = job.error ? `: ${bare(new Error(job.error))}` : ""
     throw new Failure("failed", `The export did not finish, so nothing was uploaded${why}.`)
   })
