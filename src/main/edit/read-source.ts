@@ -3,8 +3,8 @@
 import type { Address } from "../../shared/source/edits"
 import { parseTime } from "../../shared/time"
 import { Batch } from "./batch"
+import { isOneOfSeveral } from "./components/uses"
 import { textToCopy } from "./elements/text-to-copy"
-import { isOneOfSeveral } from "./elements/uses"
 import { keepArray, type Range, rangeOf } from "./keep/list"
 import { plainNumber, plainValue } from "./plain-value"
 import {

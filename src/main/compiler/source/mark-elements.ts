@@ -1,7 +1,7 @@
 import { types as t } from "@babel/core"
 import { VIEW_STATE_ATTRS } from "../../../shared/source/edits"
 import { USE_PROP } from "../../../shared/source/tags"
-import { placeNames, useNames } from "../../edit/elements/use-names"
+import { placeNames, useNames } from "../../edit/components/use-names"
 import { attribute, isComposition, literalId, loopOf, nameOf, type SourceTree, tagOf } from "../../edit/source/tree"
 import { type Literal, literalOf } from "./literal-of"
 

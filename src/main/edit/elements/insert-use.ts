@@ -1,12 +1,12 @@
 import type { InsertEdit } from "../../../shared/source/edits"
 import { isRemoval } from "../attributes"
 import { type Batch, type Located, refuse } from "../batch"
+import { drawnBy, rootsOfUse } from "../components/uses"
 import { withFreshIds } from "../markup"
 import { isKeyed } from "../overrides"
 import { namesLacking, refuseNames } from "./names"
 import { placed, placeForNew } from "./place"
 import { set } from "./props"
-import { drawnBy, rootsOfUse } from "./uses"
 
 /** Uses a component once more, as a copy of what it drew does. */
 export async function insertUse(batch: Batch, edit: InsertEdit, parent: Located, component: string): Promise<void> {

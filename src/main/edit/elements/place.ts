@@ -1,6 +1,8 @@
 import { types as t } from "@babel/core"
 import type { Address, Placement } from "../../../shared/source/edits"
 import { type Batch, type Located, refuse } from "../batch"
+import { isComponent } from "../components/definitions"
+import { componentOf, drawingOf, isOneOfSeveral, rootsOf } from "../components/uses"
 import { indented, outdented } from "../markup"
 import { isMarkup, withCondition } from "../source/cut"
 import type { SourceFile } from "../source/file"
@@ -18,9 +20,7 @@ import {
   type SourceTree,
   tagOf,
 } from "../source/tree"
-import { isComponent } from "./components"
 import { namesLacking } from "./names"
-import { componentOf, drawingOf, isOneOfSeveral, rootsOf } from "./uses"
 
 /** The child beside which something goes. */
 export interface Anchor {

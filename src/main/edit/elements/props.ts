@@ -3,6 +3,8 @@ import { Failure } from "../../../shared/failure"
 import type { Address, Props, SetEdit } from "../../../shared/source/edits"
 import { propSplices } from "../attributes"
 import { type Batch, type Located, refuse } from "../batch"
+import { drawnElsewhere, givenProp, isComponent } from "../components/definitions"
+import { componentOf, drawingOf, isOneOfSeveral, refuseForOne } from "../components/uses"
 import { elementContent } from "../literal"
 import { onLines, outdented } from "../markup"
 import { isLiteral, plainValue } from "../plain-value"
@@ -11,9 +13,7 @@ import { indentationAt, isBlank } from "../source/layout"
 import { withoutTypes } from "../source/names"
 import type { Splice } from "../source/splice"
 import { attribute, type ElementPlace, isComment, literalId, loopOf, type SourceTree, tagOf } from "../source/tree"
-import { drawnElsewhere, givenProp, isComponent } from "./components"
 import { mayBeSpread, passesAll, spreadOver } from "./spreads"
-import { componentOf, drawingOf, isOneOfSeveral, refuseForOne } from "./uses"
 
 /** The timeline can't retime what an expression computes. Its moves belong together, so the whole batch fails. */
 export class ComputedTiming extends Failure {

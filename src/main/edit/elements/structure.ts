@@ -4,6 +4,8 @@ import type { Address, InsertEdit, MoveEdit, Props, RemoveEdit, WrapEdit } from 
 import { COMPOSITION_TAGS } from "../../../shared/source/tags"
 import { numberIn } from "../address"
 import { type Batch, InLoop, type Located, refuse } from "../batch"
+import { isComponent } from "../components/definitions"
+import { drawingOf, isOneOfSeveral, refuseForOne, SAME_IN_ALL, standsFor } from "../components/uses"
 import { attributeValue } from "../literal"
 import { elementText, freshId, indented, onLines, outdented, withFreshIds, withIndentUnit } from "../markup"
 import { cutSplices, isMarkup, withCondition } from "../source/cut"
@@ -19,7 +21,6 @@ import {
   type Place,
   tagOf,
 } from "../source/tree"
-import { isComponent } from "./components"
 import { insertUse } from "./insert-use"
 import { namesLacking, namesLost, refuseNames } from "./names"
 import {
@@ -33,7 +34,6 @@ import {
   placed,
   placeForNew,
 } from "./place"
-import { drawingOf, isOneOfSeveral, refuseForOne, SAME_IN_ALL, standsFor } from "./uses"
 
 export async function remove(batch: Batch, edit: RemoveEdit): Promise<void> {
   if (batch.gone.has(edit.source)) return

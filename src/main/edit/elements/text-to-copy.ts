@@ -4,14 +4,14 @@
 import { types as t } from "@babel/core"
 import type { Address } from "../../../shared/source/edits"
 import { type Batch, InLoop, refuse } from "../batch"
+import { type Definition, definitionOf, givenProp, isComponent, isNamedAlone } from "../components/definitions"
+import { type Drawing, drawingOf, isOneOfSeveral, standsFor } from "../components/uses"
 import { indented, outdented } from "../markup"
 import type { SourceFile } from "../source/file"
 import { indentationAt } from "../source/layout"
 import { namedIn, scopeOf, withoutTypes } from "../source/names"
 import { applySplices, type Splice } from "../source/splice"
 import { attribute, nameOf, nodesIn, type Place, plainString, tagOf } from "../source/tree"
-import { type Definition, definitionOf, givenProp, isComponent, isNamedAlone } from "./components"
-import { type Drawing, drawingOf, isOneOfSeveral, standsFor } from "./uses"
 
 /** The text of a copy, and which others of those that are copied it draws, too. */
 interface CopyText {

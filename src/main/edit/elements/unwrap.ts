@@ -2,14 +2,14 @@ import type { types as t } from "@babel/core"
 import type { UnwrapEdit } from "../../../shared/source/edits"
 import { PAINT_TAGS, STYLE_TAGS } from "../../../shared/source/tags"
 import { type Batch, refuse } from "../batch"
+import { drawnElsewhere } from "../components/definitions"
+import { isOneOfSeveral, refuseForOne, SAME_IN_ALL } from "../components/uses"
 import { indented, outdented } from "../markup"
 import { isLiteral } from "../plain-value"
 import { isMarkup } from "../source/cut"
 import type { SourceFile } from "../source/file"
 import { indentationAt } from "../source/layout"
 import { type ElementPlace, enclosing, isComment, type SourceTree, tagOf } from "../source/tree"
-import { drawnElsewhere } from "./components"
-import { isOneOfSeveral, refuseForOne, SAME_IN_ALL } from "./uses"
 
 /** Replaces a container with what it plays. Its own styles, animations and paints go with it. */
 export async function unwrap(batch: Batch, edit: UnwrapEdit): Promise<void> {

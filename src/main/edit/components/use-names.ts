@@ -3,7 +3,7 @@
 
 import type { types as t } from "@babel/core"
 import { type ElementPlace, enclosing, literalId, loopOf, type SourceTree, tagOf } from "../source/tree"
-import { componentAround, isComponent } from "./components"
+import { componentAround, isComponent } from "./definitions"
 
 /** Gives each element a name such as "text 2 in intro", where `idOf` knows what people called the elements around it. */
 export function placeNames(idOf: (element: ElementPlace) => string | undefined): (element: ElementPlace) => string {
@@ -18,8 +18,16 @@ export function placeNames(idOf: (element: ElementPlace) => string | undefined):
   }
 }
 
+const known = new WeakMap<SourceTree, ReadonlyMap<t.Node, string>>()
+
 /** The elements of a file that use components, with their names. What a loop writes once for many begins with "~". */
 export function useNames(tree: SourceTree): ReadonlyMap<t.Node, string> {
+  const names = known.get(tree) ?? namesIn(tree)
+  known.set(tree, names)
+  return names
+}
+
+function namesIn(tree: SourceTree): ReadonlyMap<t.Node, string> {
   const placeOf = placeNames(literalId)
   const names = new Map<t.Node, string>()
   for (const element of tree.elements) {

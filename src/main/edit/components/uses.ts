@@ -17,7 +17,7 @@ import {
   type Place,
   tagOf,
 } from "../source/tree"
-import { definitionOf, givenProp, importedFile, isComponent } from "./components"
+import { definitionOf, givenProp, importedFile, isComponent } from "./definitions"
 import { useNames } from "./use-names"
 
 /** How an element comes into the film that stands in the markup of a component. */
@@ -177,7 +177,9 @@ async function findUses(batch: Batch, near: SourceFile, component: t.Function): 
     for (const element of file.tree.elements) {
       const tag = tagOf(element)
       if (!isComponent(tag)) continue
-      if ((await definitionOf(batch, file, element, tag))?.place.node === component) uses.push({ file, element })
+      // One that draws itself again is still drawn by whoever uses it first.
+      const isUse = (await definitionOf(batch, file, element, tag))?.place.node === component
+      if (isUse && componentOf(element)?.node !== component) uses.push({ file, element })
     }
   }
   return uses
