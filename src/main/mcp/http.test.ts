@@ -5,6 +5,7 @@ import { type AddressInfo, createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { text } from "node:stream/consumers"
+import { setTimeout as sleep } from "node:timers/promises"
 import { Client } from "@modelcontextprotocol/sdk/client/index.js"
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js"
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
@@ -228,6 +229,20 @@ test("an agent hears how far a call is", async () => {
   const heard: unknown[] = []
   await client.callTool({ name: "open" }, undefined, { onprogress: (progress) => heard.push(progress) })
   expect(heard).toEqual([{ progress: 0.5, total: 1, message: "half way" }])
+})
+
+test("a call that takes long says now and then that it is still there", async () => {
+  const { client } = await connect()
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] })
+  const heard = vi.fn()
+  const abort = new AbortController()
+  const call = client.callTool({ name: "wait" }, undefined, { onprogress: heard, signal: abort.signal })
+  while (!waiting) await sleep(10)
+  vi.advanceTimersByTime(120_000)
+  vi.useRealTimers()
+  await vi.waitUntil(() => heard.mock.calls.length === 2)
+  abort.abort()
+  await expect(call).rejects.toThrow()
 })
 
 test("a call ends when the agent cancels it", async () => {

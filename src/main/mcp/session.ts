@@ -16,6 +16,9 @@ const FALLBACK_INSTRUCTIONS =
 const REVIEW_PASS_INSTRUCTIONS =
   "This connection lets you review a Pelmor video project. Its tools only look at the work, so go by their descriptions."
 
+/** Some agents give up a call that is silent for five minutes, also where it waits for the person. */
+const STILL_THERE_MS = 60_000
+
 /** Each server would make one of its own, which takes longer than all the rest. */
 const jsonSchemaValidator = new AjvJsonSchemaValidator()
 
@@ -33,15 +36,22 @@ export async function buildServer(host: McpHost, profile: SessionProfile): Promi
     },
   )
   server.setRequestHandler(ListToolsRequestSchema, () => ({ tools: offer.listed }))
-  server.setRequestHandler(CallToolRequestSchema, ({ params }, { signal, sendNotification }) => {
+  server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal, sendNotification }) => {
     const progressToken = params._meta?.progressToken
+    let last: [done: number, message: string] = [0, "At work, or waiting for the user's answer"]
     const progress = (done: number, message: string) => {
+      last = [done, message]
       if (progressToken === undefined || signal.aborted) return
       const told = { method: "notifications/progress", params: { progressToken, progress: done, total: 1, message } }
       // An agent that is gone hears nothing more.
       sendNotification(told as Parameters<typeof sendNotification>[0]).catch(() => {})
     }
-    return callTool(session, params.name, params.arguments, { signal, progress })
+    const stillThere = setInterval(() => progress(...last), STILL_THERE_MS)
+    try {
+      return await callTool(session, params.name, params.arguments, { signal, progress })
+    } finally {
+      clearInterval(stillThere)
+    }
   })
   return server
 }
