@@ -4,7 +4,7 @@ import type { SessionKeys } from "../../endpoint/session-keys"
 import { mcpTokenEnv } from "../../endpoint/token"
 import { agentEnv } from "../../harness/agent-env"
 import { AgentProcess } from "../../harness/agent-process"
-import { claudeMcpConfig, PROJECT_CONFIG_GUARD } from "../../harness/drivers/claude/launch"
+import { claudeMcpConfig, NO_OTHER_SESSIONS, PROJECT_CONFIG_GUARD } from "../../harness/drivers/claude/launch"
 import { claudeSandboxSettings } from "../../harness/drivers/claude/sandbox"
 import { realHome, realPath } from "../../harness/folder-rule/paths"
 import { fieldsOf, textOf } from "../../harness/lenient"
@@ -120,6 +120,6 @@ export function memoryReviewArgs(sessionId: string, url: string, folder: string,
     ...["--allowedTools", TOOLS.join(","), "--output-format", "json"],
     // For commands that run without being asked about.
     ...["--settings", JSON.stringify(claudeSandboxSettings({ write: [], read: [folder] }, home))],
-    ...PROJECT_CONFIG_GUARD,
+    ...[...PROJECT_CONFIG_GUARD, ...NO_OTHER_SESSIONS],
   ]
 }

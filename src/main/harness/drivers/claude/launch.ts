@@ -19,6 +19,9 @@ export const SAFE_TOOLS = [
  */
 export const PROJECT_CONFIG_GUARD = ["--strict-mcp-config", "--setting-sources", "user"]
 
+/** With these it would hand work to the person's other sessions on this machine, which no folder rule holds. */
+export const NO_OTHER_SESSIONS = ["--disallowedTools", "SendMessage,ListAgents"]
+
 export const claudeMcpConfig = (url: string) => JSON.stringify({ mcpServers: { pelmor: claudeMcpServer(url) } })
 
 /**
@@ -55,7 +58,7 @@ export function claudeArgs(
   return [
     ...["-p", "--input-format", "stream-json", "--output-format", "stream-json", "--verbose"],
     ...["--include-partial-messages", "--permission-prompt-tool", "stdio"],
-    ...["--mcp-config", claudeMcpConfig(mcpUrl), ...PROJECT_CONFIG_GUARD],
+    ...["--mcp-config", claudeMcpConfig(mcpUrl), ...PROJECT_CONFIG_GUARD, ...NO_OTHER_SESSIONS],
     ...["--append-system-prompt-file", instructions],
     ...(pluginDir ? ["--plugin-dir", pluginDir] : []),
     ...(model ? ["--model", model] : []),

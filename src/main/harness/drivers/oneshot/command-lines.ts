@@ -5,7 +5,7 @@ import { claudeSandboxSupported } from "../../folder-rule/confinement"
 import type { Roots } from "../../folder-rule/host-folders"
 import { realHome } from "../../folder-rule/paths"
 import type { SessionOptions } from "../../session"
-import { claudeEnv, claudeMcpConfig, PROJECT_CONFIG_GUARD, SAFE_TOOLS } from "../claude/launch"
+import { claudeEnv, claudeMcpConfig, NO_OTHER_SESSIONS, PROJECT_CONFIG_GUARD, SAFE_TOOLS } from "../claude/launch"
 import { claudeSandboxSettings } from "../claude/sandbox"
 import { asOverrides, codexDistrust, codexMcpServer } from "../codex/launch"
 import { codexFolderProfile } from "../codex/profile"
@@ -37,7 +37,7 @@ export const oneshotArgs: Record<OneshotHarness, (turn: OneshotTurn) => Promise<
     return [
       ...["-p", "--input-format", "stream-json", "--output-format", "stream-json", "--verbose"],
       ...["--mcp-config", claudeMcpConfig(mcpUrl), "--append-system-prompt-file", instructions],
-      ...PROJECT_CONFIG_GUARD,
+      ...[...PROJECT_CONFIG_GUARD, ...NO_OTHER_SESSIONS],
       ...(pluginDir ? ["--plugin-dir", pluginDir] : []),
       ...(sessionId ? ["--resume", sessionId] : []),
       ...(model ? ["--model", model] : []),
