@@ -11,13 +11,15 @@ const { fileURLToPath } = require("node:url")
 
 const SETTINGS = /^(.*?)[/\\](?:\.opencode|opencode\.jsonc?)(?:[/\\]|$)/i
 const { XDG_CONFIG_HOME, OPENCODE_CONFIG, OPENCODE_CONFIG_DIR, ProgramData } = process.env
-const home = homedir()
+/** By each of their names, since OpenCode asks for some by the real one. */
+const named = (folder) => [resolve(folder), ...(fs.existsSync(folder) ? [fs.realpathSync(folder)] : [])]
+const homes = named(homedir())
 /** Of the home folder only what lies in it directly: projects are below it. */
-const ownFolders = [join(XDG_CONFIG_HOME || join(home, ".config"), "opencode"), OPENCODE_CONFIG_DIR]
+const ownFolders = [join(XDG_CONFIG_HOME || join(homedir(), ".config"), "opencode"), OPENCODE_CONFIG_DIR]
   // Where administrators keep theirs.
   .concat("/etc/opencode", "/Library/Application Support/opencode", ProgramData && join(ProgramData, "opencode"))
   .filter(Boolean)
-  .map((folder) => resolve(folder))
+  .flatMap(named)
 const ownFile = OPENCODE_CONFIG && resolve(OPENCODE_CONFIG)
 
 function isHidden(path) {
@@ -26,7 +28,7 @@ function isHidden(path) {
   if (typeof path !== "string") return false
   const place = resolve(path)
   const holder = SETTINGS.exec(place)?.[1]
-  if (holder === undefined || holder === home || place === ownFile) return false
+  if (holder === undefined || homes.includes(holder) || place === ownFile) return false
   return !ownFolders.some((folder) => `${place}${sep}`.startsWith(`${folder}${sep}`))
 }
 
@@ -59,7 +61,7 @@ fs.existsSync = (path) => !isHidden(path) && existsSync(path)
 const { Bun } = globalThis
 if (Bun) {
   const { file } = Bun
-  Bun.file = (path, ...rest) => file(isHidden(path) ? join(home, ".no-such-settings") : path, ...rest)
+  Bun.file = (path, ...rest) => file(isHidden(path) ? join(homedir(), ".no-such-settings") : path, ...rest)
 }
 
 // Whoever starts OpenCode looks for this first: a runtime that doesn't load this file would hide nothing.

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process"
-import { mkdir, mkdtemp, realpath, rm, writeFile } from "node:fs/promises"
+import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
@@ -19,8 +19,11 @@ Promise.all(process.argv.slice(1).map(found)).then((all) => console.log(JSON.str
 `
 
 test("of OpenCode's settings only the person's are there", async () => {
-  const home = await realpath(await mkdtemp(join(tmpdir(), "pelmor-guard-")))
-  onTestFinished(() => rm(home, { recursive: true }))
+  const folder = await realpath(await mkdtemp(join(tmpdir(), "pelmor-guard-")))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const [home, link] = [join(folder, "home"), join(folder, "link")]
+  await mkdir(home)
+  await symlink(home, link)
   const film = join(home, "films/film")
   const places = [
     join(film, "opencode.json"),
@@ -34,7 +37,7 @@ test("of OpenCode's settings only the person's are there", async () => {
     await mkdir(dirname(place), { recursive: true })
     await writeFile(place, "{}")
   }
-  const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: "" }
+  const env = { ...process.env, HOME: link, XDG_CONFIG_HOME: "" }
   const { BUN_INSPECT_PRELOAD: preload } = await guardedOpencode(await shellProgram(home), quickEnv())
   const said = execFileSync(process.execPath, ["-r", preload!, "-e", LOOK, ...places], { cwd: film, env })
   const [no, yes] = [Array(4).fill(false), Array(4).fill(true)]
