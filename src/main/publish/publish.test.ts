@@ -351,6 +351,25 @@ test("each video of a project has its own date, and the project has that of the 
   expect(plan).toEqual({ stage: "published", publishAt: localIso(sunday) })
 })
 
+test("a project from before its videos had dates of their own knows them by their records", async () => {
+  const at = (hours: number) => localIso(Date.now() + hours * HOUR_MS)
+  const [friday, saturday] = [at(48), at(72)]
+  const waits = { platform: "youtube", url: "", visibility: "scheduled", status: "processed", account: {} }
+  const record = (sceneId: string, publishAt: string) => ({
+    ...waits,
+    id: sceneId,
+    postId: sceneId,
+    sceneId,
+    publishAt,
+  })
+  const records = [record("long", friday), record("short", saturday)]
+  await writeFile(join(home, "publish.json"), JSON.stringify({ version: 1, records }))
+  plan = { stage: "scheduled", publishAt: friday }
+  const said = await Promise.all(["long", "short"].map((scene) => saidDate(social.dates, "film", scene)))
+  expect(said).toEqual([friday, saturday])
+  expect(await otherDates(home, plan)).toMatchObject([{ scene: "short", publishAt: saturday }])
+})
+
 test("what YouTube answers decides whether a video waits, and no clock that is days ahead", async () => {
   const at = Date.now() + 24 * HOUR_MS
   await ended(await publish(scheduledAt(at), { sceneId: "main" }))
