@@ -65,17 +65,23 @@ function infoOf({ type, format, damage, duration, width, height, fps, tracks }: 
     fps: video?.fps ?? fps,
     nominalFps: video?.nominalFps,
     firstFrame: (video && audio && Math.max(0, video.firstTimestamp - audio.firstTimestamp)) || undefined,
-    playsOtherwise: video && (isBright(video) || beginsLate(format, video, audio)),
+    clockStart: (video && isMatroska(format) && Math.min(...tracks.map((track) => track.firstTimestamp))) || undefined,
+    playsOtherwise: video && (isBright(video) || waitsForSound(format, video, audio)),
   }
 }
 
 /** Its light has to be brought to the scene's, which no player does as the export does. */
 const isBright = ({ otherColours }: ProbeTrack) => otherColours === "hlg" || otherColours === "pq"
 
-/** Of such files browsers show nothing before their sound begins, and count the time from where their clock stood. */
-function beginsLate(format: string | null, video: ProbeTrack, audio = video): boolean {
-  return Boolean(format?.includes("matroska")) && audio.firstTimestamp * (video.fps ?? 25) > 0.5
+/** Of such files browsers show nothing before their sound begins. */
+function waitsForSound(format: string | null, video: ProbeTrack, audio = video): boolean {
+  return isMatroska(format) && audio.firstTimestamp - video.firstTimestamp > LATE_SOUND_S
 }
+
+/** As much is usual, and nobody sees it. */
+const LATE_SOUND_S = 0.1
+
+const isMatroska = (format: string | null) => Boolean(format?.includes("matroska"))
 
 async function sequenceInfo(folder: string): Promise<ResolvedInfo> {
   const byNumber = new Intl.Collator("en", { numeric: true })

@@ -29,6 +29,8 @@ export interface ResolvedInfo {
   nominalFps?: number
   /** Seconds until its first frame, where the sound begins before it. */
   firstFrame?: number
+  /** What a browser's player shows as the time where the film begins: some recorders' clocks run on from film to film. */
+  clockStart?: number
   /** A browser's player doesn't show it as an export does, in its colours or in time. */
   playsOtherwise?: boolean
   /** An image sequence's pictures: how many, and their paths in order. */

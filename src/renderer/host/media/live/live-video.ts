@@ -57,6 +57,10 @@ export class LiveVideo {
     return !this.element.paused
   }
 
+  get #clockStart(): number {
+    return this.#file.info.clockStart ?? 0
+  }
+
   /** The element has nothing more to give. */
   get #isReadAlone(): boolean {
     return Boolean(this.#read?.picture)
@@ -99,7 +103,7 @@ export class LiveVideo {
   /** How many seconds of the film the picture is behind the one that was asked for. */
   get late(): number {
     if (this.#read?.picture) return this.#read.late
-    return this.isPlaying ? Math.max(0, this.#time - this.element.currentTime) : 0
+    return this.isPlaying ? Math.max(0, this.#time + this.#clockStart - this.element.currentTime) : 0
   }
 
   /** Plays on from a second of the film, at that speed. */
@@ -107,7 +111,7 @@ export class LiveVideo {
     this.#time = time
     this.#read?.show(time, true)
     if (this.#isReadAlone) return
-    this.#step.play(time + AHEAD_S * pace, pace, (to) => this.#seek(to))
+    this.#step.play(time + this.#clockStart + AHEAD_S * pace, pace, (to) => this.#seek(to))
   }
 
   /** It is drawn so much smaller than it is: by half that many times. */
@@ -121,7 +125,7 @@ export class LiveVideo {
     this.#read?.show(time, false)
     if (this.#isReadAlone) return
     if (!this.element.paused) this.element.pause()
-    this.#seek(time)
+    this.#seek(time + this.#clockStart)
   }
 
   close(): void {
@@ -168,7 +172,8 @@ export class LiveVideo {
     // To keep the pitch takes sound ahead of its time: each change of speed would hold up the picture.
     element.preservesPitch = false
     element.src = url
-    if (time > 0) element.currentTime = time + LATE_FRAME_S
+    const start = time + this.#clockStart
+    if (start > 0) element.currentTime = start + LATE_FRAME_S
     element.addEventListener("loadeddata", () => this.owner.onFrame())
     const readInstead = (isShown: boolean) => {
       if (element !== this.element) return
