@@ -1,3 +1,4 @@
+import type { SourceFile } from "../../../host/media/sources"
 import { neighbours } from "../../cuts/clips/neighbours"
 import { type Ctx, sourceAt, speedOf, type Timed } from "../../cuts/clips/timed"
 import { planSlide, planSlip } from "../../cuts/trim/slip-slide"
@@ -40,12 +41,12 @@ export function dragBody(timeline: Timeline, press: PointerEvent, pressed: Clip,
 /** The frames on both sides of the clip's cuts, for a video. */
 function trimView(timeline: Timeline, ctx: Ctx, clip: Timed, isSlip: boolean, by: number): TrimView | null {
   const { project } = timeline
-  const urlOf = ({ source }: Timed): string | undefined => {
+  const fileOf = ({ source }: Timed): SourceFile | undefined => {
     const src = source === undefined ? undefined : project.node(source)?.props.src
-    return typeof src === "string" ? project.mount()?.media.resolve(src)?.url : undefined
+    return typeof src === "string" ? project.mount()?.media.resolve(src) : undefined
   }
-  const url = clip.tag === "video" ? urlOf(clip) : undefined
-  if (url === undefined) return null
+  const file = clip.tag === "video" ? fileOf(clip) : undefined
+  if (!file) return null
   const [slip, slide] = isSlip ? [by, 0] : [0, by]
   const frame = 1 / ctx.fps
   const { prev, next } = neighbours(ctx.clips, clip)
@@ -53,15 +54,15 @@ function trimView(timeline: Timeline, ctx: Ctx, clip: Timed, isSlip: boolean, by
   const [before, after] = [prev.find(hasPicture), next.find(hasPicture)]
   const beside = (label: string, other: Timed | undefined, time: (other: Timed) => number): TrimFrame => ({
     label,
-    ...(other && { url: urlOf(other) }),
+    ...(other && { file: fileOf(other) }),
     time: other ? time(other) : 0,
   })
   return {
     title: `${isSlip ? "Slip" : "Slide"} ${offsetText(timeline, by)}`,
     frames: [
       beside("Out", before, (other) => sourceAt(other, other.end + slide - frame)),
-      { label: "In", url, time: clip.sourceIn + slip },
-      { label: "Out", url, time: sourceAt(clip, clip.end - frame) + slip },
+      { label: "In", file, time: clip.sourceIn + slip },
+      { label: "Out", file, time: sourceAt(clip, clip.end - frame) + slip },
       beside("In", after, (other) => sourceAt(other, other.start + slide)),
     ],
   }

@@ -1,11 +1,11 @@
 import { createEffect, For, onCleanup, Show } from "solid-js"
-import { LATE_FRAME_S } from "../../../../shared/time"
+import { Films } from "../../../host/media/exact/films"
+import { LiveVideo } from "../../../host/media/live/live-video"
+import type { SourceFile } from "../../../host/media/sources"
 import { timeText } from "../gestures/texts"
 import type { TrimFrame } from "../state/marks"
 import type { Timeline } from "../timeline"
 import styles from "./trim-monitor.module.css"
-
-const SAME_S = 0.001
 
 /** The frames on both sides of the cuts that a slip or a slide moves, over the Program monitor's picture. */
 export function TrimMonitor(props: { timeline: Timeline }) {
@@ -35,12 +35,12 @@ export function TrimMonitor(props: { timeline: Timeline }) {
 function Frame(props: { timeline: Timeline; frame: TrimFrame }) {
   return (
     <figure class={styles.frame}>
-      <Show when={props.frame.url} fallback={<div class={styles.none}>No clip</div>}>
-        {(url) => <Still url={url()} time={props.frame.time} />}
+      <Show when={props.frame.file} fallback={<div class={styles.none}>No clip</div>} keyed>
+        {(file) => <Still file={file} time={props.frame.time} />}
       </Show>
       <figcaption>
         {props.frame.label}
-        <Show when={props.frame.url}>
+        <Show when={props.frame.file}>
           <time>{timeText(props.timeline, props.frame.time)}</time>
         </Show>
       </figcaption>
@@ -48,18 +48,22 @@ function Frame(props: { timeline: Timeline; frame: TrimFrame }) {
   )
 }
 
-/** Plain media seeks much faster than the composition renders. */
-function Still(props: { url: string; time: number }) {
-  let video!: HTMLVideoElement
-  const seek = () => {
-    // Read in any case, so that each change of it is followed once the file has opened.
-    const time = props.time + LATE_FRAME_S
-    if (video.readyState > 0 && Math.abs(video.currentTime - time) > SAME_S) video.currentTime = time
+/** Wide enough for a quarter of the monitor. */
+const WIDTH = 640
+
+/** A film by itself is there much sooner than the composition. */
+function Still(props: { file: SourceFile; time: number }) {
+  let canvas!: HTMLCanvasElement
+  const { width = 16, height = 9 } = props.file.info
+  const draw = () => {
+    const picture = video.picture()
+    if (picture) canvas.getContext("2d")!.drawImage(picture, 0, 0, canvas.width, canvas.height)
   }
-  createEffect(seek)
-  onCleanup(() => {
-    video.removeAttribute("src")
-    video.load()
+  const video = new LiveVideo(props.file, { films: new Films(), onFrame: draw, onUnload() {} })
+  createEffect(() => {
+    video.stand(props.time)
+    draw()
   })
-  return <video ref={video} src={props.url} muted preload="auto" onLoadedMetadata={seek} />
+  onCleanup(() => video.close())
+  return <canvas ref={canvas} width={WIDTH} height={Math.round((WIDTH * height) / width)} />
 }

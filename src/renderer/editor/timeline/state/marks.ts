@@ -1,4 +1,5 @@
 import { type Accessor, createEffect, createSignal, on } from "solid-js"
+import type { SourceFile } from "../../../host/media/sources"
 import type { Edge } from "../../cuts/clips/timed"
 import type { Tool, TrimKind } from "../../lanes/tools"
 import type { Clip, Side } from "../../lanes/tracks"
@@ -40,7 +41,7 @@ export interface TrimView {
 export interface TrimFrame {
   label: string
   /** Nothing where there is no picture. */
-  url?: string
+  file?: SourceFile
   /** Seconds of the file. */
   time: number
 }
