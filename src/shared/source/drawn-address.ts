@@ -21,3 +21,9 @@ export const placeOfUses = (uses: readonly string[]): string =>
     .map((use) => use.slice(use.indexOf(":") + 1))
     .reverse()
     .join(" in ")
+
+/** Such an address in words: "index.tsx:title, which Card 2 in intro draws". */
+export function spokenAddress(address: string): string {
+  const { written, uses } = splitDrawn(address)
+  return uses ? `${written}, which ${placeOfUses(uses)} draws` : written
+}

@@ -1,4 +1,5 @@
 import type { ViewerContext } from "../../../shared/chat/chat"
+import { spokenAddress } from "../../../shared/source/drawn-address"
 
 // What the person looks at in the editor, as the agent and the transcript have it.
 
@@ -17,8 +18,10 @@ export function viewerSentence(viewer: ViewerContext, projectDir?: string): stri
   const project = `project ${projectName ? `"${projectName}" ` : ""}(projectId ${projectId}${folder})`
   const playhead = time === undefined ? "" : `, playhead at ${time.toFixed(2)}s`
   const marked = range ? `, marked range ${range.start.toFixed(2)}s to ${range.end.toFixed(2)}s` : ""
-  const elements = selection.map(({ source, label }) => `${label} at source ${source}`).join(", ")
-  const one = selected ? `, selected element ${selectedLabel ? `${selectedLabel} ` : ""}at source ${selected}` : ""
+  const elements = selection.map(({ source, label }) => `${label} at source ${spokenAddress(source)}`).join(", ")
+  const one = selected
+    ? `, selected element ${selectedLabel ? `${selectedLabel} ` : ""}at source ${spokenAddress(selected)}`
+    : ""
   const chosen = selection.length > 1 ? `, ${selection.length} selected elements: ${elements}` : one
   return `Open in the editor: ${scene}${project}${playhead}${marked}${chosen}. This may or may not be what the message is about.`
 }

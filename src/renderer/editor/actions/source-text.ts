@@ -1,4 +1,5 @@
 import { CutPart, type SceneNode } from "../../../runtime/scene/node"
+import { spokenAddress } from "../../../shared/source/drawn-address"
 import type { EditorProject } from "../project/editor-project"
 import { errText, notify } from "../ui/toast"
 import type { Copied } from "./clipboard/copies"
@@ -19,7 +20,9 @@ export async function sourceTexts(
   try {
     const sources = elements.map((node) => node.source!)
     const answers = await main.invoke("project:serialize", id, sources)
-    const failed = answers.flatMap(({ source, error }) => (error === undefined ? [] : `${source} (${error})`))
+    const failed = answers.flatMap(({ source, error }) =>
+      error === undefined ? [] : `${spokenAddress(source)} (${error})`,
+    )
     if (failed.length > 0) notify(`Cannot copy ${failed.join(", ")}`, "error")
     return elements.flatMap((node, i) => {
       const { jsx, isDrawn } = answers[i] ?? {}
