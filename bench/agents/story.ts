@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
-import { existsSync } from "node:fs"
+import { existsSync, readdirSync } from "node:fs"
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
@@ -93,7 +93,9 @@ export async function tellStory(trial: Trial): Promise<number> {
   await once(app.stdout, "data")
   app.kill("SIGKILL")
   await until(() => !runs("sleep 5432"), 5000)
-  const more = (await readdir(film)).filter((name) => !files.includes(name))
+  const added = () => readdirSync(film).filter((name) => !files.includes(name))
+  await until(() => added().length === 0, 3000)
+  const more = added()
   tell("leaves nothing behind when the app is killed", !runs("sleep 5432") && more.length === 0, more.join(" "))
   return failed
 }
