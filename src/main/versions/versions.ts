@@ -309,7 +309,7 @@ async function find(repo: Repo, version: string): Promise<Version> {
   const id = await repo.resolve(version.trim())
   if (!id)
     throw new Failure("not-found", "This version is not there any more.", {
-      advice: `"${version}" is no version; list them and pass one of their ids.`,
+      advice: `"${version}" is none. List the versions and pass one of their ids.`,
     })
   return repo.version(id)
 }
