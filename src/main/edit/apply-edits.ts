@@ -61,10 +61,11 @@ async function attemptEdits(
   const { changed, failure, beside = [], renamedUses, ...plan } = await planned({ dir, edits: edits.flatMap(inSource) })
   if (failure) throw new Failure(failure.code, failure.message)
   // A text that nothing in the source gives its words is named among what isn't kept beside it either.
-  const wordless = edits.filter(
-    (edit) => isKeyed(edit) && plan.skipped.some((entry) => WORDLESS.some((reason) => entry === edit.source + reason)),
-  )
-  const isNamed = (entry: string) => wordless.some((edit) => isKeyed(edit) && entry.startsWith(edit.source))
+  const saysLittle = (entry: string, source: string) => WORDLESS.some((reason) => entry === source + reason)
+  const wordless = edits.filter(isKeyed).filter(({ source, text }) => {
+    return text !== undefined && plan.skipped.some((entry) => saysLittle(entry, source))
+  })
+  const isNamed = (entry: string) => wordless.some(({ source }) => saysLittle(entry, source))
   const keyed = [...edits.filter((edit) => isKeyed(edit) || isCopying(edit)), ...beside]
   const isKept = keyed.length > 0 || (renamedUses !== undefined && (await hasPlaces(dir, renamedUses)))
   const overrides = isKept ? await overridesWrite(dir, keyed, new Set(wordless), renamedUses) : { skipped: [] }
