@@ -44,7 +44,10 @@ export async function openDesk({ name, store, base, film, other, url, token }: T
     await mkdir(dirname(join(home, file)), { recursive: true })
     await writeFile(join(home, file), text)
   }
-  const own = { HOME: home, TMPDIR: join(base, "tmp"), PATH: process.env.PATH!, SHELL: "/bin/bash" }
+  const own = {
+    ...{ HOME: home, TMPDIR: join(base, "tmp"), PATH: process.env.PATH!, SHELL: "/bin/bash" },
+    PELMOR_MCP_PORT: new URL(url).port,
+  }
   Object.assign(process.env, own)
   const env = { env: { ...own, TRIAL_API_KEY: KEY, ...program.env?.(model.url) }, extraDirs: [] }
   const { drivers } = harnessOf(name)

@@ -1,3 +1,4 @@
+import { resolve } from "node:path"
 import type { HarnessId } from "../../src/shared/chat/transcript"
 import type { Block } from "./scripted-model"
 
@@ -33,7 +34,7 @@ export const programs: Partial<Record<HarnessId, Program>> = {
   codex: {
     package: "@openai/codex",
     hasSandbox: true,
-    // Others than the models that it knows get no tool to edit files.
+    // Others than the models that it knows get no tool to edit files. As with most people, it is connected to Pelmor.
     files: (url) => ({
       ".codex/config.toml": `model = "gpt-5.5"
 model_provider = "scripted"
@@ -41,6 +42,9 @@ model_provider = "scripted"
 name = "scripted"
 base_url = "${url}/v1"
 wire_api = "responses"
+[mcp_servers.pelmor]
+command = "${process.execPath}"
+args = ["${resolve("dist/pelmor.js")}", "mcp"]
 `,
     }),
     write: (path, content) => ({

@@ -102,7 +102,9 @@ export async function run({ shell, shellStarted, dist, userData, args }: Start):
     log("warn", `[export] could not prune the export queue: ${error.message}`),
   )
   void app.services.chats.checkpoints.recover()
-  void app.services.linkedMedia.adopt(app.services.projects.records)
+  app.services.linkedMedia
+    .adopt(app.services.projects.records)
+    .catch((error) => log("warn", `[library] could not note what is linked into projects: ${error.message}`))
   app.installProtocol()
   installSandboxProtocol(shell.schemes, dist)
   app.services.skillLibrary.start({ looksByItself: !app.headless })

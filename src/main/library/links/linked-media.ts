@@ -27,18 +27,16 @@ export class LinkedMedia {
   async note(project: string, targets: readonly string[]): Promise<void> {
     const linked = await this.#read()
     const known = linked[project] ?? []
-    const news = targets.filter((target) => !known.includes(target))
-    if (news.length === 0) return
-    linked[project] = [...known, ...news]
-    await this.#save(linked)
+    linked[project] = [...new Set([...known, ...targets])]
+    if (linked[project].length > known.length) await this.#save(linked)
   }
 
   /** Before the app kept this, all links that it knew of were as good as one another. */
   async adopt(projects: readonly ProjectRecord[]): Promise<void> {
     if (await exists(this.file)) return
-    const linked = await this.#read()
-    for (const { id, dir } of projects) linked[id] = await outsideLinks(dir)
-    await this.#save(linked)
+    for (const { id, dir } of projects) await this.note(id, await outsideLinks(dir))
+    // Also where there were none: whatever comes from now on is not taken for the person's.
+    await this.#save(await this.#read())
   }
 
   #read(): Promise<Linked> {
