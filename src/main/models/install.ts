@@ -49,7 +49,7 @@ async function install(
 async function installFiles(
   dir: string,
   partial: string,
-  { files }: ModelManifest,
+  { files, label }: ModelManifest,
   onProgress: OnProgress,
   signal?: AbortSignal,
 ): Promise<void> {
@@ -66,7 +66,8 @@ async function installFiles(
         arrived += bytes
         onProgress(Math.min(arrived, total), total)
       }
-      await downloadFile(file, part, count, signal)
+      // People know the model, and none of its files.
+      await downloadFile({ ...file, name: label }, part, count, signal)
       await mkdir(dirname(path), { recursive: true })
       await rename(part, path)
     }
@@ -84,8 +85,8 @@ async function installArchive(
   onProgress: OnProgress,
   signal?: AbortSignal,
 ): Promise<void> {
-  const archive = { name: "model.tar.bz2", ...manifest.archive! }
-  const path = join(partial, archive.name)
+  const archive = { ...manifest.archive!, name: manifest.label }
+  const path = join(partial, "model.tar.bz2")
   let arrived = 0
   onProgress(arrived, archive.bytes)
   const count = (bytes: number) => {

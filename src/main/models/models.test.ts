@@ -38,7 +38,7 @@ async function offered() {
 test("a download that breaks off goes on where it was, and what is there is not fetched again", async () => {
   const { server, manifest, progress, install } = await offered()
   server.behaves = { cutAfter: 100_000 }
-  await expect(install()).rejects.toThrow(/^Download of big.onnx broke off: /)
+  await expect(install()).rejects.toThrow(/^Download of A model broke off: /)
   expect(await modelStatus(dir, manifest)).toMatchObject({ installed: false, bytes: 0 })
   const { size: have } = await stat(join(dir, ".partial", "big.onnx"))
   expect(have).toBeGreaterThan(0)
@@ -87,20 +87,15 @@ test.each<[string, Behaviour]>([
 })
 
 test.each<[string, Behaviour, string, kept: string[]]>([
-  ["other bytes", { sends: randomBytes(300_000) }, "Download of big.onnx failed its checksum.", []],
-  [
-    "too few",
-    { sends: part, hidesLength: true },
-    "Download of big.onnx has 1000 bytes; expected 300000.",
-    ["big.onnx"],
-  ],
+  ["other bytes", { sends: randomBytes(300_000) }, "Download of A model failed its checksum.", []],
+  ["too few", { sends: part, hidesLength: true }, "Download of A model has 1000 bytes; expected 300000.", ["big.onnx"]],
   [
     "too many",
     { sends: randomBytes(300_001), hidesLength: true },
-    "Download of big.onnx has 300001 bytes; expected 300000.",
+    "Download of A model has 300001 bytes; expected 300000.",
     [],
   ],
-  ["a refusal", { status: 503 }, "Download of big.onnx failed: HTTP 503.", []],
+  ["a refusal", { status: 503 }, "Download of A model failed: HTTP 503.", []],
 ])("%s are never installed", async (_name, behaves, message, kept) => {
   const { server, manifest, install } = await offered()
   server.behaves = behaves
