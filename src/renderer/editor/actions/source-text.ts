@@ -1,12 +1,14 @@
-import { CutPart, type SceneNode } from "../../../runtime/scene/node"
+import { CutPart, type Props, placeOf, type SceneNode } from "../../../runtime/scene/node"
 import { spokenAddress } from "../../../shared/source/drawn-address"
+import { keyAt } from "../../../shared/source/keyed"
 import type { EditorProject } from "../project/editor-project"
+import type { PreviewMount } from "../project/picture/picture"
 import { errText, notify } from "../ui/toast"
 import type { Copied } from "./clipboard/copies"
 
 /** The elements with their source text, to make copies of. Those that have none are left out, and named. */
 export async function sourceTexts(
-  { id, main }: Pick<EditorProject, "id" | "main">,
+  { id, main, mount }: Pick<EditorProject, "id" | "main" | "mount">,
   nodes: readonly SceneNode[],
 ): Promise<Copied[]> {
   const elements = nodes.filter((node) => !(node instanceof CutPart) && node.source !== undefined)
@@ -26,10 +28,18 @@ export async function sourceTexts(
     if (failed.length > 0) notify(`Cannot copy ${failed.join(", ")}`, "error")
     return elements.flatMap((node, i) => {
       const { jsx, isDrawn } = answers[i] ?? {}
-      return jsx === undefined ? [] : { node, jsx, isDrawn }
+      return jsx === undefined ? [] : { node, jsx, isDrawn, kept: keptOf(node, mount()?.overrides) }
     })
   } catch (error) {
     notify(errText(error), "error")
     return []
   }
+}
+
+/** What is said of an element beside the source, which its text doesn't have. */
+function keptOf(node: SceneNode, overrides: PreviewMount["overrides"] = {}): Props | undefined {
+  const place = placeOf(node)
+  const kept = node.file === undefined ? undefined : overrides[node.file]
+  if (!kept || !node.id || place === undefined) return undefined
+  return kept[keyAt(node.id, place)] ?? (node.keyed ? kept[node.id] : undefined)
 }

@@ -5,6 +5,7 @@ import type { Cut, Plan } from "../cuts/plan/plan"
 import { cutEdits, elementsToCopy } from "../cuts/time/cut-edits"
 import type { EditorProject } from "../project/editor-project"
 import { notify } from "../ui/toast"
+import type { Copied } from "./clipboard/copies"
 import { sourceTexts } from "./source-text"
 
 /**
@@ -30,6 +31,15 @@ export async function writeCuts(
   return result
 }
 
+/**
+ * Whether one of several drawings of a clip can become two: as two uses of its component, which draws nothing else and has
+ * nothing in it that goes by the clip's time.
+ */
+function isCuttable({ node, jsx }: Copied): boolean {
+  const isTimed = node.children.some(({ tag }) => tag === "animation" || tag === "keyframeTrack")
+  return /^<[A-Z]/.test(jsx) && !isTimed && node.nodeChildren().length === 0
+}
+
 const STAYS_WHOLE =
   "A component draws a clip there that it draws elsewhere, too. It can't be cut in two, and stayed as it was."
 
@@ -42,7 +52,7 @@ async function editsOf(
   // What has no text was named already.
   if (copied.length < elements.length) return undefined
   const texts = new Map(copied.map(({ node, jsx }) => [node.source, jsx]))
-  const drawn = new Set(copied.flatMap(({ node, isDrawn }) => (isDrawn ? node.source! : [])))
+  const drawn = new Set(copied.flatMap((each) => (each.isDrawn && !isCuttable(each) ? each.node.source! : [])))
   // With nowhere for its second half to go, the rest of the clip would be lost.
   const isWhole = ({ clip: { source } }: Cut) => source !== undefined && drawn.has(partAddress(source)?.clip ?? source)
   const { edits, copies, error } = cutEdits(
@@ -51,6 +61,7 @@ async function editsOf(
       node: project.node,
       span: (node) => project.spans()?.get(node),
       text: (address) => texts.get(address),
+      kept: (address) => copied.find(({ node }) => node.source === address)?.kept,
     },
   )
   if (error !== undefined) {

@@ -13,7 +13,7 @@ export interface ClipboardItem {
   span?: [start: number, end: number]
   /** It says itself where it ends, rather than running as long as its media. */
   ends?: boolean
-  /** Props that a paste sets over its own: the trim of a piece that was cut out of a clip. */
+  /** Props that a paste sets over its own: the trim of a piece that was cut out of a clip, or what its text doesn't have. */
   trim?: Record<string, unknown>
   /** Of a keyframe: the prop that it was for, whose it was, and its time there. */
   key?: { owner: Address; property: string; time: number }

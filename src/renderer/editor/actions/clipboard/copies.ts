@@ -1,6 +1,6 @@
 // Copies of elements, made from their source text.
 
-import { isCut, type SceneNode } from "../../../../runtime/scene/node"
+import { isCut, type Props, type SceneNode } from "../../../../runtime/scene/node"
 import { holdersOf } from "../../../../runtime/timing/scene-clock"
 import type { Address, InsertEdit } from "../../../../shared/source/edits"
 import type { ClipboardItem } from "../../elements/clipboard"
@@ -14,6 +14,8 @@ export interface Copied {
   jsx: string
   /** A component draws it in several places. */
   isDrawn?: boolean
+  /** What is said of it beside the source. */
+  kept?: Props
 }
 
 /**
@@ -22,25 +24,32 @@ export interface Copied {
  */
 export function planDuplicate(copied: readonly Copied[]): (InsertEdit & { source: Address })[] {
   const { snippets, map } = reIds(copied.map(({ jsx }) => jsx))
-  return copied.map(({ node }, i) => ({
+  return copied.map(({ node, kept }, i) => ({
     kind: "insert",
     parent: node.parent!.source!,
     after: node.source!,
     jsx: node.tag === "scene" ? unopened(snippets[i]!) : snippets[i]!,
-    props: node.tag === "scene" ? { x: rightOf(node), ...copyName(node.props.name, node.parent!.nodeChildren()) } : {},
+    props:
+      node.tag === "scene"
+        ? { x: rightOf(node), ...copyName(node.props.name, node.parent!.nodeChildren()) }
+        : { ...kept },
     source: pendingAddress(),
     copied: Object.fromEntries(map),
   }))
 }
 
 /** What the clipboard keeps of an element. `span` is where it lies in its scene. */
-export function clipboardItem({ node, jsx }: Copied, span: [start: number, end: number] | undefined): ClipboardItem {
+export function clipboardItem(
+  { node, jsx, kept }: Copied,
+  span: [start: number, end: number] | undefined,
+): ClipboardItem {
   const { tag, props, source } = node
   return {
     jsx,
     tag,
     ...(tag === "scene" && typeof props.name === "string" && { name: props.name }),
     file: fileOf(source!),
+    ...(kept && { trim: kept }),
     // `syncTo` decides where a synced clip lies.
     span: props.syncTo == null ? span : undefined,
     // What lies in a group ends with it, and has to say so elsewhere.

@@ -4,7 +4,7 @@ import { CutPart, isCut, type SceneNode } from "../../../../runtime/scene/node"
 import type { Span } from "../../../../runtime/timing/spans"
 import { syncTarget } from "../../../../runtime/timing/sync"
 import { round } from "../../../../shared/numbers"
-import type { Address, SetEdit } from "../../../../shared/source/edits"
+import type { Address, Props, SetEdit } from "../../../../shared/source/edits"
 import { idOf } from "../../elements/element-ids"
 import { captionsOf } from "../clips/captions-of"
 import { NEAR, near, sourceAt, type Timed } from "../clips/timed"
@@ -25,6 +25,8 @@ export interface CutSources {
   span(node: SceneNode): Span | undefined
   /** The source text of an element that `elementsToCopy` named. */
   text(address: Address): string | undefined
+  /** What is said of such an element beside its source text. */
+  kept?(address: Address): Props | undefined
 }
 
 /** The elements that the cuts copy, with the captions that follow them. */
@@ -112,10 +114,10 @@ function elementOf({ clip, at, to, headEnd = to }: Cut, nodeAt: CutSources["node
 
 const opensBefore = (clip: Timed, at: number, to: number) => clip.joins?.in && near(at, clip.start) && to > at + NEAR
 
-function splitClip(element: SceneNode, { span, text }: CutSources): SplitClip | undefined {
+function splitClip(element: SceneNode, { span, text, kept }: CutSources): SplitClip | undefined {
   const own = span(element)
   const jsx = element.source && text(element.source)
   const captions = captionsOf(element).map(({ source }) => ({ source: source!, jsx: text(source!) ?? "" }))
   if (!own || !jsx || captions.some((each) => !each.jsx)) return undefined
-  return { node: element, jsx, span: own, captions }
+  return { node: element, jsx, span: own, captions, kept: kept?.(element.source!) }
 }

@@ -19,6 +19,8 @@ export interface SplitClip {
   jsx: string
   /** Its time on its parent's clock. */
   span: Span
+  /** What is said of it beside its text. */
+  kept?: Props
   /** The clips in a group. */
   inner?: readonly InnerClip[]
   /** The captions that follow it. Nothing would follow the copy, so they are copied too. */
@@ -143,7 +145,7 @@ function firstHalf({ node }: SplitClip, times: Props, isCopied: boolean): TimeEd
 }
 
 function copied(
-  { node, jsx, captions = [] }: SplitClip,
+  { node, jsx, captions = [], kept }: SplitClip,
   props: Props,
   { after, isLast }: { after: Address | undefined; isLast: boolean },
 ): Omit<Copy, "at" | "to"> & { edits: TimeEdit[]; addressOf(source: Address): Address | undefined } {
@@ -155,7 +157,12 @@ function copied(
     return id && `${fileOf(source)}:${id}`
   }
   const source = addressOf(node.source!)
-  const insert = { jsx: fresh.jsx, props, source: pending, copied: Object.fromEntries(fresh.map) }
+  const insert = {
+    jsx: fresh.jsx,
+    props: { ...kept, ...props },
+    source: pending,
+    copied: Object.fromEntries(fresh.map),
+  }
   const edits: TimeEdit[] = [{ kind: "insert", parent, after, ...insert }]
   for (const animation of node.childrenOf("animation")) {
     const own = animation.source && addressOf(animation.source)
