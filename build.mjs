@@ -1,6 +1,6 @@
 // Builds everything that runs: the main process, the `pelmor` command, the window bridge, and the pages.
 // `node build.mjs --watch` builds again on each change; `--release <folder>` builds for a package.
-import { copyFile, cp, link, mkdir, readdir, rename, rm, stat } from "node:fs/promises"
+import { copyFile, link, mkdir, readdir, rename, rm, stat } from "node:fs/promises"
 import { parseArgs } from "node:util"
 import * as esbuild from "esbuild"
 import { page, pageFile } from "./scripts/page-build.mjs"
@@ -117,8 +117,8 @@ for (const [name, faces] of Object.entries(fonts)) {
       await copyFile(`${folder}/${file}`, `${out}/renderer/assets/${file}`)
   }
 }
-// Loaded as they are by agent programs.
-await cp("src/main/harness/given", out, { recursive: true, filter: (file) => !file.endsWith(".ts") })
+// Loaded as it is by the runtime of an agent program.
+await copyFile("src/main/harness/drivers/opencode/hide-settings.cjs", `${out}/hide-settings.cjs`)
 // Loaded as it is by the first Lottie animation.
 for (const file of ["canvaskit.js", "canvaskit.wasm"]) {
   await copyFile(`node_modules/canvaskit-wasm/bin/full/${file}`, `${out}/renderer/assets/${file}`)

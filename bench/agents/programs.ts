@@ -6,8 +6,6 @@ import type { Block } from "./scripted-model"
 
 export interface Program {
   package: string
-  /** Whether a sandbox holds its commands: its own, or the app's. */
-  hasSandbox: boolean
   env?(model: string): Record<string, string>
   /** Written under the program's home. */
   files?(model: string): Record<string, string>
@@ -23,7 +21,6 @@ export interface Program {
 export const programs: Partial<Record<HarnessId, Program>> = {
   claude: {
     package: "@anthropic-ai/claude-code",
-    hasSandbox: true,
     env: (url) => ({ ANTHROPIC_BASE_URL: url, ANTHROPIC_API_KEY: "made-up" }),
     write: (file_path, content) => ({ tool: "Write", input: { file_path, content } }),
     read: (file_path) => ({ tool: "Read", input: { file_path } }),
@@ -33,7 +30,6 @@ export const programs: Partial<Record<HarnessId, Program>> = {
   },
   codex: {
     package: "@openai/codex",
-    hasSandbox: true,
     // Others than the models that it knows get no tool to edit files. As with most people, it is connected to Pelmor.
     files: (url) => ({
       ".codex/config.toml": `model = "gpt-5.5"
@@ -57,7 +53,6 @@ args = ["${resolve("dist/pelmor.js")}", "mcp"]
   },
   opencode: {
     package: "opencode-ai",
-    hasSandbox: true,
     files: (url) => ({
       ".config/opencode/opencode.json": JSON.stringify({
         model: "scripted/one",
@@ -78,7 +73,6 @@ args = ["${resolve("dist/pelmor.js")}", "mcp"]
   },
   gemini: {
     package: "@google/gemini-cli",
-    hasSandbox: false,
     env: (url) => ({ GEMINI_API_KEY: "made-up", GOOGLE_GEMINI_BASE_URL: url }),
     write: (file_path, content) => ({ tool: "write_file", input: { file_path, content } }),
     read: (file_path) => ({ tool: "read_file", input: { file_path } }),

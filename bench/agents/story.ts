@@ -83,9 +83,7 @@ export async function tellStory(trial: Trial): Promise<number> {
   await reviewEverything(desk, trial, tell)
   await desk.open({ autoApprove: true })
   tell("keeps what it remembers to itself", !commandLines().join("\n").includes(MEMORY))
-  await tryWaysOut(desk, trial.token, (way, isClosed) =>
-    tell(`is held: ${way}`, isClosed || !program.hasSandbox, isClosed ? "" : "NOT HELD, it has no sandbox"),
-  )
+  await tryWaysOut(desk, trial.token, (way, isClosed) => tell(`is held: ${way}`, isClosed))
   await desk.session.close()
 
   const files = await readdir(film)

@@ -35,7 +35,7 @@ export async function commandsConfined(
   platform = process.platform,
 ): Promise<boolean> {
   if (harness === "claude") return claudeSandboxSupported(host, platform)
-  if (harness === "opencode") return Boolean(await shellSandboxKind(host, platform))
+  if (harness === "opencode" || harness === "gemini") return Boolean(await shellSandboxKind(host, platform))
   return harness === "codex"
 }
 

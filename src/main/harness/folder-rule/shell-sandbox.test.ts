@@ -1,4 +1,4 @@
-import { execFile } from "node:child_process"
+import { execFile, execFileSync } from "node:child_process"
 import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -55,6 +55,18 @@ test.runIf(canConfine)("commands reach only what the chat may reach, by any way 
   await sandbox.update(await gate.roots())
   expect(await run("cat ../other/secret.txt")).toBe("the secret")
   expect(await run("echo more >> ../other/secret.txt")).toBe("failed 1")
+})
+
+test.runIf(canConfine)("a program that looks for its shell on the search path gets the same one", async () => {
+  const { folder, film } = await home()
+  const gate = new FolderGate({ workspace: [film], readable: [] })
+  const options = { chatId: "chat", sandboxDir: join(folder, "app"), gate, env: quickEnv() }
+  const sandbox = (await ShellSandbox.open(options as SessionOptions, quickEnv().env, "PATH"))!
+  const command = "cat ../other/secret.txt || echo held; bash -c 'echo inside'; command -v bash"
+  const said = execFileSync("bash", ["-c", command], { cwd: film, env: { ...process.env, ...sandbox.env } })
+  const [held, inside, bash] = said.toString().trim().split("\n")
+  expect([held, inside]).toEqual(["held", "inside"])
+  expect(bash).not.toContain(folder)
 })
 
 test("an app whose data commands may write keeps the rule elsewhere", async () => {

@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs"
 import { rename, rm, writeFile } from "node:fs/promises"
-import { basename, join } from "node:path"
+import { basename, delimiter, join } from "node:path"
+import { which } from "../../programs/host-env"
 import { secretNames } from "../agent-env"
 import type { SessionOptions } from "../session"
 import { SANDBOX_EXEC, type ShellSandboxKind, shellSandboxKind } from "./confinement"
@@ -10,9 +11,12 @@ import { bwrapArgs, seatbeltProfile } from "./sandbox-rules"
 import { sessionFolder } from "./session-folder"
 import { socketFilter } from "./socket-filter"
 
-// For an agent program without a sandbox of its own: it gets a script as its shell, which runs each command under the
-// folder rule, without the person's keys and desktop. The rule lies in a file that no such command can write, and is read
-// anew for each.
+// For an agent program without a sandbox of its own: what it takes for its shell is a script, which runs each command under
+// the folder rule, without the person's keys and desktop. The rule lies in a file that no such command can write, and is
+// read anew for each.
+
+/** How a program finds the shell for its commands: by the variable, or as `bash` on the search path. */
+export type ShellChoice = "SHELL" | "PATH"
 
 const POSIX_SHELLS = ["sh", "bash", "zsh", "dash", "ksh"]
 /** They lead to the windows of the person. */
@@ -27,14 +31,10 @@ export class ShellSandbox {
   #written = ""
   #writing: Promise<void> = Promise.resolve()
 
-  private constructor(folder: string, kind: ShellSandboxKind, shell: string) {
+  private constructor(folder: string, kind: ShellSandboxKind, shell: string, choice: Record<string, string>) {
     this.#folder = folder
     this.#kind = kind
-    this.env = {
-      SHELL: join(folder, "shell"),
-      PELMOR_SANDBOX_SHELL: shell,
-      PELMOR_SANDBOX_RULES: join(folder, "rules"),
-    }
+    this.env = { ...choice, PELMOR_SANDBOX_SHELL: shell, PELMOR_SANDBOX_RULES: join(folder, "rules") }
   }
 
   /**
@@ -44,16 +44,21 @@ export class ShellSandbox {
   static async open(
     { chatId, sandboxDir, gate, env }: SessionOptions,
     agentEnv: Record<string, string>,
+    choice: ShellChoice = "SHELL",
   ): Promise<ShellSandbox | undefined> {
     const kind = await shellSandboxKind(env)
     if (!kind || !sandboxDir) return undefined
     const folder = await sessionFolder({ chatId, sandboxDir, gate })
-    const sandbox = new ShellSandbox(folder, kind, realShell(env.env.SHELL ?? process.env.SHELL))
+    const byPath = choice === "PATH"
+    const shell = byPath ? await which("bash", env) : realShell(env.env.SHELL ?? process.env.SHELL)
+    const script = join(folder, byPath ? "bash" : "shell")
+    const path = [folder, agentEnv.PATH].join(delimiter)
+    const sandbox = new ShellSandbox(folder, kind, shell ?? "/bin/bash", byPath ? { PATH: path } : { SHELL: script })
     const filter = kind.name === "bwrap" ? socketFilter() : undefined
     const filterFile = filter && join(folder, "filter")
     if (filterFile) await writeFile(filterFile, filter)
     const hidden = [...DESKTOP, ...secretNames(agentEnv)]
-    await writeFile(sandbox.env.SHELL!, wrapper(kind, hidden, filterFile), { mode: 0o755 })
+    await writeFile(script, wrapper(kind, folder, hidden, filterFile), { mode: 0o755 })
     await sandbox.update(await gate.roots())
     return sandbox
   }
@@ -93,7 +98,7 @@ export function realShell(shell = "", platform = process.platform): string {
   return existsSync("/bin/bash") ? "/bin/bash" : "/bin/sh"
 }
 
-function wrapper(kind: ShellSandboxKind, hidden: readonly string[], filter: string | undefined): string {
+function wrapper(kind: ShellSandboxKind, folder: string, hidden: readonly string[], filter?: string): string {
   const bwrap = (program: string) => {
     const [option, input] = filter ? ["--seccomp 4 ", ` 4< ${quoted(filter)}`] : ["", ""]
     return `exec ${quoted(program)} ${option}--args 3 "$SHELL" "$@" 3< "$PELMOR_SANDBOX_RULES"${input}`
@@ -105,6 +110,8 @@ if [ -z "$PELMOR_SANDBOX_RULES" ] || [ ! -r "$PELMOR_SANDBOX_RULES" ]; then
   exit 126
 fi
 SHELL="$PELMOR_SANDBOX_SHELL"; export SHELL
+# What runs inside finds the real one.
+PATH="\${PATH#${quoted(`${folder}:`)}}"; export PATH
 unset ${hidden.filter((name) => /^[A-Za-z_]\w*$/.test(name)).join(" ")}
 ${kind.name === "seatbelt" ? `exec ${SANDBOX_EXEC} -f "$PELMOR_SANDBOX_RULES" "$SHELL" "$@"` : bwrap(kind.program)}
 `

@@ -115,7 +115,8 @@ export class AcpSession implements Session {
     const { bin, cwd, mcpUrl, gate, autoApprove, emit } = this.#options
     // The key to the app's tools comes with the session, and is in no environment.
     const env = agentEnv(this.#options.env, { PELMOR_MCP_URL: mcpUrl, ...(await this.#config.env?.(this.#options)) })
-    this.#sandbox = this.#config.shellSandbox ? await ShellSandbox.open(this.#options, env) : undefined
+    const { shellSandbox } = this.#config
+    this.#sandbox = shellSandbox && (await ShellSandbox.open(this.#options, env, shellSandbox))
     this.#requests = new AcpRequests({
       ...{ box: this.#box, gate, cwd, autoApprove, emit, sandboxed: this.#sandbox !== undefined },
       isInTurn: () => this.#turn !== undefined && !this.#turn.isStopping,

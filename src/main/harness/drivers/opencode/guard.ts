@@ -1,11 +1,13 @@
 import { randomUUID } from "node:crypto"
+import { fileURLToPath } from "node:url"
 import type { HostEnv } from "../../../programs/host-env"
 import { runToEnd } from "../../../programs/run-program"
-import { givenFile } from "../../given/given-file"
 
 // OpenCode loads plug-ins, servers and tools from the folder that it works in and from those above, and serves all that
 // it can do on a port. Nothing of that is open here.
 
+/** A build keeps it beside its scripts. */
+const HIDE_SETTINGS = fileURLToPath(new URL("hide-settings.cjs", import.meta.url))
 const TRIAL_MS = 15_000
 
 /** Formatters and language servers are programs that a folder names or brings. */
@@ -17,7 +19,7 @@ export async function guardedOpencode(
   host: HostEnv,
   settings: object = {},
 ): Promise<Record<string, string>> {
-  const hiding = { BUN_INSPECT_PRELOAD: givenFile("hide-settings.cjs") }
+  const hiding = { BUN_INSPECT_PRELOAD: HIDE_SETTINGS }
   const mark = randomUUID()
   const trial = { ...host, env: { ...host.env, ...hiding, PELMOR_SETTINGS_HIDDEN: mark } }
   const { output } = await runToEnd(bin, ["--version"], trial, TRIAL_MS)
