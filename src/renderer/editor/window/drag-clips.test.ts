@@ -28,7 +28,7 @@ let file: string
 beforeAll(async () => {
   editor = await startTestEditor()
   ;({ page, file } = await editor.openFilm(FILM, {
-    "cam.mp4": ["-f", "lavfi", "-i", "testsrc2=s=64x36:r=25:d=9", "-pix_fmt", "yuv420p"],
+    "cam.mp4": ["-f", "lavfi", "-i", "color=s=64x36:r=25:d=9,format=yuv420p,geq=lum='16+N*219/225':cb=128:cr=128"],
     "song.wav": ["-f", "lavfi", "-i", "sine=d=12"],
   }))
   await page.setViewport({ width: 1600, height: 1100 })
@@ -175,14 +175,21 @@ test("Escape takes a drag back, and nothing is written", async () => {
 
 test("the frames beside the cuts follow a slip to its end", async () => {
   const [x, y] = await place(5)
-  const shown = () => page.$$eval("figure video", (videos) => videos.map(({ currentTime }) => currentTime.toFixed(2)))
+  // The film brightens from black to white in its nine seconds.
+  const shown = () =>
+    page.$$eval("figure canvas", (canvases) =>
+      canvases.map((canvas) => {
+        const [grey] = (canvas as HTMLCanvasElement).getContext("2d")!.getImageData(9, 9, 1, 1).data
+        return Math.round((grey! / 255) * 9)
+      }),
+    )
   await page.keyboard.press("y")
   await page.mouse.move(x, y)
   await page.mouse.down()
   await page.mouse.move((await place(4))[0], y)
-  await vi.waitFor(async () => expect(await shown()).toEqual(["4.96", "3.00", "5.96", "2.00"]))
+  await vi.waitFor(async () => expect(await shown()).toEqual([5, 3, 6, 2]))
   await page.mouse.move((await place(3))[0], y)
-  await vi.waitFor(async () => expect(await shown()).toEqual(["4.96", "4.00", "6.96", "2.00"]))
+  await vi.waitFor(async () => expect(await shown()).toEqual([5, 4, 7, 2]))
   await page.keyboard.press("Escape")
   await page.mouse.up()
   await page.keyboard.press("v")
