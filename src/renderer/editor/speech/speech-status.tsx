@@ -1,5 +1,6 @@
 import { Show } from "solid-js"
 import { openSettings } from "../commands/settings/groups"
+import { Button } from "../ui/buttons/button"
 import { Icon } from "../ui/icon"
 import { Progress } from "../ui/notices/progress"
 import { captioning } from "./captioning"
@@ -32,9 +33,9 @@ export function SpeechStatus() {
             <Progress label="How far it is" value={work().share} />
           </span>
           {/* Before the text, whose length changes: it never moves under the pointer. */}
-          <button type="button" class={styles.cancel} onClick={() => work().cancel()}>
+          <Button kind="link" onClick={() => work().cancel()}>
             Cancel
-          </button>
+          </Button>
           <Show
             when={modelDownload()}
             fallback={

@@ -6,7 +6,10 @@ import { Popup } from "../../ui/menu/popup"
 import type { ChatSession } from "../session/chat-session"
 import styles from "./composer.module.css"
 
-const isTroubled = ({ status }: HarnessInfo) => ["not-installed", "signed-out", "error"].includes(status)
+/** Why an agent can't answer. */
+function troubleOf(agent: HarnessInfo | undefined): HarnessInfo["status"] | undefined {
+  return agent && ["not-installed", "signed-out", "error"].includes(agent.status) ? agent.status : undefined
+}
 
 function hintOf({ status, version }: HarnessInfo): string | undefined {
   const states: Partial<Record<HarnessInfo["status"], string>> = {
@@ -64,7 +67,7 @@ export function AgentMenu(props: { session: ChatSession }) {
         class={styles.agent}
         aria-haspopup="menu"
         aria-expanded={isOpen()}
-        data-trouble={current() && isTroubled(current()!) ? "" : undefined}
+        data-trouble={troubleOf(current())}
         data-tip={tip()}
         onClick={() => setOpen(!isOpen())}
       >
@@ -82,19 +85,19 @@ export function AgentNote(props: { session: ChatSession }) {
     const agent = props.session.current()
     if (!agent) return undefined
     const { label, status, detail, unverified } = agent
-    const wrong = (text: string) => ({ isError: true, text })
+    const trouble = troubleOf(agent)
     if (status === "not-installed") {
-      return wrong(`${label} is not installed. Install it, or pick another agent, then re-check.`)
+      return { trouble, text: `${label} is not installed. Install it, or pick another agent, then re-check.` }
     }
-    if (isTroubled(agent)) return wrong(detail || `${label} is not ready.`)
+    if (trouble) return { trouble, text: detail || `${label} is not ready.` }
     const text = unverified ? `${label} support is new; if it misbehaves, try another agent.` : detail
-    return text ? { isError: false, text } : undefined
+    return text ? { trouble, text } : undefined
   }
   return (
     <Show when={note()}>
       {(shown) => (
-        <p class={styles.note} data-error={shown().isError ? "" : undefined}>
-          <Icon name={shown().isError ? "warning" : "info"} size={13} />
+        <p class={styles.note} data-trouble={shown().trouble}>
+          <Icon name={shown().trouble ? "warning" : "info"} size={13} />
           <span>{shown().text}</span>
         </p>
       )}

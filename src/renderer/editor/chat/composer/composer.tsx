@@ -286,7 +286,7 @@ export function Composer(props: ComposerProps) {
                   onClick={() => submit(true)}
                 />
               </Show>
-              <IconButton icon="stop" label="Stop" tip="Stop (Esc twice)" data-primary="" onClick={session.stop} />
+              <IconButton icon="stop" label="Stop" tip="Stop (Esc twice)" data-stop="" onClick={session.stop} />
             </Show>
           </div>
         </div>

@@ -2,6 +2,7 @@ import { createSignal, For, type JSX, onMount, Show } from "solid-js"
 import { startLine, type TerminalAgent } from "../../../../shared/terminal/agents"
 import { bridge } from "../../../host/bridge"
 import { openSettings } from "../../commands/settings/groups"
+import { Button } from "../../ui/buttons/button"
 import { Icon } from "../../ui/icon"
 import { CopyButton } from "../view/copy-button"
 import { cliAgents, recheckAgents } from "./cli-agents"
@@ -45,12 +46,12 @@ export function TerminalNote(props: { dir?: string; terminal?: TerminalHelp }) {
                   {agent.label} <small>{stateOf(agent)}</small>
                   <Show when={props.terminal}>
                     {(terminal) => (
-                      <button
-                        type="button"
+                      <Button
+                        kind="link"
                         onClick={() => (agent.installed ? terminal().start(agent) : terminal().install(agent))}
                       >
                         {agent.installed ? "Start in Terminal" : "Install"}
-                      </button>
+                      </Button>
                     )}
                   </Show>
                 </li>
@@ -69,9 +70,9 @@ export function TerminalNote(props: { dir?: string; terminal?: TerminalHelp }) {
             </>
           )}
         </Show>
-        <button type="button" onClick={() => openSettings("Agents")}>
+        <Button kind="link" onClick={() => openSettings("Agents")}>
           Other agents and the MCP address
-        </button>
+        </Button>
       </div>
     </section>
   )

@@ -102,8 +102,9 @@ function Question(props: {
     >
       <p>{props.text}</p>
       <div>
-        {props.children}
+        {/* The last answer stands where Export was: a second press goes on with it, and takes nothing back. */}
         <Button onClick={() => props.onStepBack()}>{props.cancel}</Button>
+        {props.children}
       </div>
     </div>
   )

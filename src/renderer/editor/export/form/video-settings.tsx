@@ -8,6 +8,7 @@ import {
 } from "../../../../shared/export/settings"
 import { clamp } from "../../../../shared/numbers"
 import type { EditorProject } from "../../project/editor-project"
+import { Button } from "../../ui/buttons/button"
 import { Checkbox } from "../../ui/fields/checkbox"
 import { readNumber } from "../../ui/fields/number"
 import { TextBox } from "../../ui/fields/text-box"
@@ -98,9 +99,9 @@ export function VideoSettings(props: VideoSettingsProps) {
               {(advice) => (
                 <>
                   {advice().text}{" "}
-                  <button type="button" onClick={() => props.onChange({ fps: advice().fps })}>
+                  <Button kind="link" onClick={() => props.onChange({ fps: advice().fps })}>
                     Use the footage's rate
-                  </button>
+                  </Button>
                 </>
               )}
             </Show>

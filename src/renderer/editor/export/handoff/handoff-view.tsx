@@ -71,9 +71,9 @@ export function HandoffView(props: { project: EditorProject; scene: SceneNode })
             <>
               <p role="status">
                 {savedSentence(saved())}{" "}
-                <button type="button" class={foot.link} onClick={() => showInFolder(project, saved().path)}>
+                <Button kind="link" onClick={() => showInFolder(project, saved().path)}>
                   Show in Folder
-                </button>
+                </Button>
               </p>
               <For each={saved().warnings}>{(warning) => <p class={foot.warning}>{warning}</p>}</For>
             </>

@@ -1,7 +1,7 @@
 import { createSignal, For, onCleanup, Show } from "solid-js"
 import type { JobView } from "../../../../shared/export/job"
 import type { EditorProject } from "../../project/editor-project"
-import { IconButton } from "../../ui/buttons/button"
+import { Button, IconButton } from "../../ui/buttons/button"
 import { Empty } from "../../ui/notices/empty"
 import { Progress } from "../../ui/notices/progress"
 import { fileName, folderOf } from "../file-path"
@@ -69,19 +69,19 @@ function Row(props: { job: JobView; now: number; project: EditorProject }) {
       <p role={job.state === "failed" || isFlawed() ? "alert" : undefined}>{jobStatus(job, props.now)}</p>
       <footer>
         <Show when={isRunning(job)}>
-          <button type="button" onClick={() => jobs.cancel(job.jobId)}>
+          <Button kind="link" onClick={() => jobs.cancel(job.jobId)}>
             Cancel
-          </button>
+          </Button>
         </Show>
         <Show when={job.state === "done"}>
-          <button type="button" onClick={() => showInFolder(props.project, job.path)}>
+          <Button kind="link" onClick={() => showInFolder(props.project, job.path)}>
             Show in Folder
-          </button>
+          </Button>
         </Show>
         <Show when={job.state === "failed" || job.state === "canceled"}>
-          <button type="button" onClick={() => jobs.retry(job)}>
+          <Button kind="link" onClick={() => jobs.retry(job)}>
             Retry
-          </button>
+          </Button>
         </Show>
       </footer>
     </li>

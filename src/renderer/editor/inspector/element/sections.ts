@@ -7,7 +7,7 @@ import { MEDIA_TAGS, PAINT_TAGS } from "../../../../shared/source/tags"
 import { ANIMATION_NAMES, EFFECT_NAMES } from "../../elements/effects/effect-types"
 import { alsoCalled } from "../../elements/params/prop-rules"
 import * as has from "../props/element-props"
-import { choice, data, flag, number, type Prop, text, time, usualOf } from "../props/prop"
+import { choice, flag, list, number, type Prop, text, time, usualOf } from "../props/prop"
 import { GRADE_PARTS } from "./grade-props"
 
 type Test = (node: SceneNode) => boolean
@@ -88,7 +88,7 @@ const MORE: Readonly<Record<string, readonly Prop[]>> = {
     has.BLUR,
     ...has.CORNERS,
     ...has.CROP,
-    data("workarea", "Work area", { placeholder: "[0, 10]" }),
+    list("workarea", "Work area", { placeholder: "0, 10" }),
     has.HIDDEN,
   ],
   group: [...MORE_OF_BOX, ...has.CROP],

@@ -7,7 +7,7 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import { alsoCalled, bothScales, SCALE_RULE, type Side, sideRule } from "../../elements/params/prop-rules"
 import { drawnPlace } from "./drawn-place"
 import { placed } from "./placed"
-import { animated, choice, color, data, flag, lines, number, type Prop, percent, src, text, time } from "./prop"
+import { animated, choice, color, data, flag, lines, list, number, type Prop, percent, src, text, time } from "./prop"
 
 const share = { min: 0, max: 1, step: 0.01 }
 const atLeast0 = { min: 0 }
@@ -111,7 +111,7 @@ export const PUNCTUATION = choice("punctuation", "Punctuation", ["hide", "show"]
 export const TRANSCRIPT = src("src", "Source", { placeholder: "(transcribe the scene)" })
 export const SEED = number("seed", "Seed")
 export const FOLLOW = text("follow", "Follow", { placeholder: "Id of a clip beside it" })
-export const WORD_COLORS = data("colors", "Word colors", { placeholder: '["#24D5FF"]' })
+export const WORD_COLORS = list("colors", "Word colors", { placeholder: "#24D5FF, #FFD166" })
 
 const atColor = (usual: string) => color("color", "Color", { usual, placeholder: "" })
 const seconds = (name: string, label: string, usual: number): Prop =>

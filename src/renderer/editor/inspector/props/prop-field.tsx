@@ -24,7 +24,7 @@ export function PropField({ prop }: { prop: Prop }) {
   return WIDE.has(prop.control) ? <Wide>{control}</Wide> : control
 }
 
-const WIDE: ReadonlySet<Prop["control"]> = new Set(["color", "choice", "text", "lines", "src", "data"])
+const WIDE: ReadonlySet<Prop["control"]> = new Set(["color", "choice", "text", "lines", "src", "list", "data"])
 
 /** What a control shows of its prop, and how it sets it. */
 interface FieldState {
@@ -117,6 +117,14 @@ const CONTROLS: Record<Prop["control"], (field: FieldState) => JSX.Element> = {
       placeholder={placeholder()}
     />
   ),
+  list: ({ prop, value, placeholder, set }) => (
+    <TextField
+      label={prop.label}
+      value={Array.isArray(value()) ? (value() as unknown[]).join(", ") : undefined}
+      onChange={(typed) => set(listOf(typed))}
+      placeholder={placeholder()}
+    />
+  ),
   data: ({ prop, value, set }) => <DataField prop={prop} value={value()} onChange={set} />,
 }
 
@@ -185,6 +193,13 @@ function DataField(props: { prop: Prop; value: unknown; onChange: (value: unknow
       />
     </Field>
   )
+}
+
+/** Commas within a colour such as `rgb(0, 0, 0)` part nothing. */
+function listOf(typed = ""): (string | number)[] | undefined {
+  const items = typed.split(/,(?![^(]*\))/).map((item) => item.trim())
+  const all = items.filter(Boolean).map((item) => (Number.isNaN(Number(item)) ? item : Number(item)))
+  return all.length > 0 ? all : undefined
 }
 
 const inPercent = (share: unknown) => (typeof share === "number" ? round(share * 100, 1) : share)

@@ -6,7 +6,7 @@ import { optionLabel } from "../../elements/words"
 import type { EditorProject } from "../../project/editor-project"
 import type { SelectOption } from "../../ui/menu/select"
 
-type Control = "number" | "percent" | "time" | "color" | "flag" | "choice" | "text" | "lines" | "src" | "data"
+type Control = "number" | "percent" | "time" | "color" | "flag" | "choice" | "text" | "lines" | "src" | "list" | "data"
 
 type Usual = (node: SceneNode, project: EditorProject) => unknown
 
@@ -48,6 +48,8 @@ export const text = maker("text")
 /** Text of several lines. */
 export const lines = maker("lines")
 export const src = maker("src")
+/** Words or numbers, typed with commas between them. */
+export const list = maker("list")
 /** A list or a record, as it is written. */
 export const data = maker("data")
 

@@ -4,7 +4,7 @@ import { exportJobs } from "../../export/jobs/export-jobs"
 import { isRunning, jobStatus } from "../../export/jobs/job-status"
 import { showInFolder } from "../../export/show-in-folder"
 import type { EditorProject } from "../../project/editor-project"
-import { IconButton } from "../../ui/buttons/button"
+import { Button, IconButton } from "../../ui/buttons/button"
 import { Progress } from "../../ui/notices/progress"
 import styles from "./jobs.module.css"
 
@@ -27,18 +27,18 @@ export function Jobs(props: { project: EditorProject }) {
                 fallback={
                   <>
                     <Show when={job.state === "done"}>
-                      <button type="button" onClick={() => showInFolder(project, job.path)}>
+                      <Button kind="link" onClick={() => showInFolder(project, job.path)}>
                         Show
-                      </button>
+                      </Button>
                     </Show>
                     <IconButton icon="close" iconSize={13} label="Dismiss" onClick={() => jobs.dismiss(job.jobId)} />
                     <p>{jobStatus(job, Date.now())}</p>
                   </>
                 }
               >
-                <button type="button" onClick={() => jobs.cancel(job.jobId)}>
+                <Button kind="link" onClick={() => jobs.cancel(job.jobId)}>
                   Cancel
-                </button>
+                </Button>
                 <Progress label={`Export of ${fileName(job.path)}`} value={job.progress} />
               </Show>
             </li>

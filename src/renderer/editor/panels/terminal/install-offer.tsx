@@ -29,9 +29,9 @@ export function InstallOffer(props: { terminal: Terminal }) {
               <Button kind="primary" onClick={() => installAgent(props.terminal, agent())}>
                 Install {agent().label}
               </Button>
-              <button type="button" onClick={() => attempt(() => bridge.invoke("app:open-external", agent().site))}>
+              <Button kind="link" onClick={() => attempt(() => bridge.invoke("app:open-external", agent().site))}>
                 About {agent().label} <Icon name="linkExternal" size={12} />
-              </button>
+              </Button>
             </div>
           </div>
         )

@@ -126,9 +126,9 @@ function Finding(props: { finding: ReviewFinding; scene?: string }) {
         />
         <b>{TYPE_LABEL[type] ?? type}</b>
         {seek && scene && time !== null ? (
-          <button type="button" data-tip="Go to this moment" onClick={() => seek(scene, time)}>
+          <Button kind="link" data-tip="Go to this moment" onClick={() => seek(scene, time)}>
             {findingTime(time)}
-          </button>
+          </Button>
         ) : (
           <span>{findingTime(time)}</span>
         )}

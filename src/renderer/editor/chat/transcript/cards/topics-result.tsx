@@ -1,6 +1,7 @@
 import { Show } from "solid-js"
 import type { TopicsItem } from "../../../../../shared/chat/transcript"
 import { pageNamed } from "../../../commands/room"
+import { Button } from "../../../ui/buttons/button"
 import { Icon } from "../../../ui/icon"
 import { openResearch } from "../../open-research"
 import { filled } from "../../view/filled"
@@ -16,9 +17,9 @@ export function TopicsResult(props: { item: TopicsItem }) {
         <Icon name="sparkle" size={14} />
         <b>Found {topics()}</b>
         <Show when={pageNamed("research")}>
-          <button type="button" onClick={show}>
+          <Button kind="link" onClick={show}>
             Show in Topics
-          </button>
+          </Button>
         </Show>
       </div>
       <Show when={props.item.summary}>{(summary) => <p data-tip={summary()}>{summary()}</p>}</Show>

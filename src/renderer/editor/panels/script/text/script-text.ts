@@ -28,7 +28,7 @@ const PROSE = EditorView.theme({
     textAlign: "right",
   },
   ".cm-beat[data-state=new]": { borderLeftColor: "var(--good)" },
-  ".cm-beat[data-state=changed]": { borderLeftColor: "var(--accent)" },
+  ".cm-beat[data-state=changed]": { borderLeftColor: "var(--warn)" },
   ".cm-beat[data-placed]": { cursor: "pointer" },
   ".cm-beat[data-placed]:hover": { color: "var(--text-strong)" },
   ".cm-script-heading": { color: "var(--text-strong)", fontWeight: "600" },
