@@ -26,9 +26,7 @@ export function InstallOffer(props: { terminal: Terminal }) {
             </p>
             <code data-tip={line()}>{line()}</code>
             <div>
-              <Button kind="primary" onClick={() => installAgent(props.terminal, agent())}>
-                Install {agent().label}
-              </Button>
+              <Button onClick={() => installAgent(props.terminal, agent())}>Install {agent().label}</Button>
               <Button kind="link" onClick={() => attempt(() => bridge.invoke("app:open-external", agent().site))}>
                 About {agent().label} <Icon name="linkExternal" size={12} />
               </Button>

@@ -1,9 +1,13 @@
 import { Match, Show, Switch } from "solid-js"
+import { commandOf, run } from "../../commands/command"
+import { keysOf } from "../../commands/keys/bindings"
 import { Canvas } from "../../monitor/canvas/canvas"
 import { ErrorBanner } from "../../monitor/canvas/error-banner"
 import { Transport } from "../../monitor/transport"
 import type { EditorProject } from "../../project/editor-project"
+import { Button } from "../../ui/buttons/button"
 import { Empty } from "../../ui/notices/empty"
+import { hasBrief, isEmptyFilm, openBrief } from "./brief"
 import styles from "./program.module.css"
 
 /** The Program monitor, and what is to be said where its picture isn't what one expects. */
@@ -19,9 +23,12 @@ export function Program(props: { project: EditorProject }) {
               <Empty>Opening …</Empty>
             </div>
           </Match>
-          <Match when={project.mount() && isEmpty(project)}>
+          <Match when={project.mount() && isEmptyFilm(project)}>
             <div class={styles.message} style={{ "padding-inline": besideFrame(project) }}>
-              <Empty title={project.scene() ? "This scene is empty." : "This project has no scene."}>
+              <Empty
+                title={project.scene() ? "This scene is empty." : "This project has no scene."}
+                action={<FirstSteps project={project} />}
+              >
                 Drop media here, draw or type on the picture, or write its code, in the Code panel or in any editor.
               </Empty>
             </div>
@@ -33,6 +40,20 @@ export function Program(props: { project: EditorProject }) {
       </div>
       <Transport project={project} />
     </section>
+  )
+}
+
+function FirstSteps(props: { project: EditorProject }) {
+  return (
+    <div class={styles.steps}>
+      <Button kind="primary" onClick={() => run("file.import")}>
+        {commandOf("file.import")?.title}
+        <kbd>{keysOf("file.import")}</kbd>
+      </Button>
+      <Show when={hasBrief(props.project)}>
+        <Button onClick={() => openBrief(props.project)}>Read the Brief</Button>
+      </Show>
+    </div>
   )
 }
 
@@ -50,10 +71,3 @@ function besideFrame({ canvas, scene }: EditorProject): string | undefined {
 }
 
 const LEAST_WORDS_PX = 120
-
-function isEmpty({ scene, follow }: EditorProject): boolean {
-  const shown = scene()
-  if (!shown) return true
-  follow(shown)
-  return shown.nodeChildren().length === 0
-}

@@ -36,6 +36,7 @@ import { Sash } from "../../ui/sash"
 import { windowWidth } from "../../ui/window-size"
 import { Guarded } from "../guarded"
 import { AgentDock } from "./agent-dock"
+import { showBriefOnce } from "./brief"
 import { keepPanelsInWindow } from "./keep-panels-in-window"
 import { Middle } from "./middle"
 import styles from "./project-page.module.css"
@@ -58,6 +59,7 @@ export function ProjectPage(props: { project: EditorProject }) {
   followPresses(project)
   keepPanelsInWindow()
   followProject(project)
+  showBriefOnce(project)
   void recoverTakes(project)
   onCleanup(() => {
     project.pause()
