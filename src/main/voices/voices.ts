@@ -19,6 +19,8 @@ import type { Quality, SpeakRequest } from "./voiceover/voiceover"
 
 /** Pages ask for the lists whenever they show an engine. */
 const LISTS_LAST_MS = 10 * 60_000
+/** Whoever only wants to show a name waits no longer. */
+const NAMES_WAIT_MS = 1000
 
 const SPEAK: Partial<Record<EngineId, (fetch: Fetch, request: CloudRequest) => Promise<CloudAudio>>> = {
   elevenlabs: elevenSpeak,
@@ -138,6 +140,13 @@ export class Voices {
     if (!ask) return voices ?? []
     const key = await this.#requireKey(engine)
     return this.#listed("voices", id, () => ask(this.#fetch, key, signal))
+  }
+
+  /** What people call a voice. Those of a service have ids that say nothing, and names that have to be asked for. */
+  async titleOf(engine: Engine, voice: string): Promise<string> {
+    const later = new Promise<readonly EngineVoice[]>((resolve) => setTimeout(resolve, NAMES_WAIT_MS, []).unref())
+    const voices = engine.voices ?? (await Promise.race([this.voices(engine).catch(() => []), later]))
+    return voices.find(({ id }) => id === voice)?.name ?? voice
   }
 
   async models(engine: Engine, signal?: AbortSignal): Promise<readonly EngineModel[]> {

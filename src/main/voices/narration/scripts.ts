@@ -41,7 +41,7 @@ export type ScriptVoiced = VoiceResult & Pick<PreparedRead, "approximated">
 interface ScriptsUses {
   /** The project's folder. */
   dir(project: string): string
-  voices: Pick<Voices, "prepare">
+  voices: Pick<Voices, "prepare" | "titleOf">
   speaker: Speaker
   changed(project: string): void
   /** Notes what the use of the narration requires. */
@@ -81,7 +81,7 @@ export class Scripts extends EventEmitter<ScriptEvents> {
       exists: text !== null,
       text: text ?? "",
       ...{ meta, bodyLine, error, beats },
-      voice: read instanceof Error ? { error: read.message } : shownVoice(read),
+      voice: read instanceof Error ? { error: read.message } : await this.#shownVoice(read),
       seconds: round(beats.reduce((sum, { seconds }) => sum + seconds, pauses)),
       narration: narration && {
         libraryPath: NARRATION,
@@ -137,6 +137,11 @@ export class Scripts extends EventEmitter<ScriptEvents> {
     return readOwn(this.uses.dir(project), SCRIPT_FILE)
   }
 
+  async #shownVoice({ engine, voice }: PreparedRead): Promise<{ id: string; label: string }> {
+    const title = await this.uses.voices.titleOf(engine, voice)
+    return { id: voiceName(engine, voice), label: `${engine.label} · ${title}` }
+  }
+
   #prepare({ meta }: ParsedScript, quality: Quality, texts: ReadRequest["texts"]): Promise<PreparedRead> {
     const { voice, language, pronounce } = meta
     return this.uses.voices.prepare({ voice, language, pronounce, quality, texts })
@@ -157,11 +162,6 @@ function readable(text: string): string {
   const { error } = parseScript(text)
   if (error) throw invalidInput(error)
   return text
-}
-
-function shownVoice({ engine, voice }: PreparedRead): { id: string; label: string } {
-  const name = engine.voices?.find(({ id }) => id === voice)?.name ?? voice
-  return { id: voiceName(engine, voice), label: `${engine.label} · ${name}` }
 }
 
 /** Whether the narration says what the script does, all of it and in the same voice. */

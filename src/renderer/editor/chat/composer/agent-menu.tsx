@@ -3,6 +3,7 @@ import type { HarnessInfo } from "../../../../shared/chat/harness-info"
 import { Icon } from "../../ui/icon"
 import type { MenuEntry } from "../../ui/menu/entries"
 import { Popup } from "../../ui/menu/popup"
+import { Said } from "../../ui/notices/said"
 import type { ChatSession } from "../session/chat-session"
 import styles from "./composer.module.css"
 
@@ -98,7 +99,9 @@ export function AgentNote(props: { session: ChatSession }) {
       {(shown) => (
         <p class={styles.note} data-trouble={shown().trouble}>
           <Icon name={shown().trouble ? "warning" : "info"} size={13} />
-          <span>{shown().text}</span>
+          <span>
+            <Said text={shown().text} />
+          </span>
         </p>
       )}
     </Show>

@@ -28,8 +28,12 @@ function phraseOf(item: ToolItem, dir?: string): Phrase {
       : undefined
   if (own) return own
   const called = tool.replaceAll("_", " ")
-  return { verbs: [`Calling ${called}`, `Called ${called}`], kind: "other", subject: detail && oneLine(detail) }
+  // A project's id says nothing to people, who know which one is open.
+  const subject = detail && detail !== projectIdOf(input) ? oneLine(detail) : undefined
+  return { verbs: [`Calling ${called}`, `Called ${called}`], kind: "other", subject }
 }
+
+const projectIdOf = (input: unknown) => (input as { projectId?: unknown } | null | undefined)?.projectId
 
 /** The tools that do the same for another program. */
 const SAME_WORK: Readonly<Record<ToolWork, string>> = {

@@ -64,7 +64,11 @@ function Row(props: { job: JobView; now: number; project: EditorProject }) {
         <bdi>{folderOf(job.path)}</bdi>
       </small>
       <Show when={isRunning(job)}>
-        <Progress label={`Export of ${fileName(job.path)}`} value={job.stage?.progress ?? job.progress} />
+        <Progress
+          label={`Export of ${fileName(job.path)}`}
+          value={job.stage?.progress ?? job.progress}
+          isPreparing={job.stage !== undefined}
+        />
       </Show>
       <p role={job.state === "failed" || isFlawed() ? "alert" : undefined}>{jobStatus(job, props.now)}</p>
       <footer>

@@ -3,6 +3,7 @@ import { isOffered } from "../../layout/panels"
 import { showPanel } from "../../layout/shell"
 import { Button, IconButton } from "../../ui/buttons/button"
 import { Icon } from "../../ui/icon"
+import { Said } from "../../ui/notices/said"
 import styles from "./error-banner.module.css"
 
 /** Why the picture isn't that of the newest source. It covers as little of it as it can. */
@@ -32,8 +33,29 @@ export function ErrorBanner(props: { title: string; error: string; isStillShowin
           onClick={() => setIsOpen(!isOpen())}
         />
       </header>
-      <Show when={isOpen()}>
-        <pre>{props.error}</pre>
+      <Show when={isOpen() && props.error} keyed>
+        {(error) => <Detail error={error} />}
+      </Show>
+    </div>
+  )
+}
+
+/** The sentence, and the code that it is about: each line whole, so that the caret stays under its place. */
+function Detail({ error }: { error: string }) {
+  const [, said = error, before, caret, after] = /^(.*?)\n\n(.*?\n *\| *)(\^+)(.*)$/s.exec(error) ?? []
+  const show = (place: HTMLElement) =>
+    requestAnimationFrame(() => place.scrollIntoView({ block: "nearest", inline: "center" }))
+  return (
+    <div class={styles.detail}>
+      <p>
+        <Said text={said} />
+      </p>
+      <Show when={caret}>
+        <pre>
+          {before}
+          <em ref={show}>{caret}</em>
+          {after}
+        </pre>
       </Show>
     </div>
   )

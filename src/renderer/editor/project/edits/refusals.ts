@@ -1,4 +1,5 @@
 import type { Address, EditResult, ReplacedValue } from "../../../../shared/source/edits"
+import { titleOf } from "../../elements/words"
 
 /** What people call the element at an address, if it is there. */
 type NameOf = (source: Address) => string | undefined
@@ -45,7 +46,7 @@ export const brokenSentence = (error: string) =>
 /** What to say of values that the code worked out, and that a person has now set. */
 export function replacedSentence([first, ...others]: readonly ReplacedValue[]): string {
   const { prop, from } = first!
-  const what = prop === "text" ? "The text" : `\`${prop}\``
+  const what = prop === "text" ? "The text" : titleOf(prop)
   const more = others.length > 0 ? ` So did ${others.length} more.` : ""
   return `${what} came from {${from}} in the code and is now a fixed value.${more} Undo brings it back.`
 }

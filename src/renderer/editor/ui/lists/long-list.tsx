@@ -5,7 +5,7 @@ import styles from "./long-list.module.css"
 const SPARE_PX = 200
 
 /** Items give way by so much where one more then fits beside them. */
-const LEAST_WIDTH = 0.9
+const LEAST_WIDTH = 0.75
 
 interface LongListProps<Item> {
   rows: readonly Item[]
@@ -61,6 +61,7 @@ export function LongList<Item>(props: LongListProps<Item>) {
       ref={list}
       id={props.id}
       class={`${styles.list} ${props.class ?? ""}`}
+      data-grid={props.itemPx ? "" : undefined}
       role={props.role ?? "list"}
       aria-label={props.label}
       tabIndex={props.onKeyDown && 0}

@@ -36,7 +36,9 @@ export function Tips() {
     const isWarm = performance.now() - hiddenAt < STILL_WARM_MS
     const show = () => {
       const { tip: text, keys } = owner.dataset
-      if (owner.isConnected && text && owner.getAttribute("aria-expanded") !== "true") setTip({ owner, text, keys })
+      // Whoever has a menu open reads that.
+      const isBusy = owner.getAttribute("aria-expanded") === "true" || document.querySelector("[role=menu]") !== null
+      if (owner.isConnected && text && !isBusy) setTip({ owner, text, keys })
     }
     waiting = setTimeout(show, isWarm ? 0 : DELAY_MS)
   }

@@ -4,6 +4,7 @@ import { Button, IconButton } from "../buttons/button"
 import { Icon } from "../icon"
 import { attempt, closeToast, notify, toast } from "../toast"
 import { raise, topLayer } from "../top-layer"
+import { Said } from "./said"
 import styles from "./toasts.module.css"
 
 async function copy(text: string): Promise<void> {
@@ -25,7 +26,9 @@ export function Toasts() {
             on:click={({ target }) => (target as Element).closest("button") || void copy(text)}
           >
             <Icon name={kind} />
-            {text}
+            <span>
+              <Said text={text} />
+            </span>
             <Show when={way}>
               {(way) => (
                 <span class={styles.ways}>

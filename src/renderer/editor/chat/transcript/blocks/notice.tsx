@@ -3,6 +3,7 @@ import { HARNESS_LABELS } from "../../../../../shared/chat/harness-info"
 import type { NoticeItem } from "../../../../../shared/chat/transcript"
 import { Button } from "../../../ui/buttons/button"
 import { Icon } from "../../../ui/icon"
+import { Said } from "../../../ui/notices/said"
 import { useChatView } from "../../view/chat-view"
 import { type ErrorAction, explainError } from "../../wording/explain-error"
 import styles from "./notice.module.css"
@@ -25,7 +26,14 @@ interface NoticeProps {
 /** What the app or the agent program has to say. An error says first what to do. */
 export function Notice(props: NoticeProps) {
   return (
-    <Show when={props.item.level === "error"} fallback={<p class={styles.quiet}>{props.item.text}</p>}>
+    <Show
+      when={props.item.level === "error"}
+      fallback={
+        <p class={styles.quiet}>
+          <Said text={props.item.text} />
+        </p>
+      }
+    >
       <Failed {...props} />
     </Show>
   )
@@ -45,7 +53,9 @@ function Failed(props: NoticeProps) {
         <Icon name="error" size={15} />
         {explained().title}
       </h3>
-      <p>{explained().hint}</p>
+      <p>
+        <Said text={explained().hint} />
+      </p>
       <div>
         <Show when={props.isNewest}>
           <For each={explained().actions}>

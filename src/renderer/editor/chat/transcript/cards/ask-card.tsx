@@ -2,6 +2,7 @@ import { createSignal, For, onCleanup, onMount, Show } from "solid-js"
 import type { ChatRequest, Question, QuestionOption, RequestResponse } from "../../../../../shared/chat/transcript"
 import { Button } from "../../../ui/buttons/button"
 import { Icon } from "../../../ui/icon"
+import { Said } from "../../../ui/notices/said"
 import { WrappedPath } from "../../view/wrapped-path"
 import styles from "./ask-card.module.css"
 
@@ -105,7 +106,13 @@ export function AskCard(props: AskCardProps) {
               <Icon name={isPermission ? "shield" : "question"} size={15} />
               {isPermission ? question.question.split("\n", 1)[0] : question.header || "Question"}
             </h3>
-            {isPermission ? <Detail question={question} /> : <p>{question.question}</p>}
+            {isPermission ? (
+              <Detail question={question} />
+            ) : (
+              <p>
+                <Said text={question.question} />
+              </p>
+            )}
             {isPermission || isInstant ? (
               <Buttons
                 options={question.options}
