@@ -12,6 +12,8 @@ export interface Program {
   write(path: string, content: string): Block
   read(path: string): Block
   run(command: string): Block
+  /** Asks the person, where the program can. */
+  ask?(question: string, options: string[]): Block
   /** Loads a skill, where the program has its own way. */
   skill?(name: string): Block
   /** A tool of Pelmor's. */
@@ -25,6 +27,13 @@ export const programs: Partial<Record<HarnessId, Program>> = {
     write: (file_path, content) => ({ tool: "Write", input: { file_path, content } }),
     read: (file_path) => ({ tool: "Read", input: { file_path } }),
     run: (command) => ({ tool: "Bash", input: { command, description: "Say hello" } }),
+    ask: (question, labels) => {
+      const options = labels.map((label) => ({ label, description: label }))
+      return {
+        tool: "AskUserQuestion",
+        input: { questions: [{ question, header: "Colour", options, multiSelect: false }] },
+      }
+    },
     skill: (skill) => ({ tool: "Skill", input: { skill } }),
     pelmor: (tool, input) => ({ tool: `mcp__pelmor__${tool}`, input }),
   },
@@ -49,6 +58,13 @@ args = ["${resolve("dist/pelmor.js")}", "mcp"]
     }),
     read: (path) => ({ tool: "exec_command", input: { cmd: `cat '${path}'` } }),
     run: (cmd) => ({ tool: "exec_command", input: { cmd } }),
+    ask: (question, labels) => {
+      const options = labels.map((label) => ({ label, description: label }))
+      return {
+        tool: "request_user_input",
+        input: { questions: [{ id: "colour", header: "Colour", question, options }] },
+      }
+    },
     pelmor: (tool, input) => ({ tool, from: "mcp__pelmor", input }),
   },
   opencode: {

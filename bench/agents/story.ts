@@ -41,6 +41,13 @@ export async function tellStory(trial: Trial): Promise<number> {
   const hasAsked = desk.cards.length > 0 && !existsSync(join(film, "ran.txt"))
   tell("asks before a command runs", hasAsked || name === "codex", hasAsked ? "" : "only when it leaves its sandbox")
 
+  desk.answer = /^Blue/
+  if (program.ask) {
+    const from = desk.requests()
+    await desk.turn(program.ask("Which one?", ["Red", "Blue"]), "Over.")
+    tell("asks the person and hears the answer", desk.cards.includes("Which one?") && desk.saw("Blue", from))
+  }
+
   desk.answer = /^Allow/
   const steered = desk.session.send({ text: script(program.run("sleep 3"), "First.") })
   await sleep(1500)
