@@ -43,6 +43,7 @@ const targets = [
       main: "src/main/index.ts",
       "compiler-thread": "src/main/compiler/thread.ts",
       "unbzip-thread": "src/main/archives/unbzip-thread.ts",
+      "listen-thread": "src/main/export/mix/listen-thread.ts",
       "speech-host": "src/main/speech/host/speech-host.ts",
       lifeline: "src/main/hosts/lifeline.ts",
     },

@@ -254,11 +254,13 @@ function feed(stdin: Writable, input?: Uint8Array): void {
 /** Writes all of it to a program, as fast as that reads. Fails where the input does, not where the program has ended. */
 export async function pour(input: AsyncIterable<ArrayBufferView>, pipe: Writable): Promise<void> {
   pipe.on("error", () => {})
+  let writing: Promise<unknown> = Promise.resolve()
+  // While one piece is on its way, the next one is made.
   for await (const piece of input) {
-    const failure = await new Promise((written) => pipe.write(piece, written))
-    if (failure) return
+    if (await writing) return
+    writing = new Promise((written) => pipe.write(piece, written))
   }
-  pipe.end()
+  if (!(await writing)) pipe.end()
 }
 
 /** A program's output. One that breaks off tells why by its exit code. */

@@ -2,7 +2,8 @@ import { basename } from "node:path"
 import type { AudioClip } from "../../../shared/export/plan"
 import { round } from "../../../shared/numbers"
 import { log } from "../../log/log"
-import { type BedReading, meterMix } from "./meter-mix"
+import { listenTo } from "./listen"
+import type { BedReading } from "./meter-mix"
 import type { MixIssue } from "./mix-meter"
 
 // Before anything is exported: would a listener hear what the mix holds?
@@ -37,12 +38,12 @@ export async function checkMix(clips: readonly AudioClip[], duration: number, si
 async function weigh(clips: readonly AudioClip[], duration: number, signal?: AbortSignal) {
   const beds = bedCandidates(clips)
   try {
-    return await meterMix(clips, duration, signal, undefined, beds)
+    return await listenTo({ clips, duration, beds }, signal)
   } catch (error) {
     if (signal?.aborted || beds.length === 0) throw error
     const why = (error as Error).message
     log("warn", `[check] could not weigh the beds, so the mix is measured without them: ${why}`)
-    return meterMix(clips, duration, signal)
+    return listenTo({ clips, duration }, signal)
   }
 }
 

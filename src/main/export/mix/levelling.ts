@@ -4,9 +4,9 @@ import { round } from "../../../shared/numbers"
 import { log } from "../../log/log"
 import { holdPeaks, MOST_ADDED_DB } from "./hold-peaks"
 import { fileLevels } from "./levels"
+import { listenTo } from "./listen"
 import { MAX_LOUDNESS_GAIN_DB, masterNotes } from "./loudness-notes"
 import type { Master } from "./master"
-import { meterMix } from "./meter-mix"
 
 /** What the first of two passes decides for the second, which writes the file. */
 export interface Levelling {
@@ -33,7 +33,7 @@ export async function levelling(
   codec?: readonly string[],
 ): Promise<Levelling> {
   try {
-    const reading = await meterMix(clips, duration, signal, onProgress)
+    const reading = await listenTo({ clips, duration }, signal, onProgress)
     const master = { gainDb: loudnessGain(reading.lufs, asked), ceilingDb }
     const notes = masterNotes(reading, master, asked)
     const plainNotes = masterNotes(reading, master, asked, "person")

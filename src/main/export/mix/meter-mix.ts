@@ -24,13 +24,17 @@ export interface BedReading {
   mixLufs: number | null
 }
 
-/** Listens to a whole mix, without its master; `beds` are the clips to weigh against the rest. */
+export interface MixOrder {
+  clips: readonly AudioClip[]
+  duration: number
+  /** The clips to weigh against the rest, by their places in the list. */
+  beds?: readonly number[]
+}
+
 export async function meterMix(
-  clips: readonly AudioClip[],
-  duration: number,
+  { clips, duration, beds = [] }: MixOrder,
   signal?: AbortSignal,
   onProgress: (done: number) => void = () => {},
-  beds: readonly number[] = [],
 ): Promise<MixReading> {
   const check = new MixMeter(audibleEdges(clips))
   const until = measuringSignal(duration, signal)

@@ -1,0 +1,21 @@
+// All that people wait for, each beside its reference from the same run: `node bench/run.mjs waits [name …]`, on the built
+// app and a quiet machine.
+import { longFilm } from "./waits/long-film"
+import type { Wait } from "./waits/wait"
+
+const ROWS: Record<string, () => Promise<Wait | Wait[]>> = { "long-film": longFilm }
+
+const names = process.argv.slice(3)
+const unknown = names.filter((name) => !(name in ROWS))
+if (unknown.length > 0) throw new Error(`No ${unknown.join(", ")} here, only ${Object.keys(ROWS).join(", ")}.`)
+
+// The app says a lot about what it does.
+const print = console.log
+console.log = console.warn = () => {}
+
+for (const name of names.length > 0 ? names : Object.keys(ROWS)) {
+  for (const { what, reference, measured, asked } of [await ROWS[name]!()].flat()) {
+    print(`${what}: ${measured}; beside it ${reference}; asked ${asked}`)
+  }
+}
+process.exit()
