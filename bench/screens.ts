@@ -20,6 +20,7 @@ const PARTS = {
   layout: '[aria-label="Layouts"] [role=tab]',
   properties: '[aria-label="Secondary side bar"] [role=tab]',
 }
+const CLIP = "index.tsx:shore"
 /** By then pictures have loaded and nothing moves any more. */
 const RESTS_MS = 700
 
@@ -44,6 +45,9 @@ for (const [name, size] of Object.entries(SIZES)) {
     await page.screenshot({ path: join(out, name, file) as `${string}.png` })
   }
   for (const [part, buttons] of Object.entries(PARTS)) {
+    // What people see there most.
+    const selected = part === "properties" ? CLIP : null
+    await page.evaluate((clip) => __pelmorEditor.project()?.select(clip), selected)
     for (const name of await namesOf(page, buttons)) {
       await press(page, buttons, name)
       await shoot(`${part} ${name}`)

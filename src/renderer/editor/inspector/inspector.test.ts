@@ -152,3 +152,14 @@ test("a keyframe has a panel of its own, from which its element is found again",
   await page.click("button ::-p-text(Select video)")
   await page.waitForSelector('[aria-label="5s → 1.5"]')
 })
+
+test("a list is typed with commas between its items", async () => {
+  await select("words")
+  await (await page.waitForSelector(`xpath///summary[text()="Words"]`))!.click()
+  await page.waitForSelector(field("Word colors"))
+  await type("Word colors", "#24d5ff, rgb(0, 0, 0)")
+  await expect.poll(() => written("words", "colors")).toEqual(["#24d5ff", "rgb(0, 0, 0)"])
+  await shows("Word colors", "#24d5ff, rgb(0, 0, 0)")
+  await type("Word colors", "")
+  await expect.poll(() => written("words", "colors")).toBeUndefined()
+})

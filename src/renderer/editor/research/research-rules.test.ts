@@ -23,6 +23,7 @@ test("moments are told as people say them", () => {
   const at = (...date: [number, number, number, number, number]) => runDate(new Date(...date).getTime(), now, "en-GB")
   expect([at(2026, 10, 10, 9, 17), at(2026, 10, 9, 18, 30)]).toEqual(["Today, 09:17", "Yesterday, 18:30"])
   expect([at(2026, 10, 3, 18, 30), at(2025, 10, 3, 18, 30)]).toEqual(["3 Nov, 18:30", "3 Nov 2025, 18:30"])
+  expect(runDate(new Date(2026, 10, 10, 9, 17).getTime(), now, "en-US")).toMatch(/^Today, 9:17\sAM$/)
   expect([45_000, 59_600, 294_000].map(took)).toEqual(["45 s", "1 min", "5 min"])
   const year = new Date().getFullYear()
   expect([`${year}-11-02`, "2019-11-02", "soon", null].map((date) => evidenceDate(date, "en-GB"))).toEqual([

@@ -42,7 +42,9 @@ export function took(ms: number): string {
 /** When a run began. */
 export function runDate(moment: number, now = Date.now(), locale?: string): string {
   const [then, today] = [new Date(moment), new Date(now)]
-  const time = then.toLocaleTimeString(locale, { hour: "numeric", minute: "2-digit" })
+  // "09:17", and "9:17 PM" as everywhere else.
+  const { hour12 } = new Intl.DateTimeFormat(locale, { hour: "numeric" }).resolvedOptions()
+  const time = then.toLocaleTimeString(locale, { hour: hour12 ? "numeric" : "2-digit", minute: "2-digit" })
   // A day on which the clocks change has 23 or 25 hours.
   const days = Math.round((new Date(now).setHours(0, 0, 0, 0) - new Date(moment).setHours(0, 0, 0, 0)) / DAY_MS)
   if (days === 0) return `Today, ${time}`

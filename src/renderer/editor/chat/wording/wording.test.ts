@@ -36,6 +36,7 @@ test.each<[string, ToolItem, object?]>([
   ],
   ["Checked the project", call("mcp__pelmor__check", {})],
   ["Called script write", call("mcp__pelmor__script_write", {})],
+  ["Called script", { ...call("mcp__pelmor__script", { projectId: "mfoh6572" }), detail: "mfoh6572" }],
   ["Called do thing", call("mcp__other__do_thing")],
   ["Called toString", call("mcp__pelmor__toString")],
   [

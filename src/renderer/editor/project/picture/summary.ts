@@ -22,7 +22,7 @@ export async function reportProject(
   if (!mount || !scene) return
   const { width, height } = frameSize(scene)
   const summary = { width, height, fps: project.fps(), duration: project.duration() }
-  const poster = drawPoster(mount, scene, project.time())
+  const poster = drawPoster(mount, scene, posterMoment(project.time(), summary))
   try {
     await invoke("project:summary", id, summary)
     await invoke("project:poster", id, encoded(poster, "image/jpeg", 0.8))
@@ -30,6 +30,10 @@ export async function reportProject(
     // The list can do without.
   }
 }
+
+/** A film that was played to its end shows nothing there any more, and so is known by a moment within. */
+const posterMoment = (time: number, { duration, fps }: { duration: number; fps: number }) =>
+  time > 0 && time > duration - 1.5 / fps ? 0.3 * duration : time
 
 function drawPoster(mount: PreviewMount, scene: SceneNode, time: number): HTMLCanvasElement {
   const { width, height } = frameSize(scene)
