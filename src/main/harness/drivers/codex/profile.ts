@@ -12,7 +12,7 @@ const PROFILE = "pelmor"
  * All hosts, by way of Codex itself: a command with a network of its own would also reach the person's desktop and what
  * listens on this machine.
  */
-const NETWORK = '{enabled=true, mode="full", domains={"*"="allow"}, allow_local_binding=true}'
+const BY_CODEX = ['mode="full"', 'domains={"*"="allow"}', "allow_local_binding=true"]
 
 /** The settings for what the chat may reach now. */
 export async function codexFolderProfile({ gate, bin, autoApprove }: SessionOptions): Promise<string[]> {
@@ -31,10 +31,10 @@ export function codexProfile({ write, read }: Roots, system: readonly string[], 
   const readable = [...system, ...read].filter((folder) => !write.some((open) => isWithin(open, folder)))
   for (const folder of readable) modes.set(folder, "read")
   for (const folder of [":tmpdir", ":slash_tmp", ":project_roots", ...write]) modes.set(folder, "write")
+  const byCodex = BY_CODEX.map((setting) => `permissions.${PROFILE}.network.${setting}`)
   return [
-    ...profile(modes),
-    `permissions.${PROFILE}.network=${network ? NETWORK : "{enabled=false}"}`,
-    `features.network_proxy=${network}`,
+    ...[...profile(modes), `permissions.${PROFILE}.network.enabled=${network}`],
+    ...(network ? [...byCodex, "features.network_proxy=true"] : []),
   ]
 }
 
