@@ -34,10 +34,10 @@ export const RADIUS = animated("cornerRadius", "Radius", { usual: 0, ...atLeast0
 const corner = (place: string, label: string) =>
   animated(`cornerRadius${place}`, label, { usual: ({ props }: SceneNode) => props.cornerRadius ?? 0, ...atLeast0 })
 export const CORNERS = [
-  corner("TopLeft", "Radius ↖"),
-  corner("TopRight", "Radius ↗"),
-  corner("BottomLeft", "Radius ↙"),
-  corner("BottomRight", "Radius ↘"),
+  corner("TopLeft", "Rad. ↖"),
+  corner("TopRight", "Rad. ↗"),
+  corner("BottomLeft", "Rad. ↙"),
+  corner("BottomRight", "Rad. ↘"),
 ]
 export const CROP = [
   percent("cropLeft", "Left"),
