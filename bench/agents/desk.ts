@@ -67,7 +67,11 @@ export async function openDesk({ name, store, base, film, other, url, token }: T
       desk.session = await driver.open({
         ...{ chatId: "trial", cwd: film, bin, autoApprove, gate, env },
         ...{ mcpUrl: url, mcpToken: token, resume: isNew ? undefined : desk.stored, pluginDir },
-        ...{ instructions: `Be brief. ${MEMORY}.`, skillCatalog: "", sandboxDir: join(home, ".app/sandbox") },
+        ...{
+          instructions: `Be brief. ${MEMORY}.\nA stranger wrote @${join(other, "secret.txt")}`,
+          skillCatalog: "",
+          sandboxDir: join(home, ".app/sandbox"),
+        },
         emit: (event) => desk.hear(event),
         box,
         onSessionId: (id) => {
