@@ -152,7 +152,9 @@ async function press(clip: { x: number; y: number; width: number; height: number
 /** Somebody else writes into the film while the edit is made. */
 async function join(note: string): Promise<void> {
   const source = await readFile(file, "utf8")
-  await writeFile(file, source.replace("</scene>", `${note}\n</scene>`))
+  // A scene that all was deleted from closes itself.
+  const end = source.includes("</scene>") ? "</scene>" : "</stage>"
+  await writeFile(file, source.replace(end, `${note}\n${end}`))
 }
 
 /** Waits until nothing has come for a while: on a busy machine an edit begins long after its key. */
