@@ -22,7 +22,8 @@ export async function guardedOpencode(
   const hiding = { BUN_INSPECT_PRELOAD: HIDE_SETTINGS }
   const mark = randomUUID()
   const trial = { ...host, env: { ...host.env, ...hiding, PELMOR_SETTINGS_HIDDEN: mark } }
-  const { output } = await runToEnd(bin, ["--version"], trial, TRIAL_MS)
+  const { code, output } = await runToEnd(bin, ["--version"], trial, TRIAL_MS)
+  if (code !== 0) throw new Error(`OpenCode does not start: ${output.trim().split("\n").at(-1) || "it says nothing"}`)
   if (!output.includes(mark)) {
     throw new Error(
       "This version of OpenCode can't be kept from running programs that a project's folder brings, so it was not started. Install another version, or pick another agent.",
