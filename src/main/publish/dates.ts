@@ -1,5 +1,5 @@
 import type { Plan, PlanPatch } from "../../shared/plan/plan"
-import { heldVideo, isScheduled, localIso, publishInstant } from "../../shared/publish/schedule"
+import { heldVideo, isOut, isScheduled, localIso, publishInstant } from "../../shared/publish/schedule"
 import { datesNow, firstOf, planFor, type VideoDates, without } from "../../shared/publish/video-dates"
 import { serial } from "../files/serial"
 import { youtubeDraftsOf } from "./drafts"
@@ -50,14 +50,14 @@ export function sayDate(
     const now = await read(uses, projectId)
     const dir = uses.dir(projectId)
     const [drafts, records] = await Promise.all([youtubeDraftsOf(dir), recordsOf(dir)])
-    const isOut = (id: string) => records.some(({ sceneId, privacy }) => sceneId === id && privacy === "public")
+    const hasGone = (id: string) => records.some((record) => record.sceneId === id && isOut(record))
     const isHeld = (id: string) => records.some((record) => record.sceneId === id && isScheduled(record))
     const standing = Object.entries(now.dates).filter(
       ([id]) => scenes.length === 0 || scenes.includes(id) || isHeld(id),
     )
     // The other videos were to go out at the project's date, and still are when this one gets its own.
     const at = now.plan.stage === "published" ? undefined : publishInstant(now.plan.publishAt, now.publishTime)
-    const others = scenes.filter((id) => id !== scene && drafts[id]?.title && !drafts[id].publishNow && !isOut(id))
+    const others = scenes.filter((id) => id !== scene && drafts[id]?.title && !drafts[id].publishNow && !hasGone(id))
     const kept = at === undefined ? [] : others.map((id) => [id, localIso(at)])
     const known = { ...Object.fromEntries([...standing, ...kept]), ...Object.fromEntries(standing) }
     const own = { [scene]: localIso(publishInstant(publishAt, now.publishTime)!) }

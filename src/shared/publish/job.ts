@@ -24,6 +24,8 @@ export interface PublishRecord {
   publishedAt: string
   status: "processing" | "processed" | "failed" | "deleted"
   note?: string
+  /** It is the video of the project that this one is a copy of, which alone moves and replaces it. */
+  isOfOriginal?: boolean
 }
 
 export type PublishState =

@@ -25,6 +25,8 @@ export interface ScheduledRecord {
   privacy?: string
   publishAt?: string
   status: "processing" | "processed" | "failed" | "deleted"
+  /** It is the video of the project that this one is a copy of. */
+  isOfOriginal?: boolean
 }
 
 /** A moment on this machine's clock, with its offset: "2026-11-12T18:00:00+05:30". */
@@ -95,8 +97,16 @@ export function waitingVideo<Record extends ScheduledRecord>(
 export const heldVideo = <Record extends ScheduledRecord>(records: readonly Record[], sceneId?: string) =>
   waitingVideo(records, 0, sceneId)
 
-/** A scheduled video that nobody has seen public yet. */
-export function isScheduled({ platform, visibility, status, privacy }: ScheduledRecord): boolean {
+/** A scheduled video of this project that nobody has seen public yet. */
+export function isScheduled({ platform, visibility, status, privacy, isOfOriginal }: ScheduledRecord): boolean {
   const stands = status === "processing" || status === "processed"
-  return platform === "youtube" && visibility === "scheduled" && stands && privacy !== "public"
+  return platform === "youtube" && visibility === "scheduled" && stands && privacy !== "public" && !isOfOriginal
 }
+
+/** A video of this project that everybody sees. */
+export const isOut = ({
+  privacy,
+  status,
+  isOfOriginal,
+}: Pick<ScheduledRecord, "privacy" | "status" | "isOfOriginal">) =>
+  privacy === "public" && status !== "deleted" && !isOfOriginal

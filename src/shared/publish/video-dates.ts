@@ -1,5 +1,5 @@
 import type { Plan } from "../plan/plan"
-import { localIso, publishInstant, type ScheduledRecord } from "./schedule"
+import { isOut, localIso, publishInstant, type ScheduledRecord } from "./schedule"
 
 // A project can have several videos, one for each scene: a long one, and a Short beside it. Each has a date of its own,
 // and the project's date is that of its first video.
@@ -18,13 +18,13 @@ export function planFor(
   scene: string,
   plan: Plan,
   dates: VideoDates,
-  records: readonly Pick<ScheduledRecord, "sceneId" | "privacy" | "status">[] = [],
+  records: readonly Pick<ScheduledRecord, "sceneId" | "privacy" | "status" | "isOfOriginal">[] = [],
 ): Plan {
   const own = dates[scene]
   if (plan.stage !== "published") return own ? { ...plan, publishAt: own } : plan
   if (own) return { publishAt: own }
   // What is out may be the other video.
-  const out = records.filter(({ privacy, status }) => privacy === "public" && status !== "deleted")
+  const out = records.filter(isOut)
   const isOther = out.length > 0 && out.every(({ sceneId = scene }) => sceneId !== scene)
   return isOther ? {} : plan
 }

@@ -10,6 +10,7 @@ import { replaceFile } from "../../files/replace-file"
 import { log } from "../../log/log"
 import { newRecordId } from "../../registry/record-id"
 import { ensureAgentGuide } from "./agents-guide"
+import { leaveVideos, unpublish } from "./copied-folder"
 import { ensureTypes } from "./element-types"
 import { STARTER, TSCONFIG } from "./starter"
 
@@ -36,15 +37,19 @@ export async function adoptFolder(
   await readPackageJson(dir)
   const entry = await entryOf(dir)
 
+  let isCopy = false
   const { pkg } = await updatePackageJson(dir, async (pkg) => {
+    isCopy = isId(pkg.projectId) && (await isTaken(pkg.projectId))
+    if (isCopy) unpublish(pkg)
     const missing = {
-      ...(!(isId(pkg.projectId) && !(await isTaken(pkg.projectId))) && { projectId: newRecordId() }),
+      ...((isCopy || !isId(pkg.projectId)) && { projectId: newRecordId() }),
       ...(!pkg.displayName && { displayName: basename(dir) }),
       ...(!pkg.main && { main: entry }),
       ...(!pkg.name && { name: packageName(basename(dir)) }),
     }
     return Object.keys(missing).length > 0 && Object.assign(pkg, missing)
   })
+  if (isCopy) await leaveVideos(dir)
   const name = String(pkg.displayName)
   await ensureTypes(dir, jsxTypesDir)
   await ensureAgentGuide(dir, name, docsDir).catch((error) =>

@@ -7,6 +7,7 @@ import { serial } from "../../files/serial"
 import { removeStaleTemps, TEMP_PREFIX, tempPath } from "../../files/write-file"
 import type { ProjectRecord } from "../../registry/registry"
 import type { Projects } from "../projects"
+import { leaveVideos, unpublish } from "./copied-folder"
 
 /** What is made again in the copy, or belongs to the first project alone. */
 const LEFT_OUT = ["node_modules", "exports", ".git", join(".pelmor", "cache")]
@@ -31,8 +32,10 @@ export async function duplicateProject(projects: Projects, project: string): Pro
     })
     await updatePackageJson(copy, (pkg) => {
       delete pkg.projectId
+      unpublish(pkg)
       pkg.displayName = `${pkg.displayName || name} copy`
     })
+    await leaveVideos(copy)
     copy = await serial(`create#${parent}`, async () => {
       const folder = await freeFolder(parent, `${basename(dir)} copy`)
       await rename(copy, folder)

@@ -8,12 +8,13 @@ import styles from "./youtube-panel.module.css"
 /** What this project has on YouTube, the newest first. */
 export function Published(props: { records: readonly PublishRecord[]; now: number }) {
   const kept = () => props.records.filter(({ status }) => status !== "deleted").reverse()
-  const facts = ({ publishedAt, privacy, publishAt = "", status }: PublishRecord) =>
+  const facts = ({ publishedAt, privacy, publishAt = "", status, isOfOriginal }: PublishRecord) =>
     [
       momentLabel(Date.parse(publishedAt)),
       privacy && privacyLabel(privacy),
       privacy !== "public" && Date.parse(publishAt) > props.now && `public ${momentLabel(Date.parse(publishAt))}`,
       status !== "processed" && status,
+      isOfOriginal && "by the project that this is a copy of",
     ].filter(Boolean)
   return (
     <Show when={kept().length > 0}>
