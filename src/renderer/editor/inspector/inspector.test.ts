@@ -103,7 +103,7 @@ test("all colours of an open picker are one step, and none when the first one co
 test("a font is tried on the picture, and written once it is chosen", async () => {
   const before = await steps()
   await page.click('[aria-label^="Font:"]')
-  await page.hover("[role=option] ::-p-text(Figtree)")
+  await (await page.waitForSelector("[role=option] ::-p-text(Figtree)"))!.hover()
   await expect.poll(() => written("title", "fontFamily")).toBe("Figtree")
   await page.keyboard.press("Escape")
   await expect.poll(() => written("title", "fontFamily")).toBe(undefined)

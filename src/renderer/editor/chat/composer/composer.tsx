@@ -286,7 +286,15 @@ export function Composer(props: ComposerProps) {
                   onClick={() => submit(true)}
                 />
               </Show>
-              <IconButton icon="stop" label="Stop" tip="Stop (Esc twice)" data-stop="" onClick={session.stop} />
+              <IconButton
+                icon="square"
+                fill
+                iconSize={12}
+                label="Stop"
+                tip="Stop (Esc twice)"
+                data-stop=""
+                onClick={session.stop}
+              />
             </Show>
           </div>
         </div>

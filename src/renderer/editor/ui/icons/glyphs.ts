@@ -82,7 +82,7 @@ export const FONT_ICONS = {
   chat: "comment-discussion",
   attach: "attach",
   send: "send",
-  stop: "primitive-square",
+  stop: "debug-stop",
   loading: "loading",
   terminal: "terminal",
   popOut: "empty-window",

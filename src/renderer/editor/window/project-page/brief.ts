@@ -1,5 +1,5 @@
-import { createEffect, untrack } from "solid-js"
-import { showPanel } from "../../layout/shell"
+import { createEffect, onCleanup, runWithOwner, untrack } from "solid-js"
+import { leftPanel, setLeftPanel, showPanel } from "../../layout/shell"
 import { openFileOf } from "../../panels/code/open-file"
 import type { EditorProject } from "../../project/editor-project"
 import { projectFiles } from "../../project/files"
@@ -28,7 +28,10 @@ export function showBriefOnce(project: EditorProject): void {
     setShown(true)
     untrack(() => {
       if (!isEmptyFilm(project)) return
+      const before = leftPanel()
       showPanel("left", "script")
+      // Most films have no script.
+      runWithOwner(project.owner, () => onCleanup(() => leftPanel() === "script" && setLeftPanel(before)))
       openBrief(project)
     })
   })
