@@ -30,7 +30,7 @@ export default defineConfig({
     testTimeout: 300_000,
     hookTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },
-    // A real window on a busy machine can miss a press or a sound for once. A fault fails each time.
+    // A busy machine can spoil one try. `check` names what needed another, since that may as well be the app's own race.
     retry: 2,
     // One line for each file that passes.
     slowTestThreshold: 60_000,
