@@ -1,5 +1,5 @@
 import { projectCommands } from "../commands/command"
-import { exportShown, setCover } from "../layout/shell"
+import { exportShown, showExport } from "../layout/shell"
 import type { EditorProject } from "../project/editor-project"
 import { destination, startShown } from "./destination"
 import { exportJobs } from "./jobs/export-jobs"
@@ -15,7 +15,7 @@ export const EXPORT_COMMANDS = projectCommands([
     menu: "File",
     group: 2,
     isChecked: exportShown,
-    run: () => setCover("export"),
+    run: showExport,
   },
   {
     id: "export.start",

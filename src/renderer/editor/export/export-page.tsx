@@ -49,7 +49,7 @@ export function ExportPage(props: { project: EditorProject }) {
   })
 
   return (
-    <section class={styles.page} aria-label="Export">
+    <section class={styles.page} aria-label="Export" data-part="export">
       <div>
         <Queue project={project} />
         <ExportPreview project={project} video={video()} />

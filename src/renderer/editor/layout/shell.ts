@@ -2,6 +2,7 @@
 
 import { batch, createSignal } from "solid-js"
 import { LIBRARY_SCOPES } from "../../../shared/media/src-name"
+import { leadTo, type Part } from "../ui/lead-focus"
 import { createStored } from "../ui/stored"
 import { type Dock, isOffered } from "./panels"
 
@@ -81,12 +82,13 @@ export const [searchOpen, setSearchOpen] = createSignal(false)
 export const [shortcutsOpen, setShortcutsOpen] = createSignal(false)
 
 /** Shows or hides a part of the window. One that is only covered comes on show instead. */
-export function togglePart(isOpen: boolean, set: (isOpen: boolean) => void): void {
+export function togglePart(isOpen: boolean, set: (isOpen: boolean) => void, part?: Part): void {
   const isCovered = cover() !== null && isOpen
   batch(() => {
     setCover(null)
     if (!isCovered) set(!isOpen)
   })
+  if (part && (isCovered || !isOpen)) leadTo(part)
 }
 
 /** The Agent dock stands beside the Export page, too: only Program covers it. */
@@ -96,6 +98,7 @@ export function toggleAgent(): void {
     if (!exportShown()) setCover(null)
     if (!isCovered) setChatOpen(!chatOpen())
   })
+  if (chatOpen()) leadTo("agent")
 }
 
 export function showAgent(mode: DockMode): void {
@@ -104,6 +107,7 @@ export function showAgent(mode: DockMode): void {
     setDockMode(mode)
     setChatOpen(true)
   })
+  leadTo("agent")
 }
 
 export function toggleDockMax(): void {
@@ -111,6 +115,12 @@ export function toggleDockMax(): void {
     setCover(dockMax() ? null : "agent")
     setChatOpen(true)
   })
+  leadTo("agent")
+}
+
+export function showExport(): void {
+  setCover("export")
+  leadTo("export")
 }
 
 export function isPanelShown(dock: Dock, id: string): boolean {
@@ -130,10 +140,11 @@ export function showPanel(dock: Dock, id: string): void {
       setRightOpen(true)
     }
   })
+  leadTo(dock)
 }
 
 /** What the activity bar does: shows a panel, or closes the side bar that shows it already. */
 export function togglePanel(id: string): void {
-  if (leftPanel() === id && sidebarOpen()) togglePart(true, setSidebarOpen)
+  if (leftPanel() === id && sidebarOpen()) togglePart(true, setSidebarOpen, "left")
   else showPanel("left", id)
 }

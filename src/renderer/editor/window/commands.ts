@@ -84,7 +84,7 @@ const VIEW_COMMANDS: Command[] = [
       menu: "View",
       group: 2,
       isChecked: () => sidebarOpen() && !cover(),
-      run: () => togglePart(sidebarOpen(), setSidebarOpen),
+      run: () => togglePart(sidebarOpen(), setSidebarOpen, "left"),
     },
     {
       id: "view.right",
@@ -93,7 +93,7 @@ const VIEW_COMMANDS: Command[] = [
       menu: "View",
       group: 2,
       isChecked: () => rightOpen() && !cover(),
-      run: () => togglePart(rightOpen(), setRightOpen),
+      run: () => togglePart(rightOpen(), setRightOpen, "right"),
     },
     {
       id: "view.maximizeProgram",
@@ -111,7 +111,8 @@ const VIEW_COMMANDS: Command[] = [
       menu: "View",
       group: 2,
       isChecked: () => bottomTab() === "mixer" && !cover(),
-      run: () => togglePart(bottomTab() === "mixer", (isShown) => setBottomTab(isShown ? "mixer" : "timeline")),
+      run: () =>
+        togglePart(bottomTab() === "mixer", (isShown) => setBottomTab(isShown ? "mixer" : "timeline"), "bottom"),
     },
     {
       id: "view.meters",

@@ -6,6 +6,7 @@ import { prepareRealm } from "../../host/realm"
 import { currentProject } from "../commands/command"
 import { installBrowserKeys } from "../commands/keys/browser-keys"
 import { installGlobalKeys } from "../commands/keys/keymap"
+import { installMenuKey } from "../commands/keys/menu-key"
 import { installMouseFocus } from "../commands/keys/mouse-focus"
 import { installRowFocus } from "../commands/keys/row-focus"
 import { allRooms, offerRooms, pageNamed } from "../commands/room"
@@ -18,6 +19,7 @@ import { listProjects } from "../project/project-info"
 import { ask } from "../ui/dialog/ask"
 import { installClosing } from "../ui/dialog/closing"
 import { installDropOnEntry } from "../ui/drop-on-entry"
+import { leadTo } from "../ui/lead-focus"
 import { Overlays } from "../ui/overlays"
 import { followUpdates } from "../updates/updates"
 import { ActivityBar } from "./bars/activity-bar"
@@ -60,6 +62,7 @@ function Editor() {
     onCleanup(installBrowserKeys())
     onCleanup(installGlobalKeys())
     onCleanup(installMouseFocus())
+    onCleanup(installMenuKey())
     onCleanup(installRowFocus())
     onCleanup(installDropOnEntry())
   })
@@ -68,6 +71,12 @@ function Editor() {
   createEffect(
     on(route, (now, before) => {
       if (before?.name === "project" && now.name !== "project") project()?.report()
+    }),
+  )
+  // An open project has keys of its own.
+  createEffect(
+    on(route, (now, before) => now.name !== "project" && now.name !== before?.name && leadTo("page"), {
+      defer: true,
     }),
   )
   // Whoever removes a project, here or through an agent, leaves nothing to edit.
@@ -79,7 +88,7 @@ function Editor() {
     <div class={styles.window}>
       <TitleBar />
       <ActivityBar />
-      <div class={styles.page}>
+      <div class={styles.page} data-part="page">
         <Show keyed when={currentProject()} fallback={<Dynamic component={pageNamed(route().name)?.view} />}>
           {(open) => <ProjectPage project={open} />}
         </Show>

@@ -1,5 +1,7 @@
 import { srcFileName } from "../../../../shared/media/src-name"
+import { currentProject } from "../../commands/command"
 import { counted } from "../../elements/counted"
+import { setProjectScope, showPanel } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import type { LibraryView } from "../../project/library/library-view"
 import { attempt, notify } from "../../ui/toast"
@@ -7,9 +9,17 @@ import { moveAssets } from "./bins"
 import { folderFor } from "./import-folder"
 import { itsAssets } from "./library-names"
 
-/** Asks for files of the computer, and brings them into a library. */
+/** Asks for files of the computer, brings them into a library, and shows them there. */
 export function pickFiles(project: EditorProject, view: LibraryView = project.library): Promise<boolean> {
-  return attempt(async () => importInto(project, view, await project.main.invoke("project:pick-files")))
+  return attempt(async () => {
+    const files = await project.main.invoke("project:pick-files")
+    if (files.length === 0) return
+    const added = await importInto(project, view, files)
+    if (project !== currentProject()) return
+    if (added.length > 0) view.pick(added)
+    setProjectScope(view.scope)
+    showPanel("left", "assets")
+  })
 }
 
 /** The project's own library links files where they lie; the others take copies. */
@@ -18,7 +28,7 @@ export function importInto(
   view: LibraryView,
   files: readonly string[],
   bin?: string,
-): Promise<unknown> {
+): Promise<readonly string[]> {
   return view.scope === "project" ? importFiles(project, files, bin) : importToLibrary(project, view, files)
 }
 
@@ -47,12 +57,14 @@ export async function importFiles(
 
 async function importToLibrary({ id, main }: EditorProject, view: LibraryView, files: readonly string[]) {
   const { scope } = view
-  if (files.length === 0 || scope === "project") return
+  let added: readonly string[] = []
+  if (files.length === 0 || scope === "project") return added
   await attempt(async () => {
-    const added = await main.invoke("project:asset-library-import", id, scope, [...files])
+    added = await main.invoke("project:asset-library-import", id, scope, [...files])
     await view.load()
     view.pick(added)
     const what = added.length === 1 ? srcFileName(added[0]!) : `${added.length} files`
     notify(`Copied ${what} into ${itsAssets(view)}.`)
   })
+  return added
 }

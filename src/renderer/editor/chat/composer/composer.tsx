@@ -211,6 +211,7 @@ export function Composer(props: ComposerProps) {
         </Show>
         <MentionList id={listId} suggestions={suggestions} style={{ bottom: "calc(100% + 4px)", left: "0" }} />
         <textarea
+          data-start=""
           ref={(element) => {
             field = element
             props.ref(element)

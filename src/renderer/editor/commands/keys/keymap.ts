@@ -24,6 +24,11 @@ export function installKeymap(project: EditorProject): () => void {
   let hasGrabbed = false
 
   function down(event: KeyboardEvent): void {
+    if (event.key === "Escape" && leavePanel(event.target)) {
+      event.preventDefault()
+      project.workAt("beside")
+      return
+    }
     if (isTyping(event.target) || pressesControl(event) || isBehindDialog()) return
     // A conversation scrolls by its keys. Escape gives back the room that it takes.
     if (placeOf(event.target) === "agent" && event.key !== "Escape") return
@@ -69,6 +74,13 @@ export function installKeymap(project: EditorProject): () => void {
     listening.abort()
     release()
   }
+}
+
+/** Escape gives the keys back to the film from the panel that they were led to. */
+function leavePanel(target: EventTarget | null): boolean {
+  const isInPanel = target instanceof HTMLElement && target.closest('[data-part="left"], [data-part="right"]') !== null
+  if (isInPanel) target.blur()
+  return isInPanel
 }
 
 /** Answers the keys that work on every page, before any panel hears of them. */

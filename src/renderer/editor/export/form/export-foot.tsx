@@ -36,6 +36,7 @@ export function ExportFoot(props: {
             <Button
               kind="primary"
               class={styles.export}
+              data-start=""
               disabled={form.isStarting() || props.isEmpty}
               onClick={() => (props.action ? props.action.run() : form.start())}
             >

@@ -5,6 +5,7 @@ import { createProgramClock } from "../../monitor/footer/program-clock"
 import { markedRange } from "../../monitor/marks/marks"
 import { Scrub } from "../../monitor/time-bar/scrub"
 import type { EditorProject } from "../../project/editor-project"
+import { oneStop } from "../../ui/buttons/one-stop"
 import { TimecodeField } from "../../ui/fields/timecode-field"
 import type { IconName } from "../../ui/icon"
 import styles from "./preview-transport.module.css"
@@ -51,7 +52,7 @@ export function PreviewTransport(props: { project: EditorProject }) {
         />
       </header>
       <Scrub clock={{ ...clock, label: "Export preview playhead", flags: () => [] }} />
-      <div role="toolbar" aria-label="Preview controls">
+      <div ref={oneStop} role="toolbar" aria-label="Preview controls">
         <For each={BUTTONS}>
           {([command, icon]) => (
             <CommandButton

@@ -4,6 +4,7 @@ import { keysOf } from "../../commands/keys/bindings"
 import { programMax } from "../../layout/shell"
 import { setTimeFormat, timeFormat } from "../../project/playback/preferences"
 import { IconButton } from "../../ui/buttons/button"
+import { oneStop } from "../../ui/buttons/one-stop"
 import { TimecodeField } from "../../ui/fields/timecode-field"
 import type { MenuEntry } from "../../ui/menu/entries"
 import { MenuButton } from "../../ui/menu/menu-button"
@@ -122,6 +123,7 @@ function ButtonRow(props: { clock: MonitorClock }) {
   onMount(() => {
     const observer = new ResizeObserver(() => setWidth(row.offsetWidth))
     observer.observe(row)
+    oneStop(row)
     onCleanup(() => observer.disconnect())
   })
 

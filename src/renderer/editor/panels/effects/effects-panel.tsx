@@ -41,7 +41,7 @@ export function EffectsPanel(props: { project: EditorProject }) {
 
   return (
     <div class={styles.effects} on:keydown={press}>
-      <div class={styles.search}>
+      <div class={styles.search} data-start="">
         <TextBox
           icon="search"
           label="Search effects"

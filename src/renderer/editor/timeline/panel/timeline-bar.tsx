@@ -2,6 +2,7 @@ import { Show } from "solid-js"
 import { commandOf, run } from "../../commands/command"
 import { CommandButton } from "../../commands/command-button"
 import { IconButton } from "../../ui/buttons/button"
+import { oneStop } from "../../ui/buttons/one-stop"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { settingsMenu } from "../menus/panel-menus"
 import { display } from "../state/display"
@@ -15,7 +16,7 @@ export function TimelineBar(props: { timeline: Timeline }) {
   return (
     <div class={styles.bar}>
       <TimeField timeline={props.timeline} />
-      <div class={styles.buttons} role="toolbar" aria-label="Timeline">
+      <div ref={oneStop} class={styles.buttons} role="toolbar" aria-label="Timeline">
         <BarButton command="timeline.nest" tip="Insert and overwrite scenes as nests or individual clips" />
         <BarButton command="timeline.snap" tip="Snap in Timeline" />
         <BarButton command="timeline.linked" tip="Linked Selection" />

@@ -55,7 +55,7 @@ export function TimelinePanel(props: { project: EditorProject }) {
       </Show>
       <div class={styles.row}>
         <ToolStrip timeline={timeline} />
-        <div class={styles.main}>
+        <div class={styles.main} data-part="bottom">
           <TabRow timeline={timeline} />
           <Show when={!timeline.minimized()}>
             <Show when={bottomTab() === "timeline"} fallback={<Mixer project={project} mute={laneMute(timeline)} />}>

@@ -2,6 +2,7 @@ import { createSignal, For, onCleanup, onMount, Show } from "solid-js"
 import { run } from "../../commands/command"
 import { keysOf } from "../../commands/keys/bindings"
 import type { Tool } from "../../lanes/tools"
+import { oneStop } from "../../ui/buttons/one-stop"
 import { Icon } from "../../ui/icon"
 import { Popup } from "../../ui/menu/popup"
 import { CLICK_PX, track } from "../../ui/pointer-drag"
@@ -22,6 +23,7 @@ export function ToolStrip(props: { timeline: Timeline }) {
   onMount(() => {
     const observer = new ResizeObserver(() => setHeight(strip.clientHeight))
     observer.observe(strip)
+    oneStop(strip)
     onCleanup(() => observer.disconnect())
   })
   const width = () => {

@@ -5,6 +5,7 @@ import { type Page, type Panel, pagesAt, panelsIn } from "../../commands/room"
 import type { PanelDef } from "../../layout/panels"
 import { isPanelShown, showPanel, togglePanel } from "../../layout/shell"
 import { project, route, setRoute } from "../../project/open-project"
+import { oneStop } from "../../ui/buttons/one-stop"
 import { Icon, type IconName } from "../../ui/icon"
 import styles from "./activity-bar.module.css"
 
@@ -22,7 +23,7 @@ export function ActivityBar() {
   const isShown = ({ id }: PanelDef) => currentProject() !== undefined && isPanelShown("left", id)
   const isOffered = (panel: Panel) => isShown(panel) || panel.isWanted?.(project()!) !== false
   return (
-    <nav class={styles.bar} aria-label="Pages and panels">
+    <nav ref={oneStop} class={styles.bar} aria-label="Pages and panels">
       <PageEntries place="over" />
       <Show when={project()}>
         <For each={panelsIn("left").filter(isOffered)}>

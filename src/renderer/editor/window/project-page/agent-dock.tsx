@@ -91,6 +91,7 @@ export function AgentDock(props: { project: EditorProject; width: number }) {
       <aside
         class={styles.dock}
         aria-label="Agent"
+        data-part="agent"
         data-place="agent"
         hidden={!chatOpen()}
         on:mousedown={keepKeys}

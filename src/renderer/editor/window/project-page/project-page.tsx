@@ -102,6 +102,7 @@ export function ProjectPage(props: { project: EditorProject }) {
                 <aside
                   class={styles.side}
                   aria-label={panel.title}
+                  data-part="left"
                   data-place={panel.isApart ? "apart" : undefined}
                   style={{ width: `${widths().sidebar}px` }}
                 >
@@ -149,7 +150,12 @@ export function ProjectPage(props: { project: EditorProject }) {
               <For each={panelsIn("right")}>
                 {(panel) => (
                   <Show when={panel.keepAlive || rightTab() === panel.id}>
-                    <section class={styles.pane} aria-label={panel.title} hidden={rightTab() !== panel.id}>
+                    <section
+                      class={styles.pane}
+                      aria-label={panel.title}
+                      data-part="right"
+                      hidden={rightTab() !== panel.id}
+                    >
                       <Guarded name={panel.title}>
                         <panel.view project={project} />
                       </Guarded>

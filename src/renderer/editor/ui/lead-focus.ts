@@ -1,0 +1,47 @@
+// Where a key leads, the focus goes too. The mouse is there already.
+
+let isOnKeys = false
+
+if (typeof window !== "undefined") {
+  const note = ({ type }: Event) => {
+    isOnKeys = type === "keydown"
+  }
+  for (const type of ["keydown", "pointerdown"]) addEventListener(type, note, { capture: true })
+}
+
+/** Set on the parts of the window that open and close, with their name. */
+export type Part = "left" | "right" | "bottom" | "agent" | "export" | "page"
+
+const LISTS = '[role="listbox"], [role="tree"]'
+const ROWS = '[role="treeitem"], [data-row]'
+const CONTROLS = 'input, textarea, [contenteditable="true"], button, a[href], [tabindex="0"]'
+/** What only leads to other parts, or acts on the whole list. */
+const HEADS = '[role="tablist"], header, [data-head]'
+
+/** Puts the focus into a part that somebody has just asked for by key. */
+export function leadTo(name: Part): void {
+  if (!isOnKeys) return
+  const reach = () => startOf(document.querySelector(`[data-part="${name}"]:not([hidden])`))?.focus()
+  reach()
+  // Long lists draw their rows once they know their height.
+  const again = () => (document.activeElement === document.body || document.activeElement?.matches(LISTS)) && reach()
+  requestAnimationFrame(() => requestAnimationFrame(again))
+}
+
+/** What is marked for it, or holds it, the chosen row of a list or its first one, or else the first control. */
+function startOf(part: Element | null): HTMLElement | undefined {
+  const shown = (selector: string) =>
+    [...(part?.querySelectorAll<HTMLElement>(selector) ?? [])].filter(
+      (element) => element.checkVisibility() && !element.matches(":disabled"),
+    )
+  const rows = shown(ROWS)
+  const controls = shown(CONTROLS)
+  return (
+    controls.find((control) => control.closest("[data-start]")) ??
+    rows.find(({ ariaSelected }) => ariaSelected === "true") ??
+    rows[0] ??
+    shown(LISTS)[0] ??
+    controls.find((control) => !control.closest(HEADS)) ??
+    controls[0]
+  )
+}

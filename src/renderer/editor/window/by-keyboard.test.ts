@@ -1,0 +1,70 @@
+import { readFile } from "node:fs/promises"
+import type { Page } from "puppeteer-core"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
+
+const SOURCE = `export default () => (
+  <stage id="stage">
+    <scene id="main" width={640} height={360}>
+      <text id="title" end={3}>Title</text>
+    </scene>
+  </stage>
+)
+`
+const TAKE = ["-f", "lavfi", "-i", "testsrc2=s=64x36:r=25:d=2", "-pix_fmt", "yuv420p"]
+
+let editor: TestEditor
+let page: Page
+let file: string
+beforeAll(async () => {
+  editor = await startTestEditor()
+  ;({ page, file } = await editor.openFilm(SOURCE, { "one.mp4": TAKE, "two.mp4": TAKE }))
+  await page.setViewport({ width: 1440, height: 900 })
+  page.setDefaultTimeout(5000)
+})
+afterAll(() => editor.close())
+
+const press = (...keys: string[]) => pressKeys(page, ...keys)
+const focused = () =>
+  page.evaluate(() => {
+    const { ariaLabel, textContent } = document.activeElement!
+    return document.activeElement === document.body ? "the film" : ariaLabel || textContent
+  })
+const leadsTo = (name: string) => vi.waitFor(async () => expect(await focused()).toContain(name))
+
+test("a key that opens a part of the window leads into it, and Escape back to the film", async () => {
+  await press("Shift+1")
+  await leadsTo("one.mp4")
+  await press("Escape")
+  await leadsTo("the film")
+  await press("Shift+7")
+  await leadsTo("Search effects")
+  await press("Escape", "Control+Alt+i", "Control+Alt+i")
+  await leadsTo("Message to")
+  await press("Control+,")
+  await leadsTo("Search settings")
+})
+
+test("the menu key opens the menu of what is chosen: a file in its list, a clip in the film", async () => {
+  await editor.show(editor.projects.records[0]!.id)
+  await page.waitForSelector("[aria-label=Timeline]")
+  await press("Shift+1")
+  await leadsTo("one.mp4")
+  await press("ArrowRight", "ContextMenu", "ArrowDown", "Enter")
+  await vi.waitFor(async () => expect(await readFile(file, "utf8")).toContain("two.mp4"))
+  await page.waitForSelector("[data-selected]")
+  await leadsTo("two.mp4")
+  await press("Escape", "ContextMenu")
+  await page.waitForSelector("[role=menu] ::-p-text(Ripple Delete)")
+  await press("Escape")
+})
+
+test("a bar is one stop for the Tab key, and the arrow keys go through it", async () => {
+  for (const bar of ["[aria-label=Tools]", '[aria-label="Pages and panels"]', '[aria-label$=" controls"]']) {
+    const stops = await page.$$eval(`${bar} button:not(:disabled)`, (all) => all.map(({ tabIndex }) => tabIndex))
+    expect(stops.toSorted()).toEqual([...stops.slice(1).map(() => -1), 0])
+  }
+  await page.focus("[aria-label=Tools] button")
+  await press("ArrowDown", "Enter")
+  expect(await page.evaluate(() => __pelmorEditor.project()!.tool())).toBe("trackForward")
+})
