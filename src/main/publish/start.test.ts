@@ -119,13 +119,18 @@ test("a second try goes out as the form says by then, with the cut of then", asy
   const { id } = await start({ title: "For all", visibility: "public" })
   expect((await ended(id)).state).toBe("failed")
   service.state.weather = () => undefined
-  await publish["publish:draft"](project, "main", { ...DEFAULT_YOUTUBE_DRAFT, title: "For me" })
+  await publish["publish:draft"](project, "main", {
+    ...DEFAULT_YOUTUBE_DRAFT,
+    title: "For me",
+    description: "Rain by Ada",
+  })
   await speak(660)
   await publish["publish:retry"](id)
   const job = await ended(id)
   expect(job).toMatchObject({ state: "done", privacy: "private", title: "For me" })
   expect(job.file).toBe(await publish["publish:current-film"](project, "main"))
   expect([sent("For me").status.privacyStatus, sent("For all")]).toEqual(["private", undefined])
+  expect(sent("For me").description).toBe("Rain by Ada")
   expect(sent("For me").bytes.equals(await readFile(job.file))).toBe(true)
 })
 

@@ -12,6 +12,7 @@ export interface Video {
   id: string
   channel: string
   title: string
+  description: string
   bytes: Buffer
   size: number
   status: Record<string, unknown>
@@ -135,7 +136,8 @@ export async function startTestService() {
         const applied = { ...status, ...(state.privacy && { privacyStatus: state.privacy }) }
         if (state.dropsTime) delete applied.publishAt
         videos.set(id, {
-          ...{ id, channel, title: snippet.title, bytes: Buffer.alloc(0), playlists: [] },
+          ...{ id, channel, title: snippet.title, description: snippet.description },
+          ...{ bytes: Buffer.alloc(0), playlists: [] },
           ...{ size: Number(request.headers["x-upload-content-length"]), status: applied },
           publishedAt: new Date().toISOString(),
         })
@@ -178,7 +180,7 @@ export async function startTestService() {
         const video = mine(id)
         if (!video) return fail(404, "videoNotFound")
         video.status = status
-        if (snippet) video.title = snippet.title
+        if (snippet) Object.assign(video, { title: snippet.title, description: snippet.description })
         return json(200, resourceOf(video))
       }
       case "DELETE /youtube/v3/videos":

@@ -1,3 +1,4 @@
+import { sceneInWords } from "../../../shared/chat/scene-in-words"
 import type { Item } from "../../../shared/chat/transcript"
 import { Failure } from "../../../shared/failure"
 import type { ProjectReview } from "./project-reviews"
@@ -45,9 +46,8 @@ ${findings}
 
 Fix the source and confirm that context reports compileError: null. Then check and capture what I asked for, and tell me in a few lines what was wrong and what you fixed. Do not call the review tool: I can ask for a review once it compiles.`
   }
-  const name = sceneName ? `"${sceneName}" (id ${scene})` : `"${scene}"`
   const unchecked = notChecked.length > 0 ? `\n\nIt could not check: ${notChecked.join("; ")}` : ""
-  return `Pelmor had an independent reviewer (${label}, which has not seen this conversation) render scene ${name} and judge it against what I asked for. It found:
+  return `Pelmor had an independent reviewer (${label}, which has not seen this conversation) render scene ${sceneInWords(scene!, sceneName)} and judge it against what I asked for. It found:
 
 ${findings}
 

@@ -51,15 +51,17 @@ function Row(props: { job: JobView; now: number; project: EditorProject }) {
   const { job } = props
   const jobs = exportJobs(props.project)
   const isFlawed = () => Boolean(job.offline?.length) || soundWarning(job)
+  // File and folder are cut at their start, where all of a project are alike.
   return (
     <li data-state={job.state} data-flawed={isFlawed() ? "" : undefined}>
       <header>
-        <b data-tip={job.path}>{fileName(job.path)}</b>
+        <b data-tip={job.path}>
+          <bdi>{fileName(job.path)}</bdi>
+        </b>
         <Show when={!isRunning(job)}>
           <IconButton icon="close" iconSize={13} label="Dismiss" onClick={() => jobs.dismiss(job.jobId)} />
         </Show>
       </header>
-      {/* Cut at its start, where all folders are alike. */}
       <small data-tip={folderOf(job.path)}>
         <bdi>{folderOf(job.path)}</bdi>
       </small>

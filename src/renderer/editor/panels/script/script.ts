@@ -1,4 +1,6 @@
 import { createSignal, onCleanup } from "solid-js"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { sceneInWords } from "../../../../shared/chat/scene-in-words"
 import type { EditorProject } from "../../project/editor-project"
 import { perProject } from "../../project/per-project"
 import { createStored } from "../../ui/stored"
@@ -105,7 +107,7 @@ function createScript(project: EditorProject) {
       const now = cutsWithNarration(project, file.state())
       const cuts = unfitted(left(), now?.cuts ?? [])
       const note = movedNote(cuts)
-      return note === null ? null : { note, request: fitRequest(cuts, now!.scene.id) }
+      return note === null ? null : { note, request: fitRequest(cuts, now!.scene) }
     },
     /** The cut is good as it is. */
     keepCut: () => setLeft([]),
@@ -124,13 +126,13 @@ function createScript(project: EditorProject) {
   }
 }
 
-function fitRequest(cuts: readonly LeftCut[], scene: string | undefined): string {
+function fitRequest(cuts: readonly LeftCut[], { id, props }: SceneNode): string {
   const lines = cuts.map(
     ({ beat, time, by }) =>
       `- beat ${beat + 1}: the cut at ${time.toFixed(2)} s belongs to ${(time + by).toFixed(2)} s`,
   )
   return [
-    `The narration was voiced anew, and the cut${scene ? ` of the scene "${scene}"` : ""} no longer fits it. Fit the cut to the narration, and leave the narration as it is:`,
+    `The narration was voiced anew, and the cut${id ? ` of the scene ${sceneInWords(id, props.name)}` : ""} no longer fits it. Fit the cut to the narration, and leave the narration as it is:`,
     ...new Set(lines),
   ].join("\n")
 }
