@@ -2,11 +2,6 @@
 
 import { ffmpeg } from "./ffmpeg"
 
-interface SoundTrack {
-  /** The file says that this one is meant to play. */
-  isMarked: boolean
-}
-
 /** So much is listened to at each of these places: people don't talk all the time. */
 const LISTEN_S = 3
 const PLACES = [0.1, 0.3, 0.5, 0.7, 0.9]
@@ -15,13 +10,15 @@ const RATE = 8000
 /** -54 dB: what an input without a microphone hums is quieter. */
 const SOUNDS = 2 ** 15 * 0.002
 
-/** Which of a file's sound tracks plays: the marked one, unless it is silent and another isn't. */
-export async function chooseTrack(path: string, tracks: readonly SoundTrack[], duration = 0): Promise<number> {
-  const marked = tracks.filter(({ isMarked }) => isMarked).length === 1 ? tracks.findIndex((t) => t.isMarked) : 0
-  const order = [marked, ...tracks.keys()].filter((track, i, all) => all.indexOf(track) === i)
-  if (order.length < 2) return marked
-  for (const track of order) if (await sounds(path, track, duration)) return track
-  return marked
+/**
+ * Which of a file's sound tracks plays: the one that the file marks, or else the first, unless that is silent and another
+ * isn't.
+ */
+export async function chooseTrack(path: string, marks: readonly boolean[], duration = 0): Promise<number> {
+  const meant = marks.filter(Boolean).length === 1 ? marks.indexOf(true) : 0
+  const others = [...marks.keys()].filter((track) => track !== meant)
+  for (const track of [meant, ...others]) if (await sounds(path, track, duration)) return track
+  return meant
 }
 
 async function sounds(path: string, track: number, duration: number): Promise<boolean> {

@@ -36,9 +36,8 @@ export async function probeFile(path: string, size: number): Promise<ProbeResult
   if (isImage && video) turnUpright(video, await orientationOf(path))
   const sounds = own.filter(({ codec_type }) => codec_type === "audio")
   if (sounds.length > 1) {
-    const marked = sounds.map(({ disposition }) => ({ isMarked: disposition?.default === 1 }))
-    const heard = sounds[await chooseTrack(path, marked, stated)]
-    tracks[own.indexOf(heard!)]!.isHeard = true
+    const heard = await chooseTrack(path, sounds.map(isMarked), stated)
+    tracks[own.indexOf(sounds[heard]!)]!.isHeard = true
   }
   return {
     ...file,
@@ -75,8 +74,10 @@ const HEIC_BRANDS = /^ftyp(hei[cxms]|hev[cxms]|mif1|msf1)/
 async function isHeic(path: string): Promise<boolean> {
   const file = await open(path)
   try {
-    const { buffer: head } = await file.read(Buffer.alloc(12), 0, 12, 0)
-    return HEIC_BRANDS.test(head.toString("latin1", 4))
+    const { buffer } = await file.read(Buffer.alloc(64), 0, 64, 0)
+    const head = buffer.toString("latin1", 4)
+    // What browsers read can begin the same way.
+    return HEIC_BRANDS.test(head) && !head.includes("avif")
   } finally {
     await file.close()
   }
@@ -123,6 +124,9 @@ function turnUpright(still: ProbeTrack, orientation: number): void {
   still.orientation = orientation
   if (isOnItsSide(orientation)) [still.width, still.height] = [still.height, still.width]
 }
+
+/** The file says that this is the track to play. */
+const isMarked = ({ disposition }: Stream) => disposition?.default === 1
 
 interface Probed {
   packets?: Packet[]
