@@ -3,8 +3,9 @@ import { isRecord } from "../../shared/is-record"
 import type { StockItem, StockKind } from "./item"
 
 const textOr = (value: unknown): string | null => (typeof value === "string" ? value : null)
-/** Some libraries tell names as their pages have them. */
-const namedOr = (value: unknown): string | null => (typeof value === "string" ? decode(value) : null)
+/** Some libraries tell names as their pages have them, others as they are: "&not" may begin a word. */
+const namedOr = (value: unknown): string | null =>
+  typeof value === "string" ? decode(value, { scope: "strict" }) : null
 const numberOr = (value: unknown): number | null => (typeof value === "number" ? value : null)
 
 /** A row of Openverse's answer; nothing for one that can't be fetched safely or whose licence isn't told. */

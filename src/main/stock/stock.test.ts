@@ -132,7 +132,7 @@ test("files are taken whose type is told in a library's own way, and names as pe
     "/b.svg": '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 18"><path d="M0 0h16v18H0z"/></svg>',
   }
   const files = [
-    row("a", "Sun &amp; Rain", { url: "https://files.example/a", filetype: "mp32", duration: 2000 }),
+    row("a", "Sun &amp; Rain&notes", { url: "https://files.example/a", filetype: "mp32", duration: 2000 }),
     row("b", "Rain", { url: "https://files.example/b.svg", attribution: "&quot;Rain&quot; by Zo&euml; &#38; Co" }),
   ]
   const { stock, search } = await stockWith({
@@ -141,10 +141,10 @@ test("files are taken whose type is told in a library's own way, and names as pe
         ? new Response(body[pathname] as BodyInit)
         : rows(files[Number(pathname.includes("images"))]!),
   })
-  expect((await search("rain")).results).toMatchObject([{ title: "Sun & Rain" }])
+  expect((await search("rain")).results).toMatchObject([{ title: "Sun & Rain&notes" }])
   expect((await search("rain", { kind: "image" })).results).toMatchObject([{ attribution: '"Rain" by Zoë & Co' }])
   const libraryRoot = join(media.path, "types")
-  expect(await stock.download({ id: "a", libraryRoot })).toMatchObject({ libraryPath: "stock/sun-rain-a.mp3" })
+  expect(await stock.download({ id: "a", libraryRoot })).toMatchObject({ libraryPath: "stock/sun-rain-notes-a.mp3" })
   expect(await stock.download({ id: "b", libraryRoot })).toMatchObject({ libraryPath: "stock/rain-b.svg" })
   expect(await readdir(join(libraryRoot, "stock"))).toHaveLength(2)
 })
