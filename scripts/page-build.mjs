@@ -32,7 +32,7 @@ export const page = {
   loader: { ".module.css": "local-css", ".ttf": "file" },
 }
 
-/** Writes the page's own file, which names all scripts that its first one needs: the browser fetches them at once. */
+/** Writes the page's own file, which names all scripts that its first one needs, and the icons: the browser fetches them at once. */
 export const pageFile = (folder) => ({
   name: "page-file",
   setup(build) {
@@ -41,6 +41,8 @@ export const pageFile = (folder) => ({
       const { imports } = metafile.outputs[`${folder}/index.js`]
       const needed = imports.filter(({ kind }) => kind === "import-statement").map(({ path }) => basename(path))
       const links = needed.map((file) => `<link rel="modulepreload" href="${file}">`)
+      const [, icons] = /url\("\.\/(codicon-[^"]+)"\)/.exec(await readFile(`${folder}/index.css`, "utf8"))
+      links.push(`<link rel="preload" href="${icons}" as="font" type="font/ttf" crossorigin>`)
       const html = await readFile("src/renderer/index.html", "utf8")
       await writeFile(`${folder}/index.html`, html.replace("</head>", `${links.join("")}</head>`))
     })

@@ -89,12 +89,17 @@ export async function run({ shell, shellStarted, dist, userData, args }: Start):
     setInterval(() => app.isIdle && restart(), IDLE_EVERY_MS).unref()
   })
 
+  /** Somebody who opened the app from a menu sees no terminal. */
+  const failToStart = (why: string) => {
+    log("error", why)
+    process.exitCode = 1
+    if (!app.headless) shell.dialogs.tell(why)
+  }
   try {
     await shellStarted
     await app.services.projects.load()
   } catch (error) {
-    log("error", (error as Error).message)
-    process.exitCode = 1
+    failToStart((error as Error).message)
     return quit()
   }
   if (!unfinished && !app.headless) compileLastProject(app.services.projects)
@@ -112,10 +117,14 @@ export async function run({ shell, shellStarted, dist, userData, args }: Start):
   log("info", `[app] Pelmor ${version} - MCP ${(await app.mcp.start()) ?? "unavailable"}`)
   if (app.headless) startWorker(app)
   else {
-    const stop = app.openEditor().page.on("loaded", () => {
-      stop()
-      setTimeout(startWorker, EDITOR_FIRST_MS, app)
-    })
+    const { page } = app.openEditor()
+    const stops = [
+      page.on("loaded", () => {
+        for (const stop of stops) stop()
+        setTimeout(startWorker, EDITOR_FIRST_MS, app)
+      }),
+      page.on("crashed", ({ reason }) => failToStart(`Pelmor could not open its window: ${reason}`)),
+    ]
   }
   app.services.updates.start()
   void healAtStart(app.launch)

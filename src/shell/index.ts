@@ -1,3 +1,4 @@
+import { join } from "node:path"
 import { createDialogs } from "./desktop/dialogs"
 import { createInstance } from "./desktop/instance"
 import { createSecretStore } from "./desktop/secret-store"
@@ -28,7 +29,7 @@ export function createShell({ profile, indexFile, bridgeFile, devUrl, args }: Sh
     windows,
     calls: loopback.calls,
     schemes: loopback.schemes,
-    dialogs: createDialogs(),
+    dialogs: createDialogs(process.platform, join(profile, "dialogs.json")),
     system: createSystem(),
     secrets: createSecretStore(),
     instance: createInstance(profile, args),

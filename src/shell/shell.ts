@@ -159,11 +159,14 @@ export interface Dialogs {
   open(options: OpenDialog): Promise<string[]>
   /** Gives the chosen path, or none when cancelled. */
   save(options: SaveDialog): Promise<string | undefined>
+  /** Says what the app has no window for. It stays when the app ends. */
+  tell(text: string): void
 }
 
 export interface OpenDialog {
   pick: "file" | "files" | "folder"
-  title?: string
+  /** The name of the window, which also stands for the folder that it was left in. */
+  title: string
   /** A sentence that explains the choice, where the system's dialog has room for one. */
   message?: string
   button?: string

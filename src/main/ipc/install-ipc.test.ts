@@ -32,6 +32,7 @@ const system = {
   trash: vi.fn(async () => {}),
 }
 const dialogs = {
+  tell: vi.fn(),
   open: vi.fn(async (): Promise<string[]> => []),
   save: vi.fn(async (): Promise<string | undefined> => undefined),
 }

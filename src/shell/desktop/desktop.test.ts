@@ -60,8 +60,28 @@ test("a second question takes the place of the first, which may lie behind the w
   expect(await first).toEqual([])
 })
 
+test("a dialog opens in the folder that it was left in, also after a restart", async () => {
+  const notes = join(folder, "dialogs.json")
+  const clips = join(folder, "clips")
+  await mkdir(clips)
+  const asked = await install("zenity", `echo '${clips}/one.mp4'`)
+  const started = () => createDialogs("linux", notes)
+  await started().open({ pick: "files", title: "Import" })
+  expect(await asked()).toContain(`--filename=${homedir()}/`)
+  await started().open({ pick: "files", title: "Import" })
+  expect(await asked()).toContain(`--filename=${clips}/`)
+  await started().open({ pick: "files", title: "Attach" })
+  expect(await asked()).toContain(`--filename=${homedir()}/`)
+})
+
+test("what the app has no window for is said by the first program that is there", async () => {
+  const asked = await install("kdialog", "")
+  createDialogs("linux").tell(title)
+  await vi.waitFor(async () => expect(await asked()).toEqual(["--title=Pelmor", "--error", title]))
+})
+
 test("without a dialog program the user learns what to install", async () => {
-  await expect(createDialogs("linux").open({ pick: "folder" })).rejects.toThrow("install the package zenity")
+  await expect(createDialogs("linux").open({ pick: "folder", title })).rejects.toThrow("install the package zenity")
 })
 
 test("a name typed without its extension gets it, and never replaces a file unasked", async () => {

@@ -1,12 +1,15 @@
 import type { SystemProxy } from "../shell"
 import { linux } from "./linux"
 import { macos } from "./macos"
+import type { Command } from "./programs"
 import { windows } from "./windows"
 
 /** What each operating system does in a way of its own. A failure is an error whose message is for the user. */
 export interface Desktop {
   /** Asks for files in the system's own dialog; gives none when cancelled. */
   pick(question: FileQuestion): Promise<string[]>
+  /** The programs that can show a person a sentence by themselves, the best one first. */
+  telling(text: string): Command[]
   /** Opens an address or a folder with the program that the user has for it. */
   open(target: string): Promise<void>
   reveal(path: string): Promise<void>

@@ -1,11 +1,33 @@
-import { access } from "node:fs/promises"
+import { access, readFile, writeFile } from "node:fs/promises"
+import { homedir } from "node:os"
 import { basename, dirname } from "node:path"
 import type { Dialogs, FileFilter, SaveDialog } from "../shell"
 import { desktopOf } from "./desktop"
+import { startFirst } from "./programs"
 
-/** The system's own file dialogs. */
-export function createDialogs(platform = process.platform): Dialogs {
+/** The system's own file dialogs. `notes` is the file that tells where each was left, for one that has no place of its own. */
+export function createDialogs(platform = process.platform, notes?: string): Dialogs {
   const desktop = desktopOf(platform)
+  let left: Record<string, string> | undefined
+
+  async function lastFolders(): Promise<Record<string, string>> {
+    const noted =
+      notes && !left
+        ? await readFile(notes, "utf8")
+            .then(JSON.parse)
+            .catch(() => undefined)
+        : undefined
+    left ??= typeof noted === "object" && noted !== null ? noted : {}
+    return left!
+  }
+
+  async function note(title: string, path: string | undefined): Promise<void> {
+    const folders = await lastFolders()
+    if (!path || folders[title] === dirname(path)) return
+    folders[title] = dirname(path)
+    // Whoever can't write it down looks for the folder once more.
+    if (notes) await writeFile(notes, JSON.stringify(folders)).catch(() => {})
+  }
 
   async function save({ path, filters = [], ...options }: SaveDialog): Promise<string | undefined> {
     const place = path && { folder: await nearestFolder(dirname(path)), name: basename(path) }
@@ -18,9 +40,13 @@ export function createDialogs(platform = process.platform): Dialogs {
 
   return {
     async open({ startIn, filters = [], ...options }) {
-      return desktop.pick({ ...options, filters, folder: startIn && (await nearestFolder(startIn)) })
+      const folder = startIn ?? (await lastFolders())[options.title] ?? homedir()
+      const chosen = await desktop.pick({ ...options, filters, folder: await nearestFolder(String(folder)) })
+      if (!startIn) await note(options.title, chosen[0])
+      return chosen
     },
     save,
+    tell: (text) => startFirst(desktop.telling(text)),
   }
 }
 

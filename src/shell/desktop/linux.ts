@@ -32,6 +32,12 @@ export const linux: Desktop = {
     throw new Error("Pelmor needs zenity or kdialog to ask for a file: install the package zenity, then try again.")
   },
 
+  telling: (text) => [
+    { program: "zenity", args: ["--error", "--title=Pelmor", "--width=420", "--no-markup", `--text=${text}`] },
+    { program: "kdialog", args: ["--title=Pelmor", "--error", text] },
+    { program: "xmessage", args: ["-center", text] },
+  ],
+
   async open(target) {
     const opener = spawn("xdg-open", [target], { detached: true, stdio: "ignore" })
     opener.unref()

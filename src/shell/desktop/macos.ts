@@ -15,6 +15,8 @@ export const macos: Desktop = {
     return printedPaths(await script(ASK, commands[pick], JSON.stringify(options)))
   },
 
+  telling: (text) => [{ program: "osascript", args: ["-l", "JavaScript", "-e", TELL, text] }],
+
   async open(target) {
     await run("open", [target])
   },
@@ -50,6 +52,14 @@ function run([command, asked]) {
     if (error.errorNumber === -128) return ""
     throw error
   }
+}`
+
+const TELL = `
+function run([message]) {
+  const app = Application.currentApplication()
+  app.includeStandardAdditions = true
+  app.activate()
+  app.displayAlert("Pelmor", { message })
 }`
 
 const TRASH = `

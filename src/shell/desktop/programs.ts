@@ -1,4 +1,4 @@
-import { execFile } from "node:child_process"
+import { execFile, spawn } from "node:child_process"
 
 /** Debian's packages of the programs that are not named like theirs. */
 const PACKAGES: Record<string, string> = { gio: "libglib2.0-bin", "xdg-open": "xdg-utils", "dbus-send": "dbus" }
@@ -31,6 +31,22 @@ export function run(
     const end = () => child.kill()
     process.on("exit", end)
   })
+}
+
+export interface Command {
+  program: string
+  args: string[]
+  env?: NodeJS.ProcessEnv
+}
+
+/** Starts the first of these programs that is there, and leaves it to itself: it may outlive the app. */
+export function startFirst([first, ...others]: readonly Command[]): void {
+  if (!first) return
+  const { program, args, env } = first
+  const options = { env: { ...process.env, ...env }, detached: true, stdio: "ignore", windowsHide: true } as const
+  spawn(program, args, options)
+    .on("error", () => startFirst(others))
+    .unref()
 }
 
 export function missing(program: string): string {

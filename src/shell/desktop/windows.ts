@@ -1,5 +1,5 @@
 import type { Desktop } from "./desktop"
-import { run } from "./programs"
+import { type Command, run } from "./programs"
 import { windowsProxy } from "./proxy"
 
 export const windows: Desktop = {
@@ -8,6 +8,8 @@ export const windows: Desktop = {
     const answer = await script(ASK, { ...question, filter: choices.join("|") })
     return answer ? answer.split("\n") : []
   },
+
+  telling: (text) => [command(TELL, { text })],
 
   async open(target) {
     await script("[void][Diagnostics.Process]::Start($asked.target)", { target })
@@ -27,8 +29,13 @@ export const windows: Desktop = {
   },
 }
 
-/** Runs a PowerShell script; what it works on is `$asked`, never its text. */
 function script(text: string, asked: object): Promise<string> {
+  const { program, args, env } = command(text, asked)
+  return run(program, args, env)
+}
+
+/** Runs a PowerShell script; what it works on is `$asked`, never its text. */
+function command(text: string, asked: object): Command {
   const whole = `
 $ErrorActionPreference = 'Stop'
 $ProgressPreference = 'SilentlyContinue'
@@ -45,7 +52,7 @@ try {
   const program = [...folder, "powershell.exe"].join("\\")
   const options = ["-NoProfile", "-NonInteractive", "-STA", "-ExecutionPolicy", "Bypass", "-EncodedCommand"]
   const encoded = Buffer.from(whole, "utf16le").toString("base64")
-  return run(program, [...options, encoded], { PELMOR_ASKED: JSON.stringify(asked) })
+  return { program, args: [...options, encoded], env: { PELMOR_ASKED: JSON.stringify(asked) } }
 }
 
 const ASK = `
@@ -67,6 +74,10 @@ $front = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
 if ($dialog.ShowDialog($front) -eq 'OK') {
   if ($asked.pick -eq 'folder') { $dialog.SelectedPath } else { $dialog.FileNames -join [char]10 }
 }`
+
+const TELL = `
+Add-Type -AssemblyName System.Windows.Forms
+[void][Windows.Forms.MessageBox]::Show($asked.text, 'Pelmor', 'OK', 'Error')`
 
 const PROXY = `
 Get-ItemProperty 'HKCU:\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings' |

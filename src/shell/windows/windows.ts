@@ -40,8 +40,8 @@ export class BrowserWindows implements Windows {
 
   prepare(look: WindowLook): void {
     this.#prepared = this.#visible.open(look)
-    // Whoever takes it hears of it.
-    this.#prepared.catch(() => {})
+    // Its title is that of its page, so that one is not held up. Whoever takes the window hears of a failure.
+    this.#prepared.then(({ page }) => page.tell("Runtime.runIfWaitingForDebugger")).catch(() => {})
   }
 
   open(options: WindowOptions): AppWindow {

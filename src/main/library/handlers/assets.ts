@@ -28,7 +28,7 @@ export function assetHandlers(
     "project:asset-log": (project: string, path: string, field: string, value: string) =>
       assets.setAssetLog(project, path, field, value),
 
-    "project:pick-files": () => dialogs.open({ pick: "files", filters: [MEDIA_FILTER] }),
+    "project:pick-files": () => dialogs.open({ pick: "files", title: "Import Media", filters: [MEDIA_FILTER] }),
     "project:link-assets": (project: string, files: string[], folder?: string) =>
       assets.linkAssets(project, files, folder),
     "project:remove-assets": (project: string, paths: string[]) => assets.removeAssets(project, paths),
