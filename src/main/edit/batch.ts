@@ -1,3 +1,4 @@
+import type { types as t } from "@babel/core"
 import { splitDrawn } from "../../shared/source/drawn-address"
 import type { Address, Edit, ReplacedValue, SetEdit } from "../../shared/source/edits"
 import { keyIn, numberIn, splitAddress } from "./address"
@@ -51,6 +52,8 @@ export class Batch {
   readonly inLoops: string[] = []
   /** One of these loops can't be unrolled. */
   hasFixedLoop = false
+  /** The uses of components as they were found last. */
+  readonly knownUses = new Map<t.Function, { state: number; uses: readonly Located[] }>()
   /** The files that the edit being made has reached: if it fails, they are given up. */
   readonly reached = new Set<string>()
 

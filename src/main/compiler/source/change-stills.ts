@@ -2,9 +2,9 @@
 // they are read alone, and nothing else of the source.
 
 import { changeBetween, type Splice } from "../../edit/source/splice"
-import { SourceTree } from "../../edit/source/tree"
+import { SourceTree, type Stretch } from "../../edit/source/tree"
 import { type ElementViews, markElements } from "./mark-elements"
-import { codeOf, type WrittenStill } from "./stills"
+import { codeOf, type WrittenProps, type WrittenStill } from "./stills"
 import { contentOf, stillsOf } from "./take-values"
 import type { Module } from "./transform"
 
@@ -60,6 +60,7 @@ function changed(module: Module, text: string, file: string): Module | undefined
     ...module,
     source: text,
     stills,
+    props: new Map(Array.from(module.props, ([at, written]) => [at, movedBehind(written, end, by)])),
     ids: new Set([...module.ids, ...now.ids]),
     values: { ...module.values, codes },
     views: { ...Object.fromEntries(views), ...now.views },
@@ -124,7 +125,17 @@ function treeOf(text: string, file: string): SourceTree | undefined {
   }
 }
 
-function moved({ json, ...still }: WrittenStill, by: number): WrittenStill {
-  const inside = still.inside?.map((each) => moved(each, by))
-  return { start: still.start + by, end: still.end + by, json, ...(inside && { inside }) }
+function moved({ start, end, inside, ...still }: WrittenStill, by: number): WrittenStill {
+  return {
+    start: start + by,
+    end: end + by,
+    ...still,
+    ...(inside && { inside: inside.map((each) => moved(each, by)) }),
+  }
 }
+
+function movedBehind({ props, numbers }: WrittenProps, place: number, by: number): WrittenProps {
+  return { props, numbers: numbers.map((each) => (each.start < place ? each : stretch(each, by))) }
+}
+
+const stretch = ({ start, end }: Stretch, by: number): Stretch => ({ start: start + by, end: end + by })

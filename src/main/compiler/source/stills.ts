@@ -1,10 +1,17 @@
 import type { types as t } from "@babel/core"
 import { MAKE_STILLS } from "../../../shared/source/tags"
+import type { Stretch } from "../../edit/source/tree"
+
+/** Names and values of props in turn, and where the source writes those of them that are numbers. */
+export interface WrittenProps {
+  props: readonly unknown[]
+  numbers: readonly Stretch[]
+}
 
 /** An element or a text that never changes by itself, and where the source writes it. */
-export interface WrittenStill {
-  start: number
-  end: number
+export interface WrittenStill extends Stretch {
+  /** What an element is. The numbers are counted from its start. */
+  element?: WrittenProps & { tag: string }
   /** It as a `Still` or a text in JSON, up to the first of those in it. */
   json: string
   inside?: readonly WrittenStill[]
@@ -15,14 +22,13 @@ export function writtenText({ start, end }: t.Node, text: string): WrittenStill 
 }
 
 export function writtenElement(
-  { start, end }: t.Node,
-  tag: string,
-  props: readonly unknown[],
-  inside: readonly WrittenStill[],
+  { start, end }: Stretch,
+  element: NonNullable<WrittenStill["element"]>,
+  inside: readonly WrittenStill[] = [],
 ): WrittenStill {
-  const json = quotable([tag, props])
-  if (inside.length === 0) return { start: start!, end: end!, json }
-  return { start: start!, end: end!, json: `${json.slice(0, -1)},[`, inside }
+  const json = quotable([element.tag, element.props])
+  if (inside.length === 0) return { start, end, element, json }
+  return { start, end, element, json: `${json.slice(0, -1)},[`, inside }
 }
 
 /** The code that makes siblings. */

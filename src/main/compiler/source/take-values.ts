@@ -1,8 +1,8 @@
 import { types as t } from "@babel/core"
 import { USE_PROP, WRITTEN_PROPS } from "../../../shared/source/tags"
 import { plainValue } from "../../edit/plain-value"
-import { type ElementPlace, nameOf, type SourceTree, tagOf } from "../../edit/source/tree"
-import { type WrittenStill, writtenElement, writtenText } from "./stills"
+import { type ElementPlace, nameOf, type Place, type SourceTree, type Stretch, tagOf } from "../../edit/source/tree"
+import { type WrittenProps, type WrittenStill, writtenElement, writtenText } from "./stills"
 import type { Values } from "./values"
 
 /**
@@ -12,7 +12,12 @@ import type { Values } from "./values"
 export function takeValues(tree: SourceTree, values: Values): void {
   const stills = stillsOf(tree)
   const taken = new Set<t.Node>()
+  const opened = new Set<t.Node>()
   for (const { node, up } of tree.elements.filter(isNative)) {
+    if (up?.node.type === "JSXFragment" && !opened.has(up.node) && isDrawn(up, stills)) {
+      takeChildren(up.node, stills, taken, values)
+      opened.add(up.node)
+    }
     if (taken.has(node) || (up && taken.has(up.node))) taken.add(node)
     else {
       takeChildren(node, stills, taken, values)
@@ -42,23 +47,45 @@ function isNative(element: ElementPlace): boolean {
   return /^[a-z]/.test(tagOf(element) ?? "")
 }
 
+/** Whether a component gives a fragment of elements to be drawn, and not to other code that could look into it. */
+function isDrawn({ node, up }: Place, stills: ReadonlyMap<t.Node, WrittenStill>): boolean {
+  if (up?.node.type !== "ArrowFunctionExpression" && up?.node.type !== "ReturnStatement") return false
+  return (node as t.JSXFragment).children.every((child) => child.type === "JSXElement" || !contentOf(child, stills))
+}
+
 /** What an element is that never changes; nothing for any other. */
 function stillOf(element: t.JSXElement, stills: ReadonlyMap<t.Node, WrittenStill>): WrittenStill | undefined {
   const { openingElement, children } = element
-  const props: unknown[] = []
-  for (const given of openingElement.attributes) {
-    const value = writtenValue(given)
-    if (value === undefined) return undefined
-    props.push(nameOf(given as t.JSXAttribute), value)
-  }
+  const { props, numbers, others } = writtenProps(openingElement)
+  if (others.length > 0) return undefined
   const inside: WrittenStill[] = []
   for (const child of children) {
     const content = contentOf(child, stills)
     if (content === undefined) return undefined
     if (content) inside.push(content)
   }
-  return writtenElement(element, (openingElement.name as t.JSXIdentifier).name, props, inside)
+  const [start, end] = [element.start!, element.end!]
+  const fromStart = numbers.map((place) => ({ start: place.start - start, end: place.end - start }))
+  const { name: tag } = openingElement.name as t.JSXIdentifier
+  return writtenElement({ start, end }, { tag, props, numbers: fromStart }, inside)
 }
+
+/** The props that the source writes out, and all others. */
+function writtenProps({ attributes }: t.JSXOpeningElement): WrittenProps & { others: typeof attributes } {
+  const [props, numbers, others]: [unknown[], Stretch[], typeof attributes] = [[], [], []]
+  for (const given of attributes) {
+    const value = writtenValue(given)
+    if (value === undefined) others.push(given)
+    else {
+      const { value: written } = given as t.JSXAttribute
+      props.push(nameOf(given as t.JSXAttribute), value)
+      if (typeof value === "number") numbers.push(within(written as t.JSXExpressionContainer))
+    }
+  }
+  return { props, numbers, others }
+}
+
+const within = ({ expression: { start, end } }: t.JSXExpressionContainer): Stretch => ({ start: start!, end: end! })
 
 /** The value of a prop that the source writes out. */
 function writtenValue(given: t.JSXAttribute | t.JSXSpreadAttribute): string | number | boolean | undefined {
@@ -102,7 +129,7 @@ function cleaned(text: t.JSXText): string {
 }
 
 function takeChildren(
-  element: t.JSXElement,
+  parent: t.JSXElement | t.JSXFragment,
   stills: ReadonlyMap<t.Node, WrittenStill>,
   taken: Set<t.Node>,
   values: Values,
@@ -113,7 +140,7 @@ function takeChildren(
     if (run.length > 0) kept.push(t.jsxExpressionContainer(values.takeStills(run)))
     run = []
   }
-  for (const child of element.children) {
+  for (const child of parent.children) {
     const content = contentOf(child, stills)
     if (content) {
       run.push(content)
@@ -124,7 +151,7 @@ function takeChildren(
     }
   }
   endRun()
-  element.children = kept
+  parent.children = kept
 }
 
 /** Puts all props that the source writes out into one: the code is a good deal shorter. */
@@ -135,18 +162,11 @@ function takeProps(element: t.JSXOpeningElement, values: Values): void {
     for (const given of attributes) takeAttribute(given, values)
     return
   }
-  const [written, others]: [unknown[], typeof attributes] = [[], []]
-  for (const given of attributes) {
-    const value = writtenValue(given)
-    if (value === undefined) others.push(given)
-    else {
-      written.push(nameOf(given as t.JSXAttribute), value)
-      values.hide((given as t.JSXAttribute).value)
-    }
-  }
-  if (written.length === 0) return
+  const { others, ...written } = writtenProps(element)
+  if (written.props.length === 0) return
+  for (const given of attributes) if (!others.includes(given)) values.hide((given as t.JSXAttribute).value)
   const all = t.jsxAttribute(t.jsxIdentifier(WRITTEN_PROPS))
-  all.value = values.take(JSON.stringify(written)) as unknown as t.StringLiteral
+  all.value = values.takeProps(written) as unknown as t.StringLiteral
   element.attributes = [all, ...others]
 }
 

@@ -1,4 +1,4 @@
-import { transformFromAstSync } from "@babel/core"
+import { transformFromAstSync, traverse } from "@babel/core"
 import typescript from "@babel/preset-typescript"
 import type { EncodedSourceMap } from "@jridgewell/trace-mapping"
 import solid from "babel-preset-solid"
@@ -10,7 +10,7 @@ import { hostImportPlugin } from "./host-import"
 import { inspectPlugin } from "./inspect-pass"
 import { type ElementViews, type Fault, markElements } from "./mark-elements"
 import { sourcePlugin } from "./source-pass"
-import type { WrittenStill } from "./stills"
+import type { WrittenProps, WrittenStill } from "./stills"
 import { takeValues } from "./take-values"
 import { type FileValues, Values } from "./values"
 
@@ -26,6 +26,8 @@ export interface Module {
   shape: string
   /** The siblings in the source that never change, by the position of their code. */
   stills: ReadonlyMap<number, readonly WrittenStill[]>
+  /** The props that the source writes out for other elements, by the position of their code. */
+  props: ReadonlyMap<number, WrittenProps>
   /** All ids that the source writes out. */
   ids: ReadonlySet<string>
   /** From the code back to the source. */
@@ -65,6 +67,7 @@ export function transform(tree: SourceTree, file: string, path: string, before?:
     views,
     source: tree.text,
     stills: values.stills,
+    props: values.props,
     ids: tree.ids(),
   }
   if (!fault && before?.shape === shape) return { ...before, ...own }
@@ -82,5 +85,7 @@ export function transform(tree: SourceTree, file: string, path: string, before?:
     plugins: [freeNamesPlugin, sourcePlugin(state), inspectPlugin(state), hostImportPlugin],
     presets: PRESETS,
   })
+  // It would hold the whole tree until all memory is looked through.
+  traverse.cache.clear()
   return { ...own, code: result!.code!, controls, shape, map: result!.map as EncodedSourceMap }
 }

@@ -1,7 +1,7 @@
 import type { types as t } from "@babel/core"
 import { applySplices, type Splice } from "../../edit/source/splice"
 import { sha1 } from "../../files/content"
-import { codeOf, type WrittenStill } from "./stills"
+import { codeOf, type WrittenProps, type WrittenStill } from "./stills"
 
 // Most changes of a source change a value in it: a number, a colour, a text, a clip that never changes by itself. The
 // element transform and the bundler see the source without its values, so what they made serves again, with new values,
@@ -24,6 +24,8 @@ export class Values implements FileValues {
   readonly codes: string[] = []
   /** What stands in some of them, by the position of the code. */
   readonly stills = new Map<number, readonly WrittenStill[]>()
+  /** The props that others of them are, by the position of the code. */
+  readonly props = new Map<number, WrittenProps>()
   readonly #places: Splice[] = []
 
   constructor(
@@ -46,6 +48,12 @@ export class Values implements FileValues {
   takeStills(run: readonly WrittenStill[]): t.Identifier {
     this.stills.set(this.codes.length, run)
     return this.take(codeOf(run), run[0], run.at(-1))
+  }
+
+  /** Takes in the props that the source writes out for an element. */
+  takeProps(written: WrittenProps): t.Identifier {
+    this.props.set(this.codes.length, written)
+    return this.take(JSON.stringify(written.props))
   }
 
   /** Leaves a part of the source out of its shape: the code of a value holds it. */

@@ -24,12 +24,15 @@ const STAYING: ReadonlySet<Edit["kind"]> = new Set(["set", "keep", "variable"])
 
 /** Begins to follow the uses in the files of a batch; gives the operation that ends it and tells what became of them. */
 export async function followUses(batch: Batch, edits: readonly Edit[]): Promise<() => RenamedUses> {
-  if (edits.every(({ kind }) => STAYING.has(kind))) return () => ({})
-  const paths = edits.flatMap(addressesIn).flatMap((address) => splitAddress(address ?? "")?.path ?? [])
+  // The others leave all uses in their places. To read their files anew at the end would cost as much as the edits.
+  const moving = edits.filter(({ kind }) => !STAYING.has(kind))
+  if (moving.length === 0) return () => ({})
+  const paths = moving.flatMap(addressesIn).flatMap((address) => splitAddress(address ?? "")?.path ?? [])
   const followed = new Map<SourceFile, Use[]>()
   for (const path of new Set([ENTRY, ...paths])) {
     const file = await batch.writer.file(path)
-    if (file && !followed.has(file)) followed.set(file, followIn(file))
+    const uses = file && !followed.has(file) ? followIn(file) : []
+    if (file && uses.length > 0) followed.set(file, uses)
   }
   return () => {
     for (const { file, id } of batch.newUses) {

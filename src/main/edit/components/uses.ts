@@ -160,14 +160,12 @@ function componentName({ node, up }: Place<t.Function>): string | undefined {
 const nameOf = ({ file, element }: Located) =>
   `${file.path}:${file.nameAt(element.node.start!) ?? useNames(file.tree).get(element.node)}`
 
-/** The uses of components as they were found last, for as long as no text changes: a batch asks for each of its elements. */
-const lastUses = new WeakMap<t.Function, { batch: Batch; state: number; uses: readonly Located[] }>()
-
+/** A batch asks for each of its elements, and finds them once for as long as no text changes. */
 async function usesOf(batch: Batch, near: SourceFile, component: t.Function): Promise<readonly Located[]> {
-  const known = lastUses.get(component)
-  if (known?.batch === batch && known.state === batch.writer.state()) return known.uses
+  const known = batch.knownUses.get(component)
+  if (known?.state === batch.writer.state()) return known.uses
   const uses = await findUses(batch, near, component)
-  lastUses.set(component, { batch, state: batch.writer.state(), uses })
+  batch.knownUses.set(component, { state: batch.writer.state(), uses })
   return uses
 }
 

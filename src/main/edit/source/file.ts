@@ -95,8 +95,8 @@ export class SourceFile {
     const { pending } = this.current
     const tags = pending.changedTags()
     if (tags === undefined) this.change(pending.splices())
-    else if (tags) {
-      this.parse(() => parseFile(`<>${tags}</>`, this.path))
+    else if (!pending.isEmpty) {
+      if (tags) this.parse(() => parseFile(`<>${tags}</>`, this.path))
       this.replace(pending.splices())
     }
   }

@@ -19,6 +19,8 @@ export interface Newcomer {
  */
 export class PendingChanges {
   private readonly props = new Map<Place, readonly Splice[]>()
+  /** The same by their stretch of the text: a batch can change thousands of elements, and asks for each what it meets. */
+  private readonly byStretch = new Map<number, Splice[]>()
   private readonly leaving = new Set<Place>()
   private readonly replaced = new Set<Place>()
   private readonly added: Splice[] = []
@@ -38,6 +40,11 @@ export class PendingChanges {
     const { start, end } = element.node.openingElement
     const isInTag = (splice: Splice) => splice.start >= start! && splice.end <= end!
     this.props.set(element, splices.filter(isInTag))
+    for (const splice of splices.filter(isInTag)) {
+      for (const stretch of stretchesOf(splice)) {
+        this.byStretch.set(stretch, [...(this.byStretch.get(stretch) ?? []), splice])
+      }
+    }
     this.added.push(...splices.filter((splice) => !isInTag(splice)))
   }
 
@@ -133,11 +140,12 @@ export class PendingChanges {
 
   /**
    * The changed elements without what is in them, when nothing but props changes. If these parse by themselves, they
-   * parse in their places too.
+   * parse in their places too; those that only got other numbers do so in any case.
    */
   changedTags(): string | undefined {
     if (this.leaving.size > 0 || this.added.length > 0) return undefined
     return this.staying()
+      .filter(([, changes]) => !changes.every(isNumber))
       .map(([{ node }, changes]) => tagText(this.tree.text, node as t.JSXElement, changes))
       .join("")
   }
@@ -147,7 +155,8 @@ export class PendingChanges {
   }
 
   private meets(splice: Splice): boolean {
-    for (const changes of this.props.values()) if (changes.some((other) => clash(splice, other))) return true
+    const near = stretchesOf(splice).flatMap((stretch) => this.byStretch.get(stretch) ?? [])
+    if (near.some((other) => clash(splice, other))) return true
     const follow = (other: Splice) => (stacks(splice) && stacks(other)) || (isBehind(splice) && isBehind(other))
     return this.added.some((other) => clash(splice, other) && !follow(other))
   }
@@ -189,6 +198,17 @@ function isWithin(place: Place, elements: ReadonlySet<Place>): boolean {
   for (let around: Place | undefined = place; around; around = around.up) if (elements.has(around)) return true
   return false
 }
+
+const STRETCH = 256
+
+/** The stretches of a text that a change touches, by their numbers. */
+function stretchesOf({ start, end }: Splice): number[] {
+  const first = Math.floor(start / STRETCH)
+  return Array.from({ length: Math.floor(end / STRETCH) - first + 1 }, (_, i) => first + i)
+}
+
+/** Whether a value gives way to a number. */
+const isNumber = ({ start, end, text }: Splice) => end > start && /^\{-?\d+(\.\d+)?\}$/.test(text)
 
 /** Insertions at one place follow each other, but for those that begin a line. */
 function stacks({ start, end, text }: Splice): boolean {
