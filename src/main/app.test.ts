@@ -92,7 +92,11 @@ test("a hidden app whose files are replaced starts again from the new ones", asy
   const place = mkdtempSync(join(userData, "source-"))
   const profile = join(place, "profile")
   for (const name of ["resources", "node_modules", "package.json"]) symlinkSync(resolve(name), join(place, name))
-  for (const name of ["dist", "next"]) cpSync(dist, join(place, name), { recursive: true })
+  const pages = join(dist, "renderer")
+  for (const name of ["dist", "next"]) {
+    cpSync(dist, join(place, name), { recursive: true, filter: (path) => path !== pages })
+    symlinkSync(pages, join(place, name, "renderer"))
+  }
   const env = { ...process.env, HOME: userData, PELMOR_USER_DATA: profile }
   const main = spawn(process.execPath, [join(place, "dist", "main.js"), "--hidden"], { env, stdio: "ignore" })
   const ended = once(main, "exit", { signal: AbortSignal.timeout(ENDS_WITHIN_MS) })

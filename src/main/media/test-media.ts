@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll } from "vitest"
-import { ffmpeg } from "./ffmpeg"
+import { makeMedia } from "./test-recipes"
 
 // Media for tests, made by the ffmpeg of this machine. Numbered footage shows each frame's number as a grey.
 
@@ -25,7 +25,7 @@ export function testFolder(): TestFolder {
     path: "",
     async make(name, ...args) {
       const path = join(folder.path, name)
-      await ffmpeg(["-y", ...args, path])
+      await makeMedia(path, ...args)
       return path
     },
     numbered: (name, fps, seconds, ...codec) =>

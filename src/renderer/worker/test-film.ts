@@ -2,7 +2,7 @@
 
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { ffmpeg } from "../../main/media/ffmpeg"
+import { makeMedia } from "../../main/media/test-recipes"
 import { FILES } from "../host/lottie/test-files"
 
 /** When the tone in the film starts, in seconds of the scene. */
@@ -72,8 +72,8 @@ export async function writeFilm(dir: string): Promise<void> {
   const tone = ["-f", "lavfi", "-i", "aevalsrc=gte(t\\,0.7)*sin(2*PI*1000*t)*0.5:s=48000:d=2"]
   const join2 = ["-filter_complex", "[0][1]concat=n=2,format=yuv420p[v]", "-map", "[v]", "-map", "2:a"]
   await Promise.all([
-    ffmpeg([...colour("red"), ...colour("lime"), ...tone, ...join2, "-c:a", "pcm_s16le", join(dir, "clip.mov")]),
-    ffmpeg(["-f", "lavfi", "-i", "color=blue:s=320x180,format=rgb24", "-frames:v", "1", join(dir, "still.png")]),
+    makeMedia(join(dir, "clip.mov"), ...colour("red"), ...colour("lime"), ...tone, ...join2, "-c:a", "pcm_s16le"),
+    makeMedia(join(dir, "still.png"), "-f", "lavfi", "-i", "color=blue:s=320x180,format=rgb24", "-frames:v", "1"),
     writeFile(join(dir, "box.json"), FILES["full.json"]!),
     writeFile(join(dir, "said.json"), JSON.stringify({ segments: WORDS })),
     writeFile(join(dir, "index.tsx"), SOURCE),

@@ -1,4 +1,4 @@
-import { cp, mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join, resolve } from "node:path"
 import { fileURLToPath } from "node:url"
@@ -7,7 +7,7 @@ import { App } from "../../../main/app"
 import type { Chats } from "../../../main/chats/chats"
 import type { AppEvents } from "../../../main/ipc/channels"
 import { installIpc } from "../../../main/ipc/install-ipc"
-import { ffmpeg } from "../../../main/media/ffmpeg"
+import { makeMedia } from "../../../main/media/test-recipes"
 import type { Projects } from "../../../main/projects/projects"
 import type { Research } from "../../../main/research/research"
 import { installSandboxProtocol } from "../../../main/windows/sandbox"
@@ -52,10 +52,14 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
   const home = await mkdtemp(join(tmpdir(), "pelmor-editor-"))
   process.env.HOME = home
   const dist = resolve("dist")
-  const browser = await startTestBrowser("", { isVisible, isAlone: true })
+  const built = join(dist, "renderer")
+  const html = await readFile(join(built, "index.html"), "utf8")
+  const browser = await startTestBrowser(html, { isVisible, isAlone: true })
   const page = dirname(fileURLToPath(browser.address))
-  await cp(join(dist, "renderer"), page, { recursive: true })
   await buildPage?.(page)
+  const own = await readdir(page)
+  const others = (await readdir(built)).filter((name) => !own.includes(name))
+  await Promise.all(others.map((name) => symlink(join(built, name), join(page, name))))
   const files = { indexFile: join(page, "index.html"), bridgeFile: join(dist, "preload.js") }
   const { calls, schemes } = browser.loopback
   const shell = { ...createShell({ profile: home, ...files, args: [] }), calls, schemes }
@@ -95,7 +99,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
       await mkdir(join(folder, "assets"), { recursive: true })
       await writeFile(join(folder, "package.json"), `{ "name": "film", "main": "index.tsx" }`)
       await writeFile(file, source)
-      for (const [name, how] of Object.entries(media)) await ffmpeg([...how, join(folder, "assets", name)])
+      for (const [name, how] of Object.entries(media)) await makeMedia(join(folder, "assets", name), ...how)
       const { id } = await app.services.projects.open(folder)
       return { page: await open(id), file }
     },

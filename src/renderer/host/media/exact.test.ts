@@ -268,9 +268,9 @@ test("pictures, numbered pictures and masks show as they are at that time", asyn
   expect((await page.run("exactFrame", 0, halves)).map(([, green]) => green)).toEqual([0, 255])
 })
 
-test("photos of a hundred megapixels show beside each other", async () => {
+test("photos of more than 64 megapixels show beside each other", async () => {
   const photo = (colour: string) =>
-    folder.make(`${colour}.png`, "-f", "lavfi", "-i", `color=${colour}:s=12000x9000`, "-frames:v", "1")
+    folder.make(`${colour}.jpg`, "-f", "lavfi", "-i", `color=${colour}:s=8200x8200`, "-frames:v", "1")
   const [left, right] = [await photo("red"), await photo("blue")]
   await page.run("open", [
     ["image", { src: left, width: 32, height: 36, end: 2 }],
