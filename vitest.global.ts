@@ -3,20 +3,20 @@ import { mkdir, mkdtemp, rm, statfs, writeFile } from "node:fs/promises"
 import { freemem, tmpdir } from "node:os"
 import { join } from "node:path"
 import { promisify } from "node:util"
-import { offerSharedBrowser } from "./src/shell/loopback/shared-browser"
+import { offerSharedBrowsers } from "./src/shell/loopback/shared-browser"
 
 /** Far more than a run has in its folder at once. */
 const ROOM_IN_MEMORY = 4 * 2 ** 30
 
-/** Gives a run one browser for its pages, and a temporary folder of its own, so that nothing stays of what the app means to leave there for agents. */
+/** Gives a run the browsers for its pages, and a temporary folder of its own, so that nothing stays of what the app means to leave there for agents. */
 export default async function setup(): Promise<() => Promise<void>> {
   const folder = (await folderInMemory()) ?? (await mkdtemp(join(tmpdir(), "pelmor-run-")))
   process.env.TMPDIR = folder
   process.env.PELMOR_TEST_MEDIA = join(folder, "media")
   await mkdir(process.env.PELMOR_TEST_MEDIA)
-  const endBrowser = await offerSharedBrowser()
+  const endBrowsers = await offerSharedBrowsers()
   return async () => {
-    await endBrowser()
+    await endBrowsers()
     await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   }
 }

@@ -13,7 +13,7 @@ let browser: TestBrowser
 let window: TestWindow
 
 beforeAll(async () => {
-  browser = await startTestBrowser(undefined, { isAlone: true })
+  browser = await startTestBrowser(undefined, { hasDisk: true })
   const { calls } = browser.loopback
   calls.handle("app:echo", (_caller, value: unknown) => value)
   calls.handle("app:address", ({ address, isMainFrame }) => ({ address, isMainFrame }))

@@ -1,4 +1,5 @@
-// One browser for all test files of a run: a start takes a second of a core, and each has its own graphics process.
+// The browsers of a test run, which its files share: a start takes a second of a core, and each has its own graphics
+// process. One is for all at once, and each worker of the run has one for the files whose pages need the machine.
 
 import { mkdtemp, rm } from "node:fs/promises"
 import { createServer } from "node:http"
@@ -9,28 +10,26 @@ import puppeteer, { type Browser, type BrowserContext } from "puppeteer-core"
 import { NO_BUS } from "../browser/running-browser"
 import { browserSwitches } from "../browser/switches"
 
-/** Names the place where test files ask for the browser. */
+/** Names the place where test files ask for a browser. */
 const PLACE = "PELMOR_TEST_BROWSER"
 
-/** The browser starts when the first test file asks for it. Gives what ends it. */
-export async function offerSharedBrowser(): Promise<() => Promise<void>> {
+/** A browser starts when the first test file asks for it. Gives what ends them. */
+export async function offerSharedBrowsers(): Promise<() => Promise<void>> {
   const folder = await mkdtemp(join(tmpdir(), "pelmor-browser-"))
-  // Each test file has a line of its own to it, which a pipe can't be.
-  const switches = browserSwitches({
-    profile: join(folder, "profile"),
-    isHidden: true,
-    addresses: { switches: [] },
-  }).filter((name) => name !== "--remote-debugging-pipe")
-  let browser: Promise<Browser> | undefined
-  const server = createServer(async (_request, response) => {
-    browser ??= launchBrowser(switches)
-    response.end((await browser).wsEndpoint())
+  const browsers = new Map<string, Promise<Browser>>()
+  const server = createServer(async ({ url = "" }, response) => {
+    if (!browsers.has(url)) {
+      const switches = browserSwitches({ profile: join(folder, url), isHidden: true, addresses: { switches: [] } })
+      // Each test file has a line of its own to it, which a pipe can't be.
+      browsers.set(url, launchBrowser(switches.filter((name) => name !== "--remote-debugging-pipe")))
+    }
+    response.end((await browsers.get(url))!.wsEndpoint())
   })
   await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening))
   process.env[PLACE] = `http://127.0.0.1:${(server.address() as { port: number }).port}`
   return async () => {
     server.close()
-    await (await browser)?.close()
+    await Promise.all([...browsers.values()].map(async (browser) => (await browser).close()))
     await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   }
 }
@@ -46,13 +45,17 @@ export function launchBrowser(switches: string[]): Promise<Browser> {
 }
 
 /**
- * Opens a context of one's own in the run's browser, in which the app's host names lead to that port. Nothing outside a
- * test run has such a browser.
+ * Opens a context of one's own in a browser of the run, in which the app's host names lead to that port. With `isBusy`
+ * no other test file uses it meanwhile. Nothing outside a test run has such a browser.
  */
-export async function openSharedContext(port: number): Promise<Pick<Browser, "newPage" | "close"> | undefined> {
+export async function openSharedContext(
+  port: number,
+  isBusy = false,
+): Promise<Pick<Browser, "newPage" | "close"> | undefined> {
   const place = process.env[PLACE]
   if (!place) return
-  const browserWSEndpoint = await (await fetch(place)).text()
+  const name = isBusy ? `worker-${process.env.VITEST_POOL_ID}` : "all"
+  const browserWSEndpoint = await (await fetch(`${place}/${name}`)).text()
   let context: BrowserContext | undefined
   const browser = await puppeteer.connect({
     browserWSEndpoint,
@@ -68,7 +71,7 @@ export async function openSharedContext(port: number): Promise<Pick<Browser, "ne
     async newPage() {
       const page = await context!.newPage()
       // Pages of other test files would take the focus from it.
-      await page.emulateFocusedPage(true)
+      if (!isBusy) await page.emulateFocusedPage(true)
       return page
     },
     async close() {

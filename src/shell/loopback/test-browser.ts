@@ -30,16 +30,18 @@ export interface TestBrowserOptions {
   /** For people to see and use. */
   isVisible?: boolean
   /**
-   * In a browser of its own, which starts in a second. Others of the same test run share one: there pages that play,
-   * draw on the graphics card or run projects hold each other up, and no page has the disk that large arrays cross by.
+   * Its pages play, draw on the graphics card or run projects. Those of other test files would hold them up, so they have
+   * a browser of the same run to themselves.
    */
-  isAlone?: boolean
+  isBusy?: boolean
+  /** In a browser of its own, which starts in a second: only there pages have the disk that large arrays cross by. */
+  hasDisk?: boolean
 }
 
 /** A headless browser with the real bridge in its windows, for tests and benchmarks. */
 export async function startTestBrowser(
   html = "<!doctype html>",
-  { isVisible, isAlone }: TestBrowserOptions = {},
+  { isVisible, isBusy, hasDisk }: TestBrowserOptions = {},
 ): Promise<TestBrowser> {
   const folder = await mkdtemp(join(tmpdir(), "pelmor-test-"))
   const [indexFile, bridge, profile] = [
@@ -55,7 +57,7 @@ export async function startTestBrowser(
   const { switches } = loopback.addresses
   const kind = { profile, isHidden: !isVisible, addresses: loopback.addresses }
   const browser =
-    (isVisible || isAlone ? undefined : await openSharedContext(Number(switches[0]!.split(":").at(-1)))) ??
+    (isVisible || hasDisk ? undefined : await openSharedContext(Number(switches[0]!.split(":").at(-1)), isBusy)) ??
     (await launchBrowser(browserSwitches(kind)))
   const address = pathToFileURL(indexFile).href
 

@@ -54,7 +54,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
   const dist = resolve("dist")
   const built = join(dist, "renderer")
   const html = await readFile(join(built, "index.html"), "utf8")
-  const browser = await startTestBrowser(html, { isVisible, isAlone: true })
+  const browser = await startTestBrowser(html, { isVisible, isBusy: true })
   const page = dirname(fileURLToPath(browser.address))
   await buildPage?.(page)
   const own = await readdir(page)

@@ -22,7 +22,7 @@ export interface AppPage {
 export async function openAppPage(script: string, folder: string, hasPolicy = true): Promise<AppPage> {
   const html = await readFile("src/renderer/index.html", "utf8")
   const guarded = hasPolicy ? html : html.replace("content-security-policy", "none")
-  const browser = await startTestBrowser(guarded, { isAlone: true })
+  const browser = await startTestBrowser(guarded, { isBusy: true })
   const { schemes } = browser.loopback
   installMediaProtocol(schemes, { roots: () => [folder], origins: ["file://"] })
   installSandboxProtocol(schemes, "dist")

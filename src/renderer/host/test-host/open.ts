@@ -28,7 +28,7 @@ export async function startTestHost(): Promise<TestHost> {
     bundle("src/sandbox/composition.ts"),
     bundle("src/renderer/host/test-host/page.ts", "host"),
   ])
-  const browser = await startTestBrowser(undefined, { isAlone: true })
+  const browser = await startTestBrowser(undefined, { isBusy: true })
   // The app's fonts lie in the built app; a page does without them where it isn't built.
   const read = async (path: string) =>
     path === "sandbox/composition.js" ? realm : readFile(join("dist", path)).catch(() => undefined)
