@@ -295,7 +295,9 @@ test("what was written over is told until the person has gone there or closed it
   const { id } = editor.projects.records[0]!
   for (const button of ["Show Versions", "Close"]) {
     editor.tell("project:edits-kept", id, { version: "v1", files: ["index.tsx"], agent: "Codex", isLost: true })
-    const notice = (await page.waitForSelector("[role=status]::-p-text(Codex wrote over your edits)"))!
+    const notice = (await page.waitForSelector(
+      `::-p-xpath(//*[@role="status"][contains(., "Codex wrote over your edits")])`,
+    ))!
     await (await notice.$(`::-p-aria([name="${button}"][role="button"])`))!.click()
     await page.waitForFunction((element) => !element.isConnected, {}, notice)
   }
