@@ -114,18 +114,19 @@ test("what comes while an index is made joins it, and what is only away stays in
   expect(await known()).toEqual(["sky.mp4", "workspace:walk.mp4"])
 
   // Somebody else is at it, for longer than the keeper waits.
-  let free = () => {}
+  let free: (() => void) | undefined
   const images = () => new Promise<never>((_, reject) => (free = () => reject(new Error("enough"))))
   const order = { dir: await footageDir(dir), files: [{ src: "other.mp4", abs: walk }], every: 0.5 }
   const busy = indexFootage({ ...order, embedder: { ...speech.frameModels, prepare: async () => {}, images } as never })
   busy.catch(() => {})
+  await vi.waitFor(() => expect(free).toBeDefined())
   await rename(card, `${card}-unplugged`)
   await copyFile(walk, join(dir, "assets", "new.mp4"))
   const indexKeeper = keeper()
   indexKeeper.noteChange(projectId)
   await setTimeout(300)
   expect(await known()).toEqual(["sky.mp4", "workspace:walk.mp4"])
-  free()
+  free!()
   await vi.waitFor(async () => expect(await known()).toEqual(["new.mp4", "sky.mp4", "workspace:walk.mp4"]), 30_000)
   await indexKeeper.close()
   expect((await call("footage_search", { query: "white" })).output).toMatchObject({ offline: ["sky.mp4"] })
