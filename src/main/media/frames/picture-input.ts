@@ -21,6 +21,9 @@ interface PictureInput {
 const UNINDEXED = /^(mpegts|mpeg)$/
 const UNINDEXED_LEAD_S = 12
 
+/** Where time is counted in whole frames ffmpeg goes to the nearest one, which may be the next. */
+const COUNTS_FRAMES = /^(avi|mxf|gxf|dv|ogg)/
+
 /** ffmpeg looks a bit before the time asked for, and where nothing is earlier it can find the second key frame. */
 const NEAR_START_S = 0.5
 
@@ -37,9 +40,9 @@ export async function pictureAt(path: string, time: number): Promise<PictureInpu
   const video = tracks.find(({ type }) => type === "video")
   const decoder = video?.alphaLayer && ALPHA_DECODERS[video.codec ?? ""]
   const start = Math.max(0, time)
-  const isIndexed = !UNINDEXED.test(format ?? "")
-  // Where time is counted in whole frames ffmpeg goes to the nearest one, which may be the next.
-  const entry = isIndexed ? start - 1 / (video?.fps ?? 25) : Math.min(start, duration ?? start) - UNINDEXED_LEAD_S
+  const entry = UNINDEXED.test(format ?? "")
+    ? Math.min(start, duration ?? start) - UNINDEXED_LEAD_S
+    : start - (COUNTS_FRAMES.test(format ?? "") ? 1 / (video?.fps ?? 25) : 0)
   return {
     args: [
       ...(video?.orientation ? ["-noautorotate"] : []),
