@@ -316,6 +316,39 @@ test("a date that is moved while a video is on its way counts, in the plan and o
   expect(Date.parse(String(service.videos.get("v1")!.status.publishAt))).toBe(Date.parse(plan.publishAt!))
 })
 
+test("whoever allows access again has the rest done, too: the thumbnail, the playlist, and the earlier video gone", async () => {
+  const at = Date.now() + 48 * HOUR_MS
+  await ended(await publish(scheduledAt(at)))
+  const [replaces] = await readRecords(home)
+  const thumbnail = join(home, "thumbnail.png")
+  await writeFile(thumbnail, "picture")
+  service.state.weather = (request) => {
+    if (!request.includes("thumbnails/set")) return undefined
+    service.state.weather = () => undefined
+    service.revoked.push("refresh-UCone")
+    service.endAccess()
+    return { status: 401 }
+  }
+  const id = await publish({ ...scheduledAt(at), thumbnail, playlistId: "PL1" }, { replaces })
+  expect(await ended(id)).toMatchObject({ state: "failed", help: "reconnect", notes: [] })
+  await social.connect("youtube")
+  await social.publisher.retry(id)
+  expect((await ended(id)).state).toBe("done")
+  expect([...service.videos.values()]).toMatchObject([{ id: "v2", playlists: ["PL1"], thumbnail: 7 }])
+})
+
+test("a thumbnail that can't be sent for a while is set once the service is there again", async () => {
+  const thumbnail = join(home, "thumbnail.png")
+  await writeFile(thumbnail, "picture")
+  // It answers again when the app has given up and asks how the video stands.
+  service.state.weather = (request) => {
+    if (request.startsWith("GET /youtube/v3/videos")) service.state.weather = () => undefined
+    return request.includes("thumbnails/set") ? { status: 503 } : undefined
+  }
+  expect(await ended(await publish({ thumbnail }))).toMatchObject({ state: "done", notes: [] })
+  expect(service.videos.get("v1")?.thumbnail).toBe(7)
+})
+
 test("each video of a project has its own date, and the project has that of the first", async () => {
   const friday = Date.now() + 48 * HOUR_MS
   const [saturday, sunday] = [friday + 24 * HOUR_MS, friday + 48 * HOUR_MS]

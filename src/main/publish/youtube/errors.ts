@@ -53,6 +53,9 @@ export function outspoken(http: typeof fetch): typeof fetch {
 export const DISCONNECTED =
   "Pelmor's access to your YouTube channel has ended: it was removed in your Google account, or it expired. Connect YouTube again in Settings > Connected Accounts, then retry."
 
+/** Until the person connects the channel again, whatever is asked fails so. */
+export const hasNoAccess = (error: unknown) => (error as YouTubeError).status === 401
+
 export const NO_CHANNEL =
   "This Google account has no YouTube channel. Create one at youtube.com (or pick the account that owns your channel), then connect again."
 

@@ -18,7 +18,7 @@ import type { Fate } from "../dates"
 import type { PublishJob, RunContext, Runner } from "../queue"
 import type { VideoState, YouTubeApi } from "./api"
 import { removeEmptyVideos } from "./empty-videos"
-import { reasonOf, YouTubeError } from "./errors"
+import { hasNoAccess, reasonOf, YouTubeError } from "./errors"
 import { insist, type RetryPolicy, UploadError, type Waits } from "./patience"
 import { endUpload, tellRetry, upload } from "./upload"
 
@@ -129,6 +129,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     const note = (text: string) => {
       if (!job.notes.includes(text)) update({ notes: [...job.notes, text] })
     }
+    let isLastTry = false
     /** Does a step once; what the service refuses becomes a note, and the video stays. */
     const step = async (
       name: string,
@@ -139,10 +140,15 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
       if (job.steps?.includes(name)) return
       signal.throwIfAborted()
       update({ state: "finishing", status })
-      await insist(waits, work).catch((error) => {
+      try {
+        await insist(waits, work)
+      } catch (error) {
         signal.throwIfAborted()
+        // Nobody refused anything.
+        if (hasNoAccess(error)) throw error
+        if (error instanceof UploadError && error.kind === "gave-up" && !isLastTry) return
         note(refused(error))
-      })
+      }
       update({ steps: [...(job.steps ?? []), name] })
       await context.kept()
     }
@@ -151,30 +157,36 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     // Beside the rest: the channel may take a minute to list them.
     const tidied = tidy(job, context, api, waits)
 
-    if (job.isRevised) {
-      const revise = () => api.revise(postId, youtubeVideoResource(draft))
-      await step("details", "Changing what YouTube shows with it.", revise, (error) => {
-        return `YouTube did not take the new details: ${reasonOf(error)}. Change them in YouTube Studio.`
-      })
-    }
-    if (draft.thumbnail) {
-      const set = () => api.setThumbnail(postId, draft.thumbnail!)
-      await step("thumbnail", "Setting the thumbnail.", set, thumbnailRefused)
-    }
-    if (draft.playlistId) {
-      const add = () => api.addToPlaylist(postId, draft.playlistId!)
-      await step("playlist", "Adding it to the playlist.", add, (error) => {
-        return `YouTube did not add it to the playlist: ${reasonOf(error)}. Add it in YouTube Studio.`
-      })
+    const dress = async () => {
+      if (job.isRevised) {
+        const revise = () => api.revise(postId, youtubeVideoResource(draft))
+        await step("details", "Changing what YouTube shows with it.", revise, (error) => {
+          return `YouTube did not take the new details: ${reasonOf(error)}. Change them in YouTube Studio.`
+        })
+      }
+      if (draft.thumbnail) {
+        const set = () => api.setThumbnail(postId, draft.thumbnail!)
+        await step("thumbnail", "Setting the thumbnail.", set, thumbnailRefused)
+      }
+      if (draft.playlistId) {
+        const add = () => api.addToPlaylist(postId, draft.playlistId!)
+        await step("playlist", "Adding it to the playlist.", add, (error) => {
+          return `YouTube did not add it to the playlist: ${reasonOf(error)}. Add it in YouTube Studio.`
+        })
+      }
     }
 
+    await dress()
     const { video: processed, isProcessed } = await followProcessing(job, context, api)
+    // The connection may have been gone for a while.
+    isLastTry = true
+    await dress()
     if (!isProcessed) note("YouTube is still processing it. It plays at full quality once YouTube is done.")
     await tidied
     signal.throwIfAborted()
     const isScheduled = draft.visibility === "scheduled"
     // Its time may have come meanwhile: what YouTube says in the end decides.
-    const latest = isScheduled ? await api.video(postId).catch(() => undefined) : undefined
+    const latest = isScheduled || job.isRevised ? await api.video(postId).catch(() => undefined) : undefined
     const video = latest ?? processed
     const isOut = video?.privacy === "public"
     const kept = video?.privacy === "private" && video.publishAt ? localIso(Date.parse(video.publishAt)) : null
@@ -241,6 +253,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
       await insist(waits, () => api.reschedule(job.postId!, said))
     } catch (error) {
       waits.signal?.throwIfAborted()
+      if (hasNoAccess(error)) throw error
       return stay(reasonOf(error))
     }
     return atSaidDate(job, said, api, waits, note)
@@ -382,7 +395,8 @@ export async function thumbnailProblems(path: string): Promise<Problem[]> {
 }
 
 function thumbnailRefused(error: unknown): string {
-  if ((error as YouTubeError).status === 403) {
+  const { status, reason } = error as YouTubeError
+  if (status === 403 && reason !== "quotaExceeded") {
     return `YouTube did not take the custom thumbnail: a channel can use them once it is verified by phone (${YOUTUBE.verifyPhone}). Set one in YouTube Studio.`
   }
   return `YouTube did not take the thumbnail: ${reasonOf(error)}. Set one in YouTube Studio.`

@@ -129,13 +129,23 @@ function Channel(props: { social: ReturnType<typeof publishing>; project: string
         }
       >
         {(profile) => (
-          <div class={account.channel} data-tip={profile().handle}>
-            <Avatar profile={profile()} />
-            <div>
-              <b>{profile().name}</b>
-              <small>{profile().handle}</small>
+          <>
+            <div class={account.channel} data-tip={profile().handle}>
+              <Avatar profile={profile()} />
+              <div>
+                <b>{profile().name}</b>
+                <small>{profile().handle}</small>
+              </div>
             </div>
-          </div>
+            <Show when={social.account()?.hasEnded}>
+              <p class={styles.note} data-level="warning">
+                Pelmor's access to this channel has ended.
+              </p>
+              <Button kind="primary" onClick={() => connectIn(props.project)}>
+                Connect Again in Settings
+              </Button>
+            </Show>
+          </>
         )}
       </Show>
     </section>
