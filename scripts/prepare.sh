@@ -4,6 +4,49 @@
 say() { printf '%s\n' "$*" >&2; }
 fail() { say "$*"; exit 1; }
 
+# Shows a step in one line, and how far it is where somebody looks: step WHAT HOW_FAR COMMAND …
+# HOW_FAR reads each `line` that the command prints, and sets `percent` where it tells. The others show if it fails.
+step() {
+  local what=$1 how_far=$2 printed line percent seen=0
+  shift 2
+  printed=$(mktemp)
+  printf '%s …' "$what" >&2
+  if "$@" 2>&1 </dev/null | while IFS= read -r line; do
+    percent=
+    "$how_far"
+    if [ -z "$percent" ]; then printf '%s\n' "$line" >>"$printed"
+    elif [ -t 2 ]; then printf '\r%s … %s %%' "$what" "$percent" >&2
+    fi
+  done; then
+    if [ -t 2 ]; then printf '\r%s … done \n' "$what" >&2; else say; fi
+    rm "$printed"
+  else
+    say
+    tail -n 20 "$printed" >&2
+    rm "$printed"
+    return 1
+  fi
+}
+
+in_root() { cd "$root" && "$@"; }
+
+# It downloads first, and then installs.
+apt_percent() {
+  [[ $line =~ ^(dl|pm)status:.*:([0-9]+)\.[0-9]+: ]] || return 0
+  percent=$((BASH_REMATCH[2] / 2))
+  [ "${BASH_REMATCH[1]}" = dl ] || percent=$((percent + 50))
+}
+
+# Each package is asked about, and then fetched.
+npm_percent() {
+  [[ $line == "npm http fetch"* ]] || return 0
+  seen=$((seen + 1))
+  percent=$((seen * 50 / needed))
+  [ "$percent" -lt 100 ] || percent=99
+}
+
+no_percent() { :; }
+
 # The Debian package that brings a program.
 package_of() {
   case $1 in
@@ -59,26 +102,38 @@ install_programs() {
     [ ${#vital[@]} -gt 0 ] || return 0
     fail "Pelmor needs ${vital[*]}: install it with your system's package manager (Debian calls it ${packages[*]}), then run this again."
   fi
-  say "Installing ${packages[*]} …"
-  { "${as_root[@]}" apt-get update -q && "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
-    apt-get install -q -y --no-install-recommends "${packages[@]}"; } >&2 ||
+  # It asks for the password on a line of its own.
+  [ ${#as_root[@]} = 0 ] || sudo -v || fail "Pelmor needs ${missing[*]}: run 'apt-get install ${packages[*]}' as root, then this again."
+  apt_get() { "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get -q -o APT::Status-Fd=1 "$@"; }
+  { step "Looking for Debian's packages" apt_percent apt_get update &&
+    step "Installing ${packages[*]}" apt_percent apt_get install -y --no-install-recommends "${packages[@]}"; } ||
     fail "The system packages could not be installed: run 'apt-get install ${packages[*]}' and see what it says."
+}
+
+# How many packages of the lock file are for this machine.
+needed_packages() {
+  node -p '
+    const fits = (list, own) => !list || (list[0][0] === "!" ? !list.includes("!" + own) : list.includes(own))
+    const { packages } = JSON.parse(require("fs").readFileSync(process.argv[1]))
+    Object.values(packages).filter(({ os, cpu }) => fits(os, process.platform) && fits(cpu, process.arch)).length
+  ' "$root/package-lock.json"
 }
 
 install_packages() {
   local installed=$root/node_modules/.installed-lock
   cmp -s "$root/package-lock.json" "$installed" && return 0
-  say "Installing the npm packages …"
-  local how=ci
+  local how=ci needed
   [ ! -d "$root/node_modules" ] || how=install
-  (cd "$root" && npm "$how" --loglevel=error) >&2 || fail "The npm packages could not be installed: run 'npm ci' and see what it says."
+  needed=$(needed_packages)
+  step "Installing the npm packages" npm_percent in_root npm "$how" --loglevel=http --no-progress --no-audit --no-fund ||
+    fail "The npm packages could not be installed: run 'npm ci' and see what it says."
   cp "$root/package-lock.json" "$installed"
 }
 
 build() {
   local built=$root/dist/main.js
   [ -f "$built" ] && [ -z "$(find "$root/src" "$root/scripts" "$root/build.mjs" "$root/package-lock.json" -newer "$built" -print -quit)" ] && return 0
-  (cd "$root" && node build.mjs) || fail "The build failed."
+  step "Building Pelmor" no_percent in_root node build.mjs || fail "The build failed."
 }
 
 prepare() {
