@@ -300,6 +300,7 @@ export class Turns {
     void store.saveQuietly(chat, {
       status: "idle",
       lastTurnStatus: status,
+      isSignedOut: status === "failed" && isAuthFailure(error),
       turns: (meta.turns ?? 0) + 1,
       updatedAt: Date.now(),
       turnEndSeq,

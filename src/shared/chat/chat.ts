@@ -33,6 +33,8 @@ export interface ChatMeta {
   unsent?: UserItem[]
   lastTurnId?: string
   lastTurnStatus?: TurnStatus
+  /** The last turn failed because the person has to sign in to the agent program. */
+  isSignedOut?: boolean
   /** How many have ended. */
   turns?: number
   /** By project, how far the agent has been told of the person's edits. */

@@ -5,7 +5,14 @@ interface Toast {
   text: string
   kind: "info" | "error"
   /** Where it leads. It stays until somebody has gone there or closed it. */
-  way?: { label: string; go: () => void }
+  way?: Way
+}
+
+interface Way {
+  label: string
+  go: () => void
+  /** Where it leads anywhere, and the sentence shows: a film's own is not for others. */
+  isHere?(): boolean
 }
 
 /** What the editor has to say for a moment, wherever it is. */
@@ -24,7 +31,7 @@ export function notify(text: string, kind: Toast["kind"] = "info"): void {
 }
 
 /** Says what nobody may miss, and leads to it. */
-export function notifyUntilSeen(text: string, way: NonNullable<Toast["way"]>): void {
+export function notifyUntilSeen(text: string, way: Way): void {
   staying = { text, kind: "info", way }
   clearTimeout(hiding)
   setToast(staying)

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { Turn } from "../../../main/chats/turn"
 import { askOutside } from "../../../main/harness/folder-rule/outside-card"
 import { startTestEditor, type TestEditor } from "./test-editor"
@@ -32,4 +32,19 @@ test("a question is seen from every page, leads to its card, and takes a key aft
   await page.keyboard.press("3")
   expect(await answer).toBe("deny")
   await page.waitForFunction(() => !document.querySelector('[aria-label="Waits for you"]'))
+})
+
+test("an agent program that nobody is signed in to waits for the person, until it answers again", async () => {
+  const page = await on.open()
+  const chat = on.chats.store.all()[0]!
+  for (const one of on.chats.store.all()) one.turn = undefined
+  const told = () => page.$eval("footer", ({ textContent }) => textContent)
+  const end = (isSignedOut: boolean) => {
+    on.chats.store.save(chat, { isSignedOut, updatedAt: Date.now() })
+    on.chats.store.announce(chat)
+  }
+  end(true)
+  await vi.waitFor(async () => expect(await told()).toContain("Claude Code waits for you to sign in"))
+  end(false)
+  await vi.waitFor(async () => expect(await told()).not.toContain("sign in"))
 })

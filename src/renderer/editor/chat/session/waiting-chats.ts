@@ -7,15 +7,19 @@ import { project, route, setRoute } from "../../project/open-project"
 import { openResearch } from "../open-research"
 import { chatList } from "./chat-list"
 
-/** The chats whose agents wait for an answer, the one used last first. */
-export const waitingChats = (): Waiting[] =>
-  chatList()
-    .all()
-    .flatMap((chat) => (chat.pending ? [{ text: wordsOf(chat), show: () => showChat(chat) }] : []))
-
-function wordsOf({ harness, pending }: PublicChat): string {
-  return `${HARNESS_LABELS[harness]} ${pending?.type === "permission" ? "asks for permission" : "has a question"}`
+/** The chats whose agents wait for an answer or a sign-in, the one used last first. */
+export function waitingChats(): Waiting[] {
+  const chats = chatList().all()
+  // Whether an agent program is signed in is known from whoever asked it last.
+  const isLast = (chat: PublicChat) => chats.find(({ harness }) => harness === chat.harness) === chat
+  return chats.flatMap((chat) => {
+    const words = chat.isSignedOut && !chat.running && isLast(chat) ? "waits for you to sign in" : wordsOf(chat)
+    return words ? [{ text: `${HARNESS_LABELS[chat.harness]} ${words}`, show: () => showChat(chat) }] : []
+  })
 }
+
+const wordsOf = ({ pending }: PublicChat) =>
+  pending && (pending.type === "permission" ? "asks for permission" : "has a question")
 
 const [chatAsked, setChatAsked] = createSignal<string | null>(null)
 

@@ -10,7 +10,7 @@ import styles from "./jobs.module.css"
 
 const MOST_SHOWN = 8
 
-/** The project's exports in brief, in a corner over Program. */
+/** The project's exports in brief, beside the tabs of Program: there they cover no picture. */
 export function Jobs(props: { project: EditorProject }) {
   const { project } = props
   const jobs = exportJobs(project)
@@ -26,20 +26,20 @@ export function Jobs(props: { project: EditorProject }) {
                 when={isRunning(job)}
                 fallback={
                   <>
+                    <p data-tip={jobStatus(job, Date.now())}>{jobStatus(job, Date.now())}</p>
                     <Show when={job.state === "done"}>
                       <Button kind="link" onClick={() => showInFolder(project, job.path)}>
                         Show
                       </Button>
                     </Show>
                     <IconButton icon="close" iconSize={13} label="Dismiss" onClick={() => jobs.dismiss(job.jobId)} />
-                    <p>{jobStatus(job, Date.now())}</p>
                   </>
                 }
               >
+                <Progress label={`Export of ${fileName(job.path)}`} value={job.progress} />
                 <Button kind="link" onClick={() => jobs.cancel(job.jobId)}>
                   Cancel
                 </Button>
-                <Progress label={`Export of ${fileName(job.path)}`} value={job.progress} />
               </Show>
             </li>
           )}

@@ -1,8 +1,19 @@
 import type { Room } from "../../commands/room"
+import { showPanel } from "../../layout/shell"
+import { project, setRoute } from "../../project/open-project"
 import { scriptOf } from "./script"
 import { ScriptPanel } from "./script-panel"
 
 export const SCRIPT: Room = {
+  waiting() {
+    const open = project()
+    if (!open || !scriptOf(open).misfit()) return []
+    const show = () => {
+      setRoute({ name: "project", id: open.id })
+      showPanel("left", "script")
+    }
+    return [{ text: "The cut no longer fits the narration", show }]
+  },
   panel: {
     dock: "left",
     id: "script",

@@ -1,6 +1,7 @@
 import { onCleanup } from "solid-js"
 import type { AppEvents } from "../../../../main/ipc/channels"
 import { bridge } from "../../../host/bridge"
+import { currentProject } from "../../commands/command"
 import { showPanel } from "../../layout/shell"
 import { project } from "../../project/open-project"
 import { notifyUntilSeen } from "../../ui/toast"
@@ -11,7 +12,8 @@ type KeptEdits = AppEvents["project:edits-kept"][1]
 export function KeptEditsNotice() {
   const stop = bridge.on("project:edits-kept", (id, edits) => {
     if (project()?.id !== id) return
-    notifyUntilSeen(sentence(edits), { label: "Show Versions", go: () => showPanel("left", "versions") })
+    const isHere = () => currentProject()?.id === id
+    notifyUntilSeen(sentence(edits), { label: "Show Versions", isHere, go: () => showPanel("left", "versions") })
   })
   onCleanup(stop)
   return null

@@ -13,8 +13,9 @@ async function copy(text: string): Promise<void> {
 
 /** What the editor has to say for a moment. Stands once in the page. */
 export function Toasts() {
+  const shown = () => (toast()?.way?.isHere?.() === false ? null : toast())
   return (
-    <Show when={toast()} keyed>
+    <Show when={shown()} keyed>
       {({ text, kind, way }) => (
         <Portal mount={topLayer()}>
           <p

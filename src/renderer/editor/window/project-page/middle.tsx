@@ -13,7 +13,7 @@ export function Middle(props: { project: EditorProject }) {
   const { project } = props
   const open = openFileOf(project)
   return (
-    <div class={styles.middle} data-file={open.isInFront() ? "" : undefined}>
+    <div class={styles.middle}>
       <TabRow project={project} />
       <Show when={open.isInFront() && open.file()} keyed fallback={<Program project={project} />}>
         {(file) => <CodeEditor file={file} error={project.compileError()} />}

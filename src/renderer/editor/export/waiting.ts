@@ -1,0 +1,35 @@
+import { bridge } from "../../host/bridge"
+import type { Waiting } from "../commands/room"
+import { showExport } from "../layout/shell"
+import { project, setRoute } from "../project/open-project"
+import { setDestination } from "./destination"
+import { fileName } from "./file-path"
+import { exportFormOf } from "./form/export-form"
+import { publishing } from "./publish/account/accounts"
+
+/** What exporting can't go on without: an answer about a file, and a sign-in. */
+export const waitingExports = (): Waiting[] => [...waitingFile(), ...waitingAccount()]
+
+function waitingFile(): Waiting[] {
+  const open = project()
+  const scene = open?.scene()?.id
+  if (!open || scene === undefined) return []
+  const { clash, offlineAsked } = exportFormOf(open, scene)
+  const found = clash()
+  const text = found ? `${fileName(found.path)} is there already` : offlineAsked() && "The export misses media"
+  if (!text) return []
+  const show = () => {
+    setRoute({ name: "project", id: open.id })
+    setDestination("file")
+    showExport()
+  }
+  return [{ text, show }]
+}
+
+function waitingAccount(): Waiting[] {
+  const { connecting, error } = publishing(bridge).state() ?? {}
+  const isEnded = error?.help === "reconnect"
+  if (!connecting && !isEnded) return []
+  const text = connecting ? "YouTube waits for you to sign in" : "YouTube has to be connected again"
+  return [{ text, show: () => void setRoute({ name: "settings", section: "Connected Accounts" }) }]
+}
