@@ -104,9 +104,8 @@ export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: S
     "publish:dismiss": (job: string) => social.publisher.dismiss([text(job)]).length > 0,
     "publish:retry": (job: string) => retryPublish(host, text(job)),
     "publish:records": (project: string) => readRecords(dirOf(project)),
-    /** A scene's video that waits for its time: YouTube is asked, as much can have happened since. */
-    "publish:held": async (project: string, scene: string) =>
-      (await social.heldVideo(projects.get(text(project)).id, text(scene))) ?? null,
+    /** A scene's videos that wait for their time: YouTube is asked, as much can have happened since. */
+    "publish:held": (project: string, scene: string) => social.heldVideos(projects.get(text(project)).id, text(scene)),
 
     "publish:draft": (project: string, scene: string, ...draft: unknown[]) =>
       draft.length > 0 && draft[0] !== undefined

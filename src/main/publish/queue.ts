@@ -81,7 +81,7 @@ export interface NewPublish {
   dir?: string
   draft: YouTubeDraft
   account: { id: string; name: string }
-  replaces?: PublishRecord
+  replaces?: PublishRecord[]
   notes?: string[]
 }
 

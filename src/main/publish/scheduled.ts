@@ -1,7 +1,14 @@
 import { setTimeout as sleepFor } from "node:timers/promises"
 import { Failure } from "../../shared/failure"
 import type { PublishRecord } from "../../shared/publish/job"
-import { heldVideo, isScheduled, localIso, publishInstant, scheduleLabel } from "../../shared/publish/schedule"
+import {
+  heldVideo,
+  heldVideos,
+  isScheduled,
+  localIso,
+  publishInstant,
+  scheduleLabel,
+} from "../../shared/publish/schedule"
 import { log } from "../log/log"
 import { type DateUses, followVideo, videoPlan } from "./dates"
 import { recordsOf } from "./records"
@@ -41,16 +48,12 @@ export async function refreshScheduled(uses: ScheduleUses, projectId: string): P
   return refresh(uses, projectId, ({ publishAt = "" }) => Date.parse(publishAt) <= now())
 }
 
-/** The video of a scene that the platform holds back until its time, as it says now; as it said last if it can't be asked. */
-export async function askForHeldVideo(
-  uses: ScheduleUses,
-  projectId: string,
-  scene: string,
-): Promise<PublishRecord | undefined> {
-  const held = async () => heldVideo(await recordsOf(uses.dir(projectId)), scene)
-  const known = await held()
-  if (known) {
-    const asking = refresh(uses, projectId, ({ id }) => id === known.id)
+/** The videos of a scene that the platform holds back until their time, as it says now; as it said last if it can't be asked. */
+export async function askForHeldVideos(uses: ScheduleUses, projectId: string, scene: string): Promise<PublishRecord[]> {
+  const held = async () => heldVideos(await recordsOf(uses.dir(projectId)), scene)
+  const known = new Set((await held()).map(({ id }) => id))
+  if (known.size > 0) {
+    const asking = refresh(uses, projectId, ({ id }) => known.has(id))
     await Promise.race([asking, sleepFor(PATIENCE_MS, undefined, { ref: false })])
   }
   return held()

@@ -15,7 +15,7 @@ import { type DateUses, followVideo, saidDate } from "./dates"
 import { Publisher, type PublishJob } from "./queue"
 import { saveRecord } from "./records"
 import {
-  askForHeldVideo,
+  askForHeldVideos,
   otherChannel,
   refreshScheduled,
   reschedule,
@@ -232,9 +232,9 @@ export class Social extends EventEmitter<SocialEvents> {
     return this.#scheduleUses
   }
 
-  /** The video of a scene that still waits for its time, as YouTube says now. */
-  async heldVideo(projectId: string, scene: string): Promise<PublishRecord | undefined> {
-    return askForHeldVideo(this.#scheduleUses, projectId, scene)
+  /** The videos of a scene that still wait for their time, as YouTube says now. */
+  async heldVideos(projectId: string, scene: string): Promise<PublishRecord[]> {
+    return askForHeldVideos(this.#scheduleUses, projectId, scene)
   }
 
   async refreshScheduled(projectId: string): Promise<boolean> {

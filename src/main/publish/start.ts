@@ -27,8 +27,8 @@ export interface PublishRequest {
   /** Or a file that is sent as it is. */
   file?: string
   exportJobId?: string
-  /** A waiting video whose place the new one takes. */
-  replace?: string
+  /** The waiting videos whose place the new one takes. */
+  replace?: string[]
 }
 
 const text = (value: unknown) => (typeof value === "string" ? value : "")
@@ -45,9 +45,10 @@ export async function startPublish(host: PublishHost, given: PublishRequest): Pr
   const { id: projectId, dir } = projects.get(text(request.projectId))
   const draft = await draftToSend(host, projectId, dir, sceneId, readYouTubeDraft(request.draft))
   const { id, name } = connection.profile
-  const earlier = replace ? (await recordsOf(dir)).filter(({ postId }) => postId === replace) : []
-  const waiting = heldVideo(earlier)
-  const replaces = waiting?.account.id === id ? waiting : undefined
+  const earlier = Array.isArray(replace) ? (await recordsOf(dir)).filter(({ postId }) => replace.includes(postId)) : []
+  const [replaces, kept] = [true, false].map((isGoing) =>
+    earlier.filter((video) => (heldVideo([video]) !== undefined && video.account.id === id) === isGoing),
+  )
 
   const job = exportJobId ? exporter.queue.jobs.get(exportJobId) : undefined
   if (exportJobId && !job) throw new Failure("not-found", "That export is no longer in the queue.")
@@ -59,8 +60,8 @@ export async function startPublish(host: PublishHost, given: PublishRequest): Pr
   return social.publisher.start({
     ...{ platform, projectId, dir, draft, account: { id, name }, ...source },
     ...(sceneId && { sceneId: text(sceneId) }),
-    ...(replaces && { replaces }),
-    notes: replace && !replaces ? [keptNote(earlier[0], waiting)] : [],
+    ...(replaces!.length > 0 && { replaces }),
+    notes: kept!.map(keptNote),
   })
 }
 
@@ -133,10 +134,9 @@ function revised(job: PublishJob, draft: YouTubeDraft): Partial<PublishJob> {
   return { ...next, isRevised: true, steps: steps?.filter((step) => step !== "details") }
 }
 
-function keptNote(earlier: PublishRecord | undefined, waiting: PublishRecord | undefined): string {
-  const which = earlier ? ` "${earlier.title}"` : ""
-  const why = waiting
-    ? `is on the channel "${waiting.account.name}", which is not the connected one`
+function keptNote(video: PublishRecord): string {
+  const why = heldVideo([video])
+    ? `is on the channel "${video.account.name}", which is not the connected one`
     : "was no longer waiting on YouTube (it went public, or was deleted)"
-  return `The earlier scheduled video${which} ${why}, so Pelmor kept it and this cut is a separate video.`
+  return `The earlier scheduled video "${video.title}" ${why}, so Pelmor kept it and this cut is a separate video.`
 }

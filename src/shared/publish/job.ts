@@ -63,8 +63,8 @@ export interface PublishJobView {
   cancelling?: boolean
   /** Its project isn't on the list any more, so no page shows it. */
   isOffList?: boolean
-  /** A waiting video whose place it takes. */
-  replaces?: PublishRecord
+  /** The waiting videos whose place it takes. */
+  replaces?: PublishRecord[]
   /** The time that the platform kept; null when it dropped it. */
   keptPublishAt?: string | null
 }

@@ -80,22 +80,26 @@ export function effectiveDraft(draft: YouTubeDraft, plan?: Plan, time?: string, 
 }
 
 /** The newest video that the platform still holds back until its time. */
-export function waitingVideo<Record extends ScheduledRecord>(
+export const waitingVideo = <Record extends ScheduledRecord>(
   records: readonly Record[],
   now: number,
   sceneId?: string,
-): Record | undefined {
-  return records.findLast(
-    (record) =>
-      isScheduled(record) &&
-      (!sceneId || !record.sceneId || record.sceneId === sceneId) &&
-      Date.parse(record.publishAt ?? "") > now,
-  )
-}
+): Record | undefined => heldVideos(records, sceneId).find(({ publishAt = "" }) => Date.parse(publishAt) > now)
 
 /** The same, whatever this computer's clock says: as long as nobody has heard that it went public. */
 export const heldVideo = <Record extends ScheduledRecord>(records: readonly Record[], sceneId?: string) =>
-  waitingVideo(records, 0, sceneId)
+  heldVideos(records, sceneId).at(0)
+
+/** All of them, the newest first: one whose replacement failed halfway waits beside that. */
+export const heldVideos = <Record extends ScheduledRecord>(records: readonly Record[], sceneId?: string): Record[] =>
+  records
+    .filter(
+      (record) =>
+        isScheduled(record) &&
+        (!sceneId || !record.sceneId || record.sceneId === sceneId) &&
+        !Number.isNaN(Date.parse(record.publishAt ?? "")),
+    )
+    .reverse()
 
 /** A scheduled video of this project that nobody has seen public yet. */
 export function isScheduled({ platform, visibility, status, privacy, isOfOriginal }: ScheduledRecord): boolean {

@@ -198,25 +198,22 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     }
     if (isScheduled && video) update({ keptPublishAt: isOut ? draft.publishAt : kept })
 
-    if (job.replaces && !job.steps?.includes("replace")) {
-      const { title } = job.replaces
+    // Jobs of earlier versions have one video there.
+    for (const old of [job.replaces ?? []].flat()) {
+      const name = `replace ${old.postId}`
+      if (job.steps?.includes(name)) continue
       signal.throwIfAborted()
       if (hasLostTime) {
         note(
-          `The earlier video "${title}" was kept and still goes public at its time, since this cut lost its schedule. Delete one in YouTube Studio.`,
+          `The earlier video "${old.title}" was kept and still goes public at its time, since this cut lost its schedule. Delete one in YouTube Studio.`,
         )
-        update({ steps: [...(job.steps ?? []), "replace"] })
-      } else {
-        const refused = (error: unknown) =>
-          `Pelmor could not delete the earlier video "${title}": ${reasonOf(error)}. Delete it in YouTube Studio.`
-        const replaced = job.replaces
-        await step(
-          "replace",
-          "Deleting the video this one replaces.",
-          () => replace(job, replaced, context, api),
-          refused,
-        )
+        update({ steps: [...(job.steps ?? []), name] })
+        continue
       }
+      const work = () => replace(job, old, context, api)
+      await step(name, "Deleting the video this one replaces.", work, (error) => {
+        return `Pelmor could not delete the earlier video "${old.title}": ${reasonOf(error)}. Delete it in YouTube Studio.`
+      })
     }
 
     signal.throwIfAborted()

@@ -9,17 +9,18 @@ export interface PublishPlan {
   channel?: string
   /** Another publish of the scene that is under way. */
   under?: { title: string }
-  /** The scene's video that YouTube holds back until its time. */
-  held: PublishRecord | null
+  /** The scene's videos that YouTube holds back until their time. */
+  held: readonly PublishRecord[]
   /** Media that the film would miss. */
   offline: readonly OfflineMedia[]
 }
 
 /** The one question before a publish, which says all that will come of it; nothing where nothing speaks against it. */
 export function publishQuestion({ schedule, channel, under, held, offline }: PublishPlan): Question | undefined {
-  const isReplaced = held !== null && held.account.id === channel
+  const replaced = held.filter(({ account }) => account.id === channel)
   const asked = [
-    ...(held ? [isReplaced ? replacing(held, schedule) : beside(held)] : []),
+    ...(replaced.length > 0 ? [replacing(replaced, schedule)] : []),
+    ...held.filter(({ account }) => account.id !== channel).map(beside),
     ...(under
       ? [
           {
@@ -40,14 +41,17 @@ export function publishQuestion({ schedule, channel, under, held, offline }: Pub
       : []),
   ]
   const [first] = asked
-  return first && { ...first, body: asked.map(({ body }) => body).join(" "), danger: isReplaced }
+  return first && { ...first, body: asked.map(({ body }) => body).join(" "), danger: replaced.length > 0 }
 }
 
-function replacing({ title, publishAt }: PublishRecord, { mode, at }: Schedule) {
+function replacing(videos: readonly PublishRecord[], { mode, at }: Schedule) {
   const when = mode === "scheduled" && at !== undefined ? `scheduled for ${scheduleLabel(at)}` : "published now"
+  const which = videos.map(({ title, publishAt }) => `"${title}", which waits for ${labelOf(publishAt)}`).join(", and ")
+  const isOne = videos.length === 1
+  const gone = isOne ? "so its link stops working. If that video" : "so their links stop working. If one of them"
   return {
-    title: "Replace the scheduled video?",
-    body: `YouTube gets this cut as a new video, ${when}. Once it has uploaded, Pelmor deletes "${title}", which waits for ${labelOf(publishAt)}, so its link stops working. If that video goes public before then, it is kept.`,
+    title: isOne ? "Replace the scheduled video?" : `Replace ${videos.length} scheduled videos?`,
+    body: `YouTube gets this cut as a new video, ${when}. Once it has uploaded, Pelmor deletes ${which}, ${gone} goes public before then, it is kept.`,
     confirm: "Publish and Replace",
   }
 }

@@ -25,7 +25,7 @@ async function film(plan: object = {}) {
     "publish:draft": vi.fn(async (_project: string, _scene: string, draft?: object) => draft ?? kept),
     "publish:first-draft": vi.fn(async () => ({ ...DEFAULT_YOUTUBE_DRAFT, title: "Film" })),
     "publish:credits": vi.fn(async () => [{ name: "tide.mp3", text: "Tide by Ada (CC BY 4.0)", creator: "Ada" }]),
-    "publish:held": vi.fn(async () => null),
+    "publish:held": vi.fn(async () => []),
     "publish:current-film": vi.fn(async () => "/film/a.mp4"),
     "publish:start": vi.fn(async (request: object) => ({ id: "p1", exportJobId: "e1", ...request })),
     "publish:check-file": vi.fn(async () => ({ facts, problems: [], published: [] })),
@@ -126,7 +126,7 @@ test("one question tells all that will come of a publish", async () => {
   const { form, asked } = await film({ publishAt: "2999-01-01" })
   const account = { id: "UC", name: "Ada" }
   const held = { postId: "v1", title: "Old", publishAt: "2999-01-01T07:30:00Z", account }
-  asked["publish:held"]!.mockResolvedValue(held)
+  asked["publish:held"]!.mockResolvedValue([held])
   const offline = [{ src: "a.mp4", name: "a.mp4", clips: ["a"], reason: "" }]
   const publishing = form.publish({ ...SENT, checkOffline: async () => offline })
   await settled()
@@ -136,9 +136,10 @@ test("one question tells all that will come of a publish", async () => {
   await publishing
   expect(asked["publish:start"]).not.toHaveBeenCalled()
 
-  const plan = { schedule: form.schedule(), channel: "UC", held: held as unknown as PublishRecord, offline: [] }
+  const plan = { schedule: form.schedule(), channel: "UC", held: [held as unknown as PublishRecord], offline: [] }
   expect(publishQuestion(plan)).toMatchObject({ confirm: "Publish and Replace", danger: true })
-  expect(publishQuestion({ ...plan, held: null })).toBeUndefined()
+  expect(publishQuestion({ ...plan, held: [...plan.held, ...plan.held] })?.title).toBe("Replace 2 scheduled videos?")
+  expect(publishQuestion({ ...plan, held: [] })).toBeUndefined()
 })
 
 test("a preset is found again by its settings, and takes away what it doesn't have", () => {

@@ -410,7 +410,7 @@ export function createYouTubeForm({ id, main, mount }: FormProject, scene: strin
         const job = await main.invoke("publish:start", {
           ...{ projectId: id, sceneId: scene, platform: "youtube", draft: draft() },
           ...(file ? { file } : { film: { path: film.path(), allowOffline: offline.length > 0 } }),
-          ...(held && held.account.id === channel && { replace: held.postId }),
+          replace: held.filter(({ account }) => account.id === channel).map(({ postId }) => postId),
         })
         setAttempted(false)
         if (file) return
