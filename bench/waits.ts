@@ -1,9 +1,10 @@
 // All that people wait for, each beside its reference from the same run: `node bench/run.mjs waits [name …]`, on the built
 // app and a quiet machine.
 import { longFilm } from "./waits/long-film"
+import { speech } from "./waits/speech"
 import type { Wait } from "./waits/wait"
 
-const ROWS: Record<string, () => Promise<Wait | Wait[]>> = { "long-film": longFilm }
+const ROWS: Record<string, () => Promise<Wait | Wait[]>> = { "long-film": longFilm, speech }
 
 const names = process.argv.slice(3)
 const unknown = names.filter((name) => !(name in ROWS))

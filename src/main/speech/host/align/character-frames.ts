@@ -30,7 +30,10 @@ export function viterbiCharacterFrames(
   return found
 }
 
-/** Even states are blanks, odd ones characters. A move says how many states back the likeliest way came from. */
+/**
+ * Even states are blanks, odd ones characters. A move says how many states back the likeliest way came from. Hours of
+ * speech have billions of them, so each blank is taken together with the character behind it.
+ */
 function walk(
   data: Float32Array,
   frames: number,
@@ -40,32 +43,43 @@ function walk(
   goesOn: boolean,
 ) {
   const states = 2 * target.length + 1
-  const labels = Int32Array.from({ length: states }, (_, state) => (state % 2 === 0 ? blank : target[(state - 1) / 2]!))
-  const canSkip = Uint8Array.from(labels, (label, state) =>
-    Number(state % 2 === 1 && state > 1 && label !== labels[state - 2]),
-  )
+  const labels = Int32Array.from(target)
+  const canSkip = Uint8Array.from(labels, (label, i) => Number(i > 0 && label !== labels[i - 1]))
   const moves = new Uint8Array(frames * states).fill(NO_MOVE)
-  let scores = new Float64Array(states).fill(Number.NEGATIVE_INFINITY)
-  let next = new Float64Array(states)
+  const scores = new Float64Array(states).fill(Number.NEGATIVE_INFINITY)
   scores[0] = data[blank]!
-  if (states > 1) scores[1] = data[labels[1]!]!
+  if (states > 1) scores[1] = data[labels[0]!]!
   for (let frame = 1; frame < frames; frame++) {
     const row = frame * labelCount
-    for (let state = 0; state < states; state++) {
-      let best = scores[state]!
+    const silence = data[row + blank]!
+    // No way goes farther than two states in a frame, neither from the start nor to the end.
+    const reached = Math.min(states, 2 * frame + 2)
+    const least = goesOn ? 0 : Math.max(0, states - 1 - 2 * (frames - frame))
+    /** The score of the character before, as it was in the last frame. */
+    let before = least > 0 ? scores[least - 1]! : Number.NEGATIVE_INFINITY
+    for (let state = least, at = frame * states; state < reached; state += 2) {
+      const pause = scores[state]!
+      const isOver = before > pause
+      const best = isOver ? before : pause
+      scores[state] = best + silence
+      if (best > Number.NEGATIVE_INFINITY) moves[at + state] = isOver ? 1 : STAY
+      if (state + 1 === states) break
+
+      const own = scores[state + 1]!
+      let score = own
       let move = STAY
-      if (state > 0 && scores[state - 1]! > best) {
-        best = scores[state - 1]!
+      if (pause > score) {
+        score = pause
         move = 1
       }
-      if (canSkip[state] && scores[state - 2]! > best) {
-        best = scores[state - 2]!
+      if (before > score && canSkip[state >> 1]) {
+        score = before
         move = 2
       }
-      next[state] = best + data[row + labels[state]!]!
-      if (best > Number.NEGATIVE_INFINITY) moves[frame * states + state] = move
+      scores[state + 1] = score + data[row + labels[state >> 1]!]!
+      if (score > Number.NEGATIVE_INFINITY) moves[at + state + 1] = move
+      before = own
     }
-    ;[scores, next] = [next, scores]
   }
   let last = states - 1
   const first = goesOn ? 0 : Math.max(0, states - 2)

@@ -57,13 +57,16 @@ export async function emissionsFor(run: ModelRunner, samples: Float32Array): Pro
 
 /** Zero mean and unit variance, as the model was trained. */
 export function normalizeSamples(samples: Float32Array): Float32Array {
+  // Loops by number: on millions of samples others take several times as long.
   let sum = 0
-  for (const sample of samples) sum += sample
+  for (let i = 0; i < samples.length; i++) sum += samples[i]!
   const mean = sum / samples.length
   let squares = 0
-  for (const sample of samples) squares += (sample - mean) ** 2
+  for (let i = 0; i < samples.length; i++) squares += (samples[i]! - mean) ** 2
   const scale = 1 / Math.sqrt(squares / samples.length + 1e-7)
-  return samples.map((sample) => (sample - mean) * scale)
+  const normalized = new Float32Array(samples.length)
+  for (let i = 0; i < samples.length; i++) normalized[i] = (samples[i]! - mean) * scale
+  return normalized
 }
 
 export function logSoftmax(logits: Float32Array, frames: number, labelCount: number): Emissions {
