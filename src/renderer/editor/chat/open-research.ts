@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js"
-import { setRoute } from "../project/open-project"
+import { setRoute } from "../project/route"
 
 /** What the Research page is to show or do once it is there. */
 export interface ResearchAsk {

@@ -1,7 +1,7 @@
 // Every action of the editor is one row: menus, buttons, keys and search all run it by its id.
 
 import type { EditorProject } from "../project/editor-project"
-import { project, route } from "../project/open-project"
+import { project, route } from "../project/route"
 import type { IconName } from "../ui/icon"
 import type { MenuName, SubmenuName } from "./menus"
 

@@ -1,7 +1,7 @@
 import { bridge } from "../../host/bridge"
 import type { Waiting } from "../commands/room"
 import { showExport } from "../layout/shell"
-import { project, setRoute } from "../project/open-project"
+import { project, setRoute } from "../project/route"
 import { setDestination } from "./destination"
 import { fileName } from "./file-path"
 import { exportFormOf } from "./form/export-form"

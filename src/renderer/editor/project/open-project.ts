@@ -1,23 +1,11 @@
-import { batch, createSignal } from "solid-js"
+import { batch } from "solid-js"
 import { bridge } from "../../host/bridge"
 import { BrowserMedia } from "../../host/media/browser-media"
 import { Mount } from "../../host/mount"
 import { attempt } from "../ui/toast"
-import { createEditorProject, type EditorProject } from "./editor-project"
+import { createEditorProject } from "./editor-project"
 import type { OpenMount } from "./picture/build"
-
-/** The pages that need no open project. */
-export type PageName = "projects" | "research" | "chats" | "settings"
-
-/** The page that the editor's window shows. */
-export type Route = { name: PageName; section?: string } | { name: "project"; id: string }
-
-export const [route, setRoute] = createSignal<Route>({ name: "projects" })
-
-const [project, setProject] = createSignal<EditorProject | null>(null)
-
-/** The one project that the window has open; it stays so while another page is shown. */
-export { project }
+import { project, route, setProject, setRoute } from "./route"
 
 // For developer tools and tests of the whole window.
 Object.assign(globalThis, { __pelmorEditor: { project } })

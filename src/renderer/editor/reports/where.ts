@@ -1,5 +1,5 @@
 import { bottomTab, dockMode, leftPanel, rightOpen, rightTab, sidebarOpen } from "../layout/shell"
-import { route } from "../project/open-project"
+import { route } from "../project/route"
 
 /** Where somebody is in the editor: names of its pages and panels, and nothing of theirs. */
 export function whereInEditor(): [name: string, value: string][] {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest"
 
-// What draws needs a real page; the table only asks which project is open.
-vi.mock("../project/open-project", () => ({ route: () => ({ name: "projects" }), project: () => null }))
+// What draws needs a real page, and no project is opened here.
+vi.mock("../project/open-project", () => ({}))
 vi.stubGlobal("pelmor", { invoke: async () => ({ projects: [] }), on: () => () => {} })
 
 const { ROOMS } = await import("./rooms")

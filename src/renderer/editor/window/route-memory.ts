@@ -1,5 +1,5 @@
 import { isRecord } from "../../../shared/is-record"
-import type { PageName, Route } from "../project/open-project"
+import type { PageName, Route } from "../project/route"
 
 const KEY = "pelmor:route"
 

@@ -16,7 +16,7 @@ import { createShell } from "../../../shell/index"
 import type { Line } from "../../../shell/loopback/loopback"
 import { startTestBrowser } from "../../../shell/loopback/test-browser"
 import type { AppWindow } from "../../../shell/shell"
-import type { project } from "../project/open-project"
+import type { project } from "../project/route"
 
 export interface TestEditor {
   /** A home folder of its own. */

@@ -3,7 +3,7 @@ import type { PublicChat } from "../../../../shared/chat/chat"
 import { HARNESS_LABELS } from "../../../../shared/chat/harness-info"
 import type { Waiting } from "../../commands/room"
 import { showAgent } from "../../layout/shell"
-import { project, route, setRoute } from "../../project/open-project"
+import { project, route, setRoute } from "../../project/route"
 import { openResearch } from "../open-research"
 import { chatList } from "./chat-list"
 

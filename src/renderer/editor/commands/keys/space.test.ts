@@ -1,11 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import type { EditorProject } from "../../project/editor-project"
-
-// What draws needs a real page; the table only asks which project is open.
-vi.mock("../../project/open-project", () => ({ route: () => ({ name: "projects" }), project: () => null }))
-
-const { offerCommands } = await import("../command")
-const { installKeymap } = await import("./keymap")
+import { offerCommands } from "../command"
+import { installKeymap } from "./keymap"
 
 const toggle = vi.fn()
 offerCommands([{ id: "play.toggle", title: "Play or Pause", run: toggle }])

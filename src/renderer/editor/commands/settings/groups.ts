@@ -1,4 +1,4 @@
-import { setRoute } from "../../project/open-project"
+import { setRoute } from "../../project/route"
 
 /** The sections of the settings page in their order, whichever rooms bring them. */
 export const SETTING_GROUPS = [

@@ -1,5 +1,6 @@
 import { bridge } from "../../../host/bridge"
-import { openProject, project } from "../../project/open-project"
+import { openProject } from "../../project/open-project"
+import { project } from "../../project/route"
 import { ask } from "../../ui/dialog/ask"
 import { attempt, notify } from "../../ui/toast"
 import { linkOwnFootage } from "../new-project/own-footage"

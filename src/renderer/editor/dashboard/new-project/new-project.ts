@@ -4,7 +4,8 @@ import type { Topic } from "../../../../shared/research/run"
 import { bridge } from "../../../host/bridge"
 import { importFiles } from "../../actions/library/import-files"
 import { showPanel } from "../../layout/shell"
-import { openProject, project } from "../../project/open-project"
+import { openProject } from "../../project/open-project"
+import { project } from "../../project/route"
 import { type NewProjectDefaults, nearestRate, readDefaults } from "./formats"
 
 // What leads to the dialog for a new project, and what comes of it.

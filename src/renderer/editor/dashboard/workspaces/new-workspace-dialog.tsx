@@ -1,7 +1,7 @@
 import { createSignal, Show } from "solid-js"
 import { WORKSPACE_NAME_MAX } from "../../../../shared/workspace-look"
 import { openResearch } from "../../chat/open-research"
-import { setRoute } from "../../project/open-project"
+import { setRoute } from "../../project/route"
 import { Button } from "../../ui/buttons/button"
 import { Dialog } from "../../ui/dialog/dialog"
 import { TextBox } from "../../ui/fields/text-box"

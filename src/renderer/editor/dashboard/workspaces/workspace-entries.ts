@@ -1,5 +1,5 @@
 import type { Entry } from "../../commands/search/entries"
-import { project, setRoute } from "../../project/open-project"
+import { project, setRoute } from "../../project/route"
 import { moveProject, moveTargets, switchWorkspace, workspaces } from "./workspaces"
 
 /** What the search for commands finds of workspaces: the way to the others, for the window and for the open project. */

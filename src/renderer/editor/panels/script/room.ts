@@ -1,6 +1,6 @@
 import type { Room } from "../../commands/room"
 import { showPanel } from "../../layout/shell"
-import { project, setRoute } from "../../project/open-project"
+import { project, setRoute } from "../../project/route"
 import { scriptOf } from "./script"
 import { ScriptPanel } from "./script-panel"
 

@@ -3,7 +3,7 @@ import type { AppEvents } from "../../../../main/ipc/channels"
 import { bridge } from "../../../host/bridge"
 import { currentProject } from "../../commands/command"
 import { showPanel } from "../../layout/shell"
-import { project } from "../../project/open-project"
+import { project } from "../../project/route"
 import { notifyUntilSeen } from "../../ui/toast"
 
 type KeptEdits = AppEvents["project:edits-kept"][1]
