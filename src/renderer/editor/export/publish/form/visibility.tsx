@@ -37,8 +37,12 @@ export function Visibility(props: { form: YouTubeForm; scene: string; problems: 
     const last = form
       .records()
       .findLast(
-        ({ visibility, sceneId = props.scene, status }) =>
-          visibility === "scheduled" && sceneId === props.scene && status !== "deleted" && status !== "failed",
+        ({ visibility, sceneId = props.scene, status, isOfOriginal }) =>
+          visibility === "scheduled" &&
+          sceneId === props.scene &&
+          status !== "deleted" &&
+          status !== "failed" &&
+          !isOfOriginal,
       )
     return !waiting() && last?.privacy === "public"
   }
