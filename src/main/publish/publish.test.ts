@@ -346,8 +346,10 @@ test("a film takes the place of all its videos that wait: one whose replacement 
   expect((await ended(second)).state).toBe("failed")
   service.state.weather = () => undefined
   expect((await held()).map(({ postId }) => postId)).toEqual(["v2", "v1"])
-  await ended(await publish(draft, { sceneId: "main", replaces: await held() }))
+  const third = await publish(draft, { sceneId: "main", replaces: await held() })
+  expect((await ended(third)).notes).toHaveLength(1)
   expect([...service.videos.keys()]).toEqual(["v3"])
+  expect((await social.publisher.list()).map(({ id }) => id)).toEqual([third])
 })
 
 test("a thumbnail that can't be sent for a while is set once the service is there again", async () => {

@@ -200,9 +200,10 @@ export class Publisher {
 
   /** What became of a video after its publish shows there, too: it was moved, went public, or gave way to another. */
   follow({ postId, status, publishAt, privacy }: PublishRecord): void {
-    for (const job of [...this.#jobs.values()].filter((job) => job.postId === postId && job.state === "done")) {
-      if (status === "deleted") this.dismiss([job.id])
-      else {
+    for (const job of [...this.#jobs.values()].filter((job) => job.postId === postId)) {
+      // A failed one's second try would bring back what another video has taken the place of.
+      if (status === "deleted" && (job.state === "done" || job.state === "failed")) this.dismiss([job.id])
+      else if (job.state === "done") {
         Object.assign(job, { keptPublishAt: publishAt ?? null, privacy })
         this.#tell(job)
       }

@@ -318,7 +318,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
   /** The new cut is up, so the one that still waits goes. One that people may have seen stays. */
   async function replace(job: PublishJob, old: PublishRecord, context: RunContext, api: YouTubeApi): Promise<void> {
     if (old.postId === job.postId) return
-    const note = (text: string) => context.update({ notes: [...job.notes, text] })
+    const note = (text: string) => context.update({ notes: [...new Set([...job.notes, text])] })
     const video = await api.video(old.postId)
     if (!video) {
       const gone = "YouTube no longer had it when the new cut replaced it."
