@@ -293,3 +293,18 @@ test("Track Select takes all that follows a click, and a plain click takes one o
   await page.mouse.click(x, y)
   expect(await selected()).toEqual(["c"])
 })
+
+test("a clip that is let go over the chat is attached there, and stays where it was", async () => {
+  const [x, y] = await place(7)
+  const chat = await page.waitForSelector("[data-place=agent] textarea")
+  const to = (await chat!.boundingBox())!
+  await page.keyboard.press("v")
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(to.x + 20, to.y + 10, { steps: 5 })
+  await page.waitForSelector("::-p-text(Drop files to attach them)")
+  await page.mouse.up()
+  await page.waitForSelector('[data-place=agent] [aria-label="Remove cam.mp4"]')
+  await isUntouched()
+  expect(await changed()).toEqual([])
+})

@@ -1,4 +1,4 @@
-import { appendFile, copyFile, mkdir, readdir, readFile } from "node:fs/promises"
+import { appendFile, copyFile, mkdir, readdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
@@ -193,4 +193,17 @@ test("a file that the workspace shares can't be deleted while a film plays it", 
   await vi.waitFor(async () => expect(await source()).toContain(`src="workspace:logo.png"`))
   await choose("logo.png", "Delete...")
   await vi.waitFor(async () => expect(await toast()).toMatch("workspace:logo.png is used by the project film,"))
+})
+
+test("a double click on captions that the film has goes to them, and adds no second ones", async () => {
+  await writeFile(join(card, "words.srt"), "1\n00:00:01,000 --> 00:00:02,000\nThe sea\n")
+  await dropFiles("words.srt")
+  const captions = async () => (await source()).match(/words\.srt/g)?.length
+  await row("words").click({ count: 2 })
+  const isSelected = () => __pelmorEditor.project()!.selectedNodes()[0]?.tag === "captions"
+  await page.waitForFunction(isSelected)
+  await page.evaluate(() => __pelmorEditor.project()!.setSelection([]))
+  await row("words").click({ count: 2 })
+  await page.waitForFunction(isSelected)
+  expect(await captions()).toBe(1)
 })

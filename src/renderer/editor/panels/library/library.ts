@@ -2,8 +2,10 @@ import { createEffect, createMemo, createSignal } from "solid-js"
 import type { AssetKind } from "../../../../shared/media/assets"
 import type { Asset } from "../../../../shared/media/library"
 import { addAsset } from "../../actions/add-assets"
+import { inTurn } from "../../actions/in-turn"
 import { moveAssets } from "../../actions/library/bins"
 import { relink } from "../../actions/library/relink"
+import { jumpToSelection } from "../../actions/selection/select"
 import { projectSort, projectView } from "../../layout/shell"
 import { assetItem } from "../../monitor/source/source-item"
 import { sourceOf } from "../../monitor/source/source-monitor"
@@ -16,6 +18,15 @@ import { readSort } from "./order/sort-assets"
 import { steadyRows } from "./order/steady-rows"
 
 export type LibraryPanel = ReturnType<typeof createLibraryPanel>
+
+/** Captions that the scene has already are opened: it would say everything twice. */
+function goToCaptions(project: EditorProject, path: string): boolean {
+  const shown = [...(project.scene()?.walk() ?? [])].find(({ props, source }) => source && props.src === path)
+  if (!shown) return false
+  project.setSelection([shown.source])
+  jumpToSelection(project, "start")
+  return true
+}
 
 const NONE_OPEN: ReadonlySet<string> = new Set()
 
@@ -83,13 +94,15 @@ export function createLibraryPanel(project: EditorProject, view: LibraryView) {
       const isShown = (path: string) => rows().some(({ asset }) => asset?.path === path)
       view.pick(view.sel().filter(isShown), view.anchor())
     },
-    use(asset: Asset): Promise<void> {
+    use(asset: Asset): unknown {
       const { path, kind, offline } = asset
       if (offline) return relink(project, { asset, src: path })
       const item = assetItem(asset)
-      if (!item) return addAsset(project, path, kind)
-      sourceOf(project).open(item)
-      return Promise.resolve()
+      if (item) return sourceOf(project).open(item)
+      return inTurn((_, time) => {
+        const isShown = kind === "transcript" && goToCaptions(project, path)
+        return isShown || addAsset(project, path, kind, { time })
+      })(project)
     },
   }
 }

@@ -6,6 +6,7 @@ import type { Timeline } from "../timeline"
 import { editsInSight } from "./in-sight"
 import { beginLaneDrag, ghostOf, laneEdits, lanesAway } from "./lane-change"
 import { movingElements, ownerOf, syncedWith } from "./moving"
+import { offerFiles } from "./offer-files"
 import { ownSet } from "./selecting"
 import { isSnapping, snapTargets, snapTimes } from "./snapping"
 import { offsetText, timeText } from "./texts"
@@ -37,6 +38,7 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
     const gesture = project.begin()
     const inSight = editsInSight(timeline)
     const hold = timeline.holdLanes()
+    const files = offerFiles(moving.flatMap(({ node }) => project.knownAsset(String(node.props.src))?.source ?? []))
     let by = 0
     let away = 0
 
@@ -47,6 +49,7 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
 
     function cancel(): void {
       clear()
+      files.leave()
       gesture.cancel()
       timeline.setGhost(null)
       hold.release()
@@ -54,6 +57,12 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
 
     return {
       move(event) {
+        if (files.isOver(event)) {
+          clear()
+          timeline.setGhost(null)
+          gesture.change([])
+          return
+        }
         // Asks the page where things are, which costs nothing as long as this step hasn't changed it.
         away = lanes ? lanesAway(timeline, lanes, event) : 0
         const dx = event.clientX - press.clientX
@@ -72,6 +81,7 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
       },
       async drop() {
         clear()
+        if (files.drop()) return cancel()
         const times = planMove(timed, by, project.fps())
         const change = lanes && laneEdits(timeline, lanes, away, by)
         if (times.length === 0 && !change) {

@@ -30,7 +30,7 @@ export function FormatField(props: { node: SceneNode }) {
   )
 }
 
-/** The scene that the project opens with, and that its pictures are of. At most one is. */
+/** The scene that the project opens with, and that its pictures are of. At most one is, and whoever picks it sees it. */
 export function ActiveScene(props: { node: SceneNode }) {
   const { own, project } = useProperties()
 
@@ -42,7 +42,10 @@ export function ActiveScene(props: { node: SceneNode }) {
     const edits = scenes.flatMap((scene): Edit[] =>
       scene.source ? [{ kind: "set", source: scene.source, props: { active: isChosen(scene) } }] : [],
     )
+    const shown = project.sceneId()
+    if (isActive) project.setSceneId(props.node.id ?? null)
     if (await project.edit(edits)) return
+    project.setSceneId(shown)
     scenes.forEach((scene, i) => {
       setProps(scene, { active: before[i] })
     })
