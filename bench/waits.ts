@@ -1,10 +1,17 @@
 // All that people wait for, each beside its reference from the same run: `node bench/run.mjs waits [name …]`, on the built
 // app and a quiet machine.
+import { firstLook } from "./waits/first-look"
+import { importClips } from "./waits/import-clips"
 import { longFilm } from "./waits/long-film"
 import { speech } from "./waits/speech"
 import type { Wait } from "./waits/wait"
 
-const ROWS: Record<string, () => Promise<Wait | Wait[]>> = { "long-film": longFilm, speech }
+const ROWS: Record<string, () => Promise<Wait | Wait[]>> = {
+  "first-look": firstLook,
+  "import-clips": importClips,
+  "long-film": longFilm,
+  speech,
+}
 
 const names = process.argv.slice(3)
 const unknown = names.filter((name) => !(name in ROWS))

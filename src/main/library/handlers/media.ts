@@ -28,9 +28,15 @@ export function mediaHandlers(sources: Sources, assetsChanged: (project: string)
       const path = await sources.resolveSrc(project, src)
       return isWebAddress(path) ? null : clipPeaks(dirOf(project), path, perSecond)
     },
-    "media:thumb": async (project: string, src: string, time: number, height?: number) => {
+    "media:thumb": async (
+      project: string,
+      src: string,
+      time: number,
+      height?: number,
+      spare?: [earlyS: number, lateS: number],
+    ) => {
       const path = await sources.resolveSrc(project, src)
-      return isWebAddress(path) ? null : clipThumbnail(dirOf(project), path, time, height)
+      return isWebAddress(path) ? null : clipThumbnail(dirOf(project), path, time, height, spare)
     },
     "media:sound": async (project: string | undefined, src: string, block: SoundBlock) =>
       soundBlock(await sources.resolveSrc(project, src), block),

@@ -2,6 +2,7 @@ import { basename } from "node:path"
 import pLimit from "p-limit"
 import { Failure } from "../../../shared/failure"
 import { ffmpeg } from "../ffmpeg"
+import { keyFrames } from "./key-frames"
 import { framesAt, HOLD_LAST_FRAME, pictureAt } from "./picture-input"
 
 interface GrabOptions {
@@ -11,6 +12,9 @@ interface GrabOptions {
   /** The picture fills exactly this size; what stands out is cut off. */
   cover?: { width: number; height: number }
   signal?: AbortSignal
+  /** One beside it may show in its place. */
+  isQuick?: boolean
+  passesAtOnce?: number
 }
 
 /** The frame on screen at a time of the file, as PNG; past the end the last one. */
@@ -20,8 +24,8 @@ export async function grabFrame(path: string, time: number, options: GrabOptions
   return png
 }
 
-/** To read on over a longer gap takes longer than to open the file again behind it. */
-const MOST_APART_S = 1
+/** To read on for longer takes longer than to open the file again at a key frame that lies behind. */
+const MOST_READ_S = 1
 const PASSES_AT_ONCE = 4
 
 /**
@@ -33,14 +37,20 @@ export async function grabFrames(
   times: readonly number[],
   options: GrabOptions = {},
 ): Promise<(Buffer | Error)[]> {
+  const { passesAtOnce = PASSES_AT_ONCE } = options
+  const keys = times.length > 1 ? await keyFrames(path) : undefined
+  const isNear = (last: number, time: number) => {
+    const key = keys ? (keys.findLast((key) => key <= time) ?? last) : time
+    return key - last <= MOST_READ_S
+  }
   const passes: number[][] = []
   for (const time of [...new Set(times)].sort((a, b) => a - b)) {
     const pass = passes.at(-1)
-    if (pass && time - pass.at(-1)! <= MOST_APART_S) pass.push(time)
+    if (pass && isNear(pass.at(-1)!, time)) pass.push(time)
     else passes.push([time])
   }
   const grabbed = new Map<number, Buffer | Error>()
-  await pLimit(PASSES_AT_ONCE).map(passes, async (pass) => {
+  await pLimit(passesAtOnce).map(passes, async (pass) => {
     const pngs = pass.length > 1 ? await grabTogether(path, pass, options).catch(() => []) : []
     // What a damaged file doesn't give on the way may still be had by itself, or tells why not.
     for (const [i, time] of pass.entries()) {
@@ -50,10 +60,35 @@ export async function grabFrames(
   return times.map((time) => grabbed.get(time)!)
 }
 
+/** A time in a film, and how many seconds earlier or later its picture may be, if that is quicker to have. */
+export interface Moment {
+  time: number
+  earlyS: number
+  lateS: number
+}
+
+/** Entered here, a film begins with the key frame that lies just before. */
+const BEHIND_KEY_S = 0.12
+
+/** As `grabFrames`, with the nearest key frame for each moment that one will do for, or a frame that soon follows it. */
+export async function grabMoments(
+  path: string,
+  moments: readonly Moment[],
+  options: GrabOptions = {},
+): Promise<(Buffer | Error)[]> {
+  const keys = (await keyFrames(path)) ?? []
+  const times = moments.map(({ time, earlyS, lateS }) => {
+    const near = keys.filter((key) => key >= time - earlyS && key <= time + lateS)
+    const [nearest] = near.sort((a, b) => Math.abs(a - time) - Math.abs(b - time))
+    return nearest === undefined ? time : nearest + BEHIND_KEY_S
+  })
+  return grabFrames(path, times, { ...options, isQuick: true })
+}
+
 /** Times from the earliest to the latest are told apart to a millisecond. */
 const MOMENTS_PER_S = 1000
 
-async function grabTogether(path: string, times: readonly number[], { signal, ...size }: GrabOptions) {
+async function grabTogether(path: string, times: readonly number[], { signal, isQuick, ...size }: GrabOptions) {
   const first = times[0]!
   const { args, filters, colours } = await pictureAt(path, first)
   const moments = times.map((time) => `eq(n,${Math.round((time - first) * MOMENTS_PER_S)})`)
@@ -61,7 +96,9 @@ async function grabTogether(path: string, times: readonly number[], { signal, ..
   const all = [HOLD_LAST_FRAME, ...filters, ...picked, ...scaling(size), ...colours].join(",")
   const count = String(times.length)
   const output = ["-frames:v", count, "-fps_mode", "passthrough", "-f", "image2pipe", "-c:v", "png", "pipe:1"]
-  return eachPng(await ffmpeg([...args, "-vf", all, ...output], { signal }))
+  // More threads would only run ahead of the last frame that is wanted.
+  const skipped = isQuick ? ["-threads", "2", "-skip_frame", "noref"] : []
+  return eachPng(await ffmpeg([...skipped, ...args, "-vf", all, ...output], { signal }))
 }
 
 /** Pictures that came one behind the other. */

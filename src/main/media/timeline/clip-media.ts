@@ -2,10 +2,10 @@ import { readFile } from "node:fs/promises"
 import { writeFileAtomic } from "../../files/write-file"
 import { log } from "../../log/log"
 import { ffmpegFailure } from "../ffmpeg"
-import { grabFrames } from "../frames/grab-frame"
+import { grabMoments, type Moment } from "../frames/grab-frame"
 import { pcmArgs } from "../sound/decode"
 import { streamSamples, trackOf } from "../sound/samples"
-import { cacheFile, cacheKey, decodingSlot } from "./media-cache"
+import { cacheFile, cacheKey, decodingSlot, listeningSlot } from "./media-cache"
 
 // What the timeline draws on its clips.
 
@@ -14,7 +14,7 @@ const PEAKS_RATE = 8000
 /** A PNG that was cut short lacks these last bytes. */
 const PNG_END = Buffer.from([0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82])
 
-/** A file's waveform, one byte for each stretch; null for a file without sound. */
+/** A file's waveform, one byte for each moment; null for a file without sound. */
 export async function clipPeaks(projectDir: string, path: string, perSecond = 50): Promise<Uint8Array | null> {
   const track = await trackOf(path)
   const cached = await cacheFile(
@@ -24,7 +24,7 @@ export async function clipPeaks(projectDir: string, path: string, perSecond = 50
   )
   const kept = await readFile(cached).catch(() => undefined)
   if (kept) return kept
-  const peaks = await decodingSlot(() => readPeaks(path, perSecond)).catch(() => undefined)
+  const peaks = await listeningSlot(() => readPeaks(path, perSecond)).catch(() => undefined)
   if (!peaks?.length) return null
   await writeFileAtomic(cached, peaks).catch(() => {})
   return peaks
@@ -51,60 +51,59 @@ async function readPeaks(path: string, perSecond: number): Promise<Uint8Array> {
   return Uint8Array.from(peaks)
 }
 
-/** A small picture of a clip at a time, as a data address; null where there is none. */
+/**
+ * A small picture of a clip at a time, as a data address; null where there is none. It may be so many
+ * seconds earlier or later, where that is quicker.
+ */
 export async function clipThumbnail(
   projectDir: string,
   path: string,
   time: number,
   height = 48,
+  [earlyS, lateS]: readonly [earlyS: number, lateS: number] = [0, 0],
 ): Promise<string | null> {
   // Filmstrips of every zoom share the pictures of a half-second grid.
   const at = Math.max(0, Math.round(time * 2) / 2)
-  const cached = await cacheFile(projectDir, "thumbs", `${await cacheKey(path, `${at}:${height}`)}.png`)
+  const name = earlyS + lateS > 0 ? `${at}:${height}:${earlyS}:${lateS}` : `${at}:${height}`
+  const cached = await cacheFile(projectDir, "thumbs", `${await cacheKey(path, name)}.png`)
   const kept = await readFile(cached).catch(() => undefined)
   const isWhole = kept?.subarray(-PNG_END.length).equals(PNG_END)
-  const png = isWhole ? kept : await newThumbnail(path, at, height)
+  const png = isWhole ? kept : await newThumbnail(path, { time: at, earlyS, lateS }, height)
   if (!png) return null
   if (png !== kept) await writeFileAtomic(cached, png).catch(() => {})
   return `data:image/png;base64,${png.toString("base64")}`
 }
 
-async function newThumbnail(path: string, time: number, maxHeight: number): Promise<Buffer | undefined> {
-  const png = await grabWithNearby(path, time, maxHeight)
+async function newThumbnail(path: string, moment: Moment, maxHeight: number): Promise<Buffer | undefined> {
+  const png = await grabWithOthers(path, moment, maxHeight)
   if (Buffer.isBuffer(png)) return png
-  log("warn", `[thumb] ${path} @${time}: ${png.message}`)
+  log("warn", `[thumb] ${path} @${moment.time}: ${png.message}`)
 }
 
-/** Moments of a file that are read together once it is their turn. */
+/** Pictures of a file that are read together once it is their turn. */
 interface Batch {
   path: string
   maxHeight: number
-  times: number[]
+  moments: Moment[]
   pngs: Promise<(Buffer | Error)[]>
 }
 
 const waiting = new Set<Batch>()
 
-/** Moments so near to each other are read in the time of one. */
-const NEARBY_S = 1
-
-async function grabWithNearby(path: string, time: number, maxHeight: number): Promise<Buffer | Error> {
-  const isNear = (batch: Batch) =>
-    batch.path === path &&
-    batch.maxHeight === maxHeight &&
-    batch.times.some((other) => Math.abs(other - time) <= NEARBY_S)
-  const batch = [...waiting].find(isNear) ?? newBatch(path, maxHeight)
-  const place = batch.times.push(time) - 1
+async function grabWithOthers(path: string, moment: Moment, maxHeight: number): Promise<Buffer | Error> {
+  const fits = (batch: Batch) => batch.path === path && batch.maxHeight === maxHeight
+  const batch = [...waiting].find(fits) ?? newBatch(path, maxHeight)
+  const place = batch.moments.push(moment) - 1
   return (await batch.pngs)[place]!
 }
 
 function newBatch(path: string, maxHeight: number): Batch {
-  const times: number[] = []
+  const moments: Moment[] = []
   const pngs = decodingSlot(() => {
     waiting.delete(batch)
-    return grabFrames(path, times, { maxHeight })
+    return grabMoments(path, moments, { maxHeight, passesAtOnce: 1 })
   })
-  const batch: Batch = { path, maxHeight, times, pngs }
+  const batch: Batch = { path, maxHeight, moments, pngs }
   waiting.add(batch)
   return batch
 }

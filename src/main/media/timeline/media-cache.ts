@@ -10,6 +10,9 @@ import { ownFile, ownFolder } from "../../files/own-files"
 /** All of it is decoded in turns, over all projects and windows, so that a long timeline leaves the machine usable. */
 export const decodingSlot = pLimit(3)
 
+/** Pictures don't wait for the waveforms of long recordings. */
+export const listeningSlot = pLimit(2)
+
 const CACHE_KINDS = ["peaks", "thumbs", "sync"] as const
 
 type CacheKind = (typeof CACHE_KINDS)[number]

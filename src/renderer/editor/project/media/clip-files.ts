@@ -32,11 +32,19 @@ const AT_ONCE = 16
 /** Some 40 MB. */
 const MOST_PICTURES = 4000
 
+/** How many seconds earlier or later than its moment a picture may be: some are quicker to have. */
+type Spare = [earlyS: number, lateS: number]
+
+interface Picture {
+  image: HTMLImageElement
+  spare: Spare
+}
+
 /** What a file has given so far. Null is an answer too: there is nothing. */
 interface Kept {
   peaks?: Peaks | null
-  /** The tallest of each moment so far, by its second. */
-  pictures: Map<number, HTMLImageElement | null>
+  /** The nearest and tallest of each moment so far, by its second. */
+  pictures: Map<number, Picture | null>
   asked: Set<string>
   /** Wakes who draws it. */
   see: () => unknown
@@ -84,45 +92,71 @@ function loudestOf(peaks: Uint8Array): number {
 }
 
 /** The picture at a second of a film. One in the same half second does, and so does a taller one. */
-export function pictureAt(main: Main, file: ClipFile, time: number, height: number): HTMLImageElement | undefined {
+export function pictureAt(
+  main: Main,
+  file: ClipFile,
+  time: number,
+  height: number,
+  spare: Readonly<Spare> = [0, 0],
+): HTMLImageElement | undefined {
   const at = Math.max(0, Math.round(time / STEP_S) * STEP_S)
-  const known = picture(file, at, height, () => main.invoke("media:thumb", file.project, file.src, at, height))
+  const steps = spare.map((seconds) => Math.max(0, Math.floor(seconds / STEP_S) * STEP_S)) as Spare
+  const known = picture(file, { at, height, spare: steps }, (wanted) =>
+    main.invoke("media:thumb", file.project, file.src, at, wanted.height, wanted.spare),
+  )
   if (known) return known
   // Until it is there, one from nearby tells more than a hole.
   const { pictures } = keptOf(file)
   for (let away = STEP_S; away <= NEARBY_S; away += STEP_S) {
     const near = pictures.get(at - away) ?? pictures.get(at + away)
-    if (near) return near
+    if (near) return near.image
   }
   return undefined
 }
 
 export function stillOf(file: ClipFile): HTMLImageElement | undefined {
-  return picture(file, 0, 0, async () => file.url)
+  return picture(file, { at: 0, height: 0, spare: [0, 0] }, async () => file.url)
+}
+
+interface Wanted {
+  at: number
+  height: number
+  spare: Spare
 }
 
 /** A smaller one is shown until one of that height is there: whoever resizes a track sees its pictures all the time. */
 function picture(
   file: ClipFile,
-  at: number,
-  height: number,
-  address: () => Promise<string | null>,
+  { at, height, spare }: Wanted,
+  address: (wanted: Wanted) => Promise<string | null>,
 ): HTMLImageElement | undefined {
   const kept = keptOf(file)
   kept.see()
-  const isThere = () => (kept.pictures.get(at)?.naturalHeight ?? -1) >= height
-  const name = `${at} ${height}`
-  if (isThere() || kept.asked.has(name)) return kept.pictures.get(at) ?? undefined
+  const shown = () => kept.pictures.get(at)
+  const isThere = () => {
+    const known = shown()
+    return known ? known.image.naturalHeight >= height && isNearer(known.spare, spare) : false
+  }
+  // Several may show this moment. None of them takes away what another one needs.
+  const known = shown()
+  const wanted = {
+    at,
+    height: Math.max(height, known?.image.naturalHeight ?? 0),
+    spare: spare.map((seconds, i) => Math.min(seconds, known?.spare[i] ?? seconds)) as Spare,
+  }
+  const name = `${at} ${wanted.height} ${wanted.spare}`
+  if (isThere() || kept.asked.has(name)) return known?.image
   kept.asked.add(name)
   queue.push({
     async read() {
       if (isThere()) return
-      const found = await address().catch(() => null)
-      const loaded = found ? await load(found) : null
-      const before = kept.pictures.get(at)
-      if (before && before.naturalHeight >= (loaded?.naturalHeight ?? 0)) return
+      const found = await address(wanted).catch(() => null)
+      const image = found ? await load(found) : null
+      const before = shown()
+      const isTaller = (image?.naturalHeight ?? 0) >= (before?.image.naturalHeight ?? 0)
+      if (before && !(image && isTaller && isNearer(wanted.spare, before.spare))) return
       if (!before && ++pictures > MOST_PICTURES) forgetPictures()
-      kept.pictures.set(at, loaded)
+      kept.pictures.set(at, image && { image, spare: wanted.spare })
       wakeSoon(kept)
     },
     drop() {
@@ -132,8 +166,10 @@ function picture(
   })
   if (queue.length > MOST_WAITING) queue.shift()!.drop()
   void work()
-  return kept.pictures.get(at) ?? undefined
+  return known?.image
 }
+
+const isNearer = (one: Spare, other: Spare) => one.every((seconds, i) => seconds <= other[i]!)
 
 const WAKE_MS = 50
 const waking = new Set<Kept>()

@@ -73,9 +73,15 @@ export function ClipMedia(props: ClipMediaProps) {
     }
     const tileW = tileWidth(height, aspect)
     const pixels = Math.max(LEAST_PICTURE_H, Math.round(height * ratio))
-    drawPictures(context, filmstripTiles(clipW, tileW, [from, from + width]), [tileW, height], from, ({ x }) =>
-      isStill ? stillOf(file) : pictureAt(project.main, file, Math.max(0, sourceAt(x - from)), pixels),
-    )
+    drawPictures(context, filmstripTiles(clipW, tileW, [from, from + width]), [tileW, height], from, ({ x }) => {
+      if (isStill) return stillOf(file)
+      const [time, half] = [Math.max(0, sourceAt(x - from)), (tileW / 2) * perPx]
+      // Never from outside of the clip.
+      return pictureAt(project.main, file, time, pixels, [
+        Math.min(half, x * perPx),
+        Math.min(half, (clipW - x) * perPx),
+      ])
+    })
   })
 
   return <canvas ref={canvas} class={props.clip.side === "audio" ? styles.waveform : styles.pictures} hidden />

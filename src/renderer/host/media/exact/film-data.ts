@@ -1,4 +1,5 @@
-import type { Film, ReadBytes } from "./film"
+import type { ReadBytes } from "../../../../shared/media/film-index"
+import type { Film } from "./film"
 
 /** Read at once: first little, to be there soon, and then enough for many frames. */
 const FIRST_BYTES = 1 << 16

@@ -1,5 +1,6 @@
 import { Failure } from "../../../../shared/failure"
-import { type Film, frameAt, type ReadBytes } from "./film"
+import type { ReadBytes } from "../../../../shared/media/film-index"
+import { type Film, frameAt } from "./film"
 import { FilmData } from "./film-data"
 
 /** How far the decoder works ahead: a few frames, fewer of large ones. */

@@ -1,0 +1,51 @@
+// 300 clips brought into a film, until the library tells of each what it is.
+import { copyFile, mkdir } from "node:fs/promises"
+import { join } from "node:path"
+import pLimit from "p-limit"
+import { ffmpeg, ffprobe, PROBE_TIMEOUT_MS } from "../../src/main/media/ffmpeg"
+import { startTestEditor } from "../../src/renderer/editor/window/test-editor"
+import { programWork } from "./programs"
+import type { Wait } from "./wait"
+
+const CLIPS = 300
+
+export async function importClips(): Promise<Wait> {
+  const editor = await startTestEditor()
+  const card = join(editor.home, "card")
+  await mkdir(card)
+  const first = join(card, "0.mp4")
+  const picture = ["-f", "lavfi", "-i", "testsrc2=s=1920x1080:r=30:d=4"]
+  await ffmpeg([...picture, "-f", "lavfi", "-i", "sine=d=4", "-pix_fmt", "yuv420p", "-preset", "veryfast", first])
+  const files = Array.from({ length: CLIPS }, (_, i) => join(card, `${i}.mp4`))
+  for (const file of files.slice(1)) await copyFile(first, file)
+
+  const alone = await programWork(() =>
+    pLimit(8).map(files, (file) => ffprobe(file, ["-show_format", "-show_streams"], { timeoutMs: PROBE_TIMEOUT_MS })),
+  )
+  const { page } = await editor.openFilm(
+    `export default () => <stage><scene id="main"><text end={3}>Title</text></scene></stage>`,
+  )
+  await page.setViewport({ width: 1440, height: 900 })
+  const imported = await programWork(async () => {
+    await page.evaluate(
+      (files) => __pelmorEditor.project()!.main.invoke("project:link-assets", __pelmorEditor.project()!.id, files),
+      files,
+    )
+    await page.waitForFunction(
+      (count) =>
+        __pelmorEditor
+          .project()!
+          .library.assets()
+          .filter(({ probed }) => probed?.duration).length === count,
+      { timeout: 300_000 },
+      CLIPS,
+    )
+  })
+  await editor.close()
+  return {
+    what: `${CLIPS} clips imported, until all are read`,
+    reference: `${alone.cpuS.toFixed(1)} CPU s, ffprobe on each`,
+    measured: `${imported.cpuS.toFixed(1)} CPU s, ${(imported.cpuS / alone.cpuS).toFixed(2)} times, with ${imported.starts} starts`,
+    asked: "0.5 times",
+  }
+}
