@@ -30,7 +30,9 @@ export function CalendarItem(props: {
       type="button"
       class={styles.item}
       draggable={props.project.available && !props.project.video}
-      data-tip={[name(), facts()].filter(Boolean).join(" · ")}
+      data-tip={[name(), facts(), props.project.video && "change its date on the Export page"]
+        .filter(Boolean)
+        .join(" · ")}
       data-roomy={props.isRoomy ? "" : undefined}
       data-late={overdue(plan(), today()) ? "" : undefined}
       data-done={plan()?.stage === "published" ? "" : undefined}
