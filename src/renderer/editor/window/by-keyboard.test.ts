@@ -41,6 +41,8 @@ test("a key that opens a part of the window leads into it, and Escape back to th
   await leadsTo("Search effects")
   await press("Escape", "Control+Alt+i", "Control+Alt+i")
   await leadsTo("Message to")
+  await press("Escape")
+  await leadsTo("the film")
   await press("Control+,")
   await leadsTo("Search settings")
 })

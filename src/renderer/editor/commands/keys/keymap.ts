@@ -76,11 +76,13 @@ export function installKeymap(project: EditorProject): () => void {
   }
 }
 
-/** Escape gives the keys back to the film from the panel that they were led to. */
+const LED_TO = ["left", "right", "bottom"].map((part) => `[data-part=${part}]`).concat("[data-part=agent] textarea")
+
+/** Escape gives the keys back to the film from the panel that they were led to. In a terminal it is the program's. */
 function leavePanel(target: EventTarget | null): boolean {
-  const isInPanel = target instanceof HTMLElement && target.closest('[data-part="left"], [data-part="right"]') !== null
+  const isInPanel = target instanceof HTMLElement && target.closest(`${LED_TO}`) && !target.closest("[data-terminal]")
   if (isInPanel) target.blur()
-  return isInPanel
+  return Boolean(isInPanel)
 }
 
 /** Answers the keys that work on every page, before any panel hears of them. */
