@@ -5,10 +5,10 @@ import { project, setRoute } from "../project/route"
 import { setDestination } from "./destination"
 import { fileName } from "./file-path"
 import { exportFormOf } from "./form/export-form"
-import { publishing } from "./publish/account/accounts"
+import { failedPublishes, publishing } from "./publish/account/accounts"
 
-/** What exporting can't go on without: an answer about a file, and a sign-in. */
-export const waitingExports = (): Waiting[] => [...waitingFile(), ...waitingAccount()]
+/** What exporting can't go on without: an answer about a file, a sign-in, and somebody who looks after a failed publish. */
+export const waitingExports = (): Waiting[] => [...waitingFile(), ...waitingAccount(), ...waitingPublishes()]
 
 function waitingFile(): Waiting[] {
   const open = project()
@@ -32,4 +32,16 @@ function waitingAccount(): Waiting[] {
   if (!connecting && !isEnded) return []
   const text = connecting ? "YouTube waits for you to sign in" : "YouTube has to be connected again"
   return [{ text, show: () => void setRoute({ name: "settings", section: "Connected Accounts" }) }]
+}
+
+/** Whoever pressed Publish and went on elsewhere would count on the video. */
+function waitingPublishes(): Waiting[] {
+  return failedPublishes(publishing(bridge).jobs()).map(({ title, projectId }) => ({
+    text: `"${title}" could not be published`,
+    show() {
+      setRoute({ name: "project", id: projectId })
+      setDestination("youtube")
+      showExport()
+    },
+  }))
 }

@@ -3,7 +3,7 @@ import { DEFAULT_YOUTUBE_DRAFT } from "../../../../../shared/publish/draft"
 import type { PublishJobView } from "../../../../../shared/publish/job"
 import type { Main } from "../../../project/main"
 import { settled } from "../../../project/test-project"
-import { momentLabel, publishing, publishStatus } from "./accounts"
+import { failedPublishes, momentLabel, publishing, publishStatus } from "./accounts"
 import { guidePage } from "./guide-page"
 
 const now = Date.UTC(2026, 10, 1)
@@ -41,6 +41,13 @@ test("a publish stays the same record while it goes on, and a step that was left
   expect(row!.status).toBeUndefined()
   list.dismiss("a")
   expect(list.jobs()).toEqual([])
+})
+
+test("a publish that failed is looked after until the scene is published again", () => {
+  const failed = { ...job, state: "failed", sceneId: "main" } as const
+  expect(failedPublishes([{ ...failed, sceneId: "short" }, failed])).toHaveLength(2)
+  expect(failedPublishes([{ ...failed, state: "uploading" }, failed])).toEqual([])
+  expect(failedPublishes([{ ...failed, isOffList: true }])).toEqual([])
 })
 
 test("the guide opens at a section that is named, and else at its top", () => {

@@ -134,3 +134,13 @@ export const momentLabel = (at: number) =>
   new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" }).format(at)
 
 export const isPublishing = (job: PublishJobView) => !hasEnded(job)
+
+/** Scenes whose last publish failed, and that nobody has looked after since. `jobs` has the newest first. */
+export function failedPublishes(jobs: readonly PublishJobView[]): PublishJobView[] {
+  const isSameScene = (one: PublishJobView, other: PublishJobView) =>
+    one.projectId === other.projectId && one.sceneId === other.sceneId
+  return jobs.filter(
+    (job, at) =>
+      job.state === "failed" && !job.isOffList && !jobs.slice(0, at).some((newer) => isSameScene(newer, job)),
+  )
+}
