@@ -16,12 +16,12 @@ import { projectFiles } from "../project/files"
 import { project } from "../project/route"
 import { IconButton } from "../ui/buttons/button"
 import { createElementSize } from "../ui/element-size"
-import { Icon } from "../ui/icon"
 import { keepKeys } from "../ui/keep-keys"
 import styles from "./agent-chat.module.css"
 import { Announcer } from "./announcer"
-import { attachFiles } from "./composer/attach"
+import { ChatHead } from "./chat-head"
 import { Composer, researchIdle } from "./composer/composer"
+import { createFileDrop } from "./composer/drop-files"
 import { History } from "./history/history"
 import { agentRequest, takeRequest } from "./session/agent-request"
 import { createChatSession, type ResearchChats } from "./session/chat-session"
@@ -30,16 +30,14 @@ import { chatAsked, takeChatAsked } from "./session/waiting-chats"
 import { Transcript } from "./transcript/transcript"
 import { userHistory } from "./transcript/turns"
 import { type ChatView, ChatViewContext, createOpenSet } from "./view/chat-view"
+import { createEditorView } from "./view/editor-view"
 import { revealIn, seekIn } from "./view/reveal"
-import { type ChipKey, omit, readViewer } from "./view/viewer-context"
 import type { TerminalHelp } from "./welcome/terminal-note"
 import { EXAMPLES, Welcome } from "./welcome/welcome"
 import type { ErrorAction } from "./wording/explain-error"
 
 /** The narrowest panel that has room for earlier chats beside the one on show. */
 const WIDE_MIN = 720
-
-const NONE: ReadonlySet<ChipKey> = new Set()
 
 /** What the Research page asks of its chat. */
 export interface ResearchChatApi {
@@ -71,38 +69,15 @@ interface AgentChatProps {
 
 /** A chat with an agent that edits films. */
 export function AgentChat(props: AgentChatProps) {
-  /** What the chat can see of the editor. */
-  const editor = () => {
-    const open = project()
-    return open && (!props.projectId || open.id === props.projectId) ? open : undefined
-  }
-  const view = createMemo(() => {
-    const open = editor()
-    return open && readViewer(open)
-  })
-  const viewKey = () => `${view()?.viewer.projectId}:${view()?.viewer.sceneId}`
-  /** A new scene brings every chip back. */
-  const [leftOut, setLeftOut] = createSignal({ view: "", keys: NONE })
-  const left = () => (leftOut().view === viewKey() ? leftOut().keys : NONE)
-
-  function toggleChip(key: ChipKey): void {
-    const keys = new Set(left())
-    if (!keys.delete(key)) keys.add(key)
-    setLeftOut({ view: viewKey(), keys })
-  }
-
+  const view = createEditorView(() => props.projectId)
+  const { editor } = view
   const session = createChatSession({
     projectId: props.projectId,
     get research() {
       return props.research
     },
     isPlaying: () => untrack(() => project()?.playing() ?? false),
-    // The chips may trail the playhead; the message doesn't.
-    viewer: () =>
-      untrack(() => {
-        const open = editor()
-        return open ? omit(readViewer(open).viewer, left()) : null
-      }),
+    viewer: view.viewer,
   })
   createEffect(() => {
     const asked = chatAsked()
@@ -115,13 +90,11 @@ export function AgentChat(props: AgentChatProps) {
   )
   const { clear: closeRows, ...rows } = createOpenSet()
   const [isHistoryOpen, setHistoryOpen] = createSignal(false)
-  const [isDragging, setDragging] = createSignal(false)
   const [isFollowing, setFollowing] = createSignal(true)
   const [isScrolled, setScrolled] = createSignal(false)
   const [sent, setSent] = createSignal(0)
   let panel!: HTMLElement
   let field!: HTMLTextAreaElement
-  let title: HTMLButtonElement | undefined
   const size = createElementSize(() => panel)
   const isWide = createMemo<boolean>(
     (last) => (size().width === 0 ? last : props.wide === true && size().width >= WIDE_MIN),
@@ -136,6 +109,7 @@ export function AgentChat(props: AgentChatProps) {
 
   // The page may still be at work on what hid or moved the field.
   const focusField = () => queueMicrotask(() => field.focus())
+  const files = createFileDrop(draft, focusField)
   const chatView: ChatView = {
     ...rows,
     session,
@@ -200,30 +174,6 @@ export function AgentChat(props: AgentChatProps) {
     takeRequest(request)
   })
 
-  const takes = ({ dataTransfer }: DragEvent) =>
-    dataTransfer !== null && ["Files", "text/plain"].some((type) => dataTransfer.types.includes(type))
-
-  function dragOver(event: DragEvent): void {
-    if (!takes(event)) return
-    event.preventDefault()
-    event.stopPropagation()
-    event.dataTransfer!.dropEffect = "copy"
-    setDragging(true)
-  }
-
-  async function drop(event: DragEvent): Promise<void> {
-    setDragging(false)
-    if (!takes(event)) return
-    event.preventDefault()
-    event.stopPropagation()
-    const { files } = event.dataTransfer!
-    // What comes from the Project panel carries its path as text.
-    const path = event.dataTransfer!.getData("text/plain")
-    if (files.length > 0) await attachFiles(draft, [...files])
-    else if (/^(\/|[A-Za-z]:\\)/.test(path)) draft.add([path])
-    focusField()
-  }
-
   props.api?.({ ...session })
 
   return (
@@ -233,9 +183,9 @@ export function AgentChat(props: AgentChatProps) {
         class={styles.panel}
         aria-label="Agent chat"
         on:mousedown={keepKeys}
-        on:dragover={dragOver}
-        on:dragleave={({ relatedTarget }) => !panel.contains(relatedTarget as Node | null) && setDragging(false)}
-        on:drop={drop}
+        on:dragover={files.over}
+        on:dragleave={files.leave}
+        on:drop={files.drop}
       >
         <Show when={hasSide()}>
           <aside class={styles.side} aria-label="Chats">
@@ -248,45 +198,15 @@ export function AgentChat(props: AgentChatProps) {
           </aside>
         </Show>
         <div class={styles.chat}>
-          <header class={styles.head} data-scrolled={isScrolled() ? "" : undefined}>
-            <Show when={isWide() && !hasSide()}>
-              <IconButton icon="sidebarLeft" label="Show chat history" onClick={() => setHistoryPanel(true)} />
-            </Show>
-            <Show when={!isWide()} fallback={<h2>{session.meta()?.title ?? "New chat"}</h2>}>
-              <button
-                ref={title}
-                type="button"
-                aria-expanded={isHistoryOpen()}
-                data-tip="Chat history"
-                onClick={() => setHistoryOpen(!isHistoryOpen())}
-              >
-                <Icon name="history" size={14} />
-                <span>{session.meta()?.title ?? "New chat"}</span>
-                <Icon name="chevronDown" size={12} />
-              </button>
-            </Show>
-            <Show when={!hasSide()}>
-              <IconButton icon="plus" label="New chat" onClick={newChat} />
-            </Show>
-          </header>
-          <Show when={isHistoryOpen() && !isWide()}>
-            <button
-              type="button"
-              class={styles.scrim}
-              aria-label="Close chat history"
-              tabIndex={-1}
-              onClick={() => setHistoryOpen(false)}
-            />
-            <div class={styles.popup}>
-              <History
-                session={session}
-                close={() => {
-                  setHistoryOpen(false)
-                  title?.focus()
-                }}
-              />
-            </div>
-          </Show>
+          <ChatHead
+            session={session}
+            isWide={isWide()}
+            hasSide={hasSide()}
+            isScrolled={isScrolled()}
+            isHistoryOpen={isHistoryOpen()}
+            setHistoryOpen={setHistoryOpen}
+            newChat={newChat}
+          />
           <Transcript
             empty={props.empty ?? <Welcome tryOut={tryOut} terminal={props.terminal} />}
             act={act}
@@ -298,14 +218,14 @@ export function AgentChat(props: AgentChatProps) {
           <Composer
             session={session}
             draft={draft}
-            chips={view()?.chips ?? []}
-            left={left()}
-            onToggleChip={toggleChip}
+            chips={view.chips()}
+            left={view.left()}
+            onToggleChip={view.toggleChip}
             history={() => userHistory(session.items())}
             workspace={workspace.latest}
             project={props.projectId}
             onSent={() => setSent(sent() + 1)}
-            isDragging={isDragging()}
+            isDragging={files.isOver()}
             idle={props.research && researchIdle}
             ref={(element) => {
               field = element

@@ -1,23 +1,18 @@
-import { createSignal, createUniqueId, For, Index, onCleanup, Show } from "solid-js"
-import { IS_MAC } from "../../commands/keys/labels"
+import { createSignal, createUniqueId, onCleanup, Show } from "solid-js"
 import { comboProps, MentionList } from "../../mentions/mention-list"
 import { createSuggestions, isListKey } from "../../mentions/suggestions"
-import { IconButton } from "../../ui/buttons/button"
-import { Icon } from "../../ui/icon"
-import { Select } from "../../ui/menu/select"
 import type { ChatSession } from "../session/chat-session"
 import type { Draft } from "../session/draft"
 import type { Queued } from "../session/queues"
-import { filled } from "../view/filled"
-import { Thumb } from "../view/thumb"
 import type { ChipKey, ContextChip } from "../view/viewer-context"
-import { AgentMenu, AgentNote } from "./agent-menu"
+import { AgentNote } from "./agent-menu"
 import { attachFiles, pickFiles } from "./attach"
+import { Chips } from "./chips"
 import styles from "./composer.module.css"
 import { QueueTray } from "./queue-tray"
 import { createRecall } from "./recall"
+import { STEER_KEYS, Tools } from "./tools"
 
-const MODIFIER = IS_MAC ? "⌘" : "Ctrl+"
 /** A second Escape within it stops the agent. */
 const ARMED_MS = 3000
 
@@ -66,7 +61,7 @@ export function Composer(props: ComposerProps) {
     if (running()) {
       if (reviewing()) return "Queue a message for after the review"
       return canSteer() || (current()?.mode === "two-way" && pending())
-        ? `Queue a message, or ${MODIFIER}Enter to send it now`
+        ? `Queue a message, or ${STEER_KEYS} to send it now`
         : "Queue a message for when this turn ends"
     }
     if (props.idle) return props.idle(label())
@@ -167,48 +162,7 @@ export function Composer(props: ComposerProps) {
         <QueueTray session={session} edit={edit} />
       </Show>
       <div class={styles.box} data-dragging={props.isDragging ? "" : undefined} on:mousedown={pressBeside}>
-        <Show when={props.chips.length > 0 || draft.attachments().length > 0}>
-          <fieldset class={styles.chips} aria-label="Sent with your message">
-            <Index each={props.chips}>
-              {(chip) => {
-                const isLeft = () => props.left.has(chip().key)
-                return (
-                  <button
-                    type="button"
-                    aria-pressed={!isLeft()}
-                    data-tip={
-                      isLeft()
-                        ? `Left out. Select to send ${chip().label} again.`
-                        : `${chip().title}. Select to leave it out.`
-                    }
-                    onClick={() => props.onToggleChip(chip().key)}
-                  >
-                    <Icon name={chip().icon} size={13} />
-                    <span>{chip().label}</span>
-                  </button>
-                )
-              }}
-            </Index>
-            <For each={draft.attachments().map(({ path }) => path)}>
-              {(path) => {
-                const file = draft.attachments().find((attachment) => attachment.path === path)!
-                return (
-                  <div data-tip={path} ref={(chip) => queueMicrotask(() => chip.scrollIntoView({ block: "nearest" }))}>
-                    <Thumb file={file} />
-                    <span>{file.name}</span>
-                    <IconButton
-                      icon="close"
-                      iconSize={12}
-                      label={`Remove ${file.name}`}
-                      tip="Remove"
-                      onClick={() => draft.remove(path)}
-                    />
-                  </div>
-                )
-              }}
-            </For>
-          </fieldset>
-        </Show>
+        <Chips draft={draft} chips={props.chips} left={props.left} onToggle={props.onToggleChip} />
         <MentionList id={listId} suggestions={suggestions} style={{ bottom: "calc(100% + 4px)", left: "0" }} />
         <textarea
           data-start=""
@@ -233,72 +187,7 @@ export function Composer(props: ComposerProps) {
           onBlur={suggestions.leave}
           onPaste={paste}
         />
-        <div class={styles.tools}>
-          <IconButton icon="attach" label="Attach files" onClick={pick} />
-          <AgentMenu session={session} />
-          <Show when={filled(current()?.models)}>
-            {(models) => (
-              <Select
-                class={styles.model}
-                title="Model"
-                above
-                value={session.model()}
-                options={[
-                  { value: "", label: "Default model" },
-                  ...models().map(({ id, label }) => ({ value: id, label })),
-                ]}
-                onChange={session.pickModel}
-              />
-            )}
-          </Show>
-          <button
-            type="button"
-            class={styles.approval}
-            aria-pressed={session.autoApprove()}
-            data-tip={
-              session.autoApprove()
-                ? "Auto-approve: the agent runs commands on this machine without asking. Select to have it ask first."
-                : "Ask first: the agent asks before it runs a command. Select to let it run without asking."
-            }
-            onClick={() => session.setAuto(!session.autoApprove())}
-          >
-            <Icon name="shield" size={14} />
-            <span>{session.autoApprove() ? "Auto-approve" : "Ask first"}</span>
-          </button>
-          <div class={styles.send}>
-            <Show
-              when={running()}
-              fallback={
-                <IconButton
-                  icon="send"
-                  label="Send"
-                  tip="Send (Enter)"
-                  data-primary=""
-                  disabled={isEmpty()}
-                  onClick={() => submit()}
-                />
-              }
-            >
-              <Show when={!isEmpty() && canSteer()}>
-                <IconButton
-                  icon="send"
-                  label="Send now"
-                  tip={`Send now, into the running turn (${MODIFIER}Enter)`}
-                  onClick={() => submit(true)}
-                />
-              </Show>
-              <IconButton
-                icon="square"
-                fill
-                iconSize={12}
-                label="Stop"
-                tip="Stop (Esc twice)"
-                data-stop=""
-                onClick={session.stop}
-              />
-            </Show>
-          </div>
-        </div>
+        <Tools session={session} isEmpty={isEmpty()} attach={pick} submit={submit} />
         <Show when={props.isDragging}>
           <p class={styles.drop}>Drop files to attach them</p>
         </Show>
