@@ -2,6 +2,7 @@ import { type Accessor, createSignal, onCleanup, untrack } from "solid-js"
 import { isRecord } from "../../../../shared/is-record"
 import { SCRIPT_FILE } from "../../../../shared/narration/narration"
 import type { EditorProject } from "../../project/editor-project"
+import { createFileTurns } from "../../project/file-turns"
 import { errText, notify } from "../../ui/toast"
 import type { ScriptView } from "./narration-time"
 
@@ -54,13 +55,7 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
   let { saved, base }: Omit<Draft, "body"> = { saved: "", base: null }
   let head = ""
   let timer: ReturnType<typeof setTimeout> | undefined
-  /** Only the newest read counts, and none that a save has overtaken: that brings the newer state. */
-  let reads = 0
-  /** Something changed while a save was under way. */
-  let isBehind = false
-  /** One at a time: the next one expects what the last one wrote. */
-  let saves: Promise<unknown> = Promise.resolve()
-  let saving = 0
+  const turns = createFileTurns(() => load())
   /** Why the last save failed. It is tried again whenever something has changed, which is told only once. */
   let failure: string | undefined
 
@@ -92,17 +87,15 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
   }
 
   async function load(): Promise<void> {
-    isBehind = saving > 0
-    if (isBehind) return
+    if (turns.followsLater()) return
     await read()
     if (failure !== undefined && timer === undefined) void save(false, failure)
   }
 
   async function read(): Promise<void> {
-    const read = ++reads
     try {
-      const next = await main.invoke("project:script", id)
-      if (read === reads) take(next)
+      const next = await turns.read(() => main.invoke("project:script", id))
+      if (next) take(next)
     } catch (error) {
       notify(errText(error), "error")
     }
@@ -137,19 +130,13 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
   async function save(isForced = false, known?: string): Promise<boolean> {
     clearTimeout(timer)
     timer = undefined
-    if (!isForced && !isTyped() && saving === 0) {
+    if (!isForced && !isTyped() && !turns.isSaving()) {
       // What was typed was taken back, and nothing is in the way of the newer file.
       if (isStale()) void load()
       return true
     }
-    saving++
-    reads++
-    const writing = saves.then(() => write(isForced, known))
-    saves = writing
-    const isSaved = await writing
-    saving--
-    if (saving === 0 && isBehind) void load()
-    else if (saving === 0 && !isSaved) void read()
+    const isSaved = await turns.save(() => write(isForced, known))
+    if (!isSaved && !turns.isSaving()) void read()
     return isSaved
   }
 
@@ -179,7 +166,7 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
     async revert() {
       clearTimeout(timer)
       timer = undefined
-      reads++
+      turns.dropReads()
       try {
         const next = await main.invoke("project:script", id)
         saved = body()

@@ -2,6 +2,7 @@ import { type Accessor, createSignal } from "solid-js"
 import { isRecord } from "../../../../../shared/is-record"
 import { mediaUrl } from "../../../../host/media-url"
 import type { EditorProject } from "../../../project/editor-project"
+import { createFileTurns } from "../../../project/file-turns"
 import { dropDraft, keepDraft, keptDraft } from "../../../ui/drafts"
 import { errText, notify } from "../../../ui/toast"
 import { type FileView, fileView, formatBytes } from "../file-kinds"
@@ -51,12 +52,8 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
   const [isDirty, setDirty] = createSignal(false)
   const [isStale, setStale] = createSignal(false)
   const [isReadOnly, setReadOnly] = createSignal(false)
-  /** Only the newest read counts, and none that a save has overtaken. */
-  let reads = 0
-  /** Each one waits for the one before: it would meet that as somebody else's. */
-  let saves = Promise.resolve()
-  let saving = 0
-  /** The file may have changed while nobody could take it over. */
+  const turns = createFileTurns(() => follow())
+  /** The file has changed under a text that isn't saved. */
   let isBehind = false
 
   const textView = () => {
@@ -98,11 +95,10 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
   async function follow(): Promise<void> {
     const shown = opened()
     if (!shown || shown.kind === "note") return
-    isBehind = saving > 0
-    if (isBehind) return
-    const read = ++reads
-    const source = await readSource(project, path, fileView(path)).catch(() => undefined)
-    if (!source || read !== reads) return
+    if (turns.followsLater()) return
+    isBehind = false
+    const source = await turns.read(() => readSource(project, path, fileView(path)).catch(() => undefined))
+    if (!source) return
     if (shown.kind !== "text") {
       if (source.kind === shown.kind && source.url !== shown.url) setOpened(source)
     } else if (source.kind === "text") {
@@ -141,12 +137,7 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
     async save(isForced = false) {
       const view = textView()
       if (!view || isReadOnly()) return
-      saving++
-      reads++
-      saves = saves.then(() => write(view, isForced))
-      await saves
-      saving--
-      if (isBehind) void follow()
+      await turns.save(() => write(view, isForced))
     },
     async revert() {
       const view = textView()
