@@ -1,21 +1,7 @@
 // Numbers as they are said, each word by itself: a lexicon may have "twenty" and "one", and no "twenty-one".
 
-const UNITS = (
-  "zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen " +
-  "eighteen nineteen"
-).split(" ")
-const TENS = ["", "", ..."twenty thirty forty fifty sixty seventy eighty ninety".split(" ")]
-const SCALES = ["", "thousand", "million", "billion", "trillion"]
+import { ordinalOf, readDigits, toCardinal } from "../../../shared/number-words"
 
-const ORDINALS: Record<string, string> = {
-  one: "first",
-  two: "second",
-  three: "third",
-  five: "fifth",
-  eight: "eighth",
-  nine: "ninth",
-  twelve: "twelfth",
-}
 const CURRENCIES: Record<string, string> = { $: "dollars", "€": "euros", "£": "pounds" }
 const SCALE_ENDINGS: Record<string, string> = {
   k: "thousand",
@@ -28,25 +14,11 @@ const SCALE_ENDINGS: Record<string, string> = {
 /** A number, or its digits as they are written: very long ones are read one by one. */
 export function cardinal(n: number | string): string[] {
   if (Number(n) >= 1e15) return digits(String(n))
-  const groups = Number(n).toLocaleString("en-US").split(",").map(Number)
-  const words = groups.flatMap((group, i) => {
-    const scale = SCALES[groups.length - 1 - i]
-    return group === 0 ? [] : [...belowThousand(group), ...(scale ? [scale] : [])]
-  })
-  return words.length > 0 ? words : [UNITS[0]!]
+  const words = toCardinal(Number(n)).split(/[ ,-]+/)
+  return words.filter((word) => word !== "and")
 }
 
-function belowThousand(n: number): string[] {
-  const [hundreds, rest] = [Math.floor(n / 100), n % 100]
-  const [tens, unit] = rest < 20 ? [0, rest] : [Math.floor(rest / 10), rest % 10]
-  return [
-    ...(hundreds > 0 ? [UNITS[hundreds]!, "hundred"] : []),
-    ...(tens > 0 ? [TENS[tens]!] : []),
-    ...(unit > 0 ? [UNITS[unit]!] : []),
-  ]
-}
-
-const digits = (written: string) => [...written].map((digit) => UNITS[Number(digit)]!)
+const digits = (written: string) => readDigits(written).split(" ")
 
 export function year(n: number): string[] {
   const [century, rest] = [Math.floor(n / 100), n % 100]
@@ -55,10 +27,9 @@ export function year(n: number): string[] {
   return [...cardinal(century), ...(rest < 10 ? ["oh"] : []), ...cardinal(rest)]
 }
 
-function ordinal(n: number): string[] {
-  const words = cardinal(n)
-  const last = words.pop()!
-  return [...words, ORDINALS[last] ?? `${last.replace(/y$/, "ie")}th`]
+function ordinal(written: string): string[] {
+  const words = cardinal(written)
+  return [...words.slice(0, -1), ordinalOf(words.at(-1)!)]
 }
 
 const NUMBER = /^([$€£]?)(\d{1,3}(?:,\d{3})+|\d+)(?:\.(\d+))?(st|nd|rd|th|%|k|m|bn|b|t|s)?$/i
@@ -71,7 +42,7 @@ export function numberWords(token: string): string[] | undefined {
   if (!whole || (end === "k" && !currency)) return undefined
   const written = whole.replaceAll(",", "")
   const n = Number(written)
-  if (/^(st|nd|rd|th)$/.test(end)) return decimals ? undefined : ordinal(n)
+  if (/^(st|nd|rd|th)$/.test(end)) return decimals ? undefined : ordinal(written)
   const isYear = !currency && !decimals && /^\d{4}$/.test(whole) && n >= 1100 && n < 2100 && end !== "%"
   if (end === "s") return isYear ? plural(year(n)) : undefined
   return [

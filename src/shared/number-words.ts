@@ -81,10 +81,11 @@ export function toOrdinal(whole: number | bigint): string {
     throw new Error(`Cannot treat float ${whole} as ordinal.`)
   }
   if (whole < 0) throw new Error(`Cannot treat negative num ${whole} as ordinal.`)
-  return toCardinal(whole).replace(/[a-z]+$/, (last) => {
-    return IRREGULAR_ORDINALS.get(last) ?? `${last.replace(/y$/, "ie")}th`
-  })
+  return toCardinal(whole).replace(/[a-z]+$/, ordinalOf)
 }
+
+/** The last word of a number as an ordinal has it: "twenty" becomes "twentieth". */
+export const ordinalOf = (word: string) => IRREGULAR_ORDINALS.get(word) ?? `${word.replace(/y$/, "ie")}th`
 
 /** Digit by digit. */
 export const readDigits = (digits: string) => Array.from(digits, (digit) => UNITS[Number(digit)]).join(" ")
