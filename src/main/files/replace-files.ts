@@ -1,41 +1,43 @@
+import { dirname } from "node:path"
 import { type FileChange, journaled } from "./journal"
+import { makeFolder } from "./paths"
 import { removeFile, replaceFile } from "./replace-file"
 
-/** One file of a change that lands whole or not at all. */
+/** A change that leaves a file there. */
 export interface FileWrite extends FileChange {
   text: string
 }
 
 /**
- * Replaces several texts of a project, or none if one fails. For a file that no longer holds its text before, `changed`
- * gives the error. `expect` hears of every text just before it lands, also of those that are put back (null for a file
- * that goes).
+ * Puts several texts of a project in the place of those before them, or none if one fails; a file whose text is null
+ * goes. For one that no longer holds its text before, `changed` gives the error. `expect` hears of every text just
+ * before it lands, also of those that are put back.
  */
 export function replaceFiles(
   project: string,
-  writes: readonly FileWrite[],
+  changes: readonly FileChange[],
   changed: (path: string) => Error,
   expect: (path: string, text: string | null) => void = () => {},
 ): Promise<void> {
-  return journaled(project, writes, async () => {
-    for (const [at, { path, text, before }] of writes.entries()) {
-      expect(path, text)
+  return journaled(project, changes, async () => {
+    for (const [at, change] of changes.entries()) {
+      expect(change.path, change.text)
       try {
-        if (!(await replaceFile(path, text, before))) throw changed(path)
+        if (!(await put(change))) throw changed(change.path)
       } catch (error) {
-        expect(path, before)
-        for (const done of writes.slice(0, at).toReversed()) await putBack(done, expect).catch(() => {})
+        expect(change.path, change.before)
+        for (const { path, before, text } of changes.slice(0, at).toReversed()) {
+          expect(path, before)
+          await put({ path, before: text, text: before }).catch(() => {})
+        }
         throw error
       }
     }
   })
 }
 
-async function putBack(
-  { path, text, before }: FileWrite,
-  expect: (path: string, text: string | null) => void,
-): Promise<void> {
-  expect(path, before)
-  if (before === null) removeFile(path, text)
-  else await replaceFile(path, before, text)
+async function put({ path, before, text }: FileChange): Promise<boolean> {
+  if (text === null) return before === null || removeFile(path, before)
+  if (before === null) await makeFolder(dirname(path))
+  return replaceFile(path, text, before)
 }

@@ -23,12 +23,12 @@ test("files go back to their texts, made and removed with the rest, and each is 
       { path: "gone.tsx", expect: "g2", text: null },
       { path: "new/b.tsx", expect: null, text: "b1" },
     ],
-    { written: (path, text) => told.push(`${path} ${text}`), removed: (path) => told.push(path) },
+    (path, text) => told.push(`${path} ${text}`),
   )
   expect(await readFile(at("a.tsx"), "utf8")).toBe("a1")
   expect(await readFile(at("new/b.tsx"), "utf8")).toBe("b1")
   await expect(readFile(at("gone.tsx"))).rejects.toThrow()
-  expect(told).toEqual([`${at("a.tsx")} a1`, at("gone.tsx"), `${at("new/b.tsx")} b1`])
+  expect(told).toEqual([`${at("a.tsx")} a1`, `${at("gone.tsx")} null`, `${at("new/b.tsx")} b1`])
 })
 
 test("nothing is written when one file holds something else", async () => {

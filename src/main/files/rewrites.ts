@@ -1,9 +1,8 @@
 import { readFile } from "node:fs/promises"
-import { dirname, join } from "node:path"
+import { resolve } from "node:path"
 import { utf8 } from "./content"
 import { ownFile } from "./own-files"
-import { makeFolder } from "./paths"
-import { removeFile, replaceFile } from "./replace-file"
+import { replaceFiles } from "./replace-files"
 
 // Puts whole files back to how somebody left them, all or none, and never over work that came in since.
 
@@ -16,12 +15,6 @@ export interface Rewrite {
   text: string | null
 }
 
-export interface RewriteHooks {
-  /** Hears of each text just before it lands, so that a watcher knows it as the app's own. */
-  written?(path: string, text: string): void
-  removed?(path: string): void
-}
-
 /** A file holds something else than expected. */
 export class ConflictError extends Error {
   override readonly name = "ConflictError"
@@ -31,44 +24,18 @@ export class ConflictError extends Error {
   }
 }
 
+/** `expect` hears of each text just before it lands, and of null for a file that goes: a watcher knows them as the app's own. */
 export async function applyRewrites(
   folder: string,
   rewrites: readonly Rewrite[],
-  hooks: RewriteHooks = {},
+  expect?: (path: string, text: string | null) => void,
 ): Promise<void> {
   for (const { path, expect } of rewrites) {
     if ((await exactText(await ownFile(folder, path))) !== expect) throw new ConflictError(path)
   }
-  const done: Rewrite[] = []
-  for (const rewrite of rewrites) {
-    try {
-      await put(folder, rewrite, hooks)
-    } catch (error) {
-      tell(folder, rewrite.path, rewrite.expect, hooks)
-      for (const { path, expect, text } of done.toReversed()) {
-        await put(folder, { path, expect: text, text: expect }, hooks).catch(() => {})
-      }
-      throw error
-    }
-    done.push(rewrite)
-  }
-}
-
-async function put(folder: string, { path, expect, text }: Rewrite, hooks: RewriteHooks): Promise<void> {
-  const file = join(folder, path)
-  if (text === null) {
-    if (expect !== null && !removeFile(file, expect)) throw new ConflictError(path)
-    tell(folder, path, text, hooks)
-  } else {
-    tell(folder, path, text, hooks)
-    await makeFolder(dirname(file))
-    if (!(await replaceFile(file, text, expect))) throw new ConflictError(path)
-  }
-}
-
-function tell(folder: string, path: string, text: string | null, { written, removed }: RewriteHooks): void {
-  if (text === null) removed?.(join(folder, path))
-  else written?.(join(folder, path), text)
+  const changes = rewrites.map(({ path, expect, text }) => ({ path: resolve(folder, path), before: expect, text }))
+  const changed = (file: string) => new ConflictError(rewrites.find(({ path }) => resolve(folder, path) === file)!.path)
+  await replaceFiles(folder, changes, changed, expect)
 }
 
 /** Null for what is no readable file; bytes that are no text equal no text. */

@@ -1,12 +1,11 @@
-import { basename, dirname, relative, resolve } from "node:path"
+import { basename, dirname, relative } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { readForWriting } from "../../files/content"
-import { journaled } from "../../files/journal"
 import { requireFolder } from "../../files/missing-folder"
 import { ownFile } from "../../files/own-files"
 import { makeFolder } from "../../files/paths"
 import { replaceFile } from "../../files/replace-file"
-import { applyRewrites, type Rewrite, type RewriteHooks } from "../../files/rewrites"
+import { applyRewrites, type Rewrite } from "../../files/rewrites"
 import type { ProjectState } from "../project-state"
 import { SOURCE_FILE } from "../source/file-kinds"
 
@@ -71,21 +70,17 @@ export function rewrite(state: ProjectState, rewrites: readonly Rewrite[]): Prom
       state.userEdits.record({ file: relative(state.dir, path), before, after, source: "editor" })
     }
   }
-  const hooks: RewriteHooks = {
-    written(path, text) {
-      state.history.forgetOver(path)
-      const isNew = state.files.textOf(path) === undefined
+  const expect = (path: string, text: string | null) => {
+    state.history.forgetOver(path)
+    const known = state.files.textOf(path)
+    if (text !== null) {
       state.markSelf(path, text)
-      if (isNew) record(path, "", text)
-    },
-    removed(path) {
-      state.history.forgetOver(path)
-      const known = state.files.textOf(path)
-      if (known !== undefined) record(path, known, "")
-      state.files.forget(path)
-      state.scheduleCompile()
-    },
+      if (known === undefined) record(path, "", text)
+      return
+    }
+    if (known !== undefined) record(path, known, "")
+    state.files.forget(path)
+    state.scheduleCompile()
   }
-  const changes = rewrites.map(({ path, expect, text }) => ({ path: resolve(state.dir, path), before: expect, text }))
-  return state.sourceTurn(() => journaled(state.dir, changes, () => applyRewrites(state.dir, rewrites, hooks)))
+  return state.sourceTurn(() => applyRewrites(state.dir, rewrites, expect))
 }
