@@ -1,6 +1,10 @@
+import { mkdir, writeFile } from "node:fs/promises"
+import { dirname, join } from "node:path"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { Turn } from "../../../main/chats/turn"
 import { askOutside } from "../../../main/harness/folder-rule/outside-card"
+import { ffmpeg } from "../../../main/media/ffmpeg"
+import { NARRATION } from "../../../shared/narration/narration"
 import { startTestEditor, type TestEditor } from "./test-editor"
 
 let on: TestEditor
@@ -47,4 +51,30 @@ test("an agent program that nobody is signed in to waits for the person, until i
   await vi.waitFor(async () => expect(await told()).toContain("Claude Code waits for you to sign in"))
   end(false)
   await vi.waitFor(async () => expect(await told()).not.toContain("sign in"))
+})
+
+test("a cut that no longer fits its narration is told on every page, and leads to the script", async () => {
+  const film = join(on.home, "narrated")
+  await mkdir(join(film, "assets", dirname(NARRATION)), { recursive: true })
+  await ffmpeg(["-f", "lavfi", "-i", "sine=d=6", join(film, "assets", NARRATION)])
+  await writeFile(join(film, "package.json"), `{ "name": "narrated", "main": "index.tsx" }`)
+  await writeFile(
+    join(film, "index.tsx"),
+    `export default () => (
+      <stage>
+        <scene id="main"><rect id="one" end={3} /><rect id="two" start={3} end={6} /><audio id="voice" src="${NARRATION}" /></scene>
+      </stage>
+    )`,
+  )
+  const { id } = await on.projects.open(film)
+  const page = await on.open()
+  await page.setViewport({ width: 1440, height: 900 })
+  // The last reading has moved the second beat by a second.
+  const left = JSON.stringify([{ beat: 1, time: 3, by: 1 }])
+  await page.evaluate((id, left) => localStorage.setItem(`pelmor:left-cuts:${id}`, left), id, left)
+  on.show(id)
+  await page.waitForSelector("footer ::-p-text(The cut no longer fits the narration)")
+  await page.click('nav[aria-label="Pages and panels"] button[aria-label="Chats"]')
+  await page.click("footer ::-p-text(The cut no longer fits the narration)")
+  await page.waitForSelector("aside[aria-label=Script]")
 })

@@ -31,8 +31,6 @@ function createScript(project: EditorProject) {
   const isOurs = (project: string) => project === id
   const look = async () => setExists(await main.invoke("project:script-exists", id).catch(() => false))
   void look()
-  // Whether the cut fits is known once the file is.
-  if (left().length > 0) void file.load()
   const stops = [
     main.on("project:script-changed", (project) => {
       if (!isOurs(project)) return

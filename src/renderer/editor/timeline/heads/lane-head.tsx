@@ -3,6 +3,7 @@ import { shownPart } from "../../lanes/panes"
 import { laneName, renamed } from "../../lanes/state/lane-state"
 import type { Lane } from "../../lanes/tracks"
 import { LetterButton } from "../../ui/buttons/letter-button"
+import { oneStop } from "../../ui/buttons/one-stop"
 import { NameEdit } from "../../ui/fields/name-edit"
 import { Icon, type IconName } from "../../ui/icon"
 import { openContextMenu } from "../../ui/menu/context-menu"
@@ -53,6 +54,7 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
 
   return (
     <div
+      ref={oneStop}
       class={styles.head}
       role="toolbar"
       aria-label={`${lane().id} ${name()}`}
