@@ -1,3 +1,4 @@
+import { heldVideos, scheduleLabel } from "../../../../shared/publish/schedule"
 import { bridge } from "../../../host/bridge"
 import { openProject } from "../../project/open-project"
 import { project } from "../../project/route"
@@ -33,9 +34,14 @@ export const removeProject = ({ id }: Project) =>
   attempt(() => bridge.invoke("project:remove", id), "Could not remove the project")
 
 export async function trashProject({ id, name, dir }: Project): Promise<void> {
+  const waiting = heldVideos(await bridge.invoke("publish:records", id).catch(() => []))
+  const stays = waiting.map(
+    ({ title, publishAt = "" }) =>
+      ` "${title}" still goes public on YouTube on ${scheduleLabel(Date.parse(publishAt))}, unless you delete it there.`,
+  )
   const isSure = await ask({
     title: `Move ${name} to the ${BIN}?`,
-    body: `Its folder and everything in it goes to the ${BIN}, where it can be restored. Linked media stays where it is.`,
+    body: `Its folder and everything in it goes to the ${BIN}, where it can be restored. Linked media stays where it is.${stays.join("")}`,
     list: [dir],
     confirm: `Move to ${BIN}`,
     danger: true,
