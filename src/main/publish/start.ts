@@ -46,9 +46,8 @@ export async function startPublish(host: PublishHost, given: PublishRequest): Pr
   const draft = await draftToSend(host, projectId, dir, sceneId, readYouTubeDraft(request.draft))
   const { id, name } = connection.profile
   const earlier = Array.isArray(replace) ? (await recordsOf(dir)).filter(({ postId }) => replace.includes(postId)) : []
-  const [replaces, kept] = [true, false].map((isGoing) =>
-    earlier.filter((video) => (heldVideo([video]) !== undefined && video.account.id === id) === isGoing),
-  )
+  const isGoing = (video: PublishRecord) => heldVideo([video]) !== undefined && video.account.id === id
+  const replaces = earlier.filter(isGoing)
 
   const job = exportJobId ? exporter.queue.jobs.get(exportJobId) : undefined
   if (exportJobId && !job) throw new Failure("not-found", "That export is no longer in the queue.")
@@ -60,8 +59,8 @@ export async function startPublish(host: PublishHost, given: PublishRequest): Pr
   return social.publisher.start({
     ...{ platform, projectId, dir, draft, account: { id, name }, ...source },
     ...(sceneId && { sceneId: text(sceneId) }),
-    ...(replaces!.length > 0 && { replaces }),
-    notes: kept!.map(keptNote),
+    ...(replaces.length > 0 && { replaces }),
+    notes: earlier.filter((video) => !isGoing(video)).map(keptNote),
   })
 }
 

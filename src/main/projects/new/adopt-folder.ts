@@ -10,7 +10,7 @@ import { replaceFile } from "../../files/replace-file"
 import { log } from "../../log/log"
 import { newRecordId } from "../../registry/record-id"
 import { ensureAgentGuide } from "./agents-guide"
-import { leaveVideos, unpublish } from "./copied-folder"
+import { clearPublishedPlan, leaveVideos } from "./copied-folder"
 import { ensureTypes } from "./element-types"
 import { STARTER, TSCONFIG } from "./starter"
 
@@ -40,7 +40,7 @@ export async function adoptFolder(
   let isCopy = false
   const { pkg } = await updatePackageJson(dir, async (pkg) => {
     isCopy = isId(pkg.projectId) && (await isTaken(pkg.projectId))
-    if (isCopy) unpublish(pkg)
+    if (isCopy) clearPublishedPlan(pkg)
     const missing = {
       ...((isCopy || !isId(pkg.projectId)) && { projectId: newRecordId() }),
       ...(!pkg.displayName && { displayName: basename(dir) }),

@@ -10,7 +10,7 @@ import { log } from "../../log/log"
 // that moved or replaced one would take it from a project whose people know nothing of it.
 
 /** Of a copy nothing is out or waits, whatever its package.json tells of the original's video. */
-export function unpublish({ plan }: PackageJson): void {
+export function clearPublishedPlan({ plan }: PackageJson): void {
   if (!isRecord(plan) || (plan.stage !== "scheduled" && plan.stage !== "published")) return
   plan.stage = "ready"
   delete plan.publishAt

@@ -7,7 +7,7 @@ import { serial } from "../../files/serial"
 import { removeStaleTemps, TEMP_PREFIX, tempPath } from "../../files/write-file"
 import type { ProjectRecord } from "../../registry/registry"
 import type { Projects } from "../projects"
-import { leaveVideos, unpublish } from "./copied-folder"
+import { clearPublishedPlan, leaveVideos } from "./copied-folder"
 
 /** What is made again in the copy, or belongs to the first project alone. */
 const LEFT_OUT = ["node_modules", "exports", ".git", join(".pelmor", "cache")]
@@ -32,7 +32,7 @@ export async function duplicateProject(projects: Projects, project: string): Pro
     })
     await updatePackageJson(copy, (pkg) => {
       delete pkg.projectId
-      unpublish(pkg)
+      clearPublishedPlan(pkg)
       pkg.displayName = `${pkg.displayName || name} copy`
     })
     await leaveVideos(copy)
