@@ -18,7 +18,7 @@ import {
   type TurnInput,
   type TurnOutcome,
 } from "../../session"
-import { within } from "../../within"
+import { Turn } from "../../turn"
 import type { AcpConfig } from "./config"
 import { type OfferedModels, offeredModels } from "./offered-models"
 import { AcpRequests } from "./requests"
@@ -48,16 +48,16 @@ export const acpDriver = (config: AcpConfig): Driver => ({
   },
 })
 
-interface Turn {
+class AcpTurn extends Turn {
   /** Prompts without an answer yet; the last answer decides the turn. */
-  inFlight: number
+  inFlight = 0
   /** Prompts that the program refused while another ran. */
-  followUps: object[][]
-  isStopping: boolean
-  /** Done when the first prompt may go out, which no further one overtakes. */
-  ready: Promise<void>
-  outcome: Promise<TurnOutcome>
-  end(outcome: TurnOutcome): void
+  readonly followUps: object[][] = []
+
+  /** `ready` is done when the first prompt may go out, which no further one overtakes. */
+  constructor(readonly ready: Promise<void>) {
+    super()
+  }
 }
 
 export class AcpSession implements Session {
@@ -78,7 +78,7 @@ export class AcpSession implements Session {
   #isClosed = false
   #offered: OfferedModels = { models: [] }
   #model: string | undefined
-  #turn: Turn | undefined
+  #turn: AcpTurn | undefined
   /** The text that streams now. */
   #text: TextItem | undefined
   readonly #tools = new Map<unknown, ToolItem>()
@@ -210,7 +210,7 @@ export class AcpSession implements Session {
     if (!this.alive) throw new Error(this.#say("exited. Send again to restart it."))
     this.#requests.beginTurn()
     // What came with the message may be attached from anywhere.
-    const turn = newTurn(Promise.all([this.#chooseModel(model), this.#updateSandbox()]).then(() => {}))
+    const turn = new AcpTurn(Promise.all([this.#chooseModel(model), this.#updateSandbox()]).then(() => {}))
     this.#turn = turn
     await turn.ready
     if (turn.isStopping) this.#endTurn({ status: "interrupted" })
@@ -242,7 +242,7 @@ export class AcpSession implements Session {
     return [{ type: "text", text }, ...(takesImages ? pictures : []), ...(this.#config.takesLinks ? links : [])]
   }
 
-  async #prompt(turn: Turn, prompt: object[]): Promise<void> {
+  async #prompt(turn: AcpTurn, prompt: object[]): Promise<void> {
     turn.inFlight++
     try {
       const answer = await this.#peer.request("session/prompt", { sessionId: this.#sessionId, prompt })
@@ -257,7 +257,7 @@ export class AcpSession implements Session {
     }
   }
 
-  async #onAnswer(turn: Turn, stopReason: unknown): Promise<void> {
+  async #onAnswer(turn: AcpTurn, stopReason: unknown): Promise<void> {
     this.#closeText()
     if (turn.inFlight > 0) return this.#closeTools()
     const allowed = await this.#requests.settleRefusals()
@@ -285,10 +285,8 @@ export class AcpSession implements Session {
   async interrupt(): Promise<void> {
     const turn = this.#turn
     if (!turn) return
-    turn.isStopping = true
-    this.#box.cancelAll()
-    this.#peer.notify("session/cancel", { sessionId: this.#sessionId })
-    await within(CANCEL_GRACE_MS, turn.outcome)
+    const ask = () => this.#peer.notify("session/cancel", { sessionId: this.#sessionId })
+    await turn.stop(this.#box, ask, CANCEL_GRACE_MS)
     if (this.#turn === turn) await this.#program.stop()
   }
 
@@ -395,12 +393,4 @@ export class AcpSession implements Session {
       error instanceof RpcError && error.code === AUTH_REQUIRED && /^$|auth|sign.?in|log.?in|credential/i.test(message)
     return isAuth || isAuthFailure(message) ? this.#say(`needs you to sign in. ${this.#config.signInHint}`) : message
   }
-}
-
-function newTurn(ready: Promise<void>): Turn {
-  let end!: Turn["end"]
-  const outcome = new Promise<TurnOutcome>((resolve) => {
-    end = resolve
-  })
-  return { inFlight: 0, followUps: [], isStopping: false, ready, outcome, end }
 }

@@ -16,7 +16,7 @@ import {
   type TurnInput,
   type TurnOutcome,
 } from "../../session"
-import { within } from "../../within"
+import { Turn } from "../../turn"
 import { withInstructionsFile } from "./instructions-file"
 import { ItemFeed } from "./item-feed"
 import { ASK_USER_QUESTION, claudeArgs, claudeEnv, claudeMessage, isBypassRefused } from "./launch"
@@ -53,17 +53,20 @@ export const claudeDriver: Driver = {
 /** Claude Code said once that it doesn't skip permission prompts here; it won't be asked again. */
 let bypassRefused = false
 
-interface Turn {
+class ClaudeTurn extends Turn {
   /** The messages of this turn that have no result yet. */
-  unanswered: Set<string>
-  items: ItemFeed
-  /** Claude Code began it, as when a command in the background has ended. */
-  isOwn: boolean
-  isStopping: boolean
+  readonly unanswered = new Set<string>()
   /** Done when its first message may go out, which no further one overtakes. */
-  ready: Promise<void>
-  error?: string
-  end(outcome: TurnOutcome): void
+  ready: Promise<void> = Promise.resolve()
+  error: string | undefined
+
+  /** Claude Code began its own, as when a command in the background has ended. */
+  constructor(
+    readonly items: ItemFeed,
+    readonly isOwn: boolean,
+  ) {
+    super()
+  }
 }
 
 interface Call {
@@ -90,8 +93,7 @@ class ClaudeSession implements Session {
   #model: string | undefined
   #isBypassing: boolean
   #isClosed = false
-  #turn: Turn | undefined
-  #turnOver: Promise<unknown> = Promise.resolve()
+  #turn: ClaudeTurn | undefined
   /** The sandbox settings that Claude Code has, as text. */
   #sandboxSent = ""
   /** Done when nothing of the process that ended last stands in the project. */
@@ -207,32 +209,28 @@ class ClaudeSession implements Session {
 
   /** The feed of the turn that runs. What is said outside one begins one. */
   #feed(): ItemFeed {
-    if (!this.#turn) this.#options.onOwnTurn?.(this.#beginTurn({ isOwn: true }))
+    if (!this.#turn) this.#options.onOwnTurn?.(this.#beginTurn({ isOwn: true }).outcome)
     return this.#turn!.items
   }
 
-  #beginTurn({ isOwn }: Pick<Turn, "isOwn">): Promise<TurnOutcome> {
+  #beginTurn({ isOwn }: Pick<ClaudeTurn, "isOwn">): ClaudeTurn {
     // A message that comes while Claude Code works on its own joins that work.
     const joined = this.#turn
-    const outcome = new Promise<TurnOutcome>((end) => {
-      const items = joined?.items ?? new ItemFeed(this.#options.emit)
-      this.#turn = { unanswered: new Set(), items, isOwn, isStopping: false, ready: Promise.resolve(), end }
-    })
-    this.#turnOver = outcome
+    const turn = new ClaudeTurn(joined?.items ?? new ItemFeed(this.#options.emit), isOwn)
+    this.#turn = turn
     joined?.end({ status: "completed" })
-    return outcome
+    return turn
   }
 
   async send(input: TurnInput, model?: string): Promise<TurnOutcome> {
     if (this.#turn && !this.#turn.isOwn) throw new Error("A turn is already running.")
     if (!this.alive) throw new Error(EXITED)
-    const outcome = this.#beginTurn({ isOwn: false })
-    const turn = this.#turn!
+    const turn = this.#beginTurn({ isOwn: false })
     // What came with the message may be attached from anywhere.
     turn.ready = Promise.all([this.#chooseModel(model), this.#updateSandbox()]).then(() => {})
     await turn.ready
     if (turn === this.#turn) this.#say(turn, input)
-    return outcome
+    return turn.outcome
   }
 
   async #chooseModel(model: string | undefined): Promise<void> {
@@ -251,7 +249,7 @@ class ClaudeSession implements Session {
     this.#say(turn, input)
   }
 
-  #say(turn: Turn, input: TurnInput): void {
+  #say(turn: ClaudeTurn, input: TurnInput): void {
     const uuid = randomUUID()
     turn.unanswered.add(uuid)
     if (this.alive) this.#process.writeLine(claudeMessage(input, { session_id: this.#sessionId, uuid }))
@@ -291,11 +289,9 @@ class ClaudeSession implements Session {
   async interrupt(): Promise<void> {
     const turn = this.#turn
     if (!turn) return
-    turn.isStopping = true
-    this.#box.cancelAll()
     // Else a message that it has not read yet would start it again.
-    this.#call({ subtype: "interrupt", cancel_queued: true }).catch(() => {})
-    await within(INTERRUPT_GRACE_MS, this.#turnOver)
+    const ask = () => this.#call({ subtype: "interrupt", cancel_queued: true }).catch(() => {})
+    await turn.stop(this.#box, ask, INTERRUPT_GRACE_MS)
     if (this.#turn === turn) await this.#process.stop()
   }
 

@@ -14,7 +14,7 @@ import {
   type TurnInput,
   type TurnOutcome,
 } from "../../session"
-import { within } from "../../within"
+import { Turn } from "../../turn"
 import { changedPaths, codexItem } from "./items"
 import { codexArgs, codexDistrust, codexMcpServer, greet } from "./launch"
 import { type CodexModels, labelOf, modelSwapNote, readCodexModels } from "./models"
@@ -41,18 +41,20 @@ export const codexDriver: Driver = {
   },
 }
 
-interface Turn {
-  input: TurnInput
-  /** None leaves the choice to Codex's configuration. */
-  model?: string
+class CodexTurn extends Turn {
   /** Codex's id of it, once Codex has taken it; none when it did not. */
-  accepted: Promise<string | undefined>
-  isStopping: boolean
+  accepted: Promise<string | undefined> = Promise.resolve(undefined)
   /** Texts that stream already. */
-  open: Set<string>
-  shownErrors: Set<string>
-  outcome: Promise<TurnOutcome>
-  end(outcome: TurnOutcome): void
+  readonly open = new Set<string>()
+  readonly shownErrors = new Set<string>()
+
+  /** Without a model, the choice is left to Codex's configuration. */
+  constructor(
+    readonly input: TurnInput,
+    readonly model: string | undefined,
+  ) {
+    super()
+  }
 }
 
 class CodexSession implements Session {
@@ -72,7 +74,7 @@ class CodexSession implements Session {
   #threadId: string | undefined
   #resumed = false
   #isClosed = false
-  #turn: Turn | undefined
+  #turn: CodexTurn | undefined
   #lookup: CodexModels | undefined
   /** Runs where the chat names no model and the configured one can't run. */
   #fallbackModel: string | undefined
@@ -155,7 +157,7 @@ class CodexSession implements Session {
   async send(input: TurnInput, model = this.#options.model): Promise<TurnOutcome> {
     if (this.#turn) throw new Error(TURN_BUSY)
     if (!this.alive) throw new Error(EXITED)
-    const turn = newTurn(input, model)
+    const turn = new CodexTurn(input, model)
     this.#turn = turn
     const starting = this.#followGate().then(() => {
       if (!turn.isStopping) return this.#begin(turn)
@@ -183,7 +185,7 @@ class CodexSession implements Session {
   }
 
   /** Gives Codex's id of the turn once it has taken it. */
-  async #begin({ input, model = this.#fallbackModel }: Turn): Promise<string | undefined> {
+  async #begin({ input, model = this.#fallbackModel }: CodexTurn): Promise<string | undefined> {
     const params = { threadId: this.#threadId, input: textInput(input), model, approvalPolicy: APPROVAL_POLICY }
     return turnIdOf(await this.#peer.request("turn/start", params))
   }
@@ -198,11 +200,9 @@ class CodexSession implements Session {
   async interrupt(): Promise<void> {
     const turn = this.#turn
     if (!turn) return
-    turn.isStopping = true
-    this.#box.cancelAll()
     // Codex stops only what it has taken. What it takes later would run on with nobody listening.
-    void turn.accepted.then((id) => id && this.#stopTurn(id))
-    await within(INTERRUPT_GRACE_MS, turn.outcome)
+    const ask = () => void turn.accepted.then((id) => id && this.#stopTurn(id))
+    await turn.stop(this.#box, ask, INTERRUPT_GRACE_MS)
     if (this.#turn === turn) this.#endTurn({ status: "interrupted" })
     // A command that takes long runs on beside the turns.
     const params = { threadId: this.#threadId }
@@ -249,7 +249,7 @@ class CodexSession implements Session {
   }
 
   /** Text may stream before Codex has announced it. */
-  #grow(turn: Turn, kind: "assistant" | "reasoning", { itemId, delta }: Fields): void {
+  #grow(turn: CodexTurn, kind: "assistant" | "reasoning", { itemId, delta }: Fields): void {
     const [id, text] = [textOf(itemId), textOf(delta)]
     if (!id || !text) return
     if (!turn.open.has(id)) this.#options.emit({ type: "item.started", item: { id, kind, text: "" } })
@@ -257,7 +257,7 @@ class CodexSession implements Session {
     this.#options.emit({ type: "item.delta", itemId: id, text })
   }
 
-  #showItem(turn: Turn, raw: Fields, isCompleted: boolean): void {
+  #showItem(turn: CodexTurn, raw: Fields, isCompleted: boolean): void {
     if (raw.type === "fileChange" && isCompleted) this.#changes.delete(raw.id)
     else if (raw.type === "fileChange") this.#changes.set(raw.id, changedPaths(raw))
     const item = codexItem(raw, isCompleted)
@@ -267,14 +267,14 @@ class CodexSession implements Session {
     this.#options.emit({ type: isCompleted ? "item.completed" : "item.started", item })
   }
 
-  #onCompleted(turn: Turn, { status, error }: Fields): void {
+  #onCompleted(turn: CodexTurn, { status, error }: Fields): void {
     if (status === "interrupted") this.#endTurn({ status: "interrupted" })
     else if (status !== "failed") this.#endTurn({ status: "completed" })
     else if (this.#isSwappable(turn, error)) this.#runOnDefault(turn)
     else this.#endTurn({ status: "failed", error: describe(error, "Codex turn failed") })
   }
 
-  #showError(turn: Turn, { error, willRetry }: Fields): void {
+  #showError(turn: CodexTurn, { error, willRetry }: Fields): void {
     if (willRetry === true || this.#isSwappable(turn, error)) return
     const text = describe(error, "Codex reported an error")
     if (turn.shownErrors.has(text)) return
@@ -283,13 +283,13 @@ class CodexSession implements Session {
   }
 
   /** Only what Codex's own configuration named is replaced, once: never the person's choice, nor another provider's model. */
-  #isSwappable({ model }: Turn, error: unknown): boolean {
+  #isSwappable({ model }: CodexTurn, error: unknown): boolean {
     if (fieldsOf(error).codexErrorInfo !== "modelNotFound" || model || this.#fallbackModel) return false
     const { openai, configured, accountDefault } = this.#lookup ?? {}
     return Boolean(openai && configured && accountDefault && configured !== accountDefault)
   }
 
-  #runOnDefault(turn: Turn): void {
+  #runOnDefault(turn: CodexTurn): void {
     const lookup = this.#lookup!
     const { configured = "", accountDefault = "" } = lookup
     this.#fallbackModel = accountDefault
@@ -301,15 +301,6 @@ class CodexSession implements Session {
       return undefined
     })
   }
-}
-
-function newTurn(input: TurnInput, model: string | undefined): Turn {
-  let end!: Turn["end"]
-  const outcome = new Promise<TurnOutcome>((resolve) => {
-    end = resolve
-  })
-  const accepted = Promise.resolve(undefined)
-  return { input, model, accepted, isStopping: false, open: new Set(), shownErrors: new Set(), outcome, end }
 }
 
 function describe(error: unknown, fallback: string): string {

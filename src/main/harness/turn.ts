@@ -1,0 +1,31 @@
+import type { QuestionBox } from "./question-box"
+import type { TurnOutcome } from "./session"
+
+/** A turn of a program that stays for the next one. A driver adds what its protocol tells of it. */
+export class Turn {
+  /** Somebody wants it to end. */
+  isStopping = false
+  end!: (outcome: TurnOutcome) => void
+  readonly outcome = new Promise<TurnOutcome>((end) => {
+    this.end = end
+  })
+
+  /** Has `ask` tell the program to stop, and gives it a moment to do so. */
+  async stop(box: QuestionBox, ask: () => void, graceMs: number): Promise<void> {
+    this.isStopping = true
+    box.cancelAll()
+    ask()
+    await within(graceMs, this.outcome)
+  }
+}
+
+/** Waits until something has ended, but no longer than this. */
+function within(ms: number, end: Promise<unknown>): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, ms)
+    void end.then(() => {
+      clearTimeout(timer)
+      resolve()
+    })
+  })
+}
