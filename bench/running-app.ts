@@ -4,15 +4,22 @@ import { once } from "node:events"
 import { mkdtemp, rm } from "node:fs/promises"
 import { createServer } from "node:net"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { join, resolve } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { Client } from "@modelcontextprotocol/sdk/client/index.js"
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js"
 import { authHeader, readMcpToken } from "../src/main/endpoint/token"
+import { appCommand } from "../src/main/integrations/launch"
+
+interface Place {
+  /** The person's own folder, as the app sees it. */
+  home: string
+  profile: string
+  port: number
+}
 
 export interface RunningApp {
   pid: number
-  /** The person's own folder, as the app sees it. */
   home: string
   /** The first agent. */
   client: Client
@@ -23,42 +30,48 @@ export interface RunningApp {
 /** Starts it as `./start` does, with these arguments, and waits until it answers. */
 export async function startApp(...args: string[]): Promise<RunningApp> {
   const home = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
-  const port = await freePort()
-  const profile = join(home, "profile")
-  const env = { ...process.env, HOME: home, PELMOR_USER_DATA: profile, PELMOR_MCP_PORT: `${port}` }
-  const app = spawn(process.execPath, ["--enable-source-maps", "dist/main.js", ...args], { env, stdio: "ignore" })
-
-  async function connect(): Promise<Client> {
-    const client = new Client({ name: "bench", version: "1" })
-    const requestInit = { headers: authHeader(readMcpToken(profile) ?? "") }
-    await client.connect(new StreamableHTTPClientTransport(new URL(`http://127.0.0.1:${port}/mcp`), { requestInit }))
-    return client
-  }
-
+  const { pid, connect, stop } = launchApp({ home, profile: join(home, "profile"), port: await freePort() }, args)
   return {
-    pid: app.pid!,
+    pid,
     home,
-    client: await untilItAnswers(connect),
+    client: await connect(),
     connect,
     async stop() {
-      app.kill()
-      await once(app, "exit")
+      await stop()
       await rm(home, { recursive: true, force: true })
     },
   }
 }
 
-async function untilItAnswers(connect: () => Promise<Client>): Promise<Client> {
-  for (;;) {
-    try {
-      return await connect()
-    } catch {
-      await sleep(200)
-    }
+/** Starts it on folders that stay. `connect` waits until it answers. */
+export function launchApp({ home, profile, port }: Place, own?: string[]) {
+  const env = { ...process.env, HOME: home, PELMOR_USER_DATA: profile, PELMOR_MCP_PORT: `${port}` }
+  const { cmd, args } = appCommand(resolve("dist"), own)
+  const app = spawn(cmd, args, { env, stdio: "ignore" })
+  const url = `http://127.0.0.1:${port}/mcp`
+  return {
+    pid: app.pid!,
+    url,
+    async connect(): Promise<Client> {
+      for (;;) {
+        const client = new Client({ name: "bench", version: "1" })
+        const requestInit = { headers: authHeader(readMcpToken(profile) ?? "") }
+        try {
+          await client.connect(new StreamableHTTPClientTransport(new URL(url), { requestInit }))
+          return client
+        } catch {
+          await sleep(200)
+        }
+      }
+    },
+    async stop() {
+      app.kill()
+      await once(app, "exit")
+    },
   }
 }
 
-async function freePort(): Promise<number> {
+export async function freePort(): Promise<number> {
   const server = createServer().listen(0, "127.0.0.1")
   await once(server, "listening")
   const { port } = server.address() as { port: number }

@@ -1,8 +1,8 @@
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
-import { createServer } from "node:net"
 import { homedir } from "node:os"
 import { dirname, join } from "node:path"
 import type { HarnessId, Item } from "../../src/shared/chat/transcript"
+import { freePort } from "../running-app"
 import { programs } from "./programs"
 import { scriptedModel } from "./scripted-model"
 
@@ -73,12 +73,4 @@ export function expect(what: string, isTrue: boolean): void {
 export function finish(): never {
   console.log(failed === 0 ? "\nall as it should be" : `\n${failed} failed`)
   process.exit(failed === 0 ? 0 : 1)
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, "127.0.0.1")
-  await new Promise((ready) => server.once("listening", ready))
-  const { port } = server.address() as { port: number }
-  server.close()
-  return port
 }

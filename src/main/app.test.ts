@@ -9,18 +9,14 @@ import type { AppWindow } from "../shell/shell"
 import { App } from "./app"
 import { installIpc } from "./ipc/install-ipc"
 import { systemDetails } from "./reports/system-details"
+import { pageFiles } from "./windows/app-pages"
 
 /** A busy machine takes its time: this only ends what hangs. */
 const ENDS_WITHIN_MS = 200_000
 
 const dist = resolve("dist")
 const userData = mkdtempSync(join(tmpdir(), "pelmor-app-"))
-const shell = createShell({
-  profile: userData,
-  indexFile: join(dist, "renderer/index.html"),
-  bridgeFile: join(dist, "preload.js"),
-  args: [],
-})
+const shell = createShell({ profile: userData, ...pageFiles(dist), args: [] })
 const app = new App(shell, { version: "1.2.3", userData, dist, args: ["--hidden"] })
 
 beforeAll(async () => {

@@ -13,11 +13,12 @@ import { installMediaProtocol } from "./media/serve/media-scheme"
 import { appCipher } from "./secrets"
 import { createServices, type Services } from "./services"
 import { skillInstructions } from "./skills/instructions"
-import { type AppPages, isAppPage } from "./windows/app-pages"
+import { type AppPages, isAppPage, pageFiles } from "./windows/app-pages"
 import { forwardConsole } from "./windows/console"
 import { EDITOR_WINDOW, isHeadless } from "./windows/editor-window"
 import { noticesWindow } from "./windows/notices"
 import { RendererCalls } from "./windows/renderer-calls"
+import { installSandboxProtocol } from "./windows/sandbox"
 import { workerBehind } from "./windows/worker"
 import { WorkerWindow } from "./windows/worker-window"
 
@@ -55,6 +56,7 @@ export class App {
   /** Set once an outside agent has connected: its calls must never wait for a person to answer a dialog. */
   dialogsSuppressed = false
 
+  readonly #dist: string
   readonly #workerWindow: WorkerWindow
   #tools: Promise<readonly Tool[]> | undefined
   #notices: AppWindow | undefined
@@ -70,10 +72,11 @@ export class App {
   ) {
     this.version = version
     this.userData = userData
+    this.#dist = dist
     this.mcpToken = ensureMcpToken(userData)
     this.launch = selfLaunch(dist)
     this.headless = isHeadless(args)
-    this.pages = { devUrl: appEnv("DEV_URL"), indexFile: join(dist, "renderer", "index.html") }
+    this.pages = { devUrl: appEnv("DEV_URL"), indexFile: pageFiles(dist).indexFile }
     this.#workerWindow = new WorkerWindow(shell.windows, shell.calls, this.#pageAddress("role=worker"))
     this.workerCalls = new RendererCalls(shell.calls, () => this.workerContents())
     this.services = createServices({
@@ -125,9 +128,10 @@ export class App {
     return [projects.rootDir, docsDir, ...projects.dirs(), ...workspaces.dirs()]
   }
 
-  /** Serves media, and the app's own files, to the windows. */
-  installProtocol(): void {
+  /** Serves media, the app's own files, and the realm of project code to the windows. */
+  serveFiles(): void {
     const { devUrl } = this.pages
+    installSandboxProtocol(this.shell.schemes, this.#dist)
     installMediaProtocol(this.shell.schemes, {
       roots: () => [...this.openableFolders(), this.userData],
       origins: ["file://", ...(devUrl ? [new URL(devUrl).origin] : [])],

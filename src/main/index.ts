@@ -1,12 +1,13 @@
 // The first thing that runs. It takes the profile and has the browser start, which takes as long as loading the rest of
 // the app: both go on side by side.
 import { spawn } from "node:child_process"
-import { dirname, join } from "node:path"
+import { dirname } from "node:path"
 import { fileURLToPath } from "node:url"
 import { appEnv } from "../shared/env"
 import { createShell } from "../shell"
 import { askRunningCopy } from "./second-launch"
 import { userDataDir } from "./user-data"
+import { pageFiles } from "./windows/app-pages"
 import { EDITOR_WINDOW, isHeadless } from "./windows/editor-window"
 
 const dist = dirname(fileURLToPath(import.meta.url))
@@ -14,8 +15,7 @@ const args = process.argv.slice(2)
 const userData = userDataDir()
 const shell = createShell({
   profile: userData,
-  indexFile: join(dist, "renderer", "index.html"),
-  bridgeFile: join(dist, "preload.js"),
+  ...pageFiles(dist),
   devUrl: appEnv("DEV_URL"),
   args,
 })

@@ -15,7 +15,7 @@ import type { Projects } from "./projects/projects"
 import { followProxy } from "./proxy"
 import { followPublishing } from "./publish/follow"
 import { watchOwnFiles } from "./updates/own-files"
-import { guardFrames, installSandboxProtocol } from "./windows/sandbox"
+import { guardFrames } from "./windows/sandbox"
 
 const QUIT_WITHIN_MS = 3000
 /** A browser's start takes all of the processor, and the editor's first picture would come a second later. */
@@ -110,8 +110,6 @@ export async function run({ shell, shellStarted, dist, userData, args }: Start):
   app.services.linkedMedia
     .adopt(app.services.projects.records)
     .catch((error) => log("warn", `[library] could not note what is linked into projects: ${error.message}`))
-  app.installProtocol()
-  installSandboxProtocol(shell.schemes, dist)
   app.services.skillLibrary.start({ looksByItself: !app.headless })
   installIpc(app)
   log("info", `[app] Pelmor ${version} - MCP ${(await app.mcp.start()) ?? "unavailable"}`)

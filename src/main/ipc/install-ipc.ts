@@ -48,13 +48,15 @@ export interface IpcHost {
   openTerminal(project: string, title: string): AppWindow
   openNotices(): Promise<void>
   openableFolders(): string[]
+  serveFiles(): void
   tools(): Promise<readonly Tool[]>
   trusted(caller: Caller): boolean
   broadcast<Name extends keyof AppEvents>(event: Name, ...values: AppEvents[Name]): void
 }
 
-/** Everything that the windows can ask of the main process, and all that they hear from it unasked. */
+/** Everything that the windows can load and ask of the main process, and all that they hear from it unasked. */
 export function installIpc(app: IpcHost): void {
+  app.serveFiles()
   const calls = trustedCalls(app.shell.calls, (caller) => app.trusted(caller))
   const popOut = terminalPopOut(app)
   handleAll(calls, appCalls(app, popOut))

@@ -5,9 +5,9 @@ import * as esbuild from "esbuild"
 import { vi } from "vitest"
 import { createShell } from "../../shell"
 import type { Dialogs, System } from "../../shell/shell"
-import { App } from "../app"
-import { installSandboxProtocol } from "../windows/sandbox"
-import { installIpc } from "./install-ipc"
+import type { App } from "../app"
+import { pageFiles } from "../windows/app-pages"
+import { startHiddenApp } from "./test-hidden-app"
 
 export interface TestApp {
   app: App
@@ -30,20 +30,9 @@ export async function startTestApp(desktop: { dialogs: Dialogs; system: System }
   const home = await mkdtemp(join(tmpdir(), "pelmor-home-"))
   vi.stubEnv("HOME", home)
   const dist = built ?? (await buildTestPage(join(home, "app")))
-  const page = join(dist, "renderer")
   const userData = join(home, "profile")
-  const real = createShell({
-    profile: userData,
-    indexFile: join(page, "index.html"),
-    bridgeFile: join(dist, "preload.js"),
-    args: [],
-  })
-  const app = new App({ ...real, ...desktop }, { version: "1.2.3", userData, dist, args: ["--hidden"] })
-  await real.start()
-  await app.services.projects.load()
-  app.installProtocol()
-  installSandboxProtocol(real.schemes, dist)
-  installIpc(app)
+  const real = createShell({ profile: userData, ...pageFiles(dist), args: [] })
+  const { app, stop } = await startHiddenApp({ ...real, ...desktop }, { userData, dist })
   return {
     app,
     home,
@@ -51,9 +40,7 @@ export async function startTestApp(desktop: { dialogs: Dialogs; system: System }
     heard: () => app.workerCalls.call("heard"),
     load: (address) => app.workerCalls.call("load", address),
     async close() {
-      await app.services.chats.stopAll()
-      await app.shutdown()
-      await real.stop()
+      await stop()
       vi.unstubAllEnvs()
       // A project's first version may still be on its way.
       await rm(home, { recursive: true, force: true, maxRetries: 10 })

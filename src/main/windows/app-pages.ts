@@ -1,4 +1,4 @@
-import { resolve } from "node:path"
+import { join, resolve } from "node:path"
 import { fileURLToPath } from "node:url"
 
 /** Where the app's own pages come from. */
@@ -8,6 +8,12 @@ export interface AppPages {
   /** The absolute path of the packaged page. */
   indexFile: string
 }
+
+/** What windows load, given the folder of the built scripts. */
+export const pageFiles = (dist: string) => ({
+  indexFile: join(dist, "renderer", "index.html"),
+  bridgeFile: join(dist, "preload.js"),
+})
 
 /** Whether an address is one of the app's own pages; query and fragment only choose what the page shows. */
 export function isAppPage(address: string | undefined, { devUrl, indexFile }: AppPages): boolean {

@@ -10,7 +10,6 @@ import { installIpc } from "../../../main/ipc/install-ipc"
 import { makeMedia } from "../../../main/media/test-recipes"
 import type { Projects } from "../../../main/projects/projects"
 import type { Research } from "../../../main/research/research"
-import { installSandboxProtocol } from "../../../main/windows/sandbox"
 import type { Workspaces } from "../../../main/workspaces/workspaces"
 import { createShell } from "../../../shell/index"
 import type { Line } from "../../../shell/loopback/loopback"
@@ -65,8 +64,6 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
   const shell = { ...createShell({ profile: home, ...files, args: [] }), calls, schemes }
   const app = new TestApp(shell, { version: "1.2.3", userData: home, dist, args: ["--hidden"] })
   await app.services.projects.load()
-  app.installProtocol()
-  installSandboxProtocol(schemes, dist)
   installIpc(app)
 
   async function open(project?: string): Promise<Page> {
