@@ -92,7 +92,9 @@ function boundsOf({ browser, id }: Tab): Promise<{ windowId: number; bounds: Bou
 /** Whether the screen has room for a window of this size and the frame around it. */
 async function fitsScreen({ page }: Tab, { width, height }: { width: number; height: number }): Promise<boolean> {
   const expression = `screen.availWidth > ${width} && screen.availHeight > ${height}`
-  const { result } = await page.ask("Runtime.evaluate", { expression })
+  const ask = () => page.ask("Runtime.evaluate", { expression })
+  // The window's first document may just give way to the app's, and takes the answer with it.
+  const { result } = await ask().catch(ask)
   return result.value
 }
 
