@@ -62,7 +62,7 @@ test("what the app has written itself is built at once, all its files in one", a
   builds.schedule(true)
   builds.schedule(true)
   await sleep(10)
-  expect(started).toEqual(["a", "b"])
+  expect([started, bundled]).toEqual([["a", "b"], ["b"]])
   await vi.waitFor(() => expect(announced).toEqual(["b"]))
   expect(started).toEqual(["a", "b"])
 })

@@ -37,6 +37,8 @@ export class Builds {
   #timer: NodeJS.Timeout | undefined
   /** The source as it was read when the change that waits was told of. */
   #ahead: Promise<ProjectBundle> | undefined
+  /** Reading has been asked for in this very moment, and has not begun. */
+  #isReadNext = false
   #stale = false
   #running: Promise<NumberedBuild> | undefined
   #next: Promise<NumberedBuild> | undefined
@@ -60,8 +62,13 @@ export class Builds {
   schedule(isWhole = false): void {
     const isFirst = this.#timer === undefined && this.#running === undefined
     this.cancel()
-    this.#ahead = isFirst ? this.tools.bundle() : undefined
+    // The app's own files land together and are told of one after another, before any of them is read.
+    if (!isWhole || !this.#isReadNext) this.#ahead = isFirst ? this.tools.bundle() : undefined
     this.#ahead?.catch(() => {})
+    this.#isReadNext = this.#ahead !== undefined
+    queueMicrotask(() => {
+      this.#isReadNext = false
+    })
     this.#timer = setTimeout(() => void this.#buildDue().catch(this.tools.failed), isWhole ? 0 : SETTLE_MS)
   }
 
