@@ -16,7 +16,7 @@ import { Failure } from "../../shared/failure"
 import type { SessionKeys } from "../endpoint/session-keys"
 import type { ExportHost } from "../export/export-scene"
 import { FolderGate, type OutsideReach, type Reach } from "../harness/folder-rule/gate"
-import { askOutside, outsideRefusal } from "../harness/folder-rule/outside-card"
+import { askOutside, isAllowed, outsideRefusal } from "../harness/folder-rule/outside-card"
 import { harnessLabel, harnessOf } from "../harness/harnesses"
 import { HarnessRegistry } from "../harness/registry"
 import type { LinkedMedia } from "../library/links/linked-media"
@@ -221,7 +221,7 @@ export class Chats extends EventEmitter<ChatEvents> {
     const { gate, box, turn } = this.store.get(id)
     // Nobody looks at a chat that is over.
     const choice = turn ? await askOutside({ box, gate, reaches: outside, signal }) : "deny"
-    if (choice !== "once" && choice !== "chat") throw new Failure("blocked", outsideRefusal(choice))
+    if (!isAllowed(choice)) throw new Failure("blocked", outsideRefusal(choice))
   }
 
   /** The chat's agent had its work reviewed by itself. */

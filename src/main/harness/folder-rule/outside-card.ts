@@ -10,7 +10,8 @@ import { isWithin, realHome, shown } from "./paths"
 
 const OPTIONS = { once: "Allow once", chat: "Allow for this chat", deny: "Deny" } as const
 
-export type OutsideChoice = "once" | "chat" | "deny" | "cancel"
+/** "never" is no answer: nobody is asked about what nothing opens. */
+export type OutsideChoice = "once" | "chat" | "deny" | "cancel" | "never"
 
 export interface AskOutside {
   box: QuestionBox
@@ -33,7 +34,7 @@ export async function askOutside(ask: AskOutside): Promise<OutsideChoice> {
   const home = await realHome()
   const isOpenable = reaches.filter(({ real }) => !isBroad(real, home))
   // A command may run all the same, but nothing opens these to whoever asks for them.
-  if (isOpenable.length < reaches.length && (!command || refused)) return "deny"
+  if (isOpenable.length < reaches.length && (!command || refused)) return "never"
   const roots = [...new Set(await Promise.all(isOpenable.map(({ real }) => grantRoot(real, home))))]
   const choice = outsideChoice(await box.ask([outsideQuestion(ask, roots)], { type: "permission", signal }))
   const real = (access: string) => isOpenable.filter((reach) => reach.access === access).map((reach) => reach.real)
@@ -45,10 +46,13 @@ export async function askOutside(ask: AskOutside): Promise<OutsideChoice> {
   return choice
 }
 
+export const isAllowed = (choice: OutsideChoice): choice is "once" | "chat" => choice === "once" || choice === "chat"
+
 /** What the agent is told of a no. */
 export function outsideRefusal(choice: OutsideChoice): string {
-  return choice === "cancel"
-    ? "The user stopped the turn, so this did not run. Wait for their next message."
+  if (choice === "cancel") return "The user stopped the turn, so this did not run. Wait for their next message."
+  return choice === "never"
+    ? "A whole drive, the home folder and what holds it are never opened, and the user was not asked. Name the one file or folder in it that you need: the user is asked about that."
     : "The user did not allow access outside the project folder. Work with the files inside it, or ask the user to bring in what you need."
 }
 

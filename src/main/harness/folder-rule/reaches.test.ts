@@ -113,7 +113,7 @@ test("no card opens the home folder or what holds it; a command may run with it 
   for (const path of ["~", dirname(await realHome()), "/"]) {
     const reaches = await gate.outside([{ path, access: "write" }], "/")
     const ask = (more: object) => askOutside({ box, gate, reaches, onceForTurn: true, ...more })
-    expect([await ask({}), await ask({ command: "ls ~", refused: true })]).toEqual(["deny", "deny"])
+    expect([await ask({}), await ask({ command: "ls ~", refused: true })]).toEqual(["never", "never"])
     expect(cards.splice(0)).toEqual([])
     expect(await ask({ command: "ls ~" })).toBe("once")
     expect(cards.splice(0)).toEqual([["Allow once", "Deny"]])

@@ -1,7 +1,7 @@
 import { summarizeInput } from "../../../../shared/chat/tool-text"
 import { type Answers, type ChatEvent, newItemId, type Question } from "../../../../shared/chat/transcript"
-import type { FolderGate } from "../../folder-rule/gate"
-import { askOutside } from "../../folder-rule/outside-card"
+import type { FolderGate, OutsideReach } from "../../folder-rule/gate"
+import { askOutside, isAllowed, outsideRefusal } from "../../folder-rule/outside-card"
 import { shown } from "../../folder-rule/paths"
 import { refusedReaches } from "../../folder-rule/refused-reaches"
 import { unknownMethod } from "../../json-rpc"
@@ -86,7 +86,10 @@ export class AcpRequests {
       const onceForTurn = sandboxed && command !== undefined
       const choice = await askOutside({ box, gate, reaches: outside, command, onceForTurn })
       if (choice === "cancel") return CANCELLED
-      if (choice === "deny") return this.#refuse(options)
+      if (!isAllowed(choice)) {
+        if (choice === "never") this.#explainNever(outside)
+        return this.#refuse(options)
+      }
       this.#allowed.set(call.toolCallId, new Set([...(before ?? []), ...outside.map(({ real }) => real)]))
       await updateSandbox()
       return pick(options, ALLOWING)
@@ -133,6 +136,13 @@ export class AcpRequests {
     this.#refusals.push(this.#explainRefusal(output, command).catch(() => undefined))
   }
 
+  /** An answer to these programs has no room for a reason. Told once for each place, or a stubborn agent goes on for ever. */
+  #explainNever(reaches: readonly OutsideReach[]): void {
+    const news = reaches.filter(({ real }) => !this.#refused.has(real))
+    for (const { real } of news) this.#refused.add(real)
+    if (news.length > 0) this.#refusals.push(Promise.resolve(outsideRefusal("never")))
+  }
+
   /** What to tell the agent once the person has answered. */
   async settleRefusals(): Promise<string | undefined> {
     const messages = await Promise.all(this.#refusals.splice(0))
@@ -146,7 +156,8 @@ export class AcpRequests {
     for (const { real } of reaches) this.#refused.add(real)
     if (reaches.length === 0 || !isInTurn()) return undefined
     const choice = await askOutside({ box, gate, reaches, command, refused: true, onceForTurn: true })
-    if (choice !== "once" && choice !== "chat") return undefined
+    if (choice === "never") return outsideRefusal(choice)
+    if (!isAllowed(choice)) return undefined
     await updateSandbox()
     const what = command ? `\`${command}\`` : "a command"
     const where = reaches.map(({ real }) => shown(real)).join(", ")
