@@ -11,6 +11,9 @@ import { cacheFile, cacheKey, decodingSlot, listeningSlot } from "./media-cache"
 
 const PEAKS_RATE = 8000
 
+/** How thumbnails are made. Another name makes them all anew, when pictures are turned or coloured by other rules. */
+const LOOK = "upright, in the film's colours"
+
 /** A PNG that was cut short lacks these last bytes. */
 const PNG_END = Buffer.from([0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82])
 
@@ -64,7 +67,7 @@ export async function clipThumbnail(
 ): Promise<string | null> {
   // Filmstrips of every zoom share the pictures of a half-second grid.
   const at = Math.max(0, Math.round(time * 2) / 2)
-  const name = earlyS + lateS > 0 ? `${at}:${height}:${earlyS}:${lateS}` : `${at}:${height}`
+  const name = [at, height, ...(earlyS + lateS > 0 ? [earlyS, lateS] : []), LOOK].join(":")
   const cached = await cacheFile(projectDir, "thumbs", `${await cacheKey(path, name)}.png`)
   const kept = await readFile(cached).catch(() => undefined)
   const isWhole = kept?.subarray(-PNG_END.length).equals(PNG_END)
