@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises"
 import { basename, extname, isAbsolute, join, relative, resolve, sep } from "node:path"
+import { beginningOf } from "../../shared/beginning"
 import { appEnv } from "../../shared/env"
 import { Failure, invalidInput } from "../../shared/failure"
 import { validPublishAt, validTime } from "../../shared/plan/publish-date"
@@ -142,7 +143,7 @@ export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: S
     "publish:save-frame": async (project: string, given: string, image: Uint8Array) => {
       const dir = dirOf(project)
       if (!(image instanceof Uint8Array)) throw invalidInput("The frame came without its picture. Try again.")
-      const name = (text(given) || "thumbnail").replace(/[/\\:*?"<>|]+/g, "-").slice(0, FRAME_NAME_MAX)
+      const name = beginningOf((text(given) || "thumbnail").replace(/[/\\:*?"<>|]+/g, "-"), FRAME_NAME_MAX)
       const path = await ownFile(dir, join("thumbnails", `${name}.jpg`))
       await writeFileAtomic(path, image)
       return keptName(dir, path)

@@ -1,5 +1,6 @@
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
+import { beginningOf } from "../../shared/beginning"
 import { readOwn } from "../files/own-files"
 import { SKILL_NAME } from "../projects/settings"
 import { frontmatter } from "./frontmatter"
@@ -86,7 +87,7 @@ async function skillsIn({ dir }: ScopeFolder, scope: SkillScope): Promise<(Skill
         const problem = problemOf(text, name, description)
         if (problem) return [{ folder, ...place, problem }]
         const path = join(place.dir, "SKILL.md")
-        const entry = { name, description: description.slice(0, DESC_MAX), path, ...place }
+        const entry = { name, description: beginningOf(description, DESC_MAX), path, ...place }
         return [{ ...entry, bundled: scope === "builtin" }]
       }),
   )

@@ -1,5 +1,6 @@
 import { readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
+import { beginningOf } from "../../shared/beginning"
 import type { LibraryScope } from "../../shared/media/src-name"
 import {
   canBeMentioned,
@@ -120,7 +121,7 @@ export async function mentionCandidates(places: MentionPlaces, workspace: string
     ...skills.map(({ name, description }) => ({
       kind: "skill" as const,
       insert: name,
-      detail: description.slice(0, DETAIL_LENGTH),
+      detail: beginningOf(description, DETAIL_LENGTH),
     })),
     ...assets.map(({ asset, where }) => ({
       kind: "asset" as const,

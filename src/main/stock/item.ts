@@ -1,4 +1,5 @@
 import { extname } from "node:path"
+import { beginningOf } from "../../shared/beginning"
 import { Failure } from "../../shared/failure"
 
 // Openly licensed media as the free libraries list them: what may be done with each, and how well it fits a search.
@@ -79,7 +80,7 @@ export function fileName({ id, kind, title, filetype, url }: StockItem): string 
       `This ${kind} is a file type Pelmor cannot use (${filetype || fromUrl}). Pick another result.`,
     )
   }
-  const slug = wordsIn(title).join("-").slice(0, SLUG_LENGTH) || "stock"
+  const slug = beginningOf(wordsIn(title).join("-"), SLUG_LENGTH) || "stock"
   const tag = (id.startsWith("commons-") ? id : id.slice(0, 8)).replace(/[^A-Za-z0-9-]/g, "_")
   return `${slug}-${tag}.${extension}`
 }

@@ -1,3 +1,4 @@
+import { beginningOf } from "../beginning"
 import { isRecord } from "../is-record"
 import type { ToolImage } from "./transcript"
 
@@ -36,12 +37,12 @@ export function summarizeInput(input: unknown): string | undefined {
 }
 
 export function truncateDetail(text: string): string {
-  return text.length > DETAIL_MAX ? `${text.slice(0, DETAIL_MAX)}…` : text
+  return text.length > DETAIL_MAX ? `${beginningOf(text, DETAIL_MAX)}…` : text
 }
 
 /** A text cut to so many characters, the last of which then says that more followed. */
 export function shorten(text: string, max: number): string {
-  return text.length > max ? `${text.slice(0, max - 1)}…` : text
+  return text.length > max ? `${beginningOf(text, max - 1)}…` : text
 }
 
 /** The text and the pictures of a tool's result. What is left out still shows, by its kind in brackets. */

@@ -1,3 +1,4 @@
+import { beginningOf } from "../../../shared/beginning"
 import { sceneInWords } from "../../../shared/chat/scene-in-words"
 import type { Item } from "../../../shared/chat/transcript"
 import { Failure } from "../../../shared/failure"
@@ -13,7 +14,7 @@ export function chatBrief(items: readonly Item[], brief: string): string {
   const requests = items
     .flatMap((item) => (item.kind === "user" && !item.origin && item.text.trim() ? [item.text.trim()] : []))
     .slice(-REQUESTS_MAX)
-    .map((text) => (text.length > REQUEST_LENGTH ? `${text.slice(0, REQUEST_LENGTH)}…` : text))
+    .map((text) => (text.length > REQUEST_LENGTH ? `${beginningOf(text, REQUEST_LENGTH)}…` : text))
     .map((text) => `- ${text.replaceAll("\n", "\n  ")}`)
   return [
     brief.trim() && `From the project's brief.md:\n${brief.trim()}`,

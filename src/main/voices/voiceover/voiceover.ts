@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto"
 import { join } from "node:path"
+import { beginningOf } from "../../../shared/beginning"
 import { invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { jsonText, readJson } from "../../files/json"
@@ -130,7 +131,7 @@ export function fileStem(request: VoiceoverRequest): string {
     .replace(/[^\p{L}\p{N}]+/gu, " ")
     .trim()
     .split(" ")
-  const slug = words.slice(0, 6).join("-").slice(0, 48) || "voiceover"
+  const slug = beginningOf(words.slice(0, 6).join("-"), 48) || "voiceover"
   return `${slug}-${sha256(JSON.stringify(key)).slice(0, 8)}`
 }
 

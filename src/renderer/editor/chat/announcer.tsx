@@ -1,4 +1,5 @@
 import { createEffect, createSignal, on } from "solid-js"
+import { beginningOf } from "../../../shared/beginning"
 import styles from "./announcer.module.css"
 import type { ChatSession } from "./session/chat-session"
 
@@ -19,7 +20,9 @@ export function Announcer(props: { session: ChatSession }) {
 
   function outcome(): string {
     const last = items().findLast(({ kind }) => kind === "assistant" || kind === "user")
-    return last?.kind === "assistant" ? `${label()} replied: ${last.text.slice(0, REPLY_MAX)}` : `${label()} finished`
+    return last?.kind === "assistant"
+      ? `${label()} replied: ${beginningOf(last.text, REPLY_MAX)}`
+      : `${label()} finished`
   }
 
   createEffect(

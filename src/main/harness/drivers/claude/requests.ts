@@ -1,7 +1,8 @@
+import { beginningOf } from "../../../../shared/beginning"
 import { summarizeInput, toolTitle } from "../../../../shared/chat/tool-text"
 import type { Question } from "../../../../shared/chat/transcript"
 import type { FolderGate } from "../../folder-rule/gate"
-import { askOutside, outsideRefusal } from "../../folder-rule/outside-card"
+import { askOutside, isAllowed, outsideRefusal } from "../../folder-rule/outside-card"
 import { shown } from "../../folder-rule/paths"
 import { refusedReaches } from "../../folder-rule/refused-reaches"
 import { type Fields, fieldsOf, recordsOf, textOf } from "../../lenient"
@@ -128,7 +129,7 @@ export class ClaudeRequests {
     const command = isCommand ? textOf(input.command) : undefined
     const signal = AbortSignal.timeout(ANSWER_WITHIN_MS)
     const choice = await askOutside({ box, gate, reaches, command, onceForTurn: isCommand && sandboxed, signal })
-    if (choice !== "once" && choice !== "chat") return denied(outsideRefusal(choice))
+    if (!isAllowed(choice)) return denied(outsideRefusal(choice))
     await updateSandbox()
     return preToolUse({ permissionDecision: "allow" })
   }
@@ -141,7 +142,7 @@ export class ClaudeRequests {
     if (reaches.length === 0) return {}
     const command = textOf(fieldsOf(hook.tool_input).command)
     const choice = await askOutside({ box, gate, reaches, command, refused: true, onceForTurn: true })
-    if (choice !== "once" && choice !== "chat") return afterFailure(outsideRefusal(choice))
+    if (!isAllowed(choice)) return afterFailure(outsideRefusal(choice))
     await updateSandbox()
     const where = reaches.map(({ real }) => shown(real)).join(", ")
     const scope = choice === "chat" ? "chat" : "turn"
@@ -172,7 +173,7 @@ function chatQuestion({ question, header, options, multiSelect }: Fields): Quest
   const asked = String(question ?? "")
   return {
     id: asked,
-    ...(header ? { header: String(header).slice(0, HEADER_MAX) } : {}),
+    ...(header ? { header: beginningOf(String(header), HEADER_MAX) } : {}),
     question: asked,
     options: recordsOf(options).map(({ label, description }) => ({
       label: String(label ?? ""),

@@ -1,7 +1,8 @@
+import { beginningOf } from "../../../../shared/beginning"
 import { summarizeInput } from "../../../../shared/chat/tool-text"
 import type { Question } from "../../../../shared/chat/transcript"
 import type { FolderGate, Reach } from "../../folder-rule/gate"
-import { askOutside, outsideRefusal } from "../../folder-rule/outside-card"
+import { askOutside, isAllowed, outsideRefusal } from "../../folder-rule/outside-card"
 import { shellReaches } from "../../folder-rule/shell-reaches"
 import { unknownMethod } from "../../json-rpc"
 import { type Fields, fieldsOf, listOf, recordsOf, textOf } from "../../lenient"
@@ -56,7 +57,7 @@ export class CodexRequests {
     const command = commandLine(params.command)
     const reaches = await gate.outside(shellReaches(command), textOf(params.cwd) ?? cwd)
     if (reaches.length === 0 && !autoApprove) return this.#allows(`Run: ${command}`, params)
-    return isYes(await askOutside({ box, gate, reaches, command }))
+    return isAllowed(await askOutside({ box, gate, reaches, command }))
   }
 
   async #mayChange(params: Fields): Promise<boolean> {
@@ -67,7 +68,7 @@ export class CodexRequests {
     const folder = textOf(params.cwd) ?? cwd
     const reaches = await gate.outside(writes, folder)
     if (reaches.length > 0 || (autoApprove && writes.length === 0)) {
-      return isYes(await askOutside({ box, gate, reaches, writes: true }))
+      return isAllowed(await askOutside({ box, gate, reaches, writes: true }))
     }
     const isOpened = (await gate.outside(writes, folder, false)).length > 0
     return isOpened || autoApprove || this.#allows("Change files", params)
@@ -85,7 +86,7 @@ export class CodexRequests {
     const reaches = await gate.outside(folderReaches(fieldsOf(fileSystem)), textOf(params.cwd) ?? cwd)
     if (reaches.length === 0) return { permissions, scope: "turn" }
     const choice = await askOutside({ box, gate, reaches })
-    if (isYes(choice)) return { permissions, scope: choice === "chat" ? "session" : "turn" }
+    if (isAllowed(choice)) return { permissions, scope: choice === "chat" ? "session" : "turn" }
     log(`[codex] ${outsideRefusal(choice)}`)
     return { permissions: {} }
   }
@@ -119,7 +120,7 @@ function folderReaches({ read, write, entries }: Fields): Reach[] {
 function cardQuestion({ id, header, question, options, isOther }: Fields, index: number): Question {
   return {
     id: String(id ?? index),
-    header: String(header ?? "").slice(0, HEADER_MAX),
+    header: beginningOf(String(header ?? ""), HEADER_MAX),
     question: String(question ?? ""),
     options: recordsOf(options).map(({ label, description }) => ({
       label: String(label ?? ""),
@@ -128,5 +129,3 @@ function cardQuestion({ id, header, question, options, isOther }: Fields, index:
     allowOther: isOther !== false,
   }
 }
-
-const isYes = (choice: string) => choice === "once" || choice === "chat"

@@ -1,3 +1,4 @@
+import { beginningOf } from "../../../../shared/beginning"
 import { isRecord } from "../../../../shared/is-record"
 import type { IconName } from "../../ui/icon"
 
@@ -53,7 +54,7 @@ const LINE_MAX = 120
 
 export function oneLine(text: string): string {
   const line = text.replace(/\s+/g, " ").trim()
-  return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX - 1)}…` : line
+  return line.length > LINE_MAX ? `${beginningOf(line, LINE_MAX - 1)}…` : line
 }
 
 /** A path as the person knows it: from the project's folder, when it lies in there. */

@@ -1,4 +1,5 @@
 import { createSignal } from "solid-js"
+import { beginningOf } from "../../../../../shared/beginning"
 
 // A skill that a person begins: its name, and the text that it starts with.
 
@@ -43,7 +44,7 @@ export function newSkillText(name: string, purpose: string): string {
   const description = /^use when/i.test(what) ? what : `Use when ${what.charAt(0).toLowerCase()}${what.slice(1)}`
   return `---
 name: ${name}
-description: ${`${description}.`.slice(0, DESCRIPTION_MAX)}
+description: ${beginningOf(`${description}.`, DESCRIPTION_MAX)}
 ---
 
 # ${name}
