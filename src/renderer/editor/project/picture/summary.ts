@@ -2,6 +2,7 @@ import { drawScene } from "../../../../runtime/draw/draw-scene"
 import { newCanvas } from "../../../../runtime/draw/drawing"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../../runtime/scene/node"
+import { watchPictures } from "../../../host/steady-canvas"
 import type { Main } from "../main"
 import { encoded } from "./encoded"
 import type { Picture, PreviewMount } from "./picture"
@@ -25,7 +26,7 @@ export async function reportProject(
   const poster = drawPoster(mount, scene, posterMoment(project.time(), summary))
   try {
     await invoke("project:summary", id, summary)
-    await invoke("project:poster", id, encoded(poster, "image/jpeg", 0.8))
+    if (poster) await invoke("project:poster", id, encoded(poster, "image/jpeg", 0.8))
   } catch {
     // The list can do without.
   }
@@ -35,13 +36,20 @@ export async function reportProject(
 const posterMoment = (time: number, { duration, fps }: { duration: number; fps: number }) =>
   time > 0 && time > duration - 1.5 / fps ? 0.3 * duration : time
 
-function drawPoster(mount: PreviewMount, scene: SceneNode, time: number): HTMLCanvasElement {
+/** None while pictures are still to come: the poster from before tells more than a black one. */
+function drawPoster(mount: PreviewMount, scene: SceneNode, time: number): HTMLCanvasElement | undefined {
   const { width, height } = frameSize(scene)
   const scale = Math.min(1, POSTER_SIDE / Math.max(width, height))
   const side = (length: number) => Math.max(1, Math.round(length * scale))
   const ctx = newCanvas(side(width), side(height))
+  let isComplete = true
+  const media = watchPictures(mount.media, () => {
+    isComplete = false
+  })
   try {
-    drawScene(ctx, scene, time, { media: mount.media, spans: mount.spans(), scale })
-  } catch {}
-  return ctx.canvas
+    drawScene(ctx, scene, time, { media, spans: mount.spans(), scale })
+  } catch {
+    return undefined
+  }
+  return isComplete ? ctx.canvas : undefined
 }
