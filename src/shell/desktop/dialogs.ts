@@ -1,6 +1,7 @@
 import { access, readFile, writeFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { basename, dirname } from "node:path"
+import { isRecord } from "../../shared/is-record"
 import type { Dialogs, FileFilter, SaveDialog } from "../shell"
 import { desktopOf } from "./desktop"
 import { startFirst } from "./programs"
@@ -8,22 +9,15 @@ import { startFirst } from "./programs"
 /** The system's own file dialogs. `notes` is the file that tells where each was left, for one that has no place of its own. */
 export function createDialogs(platform = process.platform, notes?: string): Dialogs {
   const desktop = desktopOf(platform)
-  let left: Record<string, string> | undefined
-
-  async function lastFolders(): Promise<Record<string, string>> {
-    const noted =
-      notes && !left
-        ? await readFile(notes, "utf8")
-            .then(JSON.parse)
-            .catch(() => undefined)
-        : undefined
-    left ??= typeof noted === "object" && noted !== null ? noted : {}
-    return left!
+  let left: Promise<Record<string, unknown>> | undefined
+  const lastFolders = () => {
+    left ??= notes ? read(notes) : Promise.resolve({})
+    return left
   }
 
-  async function note(title: string, path: string | undefined): Promise<void> {
+  async function note(title: string, path: string): Promise<void> {
     const folders = await lastFolders()
-    if (!path || folders[title] === dirname(path)) return
+    if (folders[title] === dirname(path)) return
     folders[title] = dirname(path)
     // Whoever can't write it down looks for the folder once more.
     if (notes) await writeFile(notes, JSON.stringify(folders)).catch(() => {})
@@ -42,11 +36,20 @@ export function createDialogs(platform = process.platform, notes?: string): Dial
     async open({ startIn, filters = [], ...options }) {
       const folder = startIn ?? (await lastFolders())[options.title] ?? homedir()
       const chosen = await desktop.pick({ ...options, filters, folder: await nearestFolder(String(folder)) })
-      if (!startIn) await note(options.title, chosen[0])
+      if (!startIn && chosen[0]) await note(options.title, chosen[0])
       return chosen
     },
     save,
     tell: (text) => startFirst(desktop.telling(text)),
+  }
+}
+
+async function read(notes: string): Promise<Record<string, unknown>> {
+  try {
+    const noted: unknown = JSON.parse(await readFile(notes, "utf8"))
+    return isRecord(noted) ? noted : {}
+  } catch {
+    return {}
   }
 }
 

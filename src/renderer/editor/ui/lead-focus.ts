@@ -2,6 +2,9 @@
 
 let isOnKeys = false
 
+/** Whether the person did the last thing with a key. */
+export const isByKey = () => isOnKeys
+
 if (typeof window !== "undefined") {
   const note = ({ type }: Event) => {
     isOnKeys = type === "keydown"
@@ -20,7 +23,7 @@ const HEADS = '[role="tablist"], header, [data-head]'
 
 /** Puts the focus into a part that somebody has just asked for by key. */
 export function leadTo(name: Part): void {
-  if (!isOnKeys) return
+  if (!isByKey()) return
   const reach = () => startOf(document.querySelector(`[data-part="${name}"]:not([hidden])`))?.focus()
   reach()
   // Long lists draw their rows once they know their height.

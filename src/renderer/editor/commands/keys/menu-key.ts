@@ -1,3 +1,5 @@
+import { isByKey } from "../../ui/lead-focus"
+
 const CLIP = "[data-selected]"
 const ROW = '[data-row][aria-selected="true"]'
 
@@ -11,15 +13,14 @@ function isOnScreen(element: Element): boolean {
 export function installMenuKey(): () => void {
   const open = (event: MouseEvent) => {
     const focused = document.activeElement ?? document.body
-    // The mouse asks with its second button.
-    if (event.button === 2 || focused.closest("[data-row], dialog, [popover], input, textarea")) return
+    if (!event.isTrusted || !isByKey() || focused.closest("[data-row], dialog, [popover], input, textarea")) return
     const chosen = [...focused.querySelectorAll(focused === document.body ? CLIP : ROW)].find(isOnScreen)
     event.preventDefault()
     if (!chosen) return
     event.stopPropagation()
     const { left, right, top, bottom } = chosen.getBoundingClientRect()
     const at = { clientX: (Math.max(0, left) + Math.min(innerWidth, right)) / 2, clientY: (top + bottom) / 2 }
-    chosen.dispatchEvent(new MouseEvent("contextmenu", { ...at, button: 2, bubbles: true, cancelable: true }))
+    chosen.dispatchEvent(new MouseEvent("contextmenu", { ...at, bubbles: true, cancelable: true }))
   }
   addEventListener("contextmenu", open, { capture: true })
   return () => removeEventListener("contextmenu", open, { capture: true })
