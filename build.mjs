@@ -44,7 +44,7 @@ const targets = [
       "compiler-thread": "src/main/compiler/thread.ts",
       "unbzip-thread": "src/main/archives/unbzip-thread.ts",
       "listen-thread": "src/main/export/mix/listen-thread.ts",
-      "speech-host": "src/main/speech/host/speech-host.ts",
+      "model-host": "src/main/model-host/process.ts",
       lifeline: "src/main/hosts/lifeline.ts",
     },
     outdir: out,

@@ -27,20 +27,20 @@ else await endByForce(Number(args[0] ?? 50))
 async function runApp(home: string, title: string, file: string): Promise<void> {
   const { available: isAvailable, encrypt: seal, decrypt: open } = fileCipher(join(home, "keyring"))
   const { app } = await startHiddenApp(home, { isAvailable, seal, open: (sealed) => open(Buffer.from(sealed)) })
-  const { social, projects } = app.services
+  const { publishing, projects } = app.services
   const project = projects.records[0] ?? (await projects.create("Film"))
   const publish = publishHandlers(app.services, app.shell)
-  social.on("job", (job) => {
+  publishing.on("job", (job) => {
     if (job.title !== title) return
     console.log(job.state)
     if (job.state === "done") process.exit()
-    if (job.state === "failed") setTimeout(() => social.publisher.retry(job.id), 200)
+    if (job.state === "failed") setTimeout(() => publishing.publisher.retry(job.id), 200)
   })
   await followPublishing(app.services)
-  while (!(await social.state()).accounts.length) await social.connect("youtube")
-  const known = (await social.publisher.list()).find((job) => job.title === title)
+  while (!(await publishing.state()).accounts.length) await publishing.connect("youtube")
+  const known = (await publishing.publisher.list()).find((job) => job.title === title)
   if (known?.state === "done") process.exit()
-  if (known?.state === "failed") social.publisher.retry(known.id)
+  if (known?.state === "failed") publishing.publisher.retry(known.id)
   if (known) return
   const draft = { ...DEFAULT_YOUTUBE_DRAFT, title, playlistId: "PL1" }
   await publish["publish:start"]({ projectId: project.id, platform: "youtube", draft, file })

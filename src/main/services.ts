@@ -18,6 +18,7 @@ import { forgetExportsOf } from "./export/export-scene"
 import { Exporter } from "./export/exporter"
 import { UserPresets } from "./export/user-presets"
 import { rebase } from "./files/paths"
+import { FrameModels } from "./footage/frame-models"
 import { IndexKeeper } from "./footage/index-keeper"
 import { AssetLibrary } from "./library/asset-library"
 import { LinkedMedia } from "./library/links/linked-media"
@@ -27,11 +28,12 @@ import { log } from "./log/log"
 import { keepProbes } from "./media/probe"
 import { ProbeStore } from "./media/probe-store"
 import { Memory } from "./memory/memory"
+import { ModelHost } from "./model-host/model-host"
 import { Preparer } from "./models/preparer"
 import { Projects } from "./projects/projects"
 import { pruneView } from "./projects/prune-view"
 import { ViewState } from "./projects/view-state"
-import { Social } from "./publish/social"
+import { Publishing } from "./publish/publishing"
 import { waitForExport } from "./publish/wait-for-export"
 import { trialUrls } from "./publish/youtube/google"
 import { CrashReports } from "./reports/crash-reports"
@@ -45,8 +47,6 @@ import { Segmenter } from "./segmentation/segmenter"
 import { SkillLibrary } from "./skills/library/skill-library"
 import { mentionLine, resolveMentions } from "./skills/resolve-mentions"
 import { Skills } from "./skills/skills"
-import { FrameModels } from "./speech/frame-models"
-import { ModelHost } from "./speech/model-host"
 import { Transcriber } from "./speech/transcriber"
 import { Openverse } from "./stock/openverse"
 import { Program } from "./stock/yt-dlp/program"
@@ -130,7 +130,7 @@ export function createServices(surroundings: Surroundings) {
   const exportPresets = new UserPresets(join(userData, "export-presets.json"))
   const exporter = new Exporter()
   const models = join(userData, "models")
-  const modelHost = new ModelHost(join(dist, "speech-host.js"))
+  const modelHost = new ModelHost(join(dist, "model-host.js"))
   const modelPreparer = new Preparer(models)
   const frameModels = new FrameModels({ dir: models, host: modelHost, preparer: modelPreparer })
   const indexKeeper = new IndexKeeper({ projects, sources, assets, frameModels, models })
@@ -177,7 +177,7 @@ export function createServices(surroundings: Surroundings) {
   })
 
   const trial = trialUrls()
-  const social = new Social({
+  const publishing = new Publishing({
     // What was allowed at Google is never sent to a stand-in, nor the other way round.
     userData: trial ? join(userData, "publish-trial") : userData,
     urls: trial,
@@ -270,7 +270,7 @@ export function createServices(surroundings: Surroundings) {
     terminals,
     exportPresets,
     exporter,
-    social,
+    publishing,
     models,
     modelHost,
     modelPreparer,
@@ -309,7 +309,7 @@ export function createServices(surroundings: Surroundings) {
         // What agents have done is kept in a version while their projects are open.
         externalRuns.endAll({ quick: true }).then(() => projects.closeAll()),
         exporter.close(),
-        social.stop(),
+        publishing.stop(),
         // The last edit may still be on its way into the source, and it changes the view too.
         projects.landed().then(() => view.flush()),
         probes.flush(),

@@ -6,7 +6,7 @@ type Broadcast = <Name extends keyof AppEvents>(event: Name, ...values: AppEvent
 
 /** Tells every window what changed, whoever changed it. */
 export function broadcastEvents(services: Services, broadcast: Broadcast): void {
-  const { workspaces, projects, versions, overwrites, libraries, transcriber, scripts, chats, social, updates } =
+  const { workspaces, projects, versions, overwrites, libraries, transcriber, scripts, chats, publishing, updates } =
     services
   const { research, skills, skillLibrary, modelPreparer } = services
   const { queue } = services.exporter
@@ -26,10 +26,10 @@ export function broadcastEvents(services: Services, broadcast: Broadcast): void 
   chats.on("event", (chat, event, seq) => broadcast("chat:event", chat, event, seq))
   chats.on("harnesses", (list) => broadcast("chat:harnesses", list))
   research.on("changed", (workspace, runId) => broadcast("research:changed", { type: "changed", workspace, runId }))
-  social.on("changed", (state) => broadcast("social:changed", state))
-  social.on("job", (job) => broadcast("publish:update", job))
-  social.on("gone", (jobs) => broadcast("publish:removed", jobs))
-  social.on("draft", (project, scene) => broadcast("publish:draft-changed", project, scene))
+  publishing.on("changed", (state) => broadcast("social:changed", state))
+  publishing.on("job", (job) => broadcast("publish:update", job))
+  publishing.on("gone", (jobs) => broadcast("publish:removed", jobs))
+  publishing.on("draft", (project, scene) => broadcast("publish:draft-changed", project, scene))
   updates.on("changed", (state) => broadcast("updates:changed", state))
   skills.on("changed", () => broadcast("skills:changed"))
   skillLibrary.on("changed", (view) => broadcast("library:changed", view))

@@ -5,10 +5,10 @@ import type { ChatEvent } from "../../shared/chat/transcript"
 import type { PublishJobView } from "../../shared/publish/job"
 import type { publicJob } from "../export/queue/job-views"
 import type { Report } from "../hosts/work"
+import type { InstallProgress } from "../models/installs"
 import type { RunningDownload } from "../models/preparer"
-import type { SocialState } from "../publish/social"
+import type { AccountsState } from "../publish/publishing"
 import type { LibraryView } from "../skills/library/skill-library"
-import type { InstallProgress } from "../speech/installs"
 import type { PopOutState } from "../terminal/pop-out"
 import type { UpdateState } from "../updates/updates"
 import type { KeptEdits } from "../versions/overwrites"
@@ -63,7 +63,7 @@ export interface AppEvents {
   "research:changed": [{ type: "changed"; workspace: string; runId: string }]
   /** How many tool calls of outside agents are under way. */
   "mcp:activity": [calls: number]
-  "social:changed": [state: SocialState]
+  "social:changed": [state: AccountsState]
   "publish:update": [job: PublishJobView]
   "publish:removed": [jobs: string[]]
   "publish:draft-changed": [project: string, scene: string]

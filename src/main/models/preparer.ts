@@ -1,5 +1,6 @@
 import { join } from "node:path"
-import { canceled } from "../../shared/failure"
+import { canceled, Failure } from "../../shared/failure"
+import { reasonOf } from "../../shared/plain-words"
 import { untilAborted } from "../hosts/until-aborted"
 import { log } from "../log/log"
 import { installModel } from "./install"
@@ -103,4 +104,14 @@ export class Preparer {
   #forget({ id }: ModelManifest, preparation: Preparation): void {
     if (this.#preparations.get(id) === preparation) this.#preparations.delete(id)
   }
+}
+
+/** Says which model is missing, and what helps. */
+export const setUpFailure = (model: string) => (error: Error) => {
+  if (error instanceof Failure && error.code === "canceled") throw error
+  const reason = reasonOf(error)
+  throw new Failure(
+    "unavailable",
+    `The ${model} model could not be set up: ${reason}. Check the connection and try again; the download resumes.`,
+  )
 }

@@ -11,12 +11,12 @@ import type { ProjectRecord, ProjectSummary, Registry, WorkspaceRecord } from ".
 import type { Plans } from "../workspaces/plans"
 import type { Emit } from "./events"
 import { requireNothingHeld, requireOwnFolder } from "./held-folders"
+import { findLostFolder } from "./lost-folder"
 import { type AppFolders, adoptFolder } from "./new/adopt-folder"
 import { createFolder } from "./new/create-folder"
 import type { Frame } from "./new/starter"
 import type { ProjectStates } from "./project-states"
 import { type FolderRenamed, inEveryTurn, renameFolder } from "./rename-folder"
-import { findRenamed } from "./renamed-folder"
 
 /** One line of a list of projects. */
 export interface ProjectRow extends ProjectRecord {
@@ -160,7 +160,7 @@ export class ProjectList {
   /** Goes on with a project whose folder was renamed by someone else. */
   async follow(record: ProjectRecord): Promise<void> {
     if (await exists(record.dir)) return
-    const dir = await findRenamed(record, (folder) => this.registry.projects.some((other) => other.dir === folder))
+    const dir = await findLostFolder(record, (folder) => this.registry.projects.some((other) => other.dir === folder))
     if (!dir || (await exists(record.dir))) return
     this.#moveTo(record, dir, () => this.states.move(record, dir))
     // The next start finds it again.

@@ -21,8 +21,8 @@ import {
   saveYouTubeDraft,
   youtubeDraftOf,
 } from "./drafts"
+import { mediaFacts } from "./publishing"
 import { readRecords, samePublished } from "./records"
-import { mediaFacts } from "./social"
 import { type PublishHost, type PublishRequest, retryPublish, startPublish } from "./start"
 import { thumbnailProblems } from "./youtube/runner"
 
@@ -38,22 +38,22 @@ const text = (value: unknown) => (typeof value === "string" ? value : "")
 
 /** Connected accounts and publishing. Only people publish: no tool of agents leads here. */
 export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: System }) {
-  const { social, projects, workspaces } = host
+  const { publishing, projects, workspaces } = host
   const dirOf = (project: unknown) => projects.get(text(project)).dir
 
   return {
-    "social:state": () => social.state(),
+    "social:state": () => publishing.state(),
     "social:connect": (platform: string) => {
       if (platform !== "youtube") throw new Failure("unsupported", `Pelmor cannot connect ${platform} yet.`)
-      return social.connect(platform)
+      return publishing.connect(platform)
     },
-    "social:cancel": () => social.cancelConnect(),
+    "social:cancel": () => publishing.cancelConnect(),
     "social:disconnect": (platform: string) => {
       if (platform !== "youtube") throw new Failure("unsupported", `Pelmor cannot connect ${platform} yet.`)
-      return social.disconnect(platform)
+      return publishing.disconnect(platform)
     },
     "social:open-profile": async () => {
-      const url = (await social.store.get("youtube"))?.profile.url
+      const url = (await publishing.store.get("youtube"))?.profile.url
       if (url) await shell.system.openAddress(url)
     },
 
@@ -61,7 +61,7 @@ export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: S
     "publish:site": () => appEnv("SITE_URL") ?? null,
     "publish:youtube-options": (fresh?: boolean) => {
       const { region } = new Intl.Locale(Intl.DateTimeFormat().resolvedOptions().locale)
-      return social.youtubeOptions(region ?? "US", fresh === true)
+      return publishing.youtubeOptions(region ?? "US", fresh === true)
     },
     "publish:check-file": async (project: string, file: string) => {
       const dir = dirOf(project)
@@ -79,7 +79,7 @@ export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: S
 
     /** The project's plan, as it holds for the video of a scene. */
     "publish:schedule": (project: string, scene?: string) =>
-      videoPlan(social.dates, projects.get(text(project)).id, text(scene)),
+      videoPlan(publishing.dates, projects.get(text(project)).id, text(scene)),
     /** `scenes` are all that the project has: each keeps its date when another one gets its own. */
     "publish:set-schedule": async (
       project: string,
@@ -92,21 +92,22 @@ export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: S
       const { id } = projects.get(text(project))
       const all = Array.isArray(scenes) ? scenes.map(text) : []
       if (!validPublishAt(publishAt)) throw invalidInput(`"${publishAt}" is not a publish date.`)
-      await sayDate(social.dates, id, text(scene), publishAt, { scenes: all, reopen: reopen === true })
+      await sayDate(publishing.dates, id, text(scene), publishAt, { scenes: all, reopen: reopen === true })
       const workspace = workspaces.of(id)
       if (validTime(time) && workspace) await workspaces.setPublishTime(workspace.id, time)
-      return (await videoPlan(social.dates, id, text(scene))).plan
+      return (await videoPlan(publishing.dates, id, text(scene))).plan
     },
-    "publish:reschedule": (project: string, postId: string) => social.reschedule(text(project), text(postId)),
+    "publish:reschedule": (project: string, postId: string) => publishing.reschedule(text(project), text(postId)),
 
     "publish:start": (request: PublishRequest) => startPublish(host, request),
-    "publish:list": () => social.publisher.list(),
-    "publish:cancel": (job: string) => social.publisher.cancel(text(job)),
-    "publish:dismiss": (job: string) => social.publisher.dismiss([text(job)]).length > 0,
+    "publish:list": () => publishing.publisher.list(),
+    "publish:cancel": (job: string) => publishing.publisher.cancel(text(job)),
+    "publish:dismiss": (job: string) => publishing.publisher.dismiss([text(job)]).length > 0,
     "publish:retry": (job: string) => retryPublish(host, text(job)),
     "publish:records": (project: string) => readRecords(dirOf(project)),
     /** A scene's videos that wait for their time: YouTube is asked, as much can have happened since. */
-    "publish:held": (project: string, scene: string) => social.heldVideos(projects.get(text(project)).id, text(scene)),
+    "publish:held": (project: string, scene: string) =>
+      publishing.heldVideos(projects.get(text(project)).id, text(scene)),
 
     "publish:draft": (project: string, scene: string, ...draft: unknown[]) =>
       draft.length > 0 && draft[0] !== undefined

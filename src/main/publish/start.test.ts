@@ -39,7 +39,7 @@ beforeAll(async () => {
   const { services, shell } = on.app
   project = (await services.projects.open(dir)).id
   publish = publishHandlers(services, shell)
-  expect((await services.social.connect("youtube")).accounts).toHaveLength(1)
+  expect((await services.publishing.connect("youtube")).accounts).toHaveLength(1)
 })
 afterAll(async () => {
   await on.close()

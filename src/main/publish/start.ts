@@ -7,14 +7,14 @@ import { effectiveDraft, heldVideo } from "../../shared/publish/schedule"
 import { type CutHost, exportOfCut } from "../export/current-export"
 import { videoPlan } from "./dates"
 import { notPublishable, youtubeDraftOf } from "./drafts"
+import type { Publishing } from "./publishing"
 import type { PublishJob } from "./queue"
 import { recordsOf } from "./records"
-import type { Social } from "./social"
 
 // How a publish begins, the first time and each time after it failed: with the cut as it is now, and as the form says now.
 
 export interface PublishHost extends CutHost {
-  social: Social
+  publishing: Publishing
 }
 
 export interface PublishRequest {
@@ -34,11 +34,11 @@ export interface PublishRequest {
 const text = (value: unknown) => (typeof value === "string" ? value : "")
 
 export async function startPublish(host: PublishHost, given: PublishRequest): Promise<PublishJobView> {
-  const { social, projects, exporter } = host
+  const { publishing, projects, exporter } = host
   const request = Object(given) as PublishRequest
   const { sceneId, platform, exportJobId, replace, film } = request
   if (platform !== "youtube") throw notPublishable(platform)
-  const connection = await social.store.get("youtube")
+  const connection = await publishing.store.get("youtube")
   if (!connection) {
     throw new Failure("unavailable", "No YouTube channel is connected. Connect one in Settings > Connected Accounts.")
   }
@@ -56,7 +56,7 @@ export async function startPublish(host: PublishHost, given: PublishRequest): Pr
     ? await fileOfFilm(host, projectId, sceneId!, film)
     : { file: job?.path ?? text(request.file), ...(job && { exportJobId, film: {} }) }
   if (!source.file) throw invalidInput("Choose the file to publish.")
-  return social.publisher.start({
+  return publishing.publisher.start({
     ...{ platform, projectId, dir, draft, account: { id, name }, ...source },
     ...(sceneId && { sceneId: text(sceneId) }),
     ...(replaces.length > 0 && { replaces }),
@@ -66,11 +66,11 @@ export async function startPublish(host: PublishHost, given: PublishRequest): Pr
 
 /** Publishes again what failed or was canceled. */
 export async function retryPublish(host: PublishHost, id: string): Promise<PublishJobView> {
-  const { social, projects } = host
-  const job = social.publisher.get(id)
+  const { publishing, projects } = host
+  const job = publishing.publisher.get(id)
   const isOver = job?.state === "failed" || job?.state === "canceled"
   // Without its project there is nothing that could have been said since.
-  if (!job || !isOver || !projects.ids().includes(job.projectId)) return social.publisher.retry(id)
+  if (!job || !isOver || !projects.ids().includes(job.projectId)) return publishing.publisher.retry(id)
   const { projectId, sceneId } = job
   const { dir } = projects.get(projectId)
   const said = sceneId === undefined ? null : await youtubeDraftOf(dir, sceneId)
@@ -83,7 +83,7 @@ export async function retryPublish(host: PublishHost, id: string): Promise<Publi
   const wanted = film && { ...film, path: job.file }
   const source =
     wanted && sceneId !== undefined && !isUp ? await fileOfFilm(host, projectId, sceneId, wanted, isSpoilt) : {}
-  return social.publisher.retry(id, { ...revised(job, draft), ...source })
+  return publishing.publisher.retry(id, { ...revised(job, draft), ...source })
 }
 
 async function fileOfFilm(
@@ -103,13 +103,13 @@ async function fileOfFilm(
 }
 
 async function draftToSend(
-  { social }: PublishHost,
+  { publishing }: PublishHost,
   projectId: string,
   dir: string,
   sceneId: string | undefined,
   given: YouTubeDraft,
 ): Promise<YouTubeDraft> {
-  const { plan, publishTime } = await videoPlan(social.dates, projectId, sceneId)
+  const { plan, publishTime } = await videoPlan(publishing.dates, projectId, sceneId)
   const draft = effectiveDraft(given, plan, publishTime)
   return draft.thumbnail ? { ...draft, thumbnail: resolve(dir, draft.thumbnail) } : draft
 }

@@ -12,17 +12,17 @@ import type { Worker } from "../windows/worker"
 import { creditsOf } from "./credits"
 import { videoPlan } from "./dates"
 import { mergeYouTubeDraft } from "./drafts"
-import type { Social } from "./social"
+import type { Publishing } from "./publishing"
 
 interface Uses {
   projects: Projects
   assets: AssetLibrary
   worker: Worker
-  social: Social
+  publishing: Publishing
 }
 
 /** Agents fill in the form; whether, when and to whom a video goes out is the person's choice. */
-export const publishTools = ({ projects, assets, worker, social }: Uses): Tool[] => [
+export const publishTools = ({ projects, assets, worker, publishing }: Uses): Tool[] => [
   tool({
     name: "publish_draft",
     title: "Fill in a video's YouTube text",
@@ -52,8 +52,8 @@ export const publishTools = ({ projects, assets, worker, social }: Uses): Tool[]
         )
       }
       const draft = await mergeYouTubeDraft(dir, scene, patch)
-      social.emit("draft", id, scene)
-      const { plan, publishTime } = await videoPlan(social.dates, id, scene)
+      publishing.emit("draft", id, scene)
+      const { plan, publishTime } = await videoPlan(publishing.dates, id, scene)
       const effective = effectiveDraft(draft, plan, publishTime)
       // A project that doesn't compile shows no files that could ask for credits.
       const credits = await creditsOf({ assets, worker }, id, scene, signal).catch(() => [])

@@ -9,7 +9,7 @@ import { writeFileAtomic } from "../files/write-file"
 import { ffmpegFailure, streamFfmpeg } from "../media/ffmpeg"
 import type { Projects } from "../projects/projects"
 import type { Worker } from "../windows/worker"
-import { readProjectGlossary } from "./glossary/project-glossary"
+import { readProjectGlossary } from "./project-glossary"
 import type { TimedTranscript, Transcriber } from "./transcriber"
 import { transcribeWhole } from "./whole-file"
 

@@ -3,8 +3,8 @@ import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import type { Report } from "../hosts/work"
 import { decodePcm } from "../media/sound/decode"
+import type { Segment } from "../model-host/words/timed-words"
 import { startTestSpeech, TWO_VOICES } from "./test-speech"
-import type { Segment } from "./timed-words"
 
 const { path, spoken } = TWO_VOICES
 

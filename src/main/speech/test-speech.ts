@@ -1,11 +1,11 @@
 import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { FrameModels } from "../footage/frame-models"
 import { buildScripts } from "../hosts/test-build"
+import { ModelHost } from "../model-host/model-host"
 import { Preparer } from "../models/preparer"
 import { installSmallModels } from "../models/small-models"
-import { FrameModels } from "./frame-models"
-import { ModelHost } from "./model-host"
 import spoken from "./test-recording/two-voices.json"
 import { Transcriber } from "./transcriber"
 
@@ -14,11 +14,11 @@ export const TWO_VOICES = { path: join("src", "main", "speech", "test-recording"
 
 /** Transcribes with small models in a real host. */
 export async function startTestSpeech() {
-  const scripts = await buildScripts({ "speech-host": "src/main/speech/host/speech-host.ts" })
+  const scripts = await buildScripts({ "model-host": "src/main/model-host/process.ts" })
   const folder = await mkdtemp(join(tmpdir(), "pelmor-speech-"))
   const dir = join(folder, "models")
   await installSmallModels(dir)
-  const host = new ModelHost(scripts.path("speech-host"))
+  const host = new ModelHost(scripts.path("model-host"))
   const cacheDir = join(folder, "cache")
   const preparer = new Preparer(dir)
   return {

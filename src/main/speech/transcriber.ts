@@ -3,12 +3,16 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { canceled, Failure, invalidInput } from "../../shared/failure"
 import type { Glossary } from "../../shared/glossary"
-import { reasonOf } from "../../shared/plain-words"
 import { untilAborted } from "../hosts/until-aborted"
 import type { Tell } from "../hosts/work"
 import { log } from "../log/log"
 import { writeWav16k } from "../media/sound/decode"
 import type { Span as MediaSpan } from "../media/sound/samples"
+import type { ModelHost } from "../model-host/model-host"
+import { type Span as SoundSpan, summary, timeline } from "../model-host/sounds/sound-tags"
+import { toSeconds } from "../model-host/words/timed-words"
+import type { HostTranscript, Span, SpeechOptions } from "../model-host/words/transcribe"
+import { type InstallProgress, Installs, LANGUAGES_ONLY } from "../models/installs"
 import {
   DIARIZATION,
   DPDFNET,
@@ -20,13 +24,8 @@ import {
   WAV2VEC2,
   WHISPER,
 } from "../models/manifests"
-import type { Preparer } from "../models/preparer"
+import { type Preparer, setUpFailure } from "../models/preparer"
 import { modelStatus, verifyInstalled } from "../models/status"
-import type { HostTranscript, Span, SpeechOptions } from "./host/transcribe"
-import { type InstallProgress, Installs, LANGUAGES_ONLY } from "./installs"
-import type { ModelHost } from "./model-host"
-import { type Span as SoundSpan, summary, timeline } from "./sound-tags"
-import { toSeconds } from "./timed-words"
 import { TranscriptCache } from "./transcript-cache"
 
 /** Without these, no English is transcribed. */
@@ -273,16 +272,6 @@ function inSourceTime(transcript: HostTranscript, offset: number): TimedTranscri
     sounds: moved(sounds),
     longWords: moved(longWords),
   }
-}
-
-/** Says which model is missing, and what helps. */
-export const setUpFailure = (model: string) => (error: Error) => {
-  if (error instanceof Failure && error.code === "canceled") throw error
-  const reason = reasonOf(error)
-  throw new Failure(
-    "unavailable",
-    `The ${model} model could not be set up: ${reason}. Check the connection and try again; the download resumes.`,
-  )
 }
 
 const tooLong = () =>

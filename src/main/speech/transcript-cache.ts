@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { readJson } from "../files/json"
 import { writeFileAtomic } from "../files/write-file"
-import type { HostTranscript } from "./host/transcribe"
+import type { HostTranscript } from "../model-host/words/transcribe"
 
 // A transcript is kept by what it was made from, so no sound is recognized twice in the same way. Its times count from
 // the start of that sound, wherever it was cut from.

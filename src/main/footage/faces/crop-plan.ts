@@ -1,7 +1,7 @@
 import { clamp, round } from "../../../shared/numbers"
+import type { Face } from "../../model-host/frames/yunet"
 import { centre, follow, type Sample } from "./follow"
 import { deadZone, simplify, smooth } from "./steady"
-import type { Face } from "./yunet"
 
 // A picture of another shape that keeps a face in it: which part of the source it shows, and when.
 

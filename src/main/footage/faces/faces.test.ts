@@ -1,8 +1,8 @@
 import { expect, test } from "vitest"
+import { type Face, letterbox } from "../../model-host/frames/yunet"
 import { placement, planCrop } from "./crop-plan"
 import { follow } from "./follow"
 import { deadZone, simplify, smooth } from "./steady"
-import { type Face, letterbox } from "./yunet"
 
 const HD = { width: 1920, height: 1080 }
 const VERTICAL = { width: 1080, height: 1920 }

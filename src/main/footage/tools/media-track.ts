@@ -8,10 +8,10 @@ import { attributeText } from "../../edit/literal"
 import { type MediaPlaces, openVideo } from "../../library/media-file"
 import { framesAt } from "../../media/frames/picture-input"
 import { readRawFrames } from "../../media/frames/raw-frames"
+import { letterbox, YUNET_SIZE } from "../../model-host/frames/yunet"
 import { type CropPlan, type Placement, placement, planCrop, SMOOTH_S } from "../faces/crop-plan"
 import type { FaceFinder } from "../faces/face-finder"
 import type { Sample } from "../faces/follow"
-import { letterbox, YUNET_SIZE } from "../faces/yunet"
 
 const MAX_SECONDS = 1800
 const BATCH_FRAMES = 16

@@ -1,7 +1,7 @@
 import { invalidInput } from "../../../shared/failure"
 import { whisperLanguage } from "../../../shared/speech/languages"
+import type { SpeechOptions } from "../../model-host/words/transcribe"
 import type { WhisperModel } from "../../models/manifests"
-import type { SpeechOptions } from "../host/transcribe"
 
 /** How a recording is read for the language and model that were asked for: English alone has models of its own. */
 export function speechOptions(asked: {

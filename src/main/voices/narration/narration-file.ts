@@ -2,8 +2,8 @@ import { join } from "node:path"
 import { isRecord } from "../../../shared/is-record"
 import { NARRATION, NARRATION_WORDS } from "../../../shared/narration/narration"
 import { ownFile, readOwnJson } from "../../files/own-files"
+import type { Segment } from "../../model-host/words/timed-words"
 import { fileSize } from "../../models/status"
-import type { Segment } from "../../speech/timed-words"
 
 /** What the narration says and when: captions show it. Times are seconds. */
 export interface NarrationFile {

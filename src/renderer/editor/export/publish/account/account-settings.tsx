@@ -1,5 +1,5 @@
 import { createSignal, Show } from "solid-js"
-import type { ConnectedAccount } from "../../../../../main/publish/social"
+import type { ConnectedAccount } from "../../../../../main/publish/publishing"
 import { YOUTUBE } from "../../../../../shared/publish/checks"
 import { bridge } from "../../../../host/bridge"
 import { Setting, SettingControls, SettingNote } from "../../../commands/settings/setting"

@@ -1,6 +1,6 @@
 import { type Accessor, createSignal } from "solid-js"
 import { createStore, reconcile } from "solid-js/store"
-import type { SocialState } from "../../../../../main/publish/social"
+import type { AccountsState } from "../../../../../main/publish/publishing"
 import { hasEnded, type PublishJobView } from "../../../../../shared/publish/job"
 import type { Main } from "../../../project/main"
 import { askBeforeClosing } from "../../../ui/dialog/closing"
@@ -9,8 +9,8 @@ import { attempt, notify, notifyUntilSeen } from "../../../ui/toast"
 /** The connected channel, and every publish of this window's app, the newest first. */
 export interface Publishing {
   /** Nothing until it is read. */
-  state: Accessor<SocialState | null>
-  account(): SocialState["accounts"][number] | undefined
+  state: Accessor<AccountsState | null>
+  account(): AccountsState["accounts"][number] | undefined
   jobs: Accessor<readonly PublishJobView[]>
   jobsOf(project: string): PublishJobView[]
   connect(): void
@@ -31,7 +31,7 @@ export function publishing(main: Main): Publishing {
 }
 
 function createPublishing(main: Main): Publishing {
-  const [state, setState] = createSignal<SocialState | null>(null)
+  const [state, setState] = createSignal<AccountsState | null>(null)
   // A job stays the same record while it goes on: a row that came anew with each step would lose the press on its button.
   const [jobs, setJobs] = createStore<PublishJobView[]>([])
   const drop = (ids: readonly string[]) => setJobs((now) => now.filter(({ id }) => !ids.includes(id)))

@@ -1,0 +1,28 @@
+import { readdir } from "node:fs/promises"
+import { basename, dirname, join } from "node:path"
+import { readPackageJson } from "../files/package-json"
+import type { ProjectRecord } from "../registry/registry"
+
+/** Where a project is whose folder, or the one that holds it, was renamed: near its old place, with its id in it. */
+export async function findLostFolder(
+  { id, dir }: ProjectRecord,
+  isOfAnother: (folder: string) => boolean,
+): Promise<string | undefined> {
+  const holder = dirname(dir)
+  const folders = [
+    ...(await inside(holder)),
+    ...(await inside(dirname(holder))).filter((other) => other !== holder).map((other) => join(other, basename(dir))),
+  ]
+  const hasId = await Promise.all(
+    folders.map(async (folder) => {
+      const pkg = await readPackageJson(folder).catch(() => undefined)
+      return pkg?.projectId === id && !isOfAnother(folder)
+    }),
+  )
+  const [found, ...copies] = folders.filter((_folder, i) => hasId[i])
+  return copies.length === 0 ? found : undefined
+}
+
+async function inside(folder: string): Promise<string[]> {
+  return (await readdir(folder).catch(() => [])).map((name) => join(folder, name))
+}
