@@ -115,7 +115,8 @@ export async function pressKeys(page: Page, ...presses: string[]): Promise<void>
     const held = keys.split("+") as KeyInput[]
     const last = held.pop()!
     for (const key of held) await page.keyboard.down(key)
-    await page.keyboard.press(last)
+    // Let go at once: to the app, a press that waits until a busy page has answered is a long one.
+    await Promise.all([page.keyboard.down(last), page.keyboard.up(last)])
     for (const key of held.reverse()) await page.keyboard.up(key)
   }
 }
