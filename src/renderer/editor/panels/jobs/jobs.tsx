@@ -1,4 +1,5 @@
 import { For, Show } from "solid-js"
+import type { JobView } from "../../../../shared/export/job"
 import { fileName } from "../../export/file-path"
 import { exportJobs } from "../../export/jobs/export-jobs"
 import { isRunning, jobStatus } from "../../export/jobs/job-status"
@@ -9,6 +10,10 @@ import { Progress } from "../../ui/notices/progress"
 import styles from "./jobs.module.css"
 
 const MOST_SHOWN = 8
+/** The longest status that fits beside a name. */
+const SHORT = 40
+
+const isLong = (job: JobView) => !isRunning(job) && jobStatus(job, Date.now()).length > SHORT
 
 /** The project's exports in brief, beside the tabs of Program: there they cover no picture. */
 export function Jobs(props: { project: EditorProject }) {
@@ -20,13 +25,13 @@ export function Jobs(props: { project: EditorProject }) {
       <ul class={styles.jobs} aria-label="Exports">
         <For each={shown()}>
           {(job) => (
-            <li data-state={job.state}>
+            <li data-state={job.state} data-long={isLong(job) ? "" : undefined}>
               <b data-tip={job.path}>{fileName(job.path)}</b>
               <Show
                 when={isRunning(job)}
                 fallback={
                   <>
-                    <p data-tip={jobStatus(job, Date.now())}>{jobStatus(job, Date.now())}</p>
+                    <p>{jobStatus(job, Date.now())}</p>
                     <Show when={job.state === "done"}>
                       <Button kind="link" onClick={() => showInFolder(project, job.path)}>
                         Show
