@@ -100,6 +100,7 @@ function Bar(props: { script: Script; state: ScriptView }) {
         <Length seconds={props.state.seconds} target={props.state.meta.target} />
       </div>
       <Show when={props.state.error}>{(error) => <Warning text={error()} />}</Show>
+      <Show when={props.script.failure()}>{(failure) => <Warning text={failure()} />}</Show>
       <div class={styles.facts}>
         <Button
           kind={action().isEnabled ? "primary" : "plain"}

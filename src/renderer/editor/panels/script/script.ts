@@ -22,6 +22,8 @@ function createScript(project: EditorProject) {
   const file = createScriptFile(project)
   const [exists, setExists] = createSignal(false)
   const [run, setRun] = createSignal<Run | null>(null)
+  /** Why the last voicing ended without a narration: a notice is gone before whoever went away is back. */
+  const [failure, setFailure] = createSignal<string>()
   const [left, setLeft] = createStored<LeftCut[]>(`pelmor:left-cuts:${id}`, [], (value) => Array.isArray(value))
   /** It was asked for here, and goes on until the narration is in the film. */
   let isVoicing = false
@@ -54,6 +56,7 @@ function createScript(project: EditorProject) {
   async function voice(): Promise<void> {
     isVoicing = true
     setRun({ done: 0, total: 0 })
+    setFailure()
     try {
       // What is read is what stands here.
       if (!(await file.save())) return
@@ -72,7 +75,10 @@ function createScript(project: EditorProject) {
     } catch (error) {
       const isCanceled = (error as { code?: string }).code === "canceled"
       if (isCanceled) notify("The script was not voiced. What was downloaded and read is kept for the next time.")
-      else notify(`The script could not be voiced: ${errText(error)}`, "error")
+      else {
+        setFailure(`The script could not be voiced: ${errText(error)}`)
+        notify(failure()!, "error")
+      }
     } finally {
       isVoicing = false
       setRun(null)
@@ -96,6 +102,8 @@ function createScript(project: EditorProject) {
     /** Whether the project has one, also while no panel shows it. */
     isThere: () => exists() || file.exists(),
     run,
+    /** Until it is voiced, here or by an agent. */
+    failure: () => (file.state()?.stale ? failure() : undefined),
     voice,
     /** Has the film play the narration. */
     place,
