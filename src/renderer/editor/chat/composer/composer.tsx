@@ -49,6 +49,8 @@ export function Composer(props: ComposerProps) {
   let field!: HTMLTextAreaElement
   let disarming: ReturnType<typeof setTimeout> | undefined
   onCleanup(() => clearTimeout(disarming))
+  addEventListener("focus", session.lookAgain)
+  onCleanup(() => removeEventListener("focus", session.lookAgain))
   const suggestions = createSuggestions({
     workspace: () => props.workspace,
     project: () => props.project,
@@ -183,7 +185,10 @@ export function Composer(props: ComposerProps) {
           on:keydown={press}
           onKeyUp={(event) => isListKey(event) || suggestions.look()}
           onClick={suggestions.look}
-          onFocus={suggestions.enter}
+          onFocus={() => {
+            suggestions.enter()
+            session.lookAgain()
+          }}
           onBlur={suggestions.leave}
           onPaste={paste}
         />

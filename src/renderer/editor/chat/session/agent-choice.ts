@@ -1,10 +1,11 @@
-import { type Accessor, createMemo, createSignal, onCleanup } from "solid-js"
+import { type Accessor, createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js"
 import type { ChatPatch, PublicChat } from "../../../../shared/chat/chat"
 import { HARNESS_LABELS, type HarnessInfo } from "../../../../shared/chat/harness-info"
 import type { HarnessId } from "../../../../shared/chat/transcript"
 import type { Main } from "../../project/main"
 import { createStored } from "../../ui/stored"
 import { attempt, notify } from "../../ui/toast"
+import { cliAgents } from "../welcome/cli-agents"
 import type { ChatList } from "./chat-list"
 
 const isHarness = (value: unknown): value is HarnessId => Object.keys(HARNESS_LABELS).some((id) => id === value)
@@ -32,21 +33,27 @@ export interface AgentChoice {
   setAuto(isOn: boolean): Promise<void>
   /** Looks for the agent programs again. */
   recheck(): Promise<void>
+  /** Looks again for the one that answers, if it could not: it may have been installed or signed in elsewhere. */
+  lookAgain(): void
 }
 
-export function createAgentChoice(
-  { invoke, on }: Main,
-  list: ChatList,
-  chat: Accessor<PublicChat | undefined>,
-): AgentChoice {
+export function createAgentChoice(main: Main, list: ChatList, chat: Accessor<PublicChat | undefined>): AgentChoice {
+  const { invoke } = main
   const [harnesses, setHarnesses] = createSignal<readonly HarnessInfo[]>([])
   const [probing, setProbing] = createSignal(false)
   /** The model picked last, which only its own agent knows. */
   const [lastModel, setLastModel] = createSignal<{ id: string; of: HarnessId }>()
   const harness = () => chat()?.harness ?? lastHarness()
   const current = createMemo(() => harnesses().find(({ id }) => id === harness()))
-  onCleanup(on("chat:harnesses", setHarnesses))
+  onCleanup(main.on("chat:harnesses", setHarnesses))
   void invoke("chat:harnesses").then(setHarnesses, () => {})
+
+  function lookAgain(): void {
+    const { id, status = "ready" } = untrack(current) ?? {}
+    if (id && status !== "ready" && status !== "checking") void invoke("chat:probe", id).catch(() => {})
+  }
+  // The terminal looks for agents, too, while one is being installed there.
+  createEffect(on(cliAgents, lookAgain, { defer: true }))
 
   /** Of the chat on show; true where there is none yet. */
   async function change(patch: ChatPatch): Promise<boolean> {
@@ -69,6 +76,7 @@ export function createAgentChoice(
     },
     current,
     probing,
+    lookAgain,
 
     blocker() {
       const agent = current()

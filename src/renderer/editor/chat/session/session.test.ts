@@ -147,6 +147,19 @@ test("two quick messages make one chat, and a refused one is told of", async () 
   expect(toast()?.text).toMatch(/^Claude Code is not installed/)
 })
 
+test("an agent that can't answer is looked for again when the person comes back to write", async () => {
+  const looks = async (status: string) => {
+    const { session, invoke } = await startPanel([], { "chat:harnesses": () => [{ ...CLAUDE, status }] })
+    session.lookAgain()
+    return invoke.mock.calls.filter(([channel]) => channel === "chat:probe").map(([, id]) => id)
+  }
+  expect([await looks("not-installed"), await looks("signed-out"), await looks("ready")]).toEqual([
+    ["claude"],
+    ["claude"],
+    [],
+  ])
+})
+
 test("what the main process refuses to change stays as it holds it", async () => {
   const refuse = { "chat:update": busy, "chat:respond": () => false }
   const { session } = await startPanel([chatOf("a", { model: "big" })], refuse)
