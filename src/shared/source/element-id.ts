@@ -4,3 +4,6 @@ export function newId(): string {
     .toString(36)
     .padStart(6, "0")
 }
+
+/** Whether an id may be such a one. Those say nothing to people, and somebody's own word does. */
+export const isMadeUp = (id: string): boolean => /^[0-9a-z]{6}$/.test(id)

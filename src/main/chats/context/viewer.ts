@@ -1,4 +1,5 @@
 import type { ViewerContext } from "../../../shared/chat/chat"
+import { seenScene } from "../../../shared/chat/scene-in-words"
 import { spokenAddress } from "../../../shared/source/drawn-address"
 
 // What the person looks at in the editor, as the agent and the transcript have it.
@@ -28,11 +29,11 @@ export function viewerSentence(viewer: ViewerContext, projectDir?: string): stri
 
 /** The chip on the person's message. */
 export function viewerLabel(viewer: ViewerContext): string {
-  const { projectName, sceneName, time, range, selection, selected, selectedLabel } = viewer
+  const { time, range, selection, selected, selectedLabel } = viewer
   const moment = range ? `${clockTime(range.start)}-${clockTime(range.end)}` : time === undefined ? "" : clockTime(time)
   const count = selection?.length ?? (selected ? 1 : 0)
   const one = count === 1 ? selection?.[0]?.label || selectedLabel || "1 clip" : ""
-  return [sceneName || projectName || "Scene", moment, count > 1 ? `${count} clips` : one].filter(Boolean).join(" · ")
+  return [seenScene(viewer), moment, count > 1 ? `${count} clips` : one].filter(Boolean).join(" · ")
 }
 
 function clockTime(seconds: number): string {

@@ -31,7 +31,7 @@ import { Transcript } from "./transcript/transcript"
 import { userHistory } from "./transcript/turns"
 import { type ChatView, ChatViewContext, createOpenSet } from "./view/chat-view"
 import { createEditorView } from "./view/editor-view"
-import { revealIn, seekIn } from "./view/reveal"
+import { nameIn, revealIn, seekIn } from "./view/reveal"
 import type { TerminalHelp } from "./welcome/terminal-note"
 import { EXAMPLES, Welcome } from "./welcome/welcome"
 import type { ErrorAction } from "./wording/explain-error"
@@ -119,6 +119,7 @@ export function AgentChat(props: AgentChatProps) {
       return open !== undefined && projectFiles(open).has(path)
     },
     openFile: props.openFile,
+    nameOf: (id) => nameIn(editor(), id),
     ...(props.projectId && {
       reveal: (id) => revealIn(editor(), id),
       seek: (scene, time) => seekIn(editor(), scene, time),

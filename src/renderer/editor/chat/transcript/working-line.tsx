@@ -1,9 +1,9 @@
 import { createSignal, onCleanup } from "solid-js"
-import type { Item } from "../../../../shared/chat/transcript"
-import { useChatView } from "../view/chat-view"
+import { type ChatView, useChatView } from "../view/chat-view"
 import { Spinner } from "../view/spinner"
 import { duration } from "../wording/duration"
 import { describeTool } from "../wording/tool-words"
+import { subjectOf } from "../wording/words"
 import styles from "./transcript.module.css"
 
 /** What the agent does right now, and for how long it has been at it. */
@@ -12,18 +12,18 @@ export function WorkingLine() {
   return (
     <p class={styles.working}>
       <Spinner label="Working" />
-      <span>{workText(view.session.items(), view.dir())}…</span>
+      <span>{workText(view)}…</span>
       <Elapsed />
     </p>
   )
 }
 
-function workText(items: readonly Item[], dir?: string): string {
-  for (const item of items.toReversed()) {
+function workText({ session, dir, nameOf }: ChatView): string {
+  for (const item of session.items().toReversed()) {
     if (item.kind === "user") break
     if (item.kind !== "tool" || item.status !== "running") continue
-    const { verb, subject } = describeTool(item, dir)
-    return subject ? `${verb} ${subject}` : verb
+    const words = describeTool(item, dir())
+    return [words.verb, subjectOf(words, nameOf)].filter(Boolean).join(" ")
   }
   return "Working"
 }

@@ -10,6 +10,8 @@ export interface ChatView {
   /** Whether a path is one of the project's files. */
   isFile(path: string): boolean
   openFile?: (path: string) => void
+  /** How people know an element that an agent named. */
+  nameOf(id: string): string
   /** Selects an element in the editor, or shows a scene; false when it isn't there. */
   reveal?: (id: string) => boolean
   seek?: (scene: string, seconds: number) => void

@@ -1,4 +1,6 @@
 import type { SceneNode } from "../../../../runtime/scene/node"
+import { isMadeUp } from "../../../../shared/source/element-id"
+import { displayName } from "../../elements/names"
 import type { EditorProject } from "../../project/editor-project"
 
 /** Shows an element that an agent named: its scene, selected, at the moment where it begins. */
@@ -20,6 +22,15 @@ export function revealIn(project: EditorProject | undefined, id: string): boolea
 export function seekIn(project: EditorProject | undefined, scene: string, time: number): void {
   project?.setSceneId(scene)
   project?.setTime(time)
+}
+
+/** How people know an element that an agent named: by its name, by a word that somebody wrote as its id, or by what it is. */
+export function nameIn(project: EditorProject | undefined, id: string): string {
+  const node = project && nodeWithId(project, id)
+  if (node?.props.name) return String(node.props.name)
+  if (!isMadeUp(id)) return id
+  if (!node) return "part of the film"
+  return node.tag === "scene" ? "the scene" : displayName(node)
 }
 
 function nodeWithId({ mount }: EditorProject, id: string): SceneNode | undefined {

@@ -1,6 +1,7 @@
 import { untrack } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { ViewerContext } from "../../../../shared/chat/chat"
+import { seenScene } from "../../../../shared/chat/scene-in-words"
 import type { EditorProject } from "../../project/editor-project"
 import type { IconName } from "../../ui/icon"
 
@@ -38,7 +39,7 @@ export function readViewer(project: Viewed): { viewer: ViewerContext; chips: Con
     {
       key: "scene",
       icon: "layers",
-      label: sceneName ?? projectName ?? "Scene",
+      label: seenScene({ sceneId: scene?.id, sceneName, projectName }),
       title: "The scene you are on goes with your message",
     },
     range

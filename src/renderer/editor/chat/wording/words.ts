@@ -33,6 +33,12 @@ export interface ToolWords {
   writes?: boolean
 }
 
+/** What a call was done to, with the element in it as people know it. */
+export function subjectOf({ subject, element }: ToolWords, nameOf: (id: string) => string): string | undefined {
+  if (!element || (subject !== element && !subject?.startsWith(`${element} `))) return subject
+  return nameOf(element) + subject.slice(element.length)
+}
+
 export type Verbs = readonly [running: string, done: string]
 
 /** The words of a call before it is known whether it still runs. */

@@ -7,7 +7,7 @@ import { Icon } from "../../../ui/icon"
 import { useChatView } from "../../view/chat-view"
 import { Spinner } from "../../view/spinner"
 import { describeTool, summarizeCalls } from "../../wording/tool-words"
-import { KIND_ICON, textIn } from "../../wording/words"
+import { KIND_ICON, subjectOf, textIn } from "../../wording/words"
 import { Disclosure } from "./disclosure"
 import { Patch, TextBlock } from "./text-blocks"
 import styles from "./tool-row.module.css"
@@ -31,7 +31,7 @@ export function ToolRow(props: { item: ToolItem }) {
       canOpen={canOpen()}
       label={
         <>
-          {words().verb} <Show when={words().subject}>{(subject) => <b>{subject()}</b>}</Show>
+          {words().verb} <Show when={subjectOf(words(), view.nameOf)}>{(subject) => <b>{subject()}</b>}</Show>
         </>
       }
       tools={
@@ -51,7 +51,7 @@ export function ToolRow(props: { item: ToolItem }) {
               <IconButton
                 icon="target"
                 iconSize={14}
-                label={`Show ${element()} in the editor`}
+                label={`Show ${view.nameOf(element())} in the editor`}
                 onClick={() => view.reveal!(element())}
               />
             )}
