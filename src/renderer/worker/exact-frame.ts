@@ -9,7 +9,10 @@ import { Failure } from "../../shared/failure"
 import { exactRate } from "../../shared/frame-rate"
 import { workArea } from "../../shared/work-area"
 import { BrowserMedia } from "../host/media/browser-media"
+import type { FilmFrame } from "../host/media/exact/film-frame"
+import type { ExactFrame } from "../host/media/exact/prepare"
 import { freshMount, type Mount, type MountOptions, type OpenMedia } from "../host/mount"
+import { filmAlone } from "./film-alone"
 
 export type ExactMount = Mount<BrowserMedia>
 
@@ -85,7 +88,13 @@ function syncAhead(mount: ExactMount, time: number): void {
 }
 
 /** Brings the composition and all that it shows to that second of the scene. */
-async function settleFrame(mount: ExactMount, scene: SceneNode, time: number, following?: number): Promise<void> {
+async function settleFrame(
+  mount: ExactMount,
+  scene: SceneNode,
+  time: number,
+  following?: number,
+  findAlone?: () => ExactFrame["alone"],
+): Promise<FilmFrame | undefined> {
   const { media } = mount
   const next = ahead.get(mount)
   ahead.delete(mount)
@@ -104,7 +113,9 @@ async function settleFrame(mount: ExactMount, scene: SceneNode, time: number, fo
   mount.spans()
   await media.syncsSettled()
   requireSynced(scene, mount.spans())
-  await media.prepare(scene, time, mount.spans())
+  const alone = findAlone?.()
+  await media.prepare(scene, time, mount.spans(), alone)
+  return alone && media.film(alone.clip)
 }
 
 /** Where the scene lands in a picture, and what is behind it; without a backdrop the picture is cleared. */
@@ -117,7 +128,8 @@ export interface Placing {
 
 /**
  * Draws the scene at that second, whatever the picture held before. The project computes the one of the `following` frame
- * meanwhile.
+ * meanwhile. Where the picture would be nothing but a film's frame, that one may be the answer instead of a drawing. It is
+ * good until the next call.
  */
 export async function drawExactly(
   picture: CanvasRenderingContext2D,
@@ -126,19 +138,36 @@ export async function drawExactly(
   time: number,
   placing: Placing,
   following?: number,
-): Promise<void> {
+  mayBeFilm = false,
+): Promise<FilmFrame | undefined> {
   mount.host.setResolution(placing.scale)
   mount.media.exportScale = placing.scale
-  await settleFrame(mount, scene, time, following)
-  draw(picture, mount, scene, time, placing)
-  if (mount.hasSizedSurfaces) {
-    // Only the draw could tell how large they are, and the project has yet to draw into them at that size.
-    await settleFrame(mount, scene, time)
+  const findAlone = mayBeFilm ? () => aloneIn(picture, mount, scene, time, placing) : undefined
+  const film = await settleFrame(mount, scene, time, following, findAlone)
+  if (!film) {
     draw(picture, mount, scene, time, placing)
+    if (mount.hasSizedSurfaces) {
+      // Only the draw could tell how large they are, and the project has yet to draw into them at that size.
+      await settleFrame(mount, scene, time)
+      draw(picture, mount, scene, time, placing)
+    }
+    await mount.media.shadersFinished()
   }
-  await mount.media.shadersFinished()
   mount.followAgain()
   if (following !== undefined && !ahead.has(mount)) syncAhead(mount, following)
+  return film
+}
+
+function aloneIn(
+  { canvas: { width, height } }: CanvasRenderingContext2D,
+  mount: ExactMount,
+  scene: SceneNode,
+  time: number,
+  { scale, x = 0, y = 0 }: Placing,
+): ExactFrame["alone"] {
+  const size = { width, height }
+  const clip = filmAlone(scene, time, { media: mount.media, spans: mount.spans(), scale }, { x, y }, size)
+  return clip && { clip, size }
 }
 
 function draw(

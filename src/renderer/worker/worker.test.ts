@@ -1,6 +1,6 @@
 import { execFile } from "node:child_process"
 import { createHash } from "node:crypto"
-import { appendFile, mkdir, readdir, readFile, stat, utimes, writeFile } from "node:fs/promises"
+import { appendFile, copyFile, mkdir, readdir, readFile, stat, utimes, writeFile } from "node:fs/promises"
 import { basename, join, resolve } from "node:path"
 import { promisify } from "node:util"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
@@ -9,7 +9,8 @@ import { cancelExport, exportScene, startExport } from "../../main/export/export
 import type { Job } from "../../main/export/queue/job"
 import { startTestApp, type TestApp } from "../../main/ipc/test-app"
 import { readLogs } from "../../main/log/log"
-import { ffmpegPath } from "../../main/media/ffmpeg"
+import { ffmpeg, ffmpegPath } from "../../main/media/ffmpeg"
+import { turnSideways } from "../../main/media/test-media"
 import type { METHODS } from "./methods"
 import { COLORS, TONE_AT, writeFilm } from "./test-film"
 
@@ -41,7 +42,7 @@ interface Exported {
   frames: string[]
 }
 
-async function exported(name: string): Promise<Exported> {
+async function exported(name: string, film = project): Promise<Exported> {
   const frames: string[] = []
   const { exporter } = on.app.services
   const { writeFrame } = exporter
@@ -49,7 +50,7 @@ async function exported(name: string): Promise<Exported> {
     frames[index] = createHash("sha1").update(frame).digest("hex")
     return writeFrame.call(exporter, job, frame, index)
   })
-  const job = await exportScene(on.app.services, project, "main", name)
+  const job = await exportScene(on.app.services, film, "main", name)
   await job.finished
   spy.mockRestore()
   return { path: job.path, frames }
@@ -104,6 +105,41 @@ test("an export's frames are the same each time, and are what captures show", as
   for (const [what, x, y, wanted] of COLORS) {
     expect(farthest(wanted, color(x, y)), `${what} is ${color(x, y)}`).toBeLessThan(30)
   }
+})
+
+test.each<[what: string, size: string, frame: [number, number], ...args: string[]]>([
+  ["in its own size", "320x180", [320, 180]],
+  ["with rows that no pass fits", "204x116", [204, 116]],
+  ["half as large, in colours of older films", "640x360", [320, 180], "-colorspace", "smpte170m", "-r", "25"],
+  ["a quarter as large", "1280x720", [320, 180], "-r", "60"],
+  ["from a camera held upright", "320x180", [180, 320]],
+  ["in all the range of its numbers", "320x180", [320, 180], "-color_range", "pc"],
+])("a frame that is nothing but footage is what drawing gives, %s", async (what, size, [width, height], ...args) => {
+  const footage = join(on.home, `${what}.mp4`)
+  const noise = `testsrc2=s=${size}:r=30:d=0.8,noise=alls=40:allf=t`
+  await ffmpeg(["-f", "lavfi", "-i", noise, "-pix_fmt", "yuv420p", "-c:v", "libx264", ...args, footage])
+  if (height > width) await turnSideways(footage)
+  const frames: string[][] = []
+  // What lies beside the frame has all of it drawn; a title has some frames drawn in any case.
+  for (const beside of ["", `<rect x={-9} width={4} height={4} fill="#fff" end={0.8} />`]) {
+    const dir = join(on.home, `${what}${frames.length}`)
+    await mkdir(join(dir, "assets"), { recursive: true })
+    await copyFile(footage, join(dir, "assets/shot.mp4"))
+    await writeFile(
+      join(dir, "index.tsx"),
+      `export default () => (
+        <stage><scene id="main" width={${width}} height={${height}} fps={30} fill="#123">
+          <video src="shot.mp4" width={${width}} height={${height}} end={0.8} />
+          <text start={0.2} end={0.5} fontSize={40} color="#fff">Shore</text>
+          ${beside}
+        </scene></stage>
+      )`,
+    )
+    const { id } = await on.app.services.projects.open(dir)
+    frames.push((await exported("film.mp4", id)).frames)
+  }
+  expect(frames[0]).toHaveLength(24)
+  expect(frames[0]).toEqual(frames[1])
 })
 
 test("an export is the scene as it is until its code, or any file that it was made from, is another one", async () => {

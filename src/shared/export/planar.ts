@@ -7,15 +7,18 @@ import { PASS } from "./planar-pass"
 /** How the bytes of a frame lie, by ffmpeg's names. */
 export type PixelFormat = "rgba" | "yuv420p"
 
-interface Pass {
+export interface PlanarPass {
   planes(pixels: number, width: number, height: number, light: number, blue: number, red: number): void
 }
+
+/** Works on pixels where they are. */
+export const openPlanarPass = (memory: WebAssembly.Memory): PlanarPass => openPass<PlanarPass>(PASS, memory)
 
 /** Turns frames of one size, both sides even, from opaque pixels into planes. */
 export class PlanarFrames {
   /** Where the frame's pixels go: blue, green, red and opacity, as browsers hold what they draw. */
   readonly pixels: Uint8Array<ArrayBuffer>
-  readonly #pass: OpenPass<Pass>
+  readonly #pass: OpenPass<PlanarPass>
   readonly #planes: readonly { at: number; bytes: number }[]
 
   constructor(
@@ -31,7 +34,7 @@ export class PlanarFrames {
       { at: blue, bytes: size / 4 },
       { at: red, bytes: size / 4 },
     ]
-    this.#pass = openPass<Pass>(PASS, red + size / 4 + MARGIN)
+    this.#pass = openPass<PlanarPass>(PASS, red + size / 4 + MARGIN)
     this.pixels = new Uint8Array(this.#pass.memory.buffer, 0, 4 * size)
   }
 

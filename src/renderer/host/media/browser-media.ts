@@ -26,7 +26,8 @@ import { shadersSettled } from "../shaders/shader-runner"
 import { previewMix } from "../sound/preview-mix"
 import { damageOf } from "./damage"
 import { ExactVideos } from "./exact/exact-videos"
-import { isFilm, prepareFrame } from "./exact/prepare"
+import type { FilmFrame } from "./exact/film-frame"
+import { type ExactFrame, isFilm, prepareFrame } from "./exact/prepare"
 import { LiveMedia } from "./live/live-media"
 import { Lotties } from "./lotties"
 import { isMaskFile, Masks } from "./masks"
@@ -233,8 +234,11 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     return this.#transcripts.settled(node)
   }
 
-  /** Loads all that the scene draws at that second, and waits for it. */
-  async prepare(scene: SceneNode, time: number, spans: Spans): Promise<void> {
+  /**
+   * Loads all that the scene draws at that second, and waits for it. Of a clip that is `alone` in its picture there may be a
+   * `film` instead.
+   */
+  async prepare(scene: SceneNode, time: number, spans: Spans, alone?: ExactFrame["alone"]): Promise<void> {
     const parts = {
       sources: this.#sources,
       pictures: this.#pictures,
@@ -252,7 +256,12 @@ export class BrowserMedia implements MediaProvider, MountMedia {
       },
     }
     const fps = this.exportKey === undefined ? undefined : this.exportFps
-    await prepareFrame(parts, { scene, time, spans, fps, scale: this.exportScale })
+    await prepareFrame(parts, { scene, time, spans, fps, scale: this.exportScale, alone })
+  }
+
+  /** The clip's frame as its film holds it. It is good until the next frame is prepared. */
+  film({ uid }: SceneNode): FilmFrame | undefined {
+    return this.#videos.film(uid)
   }
 
   /** Reads files again that were replaced, and gives the `src`s that name them. */

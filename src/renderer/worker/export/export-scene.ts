@@ -11,6 +11,7 @@ import { Failure } from "../../../shared/failure"
 import { exactRate } from "../../../shared/frame-rate"
 import { frameTime } from "../../../shared/time"
 import { bridge } from "../../host/bridge"
+import type { FilmFrame } from "../../host/media/exact/film-frame"
 import { drawExactly, type ExactMount, rateOf, settleCaptions, withMount } from "../exact-frame"
 import { audioPlan } from "../plan/audio-plan"
 import { offlineMedia } from "../plan/offline-media"
@@ -56,7 +57,8 @@ async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSi
     if (!ok) throw new Error("The export could not start")
     if (reader) {
       const send = senderOf(reader, pixels, order.jobId)
-      await drawFrames(mount, scene, window[0], plan, reader.pictures, send, signal)
+      const drawing = { pictures: reader.pictures, mayBeFilm: pixels === "yuv420p" }
+      await drawFrames(mount, scene, window[0], plan, drawing, send, signal)
     }
     isWhole = true
   } finally {
@@ -102,7 +104,7 @@ function planExport(mount: ExactMount, scene: SceneNode, window: Window, order: 
   }
 }
 
-type Send = (picture: CanvasRenderingContext2D, index: number) => Promise<FrameReply>
+type Send = (picture: CanvasRenderingContext2D | FilmFrame, index: number) => Promise<FrameReply>
 
 function senderOf(reader: PictureReader, pixels: PixelFormat, jobId: string): Send {
   return async (picture, index) => {
@@ -120,7 +122,7 @@ async function drawFrames(
   scene: SceneNode,
   start: number,
   { width, height, fps, frames, alpha }: ExportPlan,
-  pictures: PictureReader["pictures"],
+  { pictures, mayBeFilm }: { pictures: PictureReader["pictures"]; mayBeFilm: boolean },
   send: Send,
   signal: AbortSignal,
 ): Promise<void> {
@@ -133,8 +135,9 @@ async function drawFrames(
     const time = frameTime(start, i, fps)
     const picture = pictures[i % pictures.length]!
     const following = i + 1 < frames ? frameTime(start, i + 1, fps) : undefined
-    await drawExactly(picture, mount, scene, time, { ...place, backdrop: alpha ? undefined : "#000" }, following)
-    await inFlight.push(send(picture, i))
+    const placing = { ...place, backdrop: alpha ? undefined : "#000" }
+    const film = await drawExactly(picture, mount, scene, time, placing, following, mayBeFilm)
+    await inFlight.push(send(film ?? picture, i))
   }
   await inFlight.drain()
 }

@@ -2,6 +2,7 @@ import type { Size } from "../../../../runtime/draw/box"
 import type { Props } from "../../../../runtime/scene/node"
 import type { GradedFilm } from "../../shaders/processor-grades"
 import type { SourceFile } from "../sources"
+import type { FilmFrame } from "./film-frame"
 import type { Films } from "./films"
 import { type Frame, type FrameRequest, LAST_ANSWER, type PageState } from "./frame-readers"
 import { FrameSource, showPixels } from "./frame-source"
@@ -43,10 +44,16 @@ export class ClipFrames implements GradedFilm {
 
   /** What was last read. */
   get picture(): OffscreenCanvas | null {
-    if (!this.#shown) return null
-    if (!this.#isOnPicture) this.#picture = showPixels(this.#picture, this.#shown.frame.pixels!)
+    const pixels = this.#shown?.frame.pixels
+    if (!pixels) return null
+    if (!this.#isOnPicture) this.#picture = showPixels(this.#picture, pixels)
     this.#isOnPicture = true
     return this.#picture
+  }
+
+  /** What was last read, where it was asked for `alone` and is a film's own frame. It is good until the next call of `read`. */
+  get film(): FilmFrame | undefined {
+    return this.#shown?.frame.film
   }
 
   /** Whether this is the picture of what was last read. */
@@ -66,11 +73,13 @@ export class ClipFrames implements GradedFilm {
   /** Has the frame ready. One call has to end before the next. */
   async read(request: FrameRequest): Promise<void> {
     if (this.#shown && isSame(this.#shown.request, request)) return
-    const [next, ...later] = this.#coming
+    const before = this.#coming
+    const [next, ...later] = before
     this.#coming = []
     const isNext = next !== undefined && isSame(next.request, request)
     const frame = isNext ? next.frame : this.#ask(request, this.#shown?.frame.name)
     const coming = isNext ? later : []
+    if (!isNext) for (const { frame } of before) frame.then(({ film }) => film?.frame.close()).catch(() => {})
     // One that changes from frame to frame can't be known ahead.
     const isSteady = !this.#shown || this.#shown.request.grade === request.grade
     while (request.fps && coming.length < (isNext ? AHEAD : FIRST_AHEAD)) {
@@ -102,15 +111,17 @@ export class ClipFrames implements GradedFilm {
 
   close(): void {
     const frames = [this.#shown?.frame, ...this.#coming.map(({ made }) => made)]
+    for (const frame of frames) frame?.film?.frame.close()
     this.#source.close([...this.#spares, ...frames.flatMap(memoryOf)])
   }
 
   #show(request: FrameRequest, frame: Frame): void {
     const before = this.#shown?.frame
-    if (!frame.pixels) {
+    if (!frame.pixels && !frame.film) {
       this.#shown = { request, frame: before! }
       return
     }
+    before?.film?.frame.close()
     this.#shown = { request, frame }
     this.#isOnPicture = false
     this.#spares = memoryOf(before)
@@ -127,5 +138,5 @@ const memoryOf = (frame: Frame | undefined) => [frame?.pixels, frame?.graded].fl
 
 /** The same picture, before any grade. Times are sums of fractions and rarely meet exactly. */
 function isSame(a: FrameRequest, b: FrameRequest): boolean {
-  return Math.abs(a.time - b.time) < 1e-6 && a.fps === b.fps && a.halvings === b.halvings
+  return Math.abs(a.time - b.time) < 1e-6 && a.fps === b.fps && a.halvings === b.halvings && !a.alone === !b.alone
 }

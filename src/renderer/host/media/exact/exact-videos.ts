@@ -2,6 +2,7 @@ import type { Size } from "../../../../runtime/draw/box"
 import type { Props } from "../../../../runtime/scene/node"
 import type { SourceFile } from "../sources"
 import { ClipFrames } from "./clip-frames"
+import type { FilmFrame } from "./film-frame"
 import { Films } from "./films"
 import type { FrameRequest } from "./frame-readers"
 
@@ -40,6 +41,11 @@ export class ExactVideos {
 
   picture(uid: number): OffscreenCanvas | null {
     return this.#clips.get(uid)?.frames.picture ?? null
+  }
+
+  /** The clip's frame as its film holds it, where it was asked for alone. */
+  film(uid: number): FilmFrame | undefined {
+    return this.#clips.get(uid)?.frames.film
   }
 
   /** The clip's frame behind that grade, where it is known already and of that size. */

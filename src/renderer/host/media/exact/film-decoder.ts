@@ -6,6 +6,8 @@ import { FilmData } from "./film-data"
 /** How far the decoder works ahead: a few frames, fewer of large ones. */
 const MOST_AHEAD = 8
 const AHEAD_BYTES = 64 << 20
+/** What a clip may have read ahead and want again. */
+const MOST_PASSED = 4
 
 /** On every machine the same frames, and in memory that a canvas can be filled from. */
 export const decoderConfig = ({ config }: Film): VideoDecoderConfig => ({
@@ -21,6 +23,8 @@ export class FilmDecoder {
   #decoder: VideoDecoder | undefined
   /** Decoded and not yet passed, in the order in which they show; the first one may be on screen. */
   #frames: VideoFrame[] = []
+  /** The ones right before them: whoever read ahead may want one again, in another form. */
+  #passed: VideoFrame[] = []
   /** The earliest frame that it can still give. */
   #first = 0
   /** The next sample to decode. */
@@ -40,6 +44,11 @@ export class FilmDecoder {
   /** The frame on screen at a second of the film. It is good until the next call. */
   async frame(time: number): Promise<VideoFrame> {
     const wanted = frameAt(this.#film, time)
+    const passed = this.#passed.findIndex(({ timestamp }) => timestamp === wanted)
+    if (passed >= 0) {
+      this.#frames.unshift(...this.#passed.splice(passed))
+      this.#first = wanted
+    }
     const key = this.#keyBefore(wanted)
     if (!this.#decoder || wanted < this.#first) this.#start(key)
     // What lies between is never shown.
@@ -47,7 +56,7 @@ export class FilmDecoder {
     for (;;) {
       if (this.#failure) throw this.#failure
       // A frame that the decoder left out is stood in for by the one before it.
-      while ((this.#frames[1]?.timestamp ?? Number.POSITIVE_INFINITY) <= wanted) this.#frames.shift()!.close()
+      while ((this.#frames[1]?.timestamp ?? Number.POSITIVE_INFINITY) <= wanted) this.#pass()
       const [shown, following] = this.#frames
       if (shown) this.#first = shown.timestamp
       if (shown && (shown.timestamp >= wanted || following || this.#isDone)) {
@@ -66,8 +75,16 @@ export class FilmDecoder {
   close(): void {
     if (this.#decoder?.state !== "closed") this.#decoder?.close()
     this.#decoder = undefined
-    for (const frame of this.#frames) frame.close()
+    for (const frame of [...this.#passed, ...this.#frames]) frame.close()
+    this.#passed = []
     this.#frames = []
+  }
+
+  #pass(): void {
+    const frame = this.#frames.shift()!
+    this.#passed.push(frame)
+    const isGap = this.#frames[0]!.timestamp !== frame.timestamp + 1
+    while (this.#passed.length > (isGap ? 0 : MOST_PASSED)) this.#passed.shift()!.close()
   }
 
   /** Where decoding has to begin for a frame: the last key frame that neither comes nor shows after it. */

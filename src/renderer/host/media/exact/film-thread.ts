@@ -24,7 +24,8 @@ export class FilmThread {
     this.#worker.onmessage = ({ data }: MessageEvent<FilmAnswer>) => {
       const asked = this.#waiting.shift()
       if ("error" in data) asked?.fail(new Error(data.error))
-      else asked?.resolve(data)
+      else if (asked) asked.resolve(data)
+      else data.film?.frame.close()
     }
     this.#worker.onerror = ({ message }) => {
       this.#isBroken = true

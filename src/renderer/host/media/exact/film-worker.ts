@@ -1,12 +1,13 @@
 // Decodes a film for a page that draws it. In a worker of its own, a frame is made ready while the page draws another.
 
-import { DecodedPixels } from "./decoded-pixels"
+import { DecodedPixels, isReadable } from "./decoded-pixels"
 import type { Film } from "./film"
 import { bytesFrom } from "./film-data"
 import { FilmDecoder } from "./film-decoder"
-import { type Frame, LAST_ANSWER, type PageState } from "./frame-readers"
+import { pictureOf, pictureSizeOf } from "./film-frame"
+import { type Frame, type FrameRequest, LAST_ANSWER, type PageState } from "./frame-readers"
 import type { GradeAnswer, GradeOrder } from "./grade-worker"
-import { halved, type Pixels, turned } from "./pixels"
+import { PixelMemory } from "./pixel-memory"
 
 /** Which film is meant from now on. */
 export interface FilmOrder {
@@ -17,11 +18,7 @@ export interface FilmOrder {
 /** None is, until another film comes. */
 export type RestOrder = Pick<PageState, "spares">
 
-export interface FrameOrder extends PageState {
-  time: number
-  halvings: number
-  grade?: string
-}
+export interface FrameOrder extends PageState, Pick<FrameRequest, "time" | "halvings" | "grade" | "alone"> {}
 
 export type FilmAnswer = Frame | { error: string }
 
@@ -29,11 +26,14 @@ let open: { film: Film; decoder: FilmDecoder } | undefined
 /** The name of the frame that was last answered. */
 let last: string | undefined
 
+const memory = new PixelMemory()
+const decoded = new DecodedPixels()
+
 let read = Promise.resolve()
 let answered = Promise.resolve()
 
 self.onmessage = ({ data }: MessageEvent<FilmOrder | FrameOrder | RestOrder>) => {
-  if ("spares" in data) keepMemory(data.spares)
+  if ("spares" in data) memory.keep(data.spares)
   if ("time" in data) answer(data)
   else read = read.then(() => openFilm("film" in data ? data : undefined))
 }
@@ -55,19 +55,24 @@ function answer(order: FrameOrder): void {
   graded.catch(() => {})
   answered = answered.then(async () => {
     const answer = await graded.catch((error: Error): FilmAnswer => ({ error: error.message }))
-    const made = "name" in answer ? [answer.pixels, answer.graded] : []
-    const memory = made.flatMap((each) => each?.data.buffer ?? [])
-    postMessage(answer, { transfer: memory })
+    const made: Partial<Frame> = "name" in answer ? answer : {}
+    const handed = [made.pixels?.data.buffer, made.graded?.data.buffer, made.film?.frame]
+    postMessage(answer, { transfer: handed.filter((each) => each !== undefined) })
   })
 }
 
-async function readFrame({ time, halvings, shown }: FrameOrder): Promise<Frame> {
+async function readFrame({ time, halvings, shown, alone }: FrameOrder): Promise<Frame> {
   const { film, decoder } = open!
   const frame = await decoder.frame(time)
-  const name = `${frame.timestamp} ${halvings}`
+  const whole = { frame, halvings, turns: film.turns }
+  const { width, height } = pictureSizeOf(whole)
+  const isWanted = width === alone?.width && height === alone.height && isReadable(frame)
+  const name = `${frame.timestamp} ${halvings} ${isWanted}`
   const isShown = name === (shown === LAST_ANSWER ? last : shown)
   last = name
-  return isShown ? { name } : { name, pixels: await pixelsOf(frame, halvings, film.turns), isOpaque: true }
+  if (isShown) return { name }
+  if (isWanted) return { name, film: { ...whole, frame: frame.clone() } }
+  return { name, pixels: await pictureOf(whole, decoded, memory), isOpaque: true }
 }
 
 let grader: Worker | undefined
@@ -76,7 +81,7 @@ const grading: { resolve(answer: GradeAnswer): void; fail(error: Error): void }[
 async function withGrade(frame: Frame, { grade }: FrameOrder): Promise<Frame> {
   if (!frame.pixels || !grade) return frame
   const { data } = frame.pixels
-  const { plain, graded } = await gradedPixels({ plain: data, grade, graded: room(data.length) })
+  const { plain, graded } = await gradedPixels({ plain: data, grade, graded: memory.take(data.length) })
   return { ...frame, pixels: { ...frame.pixels, data: plain }, graded: { grade, data: graded } }
 }
 
@@ -106,35 +111,4 @@ function warmUp(grade: string): void {
     return (51 * (red | (green << 8) | (blue << 16))) | (255 << 24)
   })
   gradedPixels({ plain, grade, graded: new Int32Array(plain.length) }).catch(() => {})
-}
-
-const decoded = new DecodedPixels()
-
-async function pixelsOf(frame: VideoFrame, halvings: number, turns: number): Promise<Pixels> {
-  let pixels = await decoded.read(frame, halvings > 0, room)
-  const steps = Array<(pixels: Pixels) => Pixels>(Math.max(0, halvings - 1)).fill((pixels) => halved(pixels, room))
-  if (turns !== 0) steps.push((pixels) => turned(pixels, turns, room))
-  for (const step of steps) {
-    const last = pixels
-    pixels = step(last)
-    keepMemory([last.data])
-  }
-  return pixels
-}
-
-/** Memory of earlier frames, of this film or the last one: to fill fresh memory takes longer than to decode. */
-const spares: Pixels["data"][] = []
-/** Eight frames at 1080p; of larger ones at least what a single frame takes. */
-const SPARE_BYTES = 72 << 20
-const FEWEST_SPARES = 2
-
-function keepMemory(memory: readonly Pixels["data"][]): void {
-  spares.push(...memory)
-  const bytes = () => spares.reduce((sum, { byteLength }) => sum + byteLength, 0)
-  while (spares.length > FEWEST_SPARES && bytes() > SPARE_BYTES) spares.shift()
-}
-
-function room(size: number): Pixels["data"] {
-  const at = spares.findLastIndex(({ length }) => length === size)
-  return at < 0 ? new Int32Array(size) : spares.splice(at, 1)[0]!
 }

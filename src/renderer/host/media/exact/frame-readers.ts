@@ -1,10 +1,12 @@
 // Where frames come from: the browser decodes what it can by itself, at half the price, and ffmpeg all else. Both give
 // the frame that is on screen at a time by the same rule.
 
+import type { Size } from "../../../../runtime/draw/box"
 import { Failure } from "../../../../shared/failure"
 import { bridge } from "../../bridge"
 import type { SourceFile } from "../sources"
 import type { Film } from "./film"
+import type { FilmFrame } from "./film-frame"
 import type { FilmThread } from "./film-thread"
 import type { Pixels } from "./pixels"
 
@@ -17,6 +19,8 @@ export interface FrameRequest {
   halvings: number
   /** The values of the `<colorGrade>` that it goes through first, as JSON, where the processor does that. */
   grade?: string
+  /** Nothing else is in the picture that it is read for. If it has this size it need not be turned into pixels. */
+  alone?: Size
 }
 
 /** One that the page shows already comes without its pixels. */
@@ -24,6 +28,8 @@ export interface Frame {
   name: string
   pixels?: Pixels
   isOpaque?: boolean
+  /** In place of the pixels, for a picture that it is `alone` in. */
+  film?: FilmFrame
   graded?: { grade: string; data: Pixels["data"] }
 }
 
@@ -52,9 +58,9 @@ export class DecodedFrames implements FrameReader {
     thread.open({ film, url })
   }
 
-  async read({ time, halvings, grade }: FrameRequest, page: PageState): Promise<Frame> {
+  async read({ time, halvings, grade, alone }: FrameRequest, page: PageState): Promise<Frame> {
     if (!this.#thread) throw new Error("The clip was closed.")
-    return this.#thread.read({ ...page, time, halvings, grade })
+    return this.#thread.read({ ...page, time, halvings, grade, alone })
   }
 
   close(spares?: PageState["spares"]): void {

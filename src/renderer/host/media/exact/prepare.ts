@@ -2,6 +2,7 @@
 
 import { keyframed } from "../../../../runtime/animation/keyframes"
 import { isVisiblePaint } from "../../../../runtime/draw/body/paints"
+import type { Size } from "../../../../runtime/draw/box"
 import { type DrawnSize, drawnBox } from "../../../../runtime/draw/drawn-box"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
@@ -44,6 +45,8 @@ export interface ExactFrame {
   fps?: number
   /** Device pixels for one pixel of the composition. */
   scale: number
+  /** A clip that is all there is in the picture, which has that size. */
+  alone?: { clip: SceneNode; size: Size }
 }
 
 export async function prepareFrame(parts: ExactParts, frame: ExactFrame): Promise<void> {
@@ -118,11 +121,12 @@ function frameRequest(frame: ExactFrame, clip: NearClip, file: SourceFile): Fram
   const late = fps && startsIn > 0 ? Math.ceil(startsIn * fps - 1e-6) / fps - startsIn : 0
   const time = clock.local + late * pace
   const grade = gradeOver(clip)
+  const alone = frame.alone?.clip === node ? frame.alone.size : undefined
   // A clip that was lined up by its sound lies between the frames: the nearest one is on time.
   if (spans.synced.has(node) && info.fps) {
-    return { time: Math.round(time * info.fps) / info.fps, fps: fps && info.fps, halvings, grade }
+    return { time: Math.round(time * info.fps) / info.fps, fps: fps && info.fps, halvings, grade, alone }
   }
-  return { time, fps: fps && fps / pace, halvings, grade }
+  return { time, fps: fps && fps / pace, halvings, grade, alone }
 }
 
 /** The first grade that the clip's picture goes through, if the processor works it out. */
