@@ -34,6 +34,7 @@ const SHAPES = `
 const GRADE = `<colorGrade exposure={0.4} contrast={20} temperature={15} look="warmFilm" />`
 
 const SCENES: Record<string, Scene> = {
+  "one clip": { height: 1080, elements: `<video src="a.mp4" width={1920} height={1080} />` },
   plain: { height: 720, elements: SHAPES },
   "with a clip": { height: 720, elements: `<video src="a.mp4" width={1280} height={720} end={${SECONDS}} />${SHAPES}` },
   graded: {

@@ -12,7 +12,7 @@ import type { Page } from "puppeteer-core"
 import { ffmpegPath } from "../src/main/media/ffmpeg"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
 import { median } from "./measure"
-import { type Moment, openAudience, type Watched } from "./playing/audience"
+import { beginnings, nearest, openAudience, type Watched } from "./playing/audience"
 
 const SECONDS = 5
 const ROUNDS = 3
@@ -178,19 +178,4 @@ async function recordTake(): Promise<number[]> {
   const samples = new Float32Array(new Uint8Array(stdout).buffer)
   const sound = Array.from(samples, (sample, i) => ({ at: Number(start) + i / 48_000, value: Math.abs(sample) }))
   return beginnings(sound, 0.01).map((at) => (at % 1) - 0.5)
-}
-
-/** When it got brighter or louder than that, after a while of less. */
-function beginnings(moments: readonly Moment[], least: number): number[] {
-  let before = Number.NEGATIVE_INFINITY
-  return moments.flatMap(({ at, value }) => {
-    if (value <= least) return []
-    const isNew = at - before > 0.05
-    before = at
-    return isNew ? [at] : []
-  })
-}
-
-function nearest(times: readonly number[], to: number): number {
-  return times.toSorted((a, b) => Math.abs(a - to) - Math.abs(b - to))[0]!
 }

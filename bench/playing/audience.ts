@@ -106,3 +106,18 @@ async function end(child: ChildProcess): Promise<void> {
   child.kill()
   await once(child, "exit")
 }
+
+/** When it got brighter or louder than that, after a while of less. */
+export function beginnings(moments: readonly Moment[], least: number): number[] {
+  let before = Number.NEGATIVE_INFINITY
+  return moments.flatMap(({ at, value }) => {
+    if (value <= least) return []
+    const isNew = at - before > 0.05
+    before = at
+    return isNew ? [at] : []
+  })
+}
+
+export function nearest(times: readonly number[], to: number): number {
+  return times.toSorted((a, b) => Math.abs(a - to) - Math.abs(b - to))[0]!
+}
