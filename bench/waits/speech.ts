@@ -22,7 +22,8 @@ const VAD_WINDOW = 512
 const ROUNDS = 5
 
 export async function speech(): Promise<Wait> {
-  const { transcriber, dir, close } = await startTestSpeech()
+  const { transcriber, models, close } = await startTestSpeech()
+  const { dir } = models
   const read = await loadLibraries(dir)
   const times: [ours: number[], alone: number[]] = [[], []]
   // The first round loads the models.

@@ -29,7 +29,7 @@ import { keepProbes } from "./media/probe"
 import { ProbeStore } from "./media/probe-store"
 import { Memory } from "./memory/memory"
 import { ModelHost } from "./model-host/model-host"
-import { Preparer } from "./models/preparer"
+import { Models } from "./models/models"
 import { Projects } from "./projects/projects"
 import { pruneView } from "./projects/prune-view"
 import { ViewState } from "./projects/view-state"
@@ -129,20 +129,18 @@ export function createServices(surroundings: Surroundings) {
   const terminals = new Terminals({ choiceFile: join(userData, "terminal.json") })
   const exportPresets = new UserPresets(join(userData, "export-presets.json"))
   const exporter = new Exporter()
-  const models = join(userData, "models")
+  const models = new Models(join(userData, "models"))
   const modelHost = new ModelHost(join(dist, "model-host.js"))
-  const modelPreparer = new Preparer(models)
-  const frameModels = new FrameModels({ dir: models, host: modelHost, preparer: modelPreparer })
+  const frameModels = new FrameModels({ host: modelHost, models })
   const indexKeeper = new IndexKeeper({ projects, sources, assets, frameModels, models })
-  const segmenter = new Segmenter({ models, preparer: modelPreparer, worker, projects })
+  const segmenter = new Segmenter({ models, worker, projects })
   const transcriber = new Transcriber({
-    dir: models,
     cacheDir: join(userData, "cache", "transcripts"),
     host: modelHost,
-    preparer: modelPreparer,
+    models,
   })
 
-  const localSpeaker = new LocalSpeaker({ models, host: modelHost, preparer: modelPreparer })
+  const localSpeaker = new LocalSpeaker({ host: modelHost, models })
   const voiceSettings = new VoiceSettingsStore(join(userData, "voice.json"), cipher)
   const voices = new Voices({ settings: voiceSettings, local: localSpeaker })
   const speaker: Speaker = {
@@ -273,7 +271,6 @@ export function createServices(surroundings: Surroundings) {
     publishing,
     models,
     modelHost,
-    modelPreparer,
     transcriber,
     frameModels,
     indexKeeper,

@@ -1,9 +1,8 @@
 import { stat } from "node:fs/promises"
-import { join } from "node:path"
 import { Failure } from "../../shared/failure"
 import { log } from "../log/log"
 import { FOOTAGE } from "../models/manifests"
-import { modelStatus } from "../models/status"
+import type { Models } from "../models/models"
 import type { Embedder } from "./embedder"
 import { type FootagePlaces, goneFootage, libraryFootage } from "./footage-files"
 import { type FootageFile, indexFootage } from "./index-footage"
@@ -14,8 +13,7 @@ const QUIET_MS = 10_000
 
 interface Uses extends FootagePlaces {
   frameModels: Embedder
-  /** The folder of all models. */
-  models: string
+  models: Pick<Models, "areInstalled">
 }
 
 /** Has new and changed files join the index of every project that has one. It downloads nothing for that. */
@@ -71,7 +69,7 @@ export class IndexKeeper {
     const project = places.projects.get(id)
     const dir = await footageDir(project.dir)
     const { files: known } = await Sidecar.read(dir)
-    if (known.size === 0 || !(await modelStatus(join(models, FOOTAGE.id), FOOTAGE)).installed) return
+    if (known.size === 0 || !(await models.areInstalled([FOOTAGE]))) return
     const files = await libraryFootage(places, project)
     const states = await Promise.all(files.map((file) => newState(file, known.get(file.src))))
     const news = states.filter((state) => state !== undefined && !this.#given.has(state)) as string[]

@@ -6,9 +6,9 @@ type Broadcast = <Name extends keyof AppEvents>(event: Name, ...values: AppEvent
 
 /** Tells every window what changed, whoever changed it. */
 export function broadcastEvents(services: Services, broadcast: Broadcast): void {
-  const { workspaces, projects, versions, overwrites, libraries, transcriber, scripts, chats, publishing, updates } =
+  const { workspaces, projects, versions, overwrites, libraries, models, scripts, chats, publishing, updates } =
     services
-  const { research, skills, skillLibrary, modelPreparer } = services
+  const { research, skills, skillLibrary } = services
   const { queue } = services.exporter
   versions.on("changed", (id) => broadcast("project:versions-changed", id))
   overwrites.on("kept", (id, edits) => broadcast("project:edits-kept", id, edits))
@@ -20,8 +20,14 @@ export function broadcastEvents(services: Services, broadcast: Broadcast): void 
   projects.on("list", () => broadcast("project:list-changed"))
   workspaces.on("changed", () => broadcast("workspace:changed"))
   libraries.watch(() => broadcast("project:asset-library-changed"))
-  transcriber.onInstall(seldom((progress) => broadcast("app:transcriber-progress", progress)))
-  modelPreparer.onDownload(seldom((download) => broadcast("app:model-progress", download)))
+  models.on(
+    "install",
+    seldom((progress) => broadcast("app:transcriber-progress", progress)),
+  )
+  models.on(
+    "needed",
+    seldom((download) => broadcast("app:model-progress", download)),
+  )
   scripts.on("progress", (project, done, total) => broadcast("project:script-progress", project, done, total))
   chats.on("event", (chat, event, seq) => broadcast("chat:event", chat, event, seq))
   chats.on("harnesses", (list) => broadcast("chat:harnesses", list))

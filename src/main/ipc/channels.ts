@@ -5,8 +5,7 @@ import type { ChatEvent } from "../../shared/chat/transcript"
 import type { PublishJobView } from "../../shared/publish/job"
 import type { publicJob } from "../export/queue/job-views"
 import type { Report } from "../hosts/work"
-import type { InstallProgress } from "../models/installs"
-import type { RunningDownload } from "../models/preparer"
+import type { InstallProgress, NeededModel } from "../models/models"
 import type { AccountsState } from "../publish/publishing"
 import type { LibraryView } from "../skills/library/skill-library"
 import type { PopOutState } from "../terminal/pop-out"
@@ -53,7 +52,7 @@ export interface AppEvents {
   "media:transcribing": [job: string, report: Report]
   "app:transcriber-progress": [progress: InstallProgress | null]
   /** A model that something needs is on its way. */
-  "app:model-progress": [download: RunningDownload | null]
+  "app:model-progress": [download: NeededModel | null]
   "jobs:update": [job: ReturnType<typeof publicJob>]
   "jobs:removed": [jobs: string[]]
   /** `seq` is the number of the chat's events until then. */

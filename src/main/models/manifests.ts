@@ -83,6 +83,9 @@ export type WhisperModel = keyof typeof WHISPER
 /** Tells speakers apart. */
 export const DIARIZATION = [PYANNOTE_SEGMENTATION, CAMPPLUS]
 
+/** What is for languages and speakers. Both packs detect speech, so that tells nothing. */
+export const LANGUAGES_ONLY: readonly ModelManifest[] = [WHISPER_BASE, WHISPER_SMALL, ...DIARIZATION]
+
 /** Every language, and speakers. */
 export const LANGUAGE_PACK = [WHISPER_BASE, SILERO_VAD, ...DIARIZATION]
 

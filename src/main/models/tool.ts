@@ -1,4 +1,3 @@
-import { join } from "node:path"
 import { z } from "zod"
 import { type Tool, tool } from "../calls/tool"
 import {
@@ -21,7 +20,7 @@ import {
   WHISPER_SMALL,
   YUNET,
 } from "./manifests"
-import { modelStatus } from "./status"
+import type { Models } from "./models"
 
 const BY_TYPE: Record<"speech" | "voice" | "sound" | "image", ModelManifest[]> = {
   speech: [PARAKEET, WAV2VEC2, SILERO_VAD, WHISPER_BASE, WHISPER_SMALL, PYANNOTE_SEGMENTATION, CAMPPLUS],
@@ -30,8 +29,7 @@ const BY_TYPE: Record<"speech" | "voice" | "sound" | "image", ModelManifest[]> =
   image: [FOOTAGE, YUNET, SAM2_TINY, SAM2_SMALL, SAM2_BASE, SAM2_LARGE],
 }
 
-/** `dir` has a folder for each model. */
-export const modelTools = (dir: string): Tool[] => [
+export const modelTools = (models: Pick<Models, "status">): Tool[] => [
   tool({
     name: "models",
     title: "List the models on this machine",
@@ -43,10 +41,10 @@ export const modelTools = (dir: string): Tool[] => [
     readOnly: true,
     async run({ type }) {
       const types = type ? [type] : (Object.keys(BY_TYPE) as (keyof typeof BY_TYPE)[])
-      const models = types.flatMap((type) => BY_TYPE[type].map((manifest) => ({ type, manifest })))
+      const manifests = types.flatMap((type) => BY_TYPE[type].map((manifest) => ({ type, manifest })))
       return Promise.all(
-        models.map(async ({ type, manifest }) => {
-          const { id, label, installed, expectedBytes } = await modelStatus(join(dir, manifest.id), manifest)
+        manifests.map(async ({ type, manifest }) => {
+          const { id, label, installed, expectedBytes } = await models.status(manifest)
           return { id, type, label, installed, megabytes: Math.ceil(expectedBytes / 1e6), license: manifest.license }
         }),
       )

@@ -16,8 +16,7 @@ import { untilAborted } from "../hosts/until-aborted"
 import { log } from "../log/log"
 import { grabFrames } from "../media/frames/grab-frame"
 import { probe } from "../media/probe"
-import type { Preparer } from "../models/preparer"
-import { modelStatus } from "../models/status"
+import type { Models } from "../models/models"
 import type { Projects } from "../projects/projects"
 import type { Worker } from "../windows/worker"
 import { type FrameSpan, frameSpan } from "./frame-span"
@@ -25,9 +24,7 @@ import { type MaskTarget, maskTarget } from "./mask-target"
 import { type ModelId, SAM_MODELS, samFiles, samModel } from "./sam-models"
 
 interface SegmenterUses {
-  /** The folder of all models. */
-  models: string
-  preparer: Pick<Preparer, "prepare" | "progress">
+  models: Pick<Models, "folder" | "prepare" | "progress" | "status">
   worker: Worker
   projects: Pick<Projects, "get" | "emit">
 }
@@ -119,7 +116,7 @@ export class Segmenter {
   status() {
     return Promise.all(
       SAM_MODELS.map(async ({ id, manifest }) => {
-        const status = await modelStatus(join(this.uses.models, manifest.id), manifest)
+        const status = await this.uses.models.status(manifest)
         return { ...status, id, progress: this.#downloaded(id) }
       }),
     )
@@ -128,8 +125,8 @@ export class Segmenter {
   /** Gives the model's folder, once it is all there. A download goes on for the next one who needs it. */
   async ensure(id: ModelId, signal?: AbortSignal): Promise<string> {
     const { manifest } = samModel(id)
-    await untilAborted(this.uses.preparer.prepare(manifest), signal)
-    const folder = join(this.uses.models, manifest.id)
+    await untilAborted(this.uses.models.prepare(manifest), signal)
+    const folder = this.uses.models.folder(manifest)
     await removeOlder(folder, id)
     return folder
   }
@@ -252,7 +249,7 @@ export class Segmenter {
   }
 
   #downloaded(id: ModelId): number | null {
-    const progress = this.uses.preparer.progress(samModel(id).manifest)
+    const progress = this.uses.models.progress(samModel(id).manifest)
     return progress ? progress.received / (progress.total || 1) : null
   }
 }

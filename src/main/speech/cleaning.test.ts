@@ -28,7 +28,7 @@ function lagOf(late: Int16Array, sound: Int16Array): number {
 }
 
 test("noise over speech is at least 6 dB weaker after cleaning, and the speech stays in place to the sample", async () => {
-  const [noisy, clean] = ["noisy.wav", "clean.flac"].map((name) => join(speech.dir, name)) as [string, string]
+  const [noisy, clean] = ["noisy.wav", "clean.flac"].map((name) => join(speech.models.dir, name)) as [string, string]
   const noise = "anoisesrc=r=48000:a=0.02:c=white:seed=7"
   const mix = "[0:a]aresample=48000[speech];[speech][1:a]amix=duration=first:normalize=0"
   await ffmpeg(["-i", TWO_VOICES.path, "-f", "lavfi", "-i", noise, "-filter_complex", mix, "-ac", "1", noisy])

@@ -1,6 +1,6 @@
 import type { Report } from "../hosts/work"
 import { log } from "../log/log"
-import type { Preparer } from "../models/preparer"
+import type { Models } from "../models/models"
 import type { Worker } from "../windows/worker"
 import { type CaptionUses, captionDownload, writeCaptionFile } from "./caption-file"
 import { SceneCaptions } from "./scene-captions"
@@ -9,7 +9,7 @@ import type { Transcriber } from "./transcriber"
 interface Uses extends CaptionUses {
   worker: Worker
   transcriber: Transcriber
-  modelPreparer: Pick<Preparer, "cancel">
+  models: Pick<Models, "cancel">
 }
 
 /** What windows ask about speech and its models. A download goes on while its answer tells how it stands. */
@@ -30,7 +30,7 @@ export function speechHandlers(uses: Uses, tell: (job: string, report: Report) =
       transcriber.cancelInstall(pack)
       return transcriber.status()
     },
-    "app:cancel-model": (id: string) => uses.modelPreparer.cancel(id),
+    "app:cancel-model": (id: string) => uses.models.cancel(id),
 
     "media:transcribe-scene": (project: string, scene: string, seed: unknown) =>
       sceneCaptions.transcribe(project, scene, seed),

@@ -77,7 +77,7 @@ test("what can't be transcribed is refused with what to do", async () => {
   const { transcriber } = speech
   await expect(transcriber.transcribe(path, { start: 0, end: 3277 })).rejects.toThrow("at most 54 minutes")
   await expect(transcriber.transcribe(path, { start: 30 })).rejects.toThrow("No speech detected")
-  await rm(join(speech.dir, "whisper-base-int8", "tokens.txt"))
+  await rm(join(speech.models.dir, "whisper-base-int8", "tokens.txt"))
   const offline = transcriber.transcribe(path, { whisper: "base", language: "de", offline: true })
   await expect(offline).rejects.toMatchObject({ code: "unavailable" })
 })
@@ -87,7 +87,7 @@ test("sounds are named, and speech is cleaned sample for sample", async () => {
   expect(summary[0]).toMatchObject({ sound: "Speech" })
   expect([timeline[0]!.start, timeline.at(-1)!.end]).toEqual([2, 9])
 
-  const [input, output] = ["raw", "clean"].map((name) => join(speech.dir, name)) as [string, string]
+  const [input, output] = ["raw", "clean"].map((name) => join(speech.models.dir, name)) as [string, string]
   const samples = await decodePcm(path, { rate: 48_000 })
   await writeFile(input, new Uint8Array(samples.buffer))
   const cleaned = await speech.transcriber.denoise(input, output, { attenuationLimitDb: 12 })

@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { FrameModels } from "../footage/frame-models"
 import { buildScripts } from "../hosts/test-build"
 import { ModelHost } from "../model-host/model-host"
-import { Preparer } from "../models/preparer"
+import { Models } from "../models/models"
 import { installSmallModels } from "../models/small-models"
 import spoken from "./test-recording/two-voices.json"
 import { Transcriber } from "./transcriber"
@@ -20,13 +20,13 @@ export async function startTestSpeech() {
   await installSmallModels(dir)
   const host = new ModelHost(scripts.path("model-host"))
   const cacheDir = join(folder, "cache")
-  const preparer = new Preparer(dir)
+  const models = new Models(dir)
   return {
-    dir,
+    models,
     host,
     cacheDir,
-    transcriber: new Transcriber({ dir, cacheDir, host, preparer }),
-    frameModels: new FrameModels({ dir, host, preparer }),
+    transcriber: new Transcriber({ cacheDir, host, models }),
+    frameModels: new FrameModels({ host, models }),
     async close() {
       host.stop()
       await scripts.remove()

@@ -1,7 +1,7 @@
 import { mkdtemp, rm, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { canceled, Failure, invalidInput } from "../../shared/failure"
+import { Failure, invalidInput } from "../../shared/failure"
 import type { Glossary } from "../../shared/glossary"
 import { untilAborted } from "../hosts/until-aborted"
 import type { Tell } from "../hosts/work"
@@ -12,11 +12,11 @@ import type { ModelHost } from "../model-host/model-host"
 import { type Span as SoundSpan, summary, timeline } from "../model-host/sounds/sound-tags"
 import { toSeconds } from "../model-host/words/timed-words"
 import type { HostTranscript, Span, SpeechOptions } from "../model-host/words/transcribe"
-import { type InstallProgress, Installs, LANGUAGES_ONLY } from "../models/installs"
 import {
   DIARIZATION,
   DPDFNET,
   LANGUAGE_PACK,
+  LANGUAGES_ONLY,
   type ModelManifest,
   PARAKEET,
   SILERO_VAD,
@@ -24,8 +24,7 @@ import {
   WAV2VEC2,
   WHISPER,
 } from "../models/manifests"
-import { type Preparer, setUpFailure } from "../models/preparer"
-import { modelStatus, verifyInstalled } from "../models/status"
+import { type Models, setUpFailure } from "../models/models"
 import { TranscriptCache } from "./transcript-cache"
 
 /** Without these, no English is transcribed. */
@@ -51,69 +50,61 @@ export interface TranscribeOptions extends SpeechOptions, MediaSpan {
 export type TimedTranscript = HostTranscript
 
 export interface TranscriberUses {
-  /** The folder of all models. */
-  dir: string
   cacheDir: string
   host: Pick<ModelHost, "call">
-  preparer: Pick<Preparer, "prepare">
+  models: Models
 }
-
-/** The running download of speech models; null once the last one has ended. */
-type HearInstall = (progress: InstallProgress | null) => void
 
 /** Turns media into timed words, names its sounds and cleans its speech, all on this machine. */
 export class Transcriber {
-  readonly #uses: TranscriberUses
-  readonly #installs: Installs
+  readonly #host: TranscriberUses["host"]
+  readonly #models: Models
   readonly #cache: TranscriptCache
-  readonly #verified = new Set<string>()
-  readonly #listeners: HearInstall[] = []
 
-  constructor(uses: TranscriberUses) {
-    this.#uses = uses
-    this.#installs = new Installs(uses.dir, (progress) => {
-      for (const hear of this.#listeners) hear(progress)
-    })
-    this.#cache = new TranscriptCache(uses.cacheDir)
+  constructor({ cacheDir, host, models }: TranscriberUses) {
+    this.#host = host
+    this.#models = models
+    this.#cache = new TranscriptCache(cacheDir)
   }
 
-  onInstall = (hear: HearInstall): void => void this.#listeners.push(hear)
-
   async status() {
-    const [models, pack] = await Promise.all([this.#statuses(MODELS), this.#statuses(LANGUAGE_PACK)])
-    const { progress, failure } = this.#installs
+    const statuses = (models: readonly ModelManifest[]) => Promise.all(models.map(this.#models.status))
+    const [models, pack] = await Promise.all([statuses(MODELS), statuses(LANGUAGE_PACK)])
+    const { installing: progress, failure } = this.#models
     return {
       id: PARAKEET.id,
       installed: models.slice(0, CAPTIONS.length).every(({ installed }) => installed),
       progress,
       failure,
-      queued: this.#installs.isQueued(CAPTIONS),
+      queued: this.#models.isQueued(CAPTIONS),
       models,
       languages: {
         installed: pack.every(({ installed }) => installed),
         expectedBytes: pack.reduce((sum, { expectedBytes }) => sum + expectedBytes, 0),
         downloading: progress?.languages === true,
-        queued: this.#installs.isQueued(LANGUAGES_ONLY),
+        queued: this.#models.isQueued(LANGUAGES_ONLY),
       },
     }
   }
 
-  install = (models: readonly ModelManifest[] = MODELS): Promise<void> => this.#installs.install(models)
+  install = (): Promise<void> => this.#models.install(MODELS)
 
-  installLanguages = (): Promise<void> => this.install(LANGUAGE_PACK)
+  installLanguages = (): Promise<void> => this.#models.install(LANGUAGE_PACK)
 
   /** What has arrived is kept, and the next download goes on from there. */
-  cancelInstall = (pack?: "languages"): void => this.#installs.cancel(pack === "languages" ? LANGUAGES_ONLY : CAPTIONS)
+  cancelInstall = (pack?: "languages"): void =>
+    this.#models.cancelInstall(pack === "languages" ? LANGUAGES_ONLY : CAPTIONS)
 
   /** Whether this could be transcribed without a download. */
   async hasModels(options: SpeechOptions & { words?: string[] }): Promise<boolean> {
-    return this.#areInstalled(needed(options))
+    return this.#models.areInstalled(needed(options))
   }
 
   /** The bytes that would be downloaded before this could be transcribed. */
   async missingBytes(options: SpeechOptions): Promise<number> {
     const models = options.whisper ? needed(options) : MODELS
-    const missing = (await this.#statuses(models)).filter(({ installed }) => !installed)
+    const statuses = await Promise.all(models.map(this.#models.status))
+    const missing = statuses.filter(({ installed }) => !installed)
     return missing.reduce((sum, { expectedBytes }) => sum + expectedBytes, 0)
   }
 
@@ -130,8 +121,8 @@ export class Transcriber {
       const cached = await this.#cache.read(file)
       if (cached) return cached
       await this.#ensure(needed(options), { offline, tell, signal })
-      const job = { wavPath, models: this.#uses.dir, words, glossary, ...speech }
-      const made = await this.#uses.host.call("transcribe", job, { signal, tell })
+      const job = { wavPath, models: this.#models.dir, words, glossary, ...speech }
+      const made = await this.#host.call("transcribe", job, { signal, tell })
       await this.#cache.write(file, made)
       return made
     })
@@ -143,8 +134,8 @@ export class Transcriber {
   async listen(path: string, options: MediaSpan & { signal?: AbortSignal } = {}) {
     const { signal, start = 0 } = options
     const windows = await this.#withSound(path, options, "There is no audio in that range", async (wavPath) => {
-      await this.#uses.preparer.prepare(TAGGING, signal)
-      return this.#uses.host.call("listen", { wavPath, models: this.#uses.dir }, { signal })
+      await this.#models.prepare(TAGGING, signal)
+      return this.#host.call("listen", { wavPath, models: this.#models.dir }, { signal })
     })
     const shifted = windows.map((window) => ({ ...window, start: window.start + start, end: window.end + start }))
     const spans: SoundSpan[] = timeline(shifted)
@@ -154,9 +145,9 @@ export class Transcriber {
   /** Where somebody speaks in a recording. */
   async findSpeech(path: string, options: MediaSpan & { signal?: AbortSignal } = {}): Promise<Span[]> {
     const { signal, start = 0 } = options
-    await this.#uses.preparer.prepare(SILERO_VAD, signal).catch(setUpFailure("speech detection"))
+    await this.#models.prepare(SILERO_VAD, signal).catch(setUpFailure("speech detection"))
     const regions = await this.#withSound(path, options, "There is no audio in that range", (wavPath) =>
-      this.#uses.host.call("find-speech", { wavPath, models: this.#uses.dir }, { signal }),
+      this.#host.call("find-speech", { wavPath, models: this.#models.dir }, { signal }),
     )
     return regions.map(({ startUs, endUs }) => ({ start: start + toSeconds(startUs), end: start + toSeconds(endUs) }))
   }
@@ -171,8 +162,8 @@ export class Transcriber {
     options: { attenuationLimitDb?: number; signal?: AbortSignal; tell?: Tell } = {},
   ): Promise<{ samples: number; sampleRate: number }> {
     const { attenuationLimitDb, ...call } = options
-    await this.#uses.preparer.prepare(DPDFNET, call.signal).catch(setUpFailure("de-noising"))
-    return this.#uses.host.call("denoise", { models: this.#uses.dir, input, output, attenuationLimitDb }, call)
+    await this.#models.prepare(DPDFNET, call.signal).catch(setUpFailure("de-noising"))
+    return this.#host.call("denoise", { models: this.#models.dir, input, output, attenuationLimitDb }, call)
   }
 
   /** Prepares the sound of a file, or of a span of it, for the models. */
@@ -198,11 +189,11 @@ export class Transcriber {
 
   /** English is read more surely where speech is detected, and also without that. */
   async #detectsSpeech(mayDownload: boolean, tell: Tell, signal?: AbortSignal): Promise<boolean> {
-    if (await this.#areInstalled([SILERO_VAD])) return true
+    if (await this.#models.areInstalled([SILERO_VAD])) return true
     if (!mayDownload) return false
     try {
       // Whoever has none of the models gets all in one download.
-      const missing = (await this.#areInstalled(CAPTIONS)) ? [SILERO_VAD] : MODELS
+      const missing = (await this.#models.areInstalled(CAPTIONS)) ? [SILERO_VAD] : MODELS
       await this.#ensure(missing, { offline: false, tell, signal })
       return true
     } catch (error) {
@@ -218,7 +209,7 @@ export class Transcriber {
     models: readonly ModelManifest[],
     { offline, tell, signal }: { offline: boolean; tell: Tell; signal?: AbortSignal },
   ): Promise<void> {
-    if (!(await this.#areInstalled(models))) {
+    if (!(await this.#models.areInstalled(models))) {
       if (offline) {
         throw new Failure("unavailable", "The speech models are not installed, and this call downloads nothing.")
       }
@@ -226,25 +217,13 @@ export class Transcriber {
       // The download goes on for the next try when this one is given up.
       await untilAborted(this.#installAll(models), signal)
     }
-    for (const model of models.filter(({ id }) => !this.#verified.has(id))) {
-      await verifyInstalled(this.#folder(model), model)
-      this.#verified.add(model.id)
-    }
-    if (signal?.aborted) throw canceled()
+    for (const model of models) await this.#models.prepare(model, signal)
   }
 
   /** A download that was joined may have been of another set. */
   async #installAll(models: readonly ModelManifest[]): Promise<void> {
-    while (!(await this.#areInstalled(models))) await this.install(models)
+    while (!(await this.#models.areInstalled(models))) await this.#models.install(models)
   }
-
-  #folder = ({ id }: ModelManifest) => join(this.#uses.dir, id)
-
-  #statuses = (models: readonly ModelManifest[]) =>
-    Promise.all(models.map((model) => modelStatus(this.#folder(model), model)))
-
-  #areInstalled = async (models: readonly ModelManifest[]) =>
-    (await this.#statuses(models)).every(({ installed }) => installed)
 }
 
 function needed({ words, whisper, speakers }: SpeechOptions & { words?: string[] }): ModelManifest[] {

@@ -4,8 +4,7 @@ import { Failure } from "../../shared/failure"
 import { writeFileAtomic } from "../files/write-file"
 import type { ModelHost } from "../model-host/model-host"
 import type { SpeakJob } from "../model-host/voices/speak"
-import { type DownloadProgress, type Preparer, setUpFailure } from "../models/preparer"
-import { modelStatus } from "../models/status"
+import { type DownloadProgress, type Models, setUpFailure } from "../models/models"
 import type { Engine } from "./engines/engine"
 import { supertonicSid } from "./engines/engines"
 import { kokoroLexicons, kokoroSid } from "./engines/kokoro-voices"
@@ -17,10 +16,8 @@ import { type Quality, type SpeakRequest, sha256 } from "./voiceover/voiceover"
 const STEPS: Record<Quality, number> = { draft: 4, final: 8 }
 
 interface LocalSpeakerUses {
-  /** The folder of all models. */
-  models: string
   host: Pick<ModelHost, "call">
-  preparer: Pick<Preparer, "prepare" | "progress">
+  models: Pick<Models, "areInstalled" | "dir" | "folder" | "prepare" | "progress">
 }
 
 /** The voices whose models run on this machine. */
@@ -30,24 +27,24 @@ export class LocalSpeaker {
 
   constructor(private readonly uses: LocalSpeakerUses) {}
 
-  async isInstalled({ manifest }: Engine): Promise<boolean> {
-    return (await modelStatus(join(this.uses.models, manifest!.id), manifest!)).installed
+  isInstalled({ manifest }: Engine): Promise<boolean> {
+    return this.uses.models.areInstalled([manifest!])
   }
 
   /** Downloads an engine's model where it is missing. */
   install({ manifest, label }: Engine, signal?: AbortSignal): Promise<void> {
-    return this.uses.preparer.prepare(manifest!, signal).catch(setUpFailure(label))
+    return this.uses.models.prepare(manifest!, signal).catch(setUpFailure(label))
   }
 
   /** How far that download is; nothing while there is none. */
   download({ manifest }: Engine): DownloadProgress | undefined {
-    return manifest && this.uses.preparer.progress(manifest)
+    return manifest && this.uses.models.progress(manifest)
   }
 
   /** The words that a voice knows, which come with its model. */
   async lexicon(engine: Engine, voice: string, signal?: AbortSignal): Promise<Lexicon> {
     await this.install(engine, signal)
-    const files = kokoroLexicons(voice).lexicons.map((name) => join(this.uses.models, engine.manifest!.id, name))
+    const files = kokoroLexicons(voice).lexicons.map((name) => join(this.uses.models.folder(engine.manifest!), name))
     const key = files.join("|")
     const lexicon = this.#lexicons.get(key) ?? loadLexicon(files)
     this.#lexicons.set(key, lexicon)
@@ -60,7 +57,15 @@ export class LocalSpeaker {
     await this.install(engine, signal)
     const { models, host } = this.uses
     const own = await (engine.id === "kokoro" ? this.#kokoroJob(request) : supertonicJob(request))
-    const job = { models, modelId: engine.manifest!.id, chunks: [...chunks], language, speed, output, ...own }
+    const job = {
+      models: models.dir,
+      modelId: engine.manifest!.id,
+      chunks: [...chunks],
+      language,
+      speed,
+      output,
+      ...own,
+    }
     return host.call("speak", job, { signal })
   }
 
@@ -84,7 +89,7 @@ export class LocalSpeaker {
   async #extraLexicon(entries: Record<string, string>): Promise<string | undefined> {
     const lines = lexiconLines(entries)
     if (!lines) return undefined
-    const path = join(this.uses.models, ".lexicons", `${sha256(lines).slice(0, 16)}.txt`)
+    const path = join(this.uses.models.dir, ".lexicons", `${sha256(lines).slice(0, 16)}.txt`)
     await access(path).catch(() => writeFileAtomic(path, lines))
     return path
   }

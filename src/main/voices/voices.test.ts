@@ -3,7 +3,6 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import { probe } from "../media/probe"
-import { Preparer } from "../models/preparer"
 import { fileCipher } from "../secrets"
 import { startTestSpeech } from "../speech/test-speech"
 import { startTestServices } from "./cloud/test-services"
@@ -32,7 +31,7 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "pelmor-voices-"))
   voices = new Voices({
     settings: new VoiceSettingsStore(join(folder, "voice.json"), fileCipher(join(folder, "key")), {}),
-    local: new LocalSpeaker({ models: speech.dir, host: speech.host, preparer: new Preparer(speech.dir) }),
+    local: new LocalSpeaker(speech),
     fetch: services.fetch,
   })
   services.asked.length = 0

@@ -1,7 +1,7 @@
 import { canceled, Failure, invalidInput } from "../../shared/failure"
 import { joined } from "../../shared/numbers"
 import { PARAGRAPH_PAUSE_S, peakNormalize } from "../model-host/voices/voice-sound"
-import type { DownloadProgress } from "../models/preparer"
+import type { DownloadProgress } from "../models/models"
 import { writeWav } from "../sound/effects/wav"
 import { type CloudAudio, CloudError, type CloudRequest, type Fetch } from "./cloud/call"
 import { cartesiaSpeak, cartesiaVoices } from "./cloud/cartesia"

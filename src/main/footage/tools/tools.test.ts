@@ -48,7 +48,7 @@ const faces: FaceFinder = {
     }),
 }
 
-const keeper = () => new IndexKeeper({ ...on, frameModels: speech.frameModels, models: speech.dir } as never, 0)
+const keeper = () => new IndexKeeper({ ...on, frameModels: speech.frameModels, models: speech.models } as never, 0)
 
 // biome-ignore lint/suspicious/noExplicitAny: each tool answers in its own form
 function call(name: string, given: object): Promise<any> {
