@@ -8,16 +8,21 @@ import { programWork } from "./programs"
 import type { Wait } from "./wait"
 
 const CLIPS = 300
+/** As many of them differ. */
+const LENGTHS = 20
 
 export async function importClips(): Promise<Wait> {
   const editor = await startTestEditor()
   const card = join(editor.home, "card")
   await mkdir(card)
-  const first = join(card, "0.mp4")
-  const picture = ["-f", "lavfi", "-i", "testsrc2=s=1920x1080:r=30:d=4"]
-  await ffmpeg([...picture, "-f", "lavfi", "-i", "sine=d=4", "-pix_fmt", "yuv420p", "-preset", "veryfast", first])
+  const long = join(editor.home, "long.mp4")
+  const picture = ["-f", "lavfi", "-i", "testsrc2=s=1920x1080:r=30:d=6"]
+  await ffmpeg([...picture, "-f", "lavfi", "-i", "sine=d=6", "-pix_fmt", "yuv420p", "-preset", "veryfast", long])
   const files = Array.from({ length: CLIPS }, (_, i) => join(card, `${i}.mp4`))
-  for (const file of files.slice(1)) await copyFile(first, file)
+  for (const [i, file] of files.entries()) {
+    if (i >= LENGTHS) await copyFile(files[i % LENGTHS]!, file)
+    else await ffmpeg(["-i", long, "-t", String(2 + i * 0.17), "-c", "copy", file])
+  }
 
   const alone = await programWork(() =>
     pLimit(8).map(files, (file) => ffprobe(file, ["-show_format", "-show_streams"], { timeoutMs: PROBE_TIMEOUT_MS })),

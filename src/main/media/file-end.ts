@@ -12,7 +12,7 @@ export const READ_END = [
 ]
 
 /** As much is missing at the end of many a whole file. */
-const SLACK_S = 0.5
+export const SLACK_S = 0.5
 
 /** To find out how much of a damaged film plays, all of it may have to be read. */
 const MEASURE_MS = 20_000

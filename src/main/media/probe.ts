@@ -3,6 +3,7 @@ import { availableParallelism } from "node:os"
 import pLimit from "p-limit"
 import { canceled } from "../../shared/failure"
 import type { ProbeResult } from "../../shared/media/probe"
+import { readAlike } from "./alike"
 import { noFile, probeFile } from "./probe-file"
 import type { ProbeStore } from "./probe-store"
 
@@ -40,7 +41,7 @@ export async function probe(path: string, signal?: AbortSignal): Promise<ProbeRe
 async function keptOrRead(path: string, size: number, key: string): Promise<ProbeResult> {
   const kept = await store?.get(path, key)
   if (kept) return kept
-  const result = await slot(() => probeFile(path, size))
+  const result = await readAlike(path, size, () => slot(() => probeFile(path, size)))
   // What could not be read is tried again after the next start.
   if (result.type !== "other") await store?.set(path, key, result)
   return result

@@ -25,42 +25,59 @@ function lookingAhead(read: ReadBytes): ReadBytes {
 /** What a film consists of; anything else is another kind of file. */
 const BOXES = /^(ftyp|moov|mdat|free|skip|wide|uuid|meta|pnot)$/
 
-/** Goes from box to box: the index lies before or behind the data. */
-export async function findIndex(bytes: ReadBytes): Promise<Box | undefined> {
-  const read = lookingAhead(bytes)
+interface TopBox {
+  name: string
+  at: number
+  bytes: number
+  /** The bytes before what is in it. */
+  head: number
+}
+
+/** The boxes that a film consists of, one after the other, as far as they are some. */
+export async function* topBoxes(bytesOf: ReadBytes): AsyncGenerator<TopBox> {
   for (let at = 0; ; ) {
-    const head = await read(at, 16)
-    if (head.length < 8) return undefined
+    const head = await bytesOf(at, 16)
+    if (head.length < 8) return
     const view = new DataView(head.buffer, head.byteOffset, head.length)
     const name = nameAt(view, 4)
     const isLong = view.getUint32(0) === 1
     const bytes = isLong ? Number(view.getBigUint64(8)) : view.getUint32(0)
-    if (bytes < 8 || !BOXES.test(name)) return undefined
-    if (name !== "moov") {
-      at += bytes
-      continue
-    }
-    if (bytes > MOST_INDEX_BYTES) return undefined
-    const box = await read(at, bytes)
-    return new Box(new DataView(box.buffer, box.byteOffset + (isLong ? 16 : 8), bytes - (isLong ? 16 : 8)))
+    if (bytes < 8 || !BOXES.test(name)) return
+    yield { name, at, bytes, head: isLong ? 16 : 8 }
+    at += bytes
   }
 }
+
+/** The index lies before or behind the data. */
+export async function findIndex(bytesOf: ReadBytes): Promise<Box | undefined> {
+  const read = lookingAhead(bytesOf)
+  for await (const { name, at, bytes, head } of topBoxes(read)) {
+    if (name !== "moov") continue
+    return bytes > MOST_INDEX_BYTES ? undefined : new Box(viewOf(await read(at, bytes), head))
+  }
+}
+
+const viewOf = ({ buffer, byteOffset, byteLength }: Uint8Array, from: number) =>
+  new DataView(buffer, byteOffset + from, byteLength - from)
 
 export class Box {
   constructor(readonly view: DataView) {}
 
-  /** The boxes inside with that name; `skip` are the bytes before the first one. */
-  all(name: string, skip = 0): Box[] {
+  /** The boxes inside with their names; `skip` are the bytes before the first one. */
+  children(skip = 0): [name: string, box: Box][] {
     const { view } = this
-    const found: Box[] = []
+    const found: [string, Box][] = []
     for (let at = skip; at + 8 <= view.byteLength; ) {
       const bytes = view.getUint32(at)
       if (bytes < 8) break
-      if (nameAt(view, at + 4) === name)
-        found.push(new Box(new DataView(view.buffer, view.byteOffset + at + 8, bytes - 8)))
+      found.push([nameAt(view, at + 4), new Box(new DataView(view.buffer, view.byteOffset + at + 8, bytes - 8))])
       at += bytes
     }
     return found
+  }
+
+  all(name: string, skip = 0): Box[] {
+    return this.children(skip).flatMap(([other, box]) => (other === name ? [box] : []))
   }
 
   /** The box at the end of a path of names. */

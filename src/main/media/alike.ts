@@ -1,0 +1,205 @@
+// A card holds hundreds of clips that their camera wrote alike. ffprobe reads the first of them, and of the others only the
+// numbers are read that differ. What it told of the first shows whether those are read as it would.
+
+import { createHash } from "node:crypto"
+import { type FileHandle, open } from "node:fs/promises"
+import { basename, extname } from "node:path"
+import { isDeepStrictEqual } from "node:util"
+import pLimit from "p-limit"
+import { type Box, editOf, findIndex, kindOf, timescaleOf, topBoxes } from "../../shared/media/film-index"
+import type { ProbeResult, ProbeTrack } from "../../shared/media/probe"
+import { SLACK_S } from "./file-end"
+
+interface Clip {
+  /** Names all that clips have to share. */
+  likeness: string
+  /** What each has for itself. */
+  own: Pick<ProbeResult, "duration" | "bitrate"> & { created?: string; tracks: Partial<ProbeTrack>[] }
+}
+
+const FILMS = /^\.(mp4|m4v|mov)$/i
+
+/** What was told of the first clip of each likeness; nothing where the others can't be read by it. */
+const firsts = new Map<string, Promise<ProbeResult | undefined>>()
+const MOST_FIRSTS = 1000
+
+/** Thousands may be asked for at once, and no program may open that many. */
+const look = pLimit(16)
+
+/** What a file is, by `read` where no other is known that is like it. */
+export async function readAlike(path: string, size: number, read: () => Promise<ProbeResult>): Promise<ProbeResult> {
+  const clip = FILMS.test(extname(path)) ? await look(() => openClip(path, size)) : undefined
+  if (!clip) return read()
+  const known = firsts.get(clip.likeness)
+  if (known) {
+    const first = await known
+    return first ? { ...withOwn(first, clip), name: basename(path), path, size } : read()
+  }
+  const result = read()
+  if (firsts.size > MOST_FIRSTS) firsts.clear()
+  firsts.set(
+    clip.likeness,
+    result.then(
+      (first) => (!first.damage && isDeepStrictEqual(withOwn(first, clip), first) ? first : undefined),
+      () => undefined,
+    ),
+  )
+  return result
+}
+
+function withOwn(first: ProbeResult, { own }: Clip): ProbeResult {
+  const { created, tracks, ...film } = own
+  return {
+    ...first,
+    ...film,
+    ...(first.tags && { tags: { ...first.tags, ...(created && { creation_time: created }) } }),
+    tracks: first.tracks.map((track) => ({ ...track, ...tracks[track.id] })),
+  }
+}
+
+async function openClip(path: string, size: number): Promise<Clip | undefined> {
+  const file = await open(path).catch(() => undefined)
+  try {
+    return file && (await readClip(file, size, extname(path).toLowerCase()))
+  } catch {
+    // A damaged index ends before its numbers do.
+    return undefined
+  } finally {
+    await file?.close()
+  }
+}
+
+async function readClip(file: FileHandle, size: number, kind: string): Promise<Clip | undefined> {
+  const read = async (position: number, length: number) => {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), { position })
+    return buffer.subarray(0, bytesRead)
+  }
+  const likeness = createHash("sha256").update(kind)
+  let end = 0
+  for await (const { name, at, bytes } of topBoxes(read)) {
+    end = at + bytes
+    if (name === "ftyp") likeness.update(await read(at, bytes))
+    else if (name !== "mdat" && name !== "moov" && name !== "free" && name !== "wide") return undefined
+  }
+  const index = await findIndex(read)
+  // One that was copied in part is looked at more closely.
+  if (end !== size || !index) return undefined
+  const header = index.at("mvhd")!
+  const scale = timescaleOf(header)
+  const tracks = index.all("trak").map((track) => {
+    const edit = editOf(track, index)
+    const isPlayed = /^(vide|soun)$/.test(kindOf(track) ?? "")
+    // Of one that begins late, ffprobe has more to tell.
+    return isPlayed && edit && !edit.begin ? numbersOf(track, Math.round(edit.end * scale), scale) : undefined
+  })
+  const sounds = index.all("trak").filter((track) => kindOf(track) === "soun")
+  const microseconds = Math.round((lengthOf(header) * 1e6) / scale)
+  const endsEarly = tracks.every((track) => track && track.duration! < microseconds / 1e6 - SLACK_S)
+  // To choose among several sounds, they have to be heard.
+  if (tracks.includes(undefined) || sounds.length > 1 || microseconds === 0 || endsEarly) return undefined
+  const created = header.view.getUint8(0) === 1 ? Number(header.view.getBigUint64(4)) : header.view.getUint32(4)
+  likeness.update(shared(index)).update(String(created > 0))
+  return {
+    likeness: likeness.digest("hex"),
+    own: {
+      duration: microseconds / 1e6,
+      bitrate: Math.floor((size * 8 * 1e6) / microseconds),
+      ...(created > 0 && { created: new Date((created - SINCE_1904_S) * 1000).toISOString().replace("Z", "000Z") }),
+      tracks: tracks as Partial<ProbeTrack>[],
+    },
+  }
+}
+
+/** These containers count from the year 1904. */
+const SINCE_1904_S = 2_082_844_800
+
+function lengthOf({ view }: Box): number {
+  return view.getUint8(0) === 1 ? Number(view.getBigUint64(24)) : view.getUint32(16)
+}
+
+/** Formats whose index holds all that there is to know of the pictures. */
+const SET_UP = /^(avc1|hvc1)$/
+
+const formatOf = (samples: Box) => samples.at("stsd")!.children(8)[0]![0]
+
+/** What ffprobe makes of a track's tables. `played` is how much of it plays, in units of the film. */
+function numbersOf(track: Box, played: number, filmScale: number): Partial<ProbeTrack> | undefined {
+  const samples = track.at("mdia", "minf", "stbl")!
+  const header = track.at("mdia", "mdhd")!
+  const scale = timescaleOf(header)
+  const runs = samples.at("stts")!.table(2)
+  const isPicture = kindOf(track) === "vide"
+  // Others tell of their pictures in the pictures themselves, and of uneven frames ffprobe works out a rate.
+  if (isPicture && !(runs.length === 2 && SET_UP.test(formatOf(samples)))) return undefined
+  let counted = 0
+  for (let run = 0; run < runs.length; run += 2) counted += runs[run]! * runs[run + 1]!
+  const sizes = samples.at("stsz")!.view
+  const [same, count] = [sizes.getUint32(4), sizes.getUint32(8)]
+  let bytes = same * count
+  if (!same) for (let i = 0; i < count; i++) bytes += sizes.getUint32(12 + 4 * i)
+  const length = Math.min(counted, lengthOf(header))
+  return {
+    duration: Number((Math.min(length, Math.round((played * scale) / filmScale)) / scale).toFixed(6)),
+    bitrate: Math.floor((bytes * 8 * scale) / length),
+    packetCount: count || undefined,
+  }
+}
+
+/** Tables of samples, and where those lie. */
+const TABLES = /^(stsz|stsc|stco|co64|stss|sdtp|sbgp|free)$/
+const HOLDERS = /^(trak|mdia|minf|stbl|edts)$/
+
+/** All of an index but what each clip has for itself. */
+function shared(index: Box): Buffer {
+  const parts = index.children().map(([name, box]) => {
+    if (TABLES.test(name)) return Buffer.from(name)
+    const bytes = HOLDERS.test(name) ? shared(box) : withoutOwn(name, Buffer.from(box.bytes()))
+    return Buffer.concat([Buffer.from(name), bytes])
+  })
+  return Buffer.concat(parts)
+}
+
+function withoutOwn(name: string, bytes: Buffer): Buffer {
+  const isLong = bytes[0] === 1
+  switch (name) {
+    // When it was made, and how long it is.
+    case "mvhd":
+    case "mdhd":
+      return isLong ? bytes.fill(0, 4, 20).fill(0, 24, 32) : bytes.fill(0, 4, 12).fill(0, 16, 20)
+    case "tkhd":
+      return isLong ? bytes.fill(0, 4, 20).fill(0, 28, 36) : bytes.fill(0, 4, 12).fill(0, 20, 24)
+    case "elst": {
+      const [first, step, length] = isLong ? [8, 20, 8] : [8, 12, 4]
+      for (let at = first; at < bytes.length; at += step) {
+        // Of an empty one the length is when the track begins.
+        if (bytes.readInt32BE(at + length) !== -1) bytes.fill(0, at, at + length)
+      }
+      return bytes
+    }
+    // The pace of the frames, and by how much the first one is late.
+    case "stts":
+    case "ctts":
+      return bytes.subarray(12, 16)
+    case "stsd":
+      return withoutRates(bytes)
+    default:
+      return bytes
+  }
+}
+
+/** Encoders note how many bits they took for each second. */
+function withoutRates(formats: Buffer): Buffer {
+  const rates = formats.indexOf("btrt")
+  if (rates > 0) formats.fill(0, rates + 4, rates + 16)
+  const sound = formats.indexOf("esds")
+  // Each part has a number, its length in bytes that go on while their first bit is set, and what it holds.
+  const behindLength = (at: number) => {
+    while (formats[at]! & 0x80) at++
+    return at + 1
+  }
+  if (sound > 0) {
+    const setup = behindLength(behindLength(sound + 9) + 4)
+    formats.fill(0, setup + 2, setup + 13)
+  }
+  return formats
+}
