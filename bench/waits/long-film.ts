@@ -14,7 +14,7 @@ import { besides, type Wait } from "./wait"
 const LENGTH_S = 7200
 const FILES = 5
 const TURNS = 2
-const EDITS = 5
+const EDITS = 3
 
 export async function longFilm(): Promise<Wait[]> {
   const editor = await startTestEditor()
