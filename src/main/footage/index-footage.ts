@@ -2,12 +2,12 @@ import { stat } from "node:fs/promises"
 import { canceled, Failure } from "../../shared/failure"
 import { joined } from "../../shared/numbers"
 import { sentenceOf } from "../../shared/plain-words"
+import { sumOf } from "../files/content"
 import { makeFolder } from "../files/paths"
 import { framesAt, HOLD_LAST_FRAME } from "../media/frames/picture-input"
 import { readRawFrames } from "../media/frames/raw-frames"
 import { probe } from "../media/probe"
 import { FRAME_BYTES, FRAME_SIZE } from "../model-host/frames/model-input"
-import { sha256File } from "../models/status"
 import { type Embedder, modelFailure } from "./embedder"
 import { type SamplePlan, samplePlan } from "./sample-plan"
 import { Sidecar } from "./sidecar"
@@ -119,7 +119,7 @@ class IndexRun {
     const isSame = known?.size === size && known.mtimeMs === mtimeMs
     if (isSame && suits(await this.sidecar.vectors(known.hash))) return 0
 
-    const hash = await sha256File(abs, signal)
+    const hash = await sumOf(abs, { signal })
     const made = await this.sidecar.vectors(hash)
     if (suits(made)) {
       files.set(src, { hash, size, mtimeMs, step: made!.step })

@@ -1,56 +1,31 @@
-import { createHash } from "node:crypto"
-import { createReadStream } from "node:fs"
-import { open, rm } from "node:fs/promises"
-import { reasonOf } from "../../shared/plain-words"
-import { about } from "../files/disk-errors"
+import { rm } from "node:fs/promises"
+import { brokenOff, receive } from "../files/receive"
 import type { ModelFile } from "./manifests"
 import { fileSize } from "./status"
 
 /**
- * Downloads a file, and goes on with what `dest` already holds of it. `onBytes` hears of each piece, and of what was
- * there before as one. What doesn't match goes; what broke off stays for the next try.
+ * Downloads a file, and goes on with what `dest` already holds of it. `onBytes` hears of each piece how much there is by
+ * now. What doesn't match goes; what broke off stays for the next try.
  */
 export async function downloadFile(
   wanted: ModelFile,
   dest: string,
-  onBytes: (count: number) => void,
+  onBytes: (received: number) => void,
   signal?: AbortSignal,
 ): Promise<void> {
   const { name, bytes, sha256 } = wanted
   const have = await fileSize(dest)
-  const hash = createHash("sha256")
-  let received = 0
-  const count = (length: number) => {
-    received += length
-    onBytes(length)
-  }
   const rest = have > 0 && have < bytes ? await restOf(wanted, have, signal) : undefined
-  if (rest) {
-    for await (const chunk of createReadStream(dest, { signal })) hash.update(chunk)
-    count(have)
-  }
   const body = rest ?? (await wholeOf(wanted, signal))
-  const file = await open(dest, rest ? "a" : "w")
-  try {
-    for await (const chunk of body) {
-      await file.appendFile(chunk)
-      hash.update(chunk)
-      count(chunk.length)
-      // Leaving the loop hangs up.
-      if (received > bytes) break
-    }
-    // It is moved into place next, and a power cut must not leave it there without its bytes.
-    await file.sync()
-  } catch (error) {
-    throw about(dest, brokenOff(name, error))
-  } finally {
-    await file.close()
+  const receiving = { most: bytes, goesOn: rest !== undefined, onBytes, signal }
+  const received = await receive(body, dest, receiving).catch((error) => {
+    throw brokenOff(name, error)
+  })
+  if (received.bytes !== bytes) {
+    if (received.bytes > bytes) await rm(dest)
+    throw new Error(`Download of ${name} has ${received.bytes} bytes; expected ${bytes}.`)
   }
-  if (received !== bytes) {
-    if (received > bytes) await rm(dest)
-    throw new Error(`Download of ${name} has ${received} bytes; expected ${bytes}.`)
-  }
-  if (sha256 && hash.digest("hex") !== sha256) {
+  if (sha256 && received.sum !== sha256) {
     await rm(dest)
     throw new Error(`Download of ${name} failed its checksum.`)
   }
@@ -86,11 +61,4 @@ function isAsLongAs({ headers }: Response, bytes: number): boolean {
   const length = headers.get("content-length")
   if (length && !headers.get("content-encoding")) return Number(length) === bytes
   return !headers.get("content-type")?.startsWith("text/html")
-}
-
-/** Says which file a broken connection was about. */
-export function brokenOff(name: string, error: unknown): unknown {
-  if (!(error instanceof TypeError && error.cause)) return error
-  const why = reasonOf(error).replace(/\.?$/, ".")
-  return new Error(`Download of ${name} broke off: ${why}`, { cause: error })
 }

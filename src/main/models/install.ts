@@ -61,11 +61,8 @@ async function installFiles(
     const path = join(dir, file.name)
     if ((await fileSize(path)) !== file.bytes) {
       const part = join(partial, file.name.replace(/[/\\]/g, "_"))
-      let arrived = received
-      const count = (bytes: number) => {
-        arrived += bytes
-        onProgress(Math.min(arrived, total), total)
-      }
+      const before = received
+      const count = (bytes: number) => onProgress(before + bytes, total)
       // People know the model, and none of its files.
       await downloadFile({ ...file, name: label }, part, count, signal)
       await mkdir(dirname(path), { recursive: true })
@@ -87,12 +84,8 @@ async function installArchive(
 ): Promise<void> {
   const archive = { ...manifest.archive!, name: manifest.label }
   const path = join(partial, "model.tar.bz2")
-  let arrived = 0
-  onProgress(arrived, archive.bytes)
-  const count = (bytes: number) => {
-    arrived += bytes
-    onProgress(Math.min(arrived, archive.bytes), archive.bytes)
-  }
+  onProgress(0, archive.bytes)
+  const count = (bytes: number) => onProgress(bytes, archive.bytes)
   await downloadFile(archive, path, count, signal)
   await extractModelArchive(path, dir, manifest, signal)
   await rm(partial, { recursive: true })

@@ -1,7 +1,6 @@
-import { createHash } from "node:crypto"
-import { createReadStream } from "node:fs"
 import { rm, stat } from "node:fs/promises"
 import { join } from "node:path"
+import { sumOf } from "../files/content"
 import { readJson } from "../files/json"
 import { writeFileAtomic } from "../files/write-file"
 import type { ModelFile, ModelManifest } from "./manifests"
@@ -53,7 +52,7 @@ export async function verifyInstalled(dir: string, { label, files }: ModelManife
     const { size, mtimeMs } = await stat(path)
     const key = `${size}:${Math.round(mtimeMs)}:${sha256}`
     if (known.get(name) === key) continue
-    if ((await sha256File(path)) !== sha256) {
+    if ((await sumOf(path)) !== sha256) {
       await rm(path)
       throw new Error(
         `${name} of ${label} failed its checksum and was removed; it will download again on the next try.`,
@@ -63,10 +62,4 @@ export async function verifyInstalled(dir: string, { label, files }: ModelManife
     isNew = true
   }
   if (isNew) await writeFileAtomic(marker, JSON.stringify(Object.fromEntries(known)))
-}
-
-export async function sha256File(path: string, signal?: AbortSignal): Promise<string> {
-  const hash = createHash("sha256")
-  for await (const chunk of createReadStream(path, { signal, highWaterMark: 1 << 20 })) hash.update(chunk)
-  return hash.digest("hex")
 }

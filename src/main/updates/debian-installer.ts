@@ -1,8 +1,8 @@
-import { createHash } from "node:crypto"
-import { createReadStream } from "node:fs"
-import { open, rename, rm } from "node:fs/promises"
+import { rename, rm } from "node:fs/promises"
 import { join } from "node:path"
+import { sumOf } from "../files/content"
 import { makeFolder } from "../files/paths"
+import { receive } from "../files/receive"
 import { hostEnv, which } from "../programs/host-env"
 import { runToEnd } from "../programs/run-program"
 import { addressOf, newerRelease, type ReadAddress, type ReleaseFile } from "./feed"
@@ -54,7 +54,8 @@ export function debianInstaller({ feed, current, arch, folder, read, restart }: 
 
     async download(progress) {
       // It may wait here since an earlier try to install it.
-      if (found!.sha512 && (await checksumOf(file)) === found!.sha512) return
+      const waiting = await sumOf(file, { algorithm: "sha512" }).catch(() => undefined)
+      if (found!.sha512 && waiting === inDigits(found!.sha512)) return
       await rm(folder, { recursive: true, force: true })
       await makeFolder(folder)
       await downloadChecked(addressOf(feed, found!), found!, `${file}.part`, progress)
@@ -62,7 +63,7 @@ export function debianInstaller({ feed, current, arch, folder, read, restart }: 
     },
 
     async install() {
-      const sum = Buffer.from(found!.sha512!, "base64").toString("hex")
+      const sum = inDigits(found!.sha512!)
       const host = await hostEnv()
       const pkexec = await which("pkexec", host)
       const { code, output } = pkexec
@@ -79,15 +80,7 @@ export function debianInstaller({ feed, current, arch, folder, read, restart }: 
   }
 }
 
-async function checksumOf(path: string): Promise<string | undefined> {
-  const hash = createHash("sha512")
-  try {
-    for await (const piece of createReadStream(path)) hash.update(piece)
-  } catch {
-    return undefined
-  }
-  return hash.digest("base64")
-}
+const inDigits = (sha512: string) => Buffer.from(sha512, "base64").toString("hex")
 
 /** What doesn't match its sum never lies where it could be installed. */
 async function downloadChecked(
@@ -99,20 +92,7 @@ async function downloadChecked(
   const answer = await fetch(address)
   if (!answer.ok || !answer.body) throw new Error(`${address} answered with HTTP ${answer.status}`)
   const total = size ?? Number(answer.headers.get("content-length"))
-  const hash = createHash("sha512")
-  let received = 0
-  const file = await open(path, "w")
-  try {
-    for await (const piece of answer.body) {
-      hash.update(piece)
-      await file.appendFile(piece)
-      received += piece.length
-      if (received > total) break
-      progress((received / total) * 100)
-    }
-    await file.sync()
-  } finally {
-    await file.close()
-  }
-  if (!sha512 || hash.digest("base64") !== sha512) throw new Error(`${address} doesn't match the feed's checksum`)
+  const onBytes = (received: number) => progress((received / total) * 100)
+  const { sum } = await receive(answer.body, path, { most: total, algorithm: "sha512", onBytes })
+  if (!sha512 || sum !== inDigits(sha512)) throw new Error(`${address} doesn't match the feed's checksum`)
 }

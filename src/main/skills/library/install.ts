@@ -1,10 +1,9 @@
-import { createHash } from "node:crypto"
-import { rm, writeFile } from "node:fs/promises"
+import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { makeFolder } from "../../files/paths"
+import { brokenOff, receive } from "../../files/receive"
 import { log } from "../../log/log"
-import { brokenOff } from "../../models/download"
 import { changeState, discard, type LibraryPlace, newStaging, replaceSkill } from "./installed"
 import type { LibrarySkill } from "./skill-index"
 import { refused, unpackSkill } from "./unpack"
@@ -44,25 +43,18 @@ async function download(
   file: string,
   onPercent: (percent: number) => void,
 ): Promise<void> {
-  const hash = createHash("sha256")
-  let received = 0
-  async function* arriving() {
-    const reply = await fetch(url, { signal: AbortSignal.timeout(DOWNLOADED_WITHIN_MS) })
-    if (!reply.ok || !reply.body) {
-      await reply.body?.cancel()
-      throw new Failure("network", `the ${name} package answered ${reply.status}`)
-    }
-    for await (const piece of reply.body) {
-      received += piece.length
-      if (received > size) throw refused(`The ${name} package is larger than the library says.`)
-      hash.update(piece)
-      onPercent(Math.floor((received / size) * 100))
-      yield piece
-    }
+  const reply = await fetch(url, { signal: AbortSignal.timeout(DOWNLOADED_WITHIN_MS) }).catch(broke)
+  if (!reply.ok || !reply.body) {
+    await reply.body?.cancel()
+    throw new Failure("network", `the ${name} package answered ${reply.status}`)
   }
-  await writeFile(file, arriving()).catch((error) => {
+  const onBytes = (received: number) => onPercent(Math.floor((received / size) * 100))
+  const { bytes, sum } = await receive(reply.body, file, { most: size, onBytes }).catch(broke)
+  if (bytes > size) throw refused(`The ${name} package is larger than the library says.`)
+  if (bytes !== size) throw refused(`The ${name} package is ${bytes} bytes; the library says ${size}.`)
+  if (sum !== sha256) throw refused(`The ${name} package failed its checksum. Try again later.`)
+
+  function broke(error: unknown): never {
     throw brokenOff(`the ${name} package`, error)
-  })
-  if (received !== size) throw refused(`The ${name} package is ${received} bytes; the library says ${size}.`)
-  if (hash.digest("hex") !== sha256) throw refused(`The ${name} package failed its checksum. Try again later.`)
+  }
 }

@@ -1,13 +1,12 @@
-import { createHash } from "node:crypto"
-import { chmod } from "node:fs/promises"
+import { chmod, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { reasonOf } from "../../../shared/plain-words"
 import { readJson } from "../../files/json"
 import { exists, makeFolder } from "../../files/paths"
-import { writeFileAtomic } from "../../files/write-file"
+import { brokenOff, receive } from "../../files/receive"
+import { moveOver, tempPath, writeFileAtomic } from "../../files/write-file"
 import { log } from "../../log/log"
-import { brokenOff } from "../../models/download"
 
 const RELEASES = "https://github.com/yt-dlp/yt-dlp/releases"
 const DAY_MS = 86_400_000
@@ -93,25 +92,30 @@ export class Program {
   }
 
   async #install(tag: string, asset: string, path: string): Promise<void> {
-    const sums = await this.#file(tag, "SHA2-256SUMS")
-    const expected = String(sums)
+    const sums = await (await this.#file(tag, "SHA2-256SUMS")).text()
+    const expected = sums
       .split("\n")
       .map((line) => line.trim().split(/\s+/))
       .findLast(([digest = "", name]) => name === asset && /^[0-9a-f]{64}$/i.test(digest))?.[0]
     if (!expected) throw new Error(`no checksum for ${asset} in ${tag}`)
-    const program = await this.#file(tag, asset)
-    if (createHash("sha256").update(program).digest("hex") !== expected.toLowerCase()) {
-      throw new Error(`checksum mismatch for ${asset}`)
+    const { body } = await this.#file(tag, asset)
+    const program = tempPath(join(this.#uses.folder, asset))
+    await makeFolder(this.#uses.folder)
+    try {
+      const { sum } = await receive(body!, program)
+      if (sum !== expected.toLowerCase()) throw new Error(`checksum mismatch for ${asset}`)
+      await chmod(program, 0o755)
+      await makeFolder(dirname(path))
+      await moveOver(program, path)
+    } finally {
+      await rm(program, { force: true })
     }
-    await makeFolder(dirname(path))
-    await writeFileAtomic(path, program)
-    await chmod(path, 0o755)
     log("info", `[yt-dlp] installed ${tag}`)
   }
 
-  async #file(tag: string, name: string): Promise<Buffer> {
+  async #file(tag: string, name: string): Promise<Response> {
     const reply = await this.#uses.fetch(`${RELEASES}/download/${encodeURIComponent(tag)}/${name}`)
-    if (reply.ok) return Buffer.from(await reply.arrayBuffer())
+    if (reply.ok) return reply
     await reply.body?.cancel()
     throw new Error(`HTTP ${reply.status}`)
   }
