@@ -119,7 +119,8 @@ export function AgentChat(props: AgentChatProps) {
       return open !== undefined && projectFiles(open).has(path)
     },
     openFile: props.openFile,
-    nameOf: (id) => nameIn(editor(), id),
+    // Another film may have an element with the same id.
+    nameOf: (id) => nameIn(session.meta()?.projectId === editor()?.id ? editor() : undefined, id),
     ...(props.projectId && {
       reveal: (id) => revealIn(editor(), id),
       seek: (scene, time) => seekIn(editor(), scene, time),

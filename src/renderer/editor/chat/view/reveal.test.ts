@@ -15,7 +15,7 @@ test.each([
   ["check", { id: "st5hcc" }, "the scene"],
   ["check", { id: "k2m4x9" }, "Opening"],
   ["capture", { id: "p0q7rr", times: [1] }, "harbour.mp4"],
-  ["export", { id: "k2m4x9", path: "/out/final.mp4" }, "Opening to final.mp4"],
+  ["export", { id: "k2m4x9", path: "/out/final.mp4" }, "\u2068Opening\u2069 to final.mp4"],
   ["check", { id: "gone42" }, "part of the film"],
   ["check", { id: "intro" }, "intro"],
   ["check", {}, "the project"],

@@ -36,7 +36,9 @@ export interface ToolWords {
 /** What a call was done to, with the element in it as people know it. */
 export function subjectOf({ subject, element }: ToolWords, nameOf: (id: string) => string): string | undefined {
   if (!element || (subject !== element && !subject?.startsWith(`${element} `))) return subject
-  return nameOf(element) + subject.slice(element.length)
+  const rest = subject.slice(element.length)
+  // A name may run from right to left, and what follows it is no part of that.
+  return rest ? `\u2068${nameOf(element)}\u2069${rest}` : nameOf(element)
 }
 
 export type Verbs = readonly [running: string, done: string]
