@@ -25,8 +25,9 @@ import {
 import { type Category, type Playlist, YouTubeApi } from "./youtube/api"
 import { DISCONNECTED, outspoken, reasonOf, YouTubeError } from "./youtube/errors"
 import { GOOGLE_URLS, type GoogleUrls, revoke, type TokenSet, YOUTUBE_SCOPES } from "./youtube/google"
-import { type YouTubeRunnerOptions, youtubeRunner } from "./youtube/runner"
+import { youtubeRunner } from "./youtube/runner"
 import { type SignIn, startSignIn } from "./youtube/sign-in"
+import type { YouTubeRunnerOptions } from "./youtube/uses"
 
 export interface PublishingUses {
   userData: string

@@ -1,0 +1,56 @@
+import { setTimeout as sleepFor } from "node:timers/promises"
+import type { PublishJob, RunContext } from "../queue"
+import type { VideoState, YouTubeApi } from "./api"
+import { YouTubeError } from "./errors"
+import type { RunnerUses } from "./uses"
+import { recordOf } from "./video-record"
+
+/** Waits until the video plays, or for as long as people may want to. */
+export async function followProcessing(
+  job: PublishJob,
+  context: RunContext,
+  api: YouTubeApi,
+  { now, pollMs, pollForMs, settle }: RunnerUses,
+): Promise<{ video?: VideoState; isProcessed: boolean }> {
+  context.update({ state: "processing", status: undefined, progress: 0 })
+  const deadline = now() + pollForMs
+  let last: VideoState | undefined
+  for (;;) {
+    context.signal.throwIfAborted()
+    // No answer is no news: a laptop may sleep, and the upload is done.
+    const video = await api.video(job.postId!).catch((error) => {
+      if ((error as { fatal?: boolean }).fatal) throw error
+      return null
+    })
+    if (video === undefined) {
+      await context.record(recordOf(job, "deleted", now(), "YouTube no longer has this video."))
+      await settle(job)
+      context.update({ isLost: "gone" })
+      throw new YouTubeError(
+        "YouTube no longer has this video: it was deleted, or YouTube removed it. Look in YouTube Studio.",
+      )
+    }
+    if (video) {
+      last = video
+      const { uploadStatus, processingStatus, privacy } = video
+      if (uploadStatus === "failed" || uploadStatus === "rejected" || processingStatus === "failed") {
+        const reason = video.rejectionReason ?? video.failureReason ?? "it did not say why"
+        job.privacy = privacy
+        await context.record(recordOf(job, "failed", now(), `YouTube could not process it (${reason}).`))
+        await settle(job)
+        context.update({ isLost: "unplayable" })
+        throw new YouTubeError(`YouTube could not process the video (${reason}). Export it again, then publish.`)
+      }
+      if (uploadStatus === "processed" || processingStatus === "succeeded") return { video, isProcessed: true }
+      context.update({ progress: video.processingProgress ?? 0, privacy })
+    }
+    if (now() >= deadline) {
+      if (last) return { video: last, isProcessed: false }
+      throw new YouTubeError(
+        "The video is on YouTube, but YouTube could not be asked how it stands. Check the connection, then retry to carry on.",
+        { help: "connection" },
+      )
+    }
+    await sleepFor(pollMs, undefined, { signal: context.signal }).catch(() => context.signal.throwIfAborted())
+  }
+}
