@@ -100,7 +100,6 @@ function Bar(props: { script: Script; state: ScriptView }) {
         <Length seconds={props.state.seconds} target={props.state.meta.target} />
       </div>
       <Show when={props.state.error}>{(error) => <Warning text={error()} />}</Show>
-      <Show when={props.script.failure()}>{(failure) => <Warning text={failure()} />}</Show>
       <div class={styles.facts}>
         <Button
           kind={action().isEnabled ? "primary" : "plain"}
@@ -115,6 +114,7 @@ function Bar(props: { script: Script; state: ScriptView }) {
           <Show when={count("changed")}>{(number) => <span data-state="changed">{number()} changed</span>}</Show>
         </small>
       </div>
+      <Show when={props.script.failure()}>{(failure) => <Warning text={failure()} />}</Show>
       <Show when={props.script.run()?.total ? props.script.run() : null}>
         {(run) => <Progress label="Voicing" value={run().done / run().total} />}
       </Show>
