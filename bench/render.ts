@@ -1,18 +1,11 @@
 // Frames per second of whole exports, from a project's source to the finished file, beside ffmpeg alone with the same
 // settings on the very frames that were drawn. The two take turns, and the middle one of each counts.
 // It runs the built app: `node build.mjs` comes first.
-import { spawn } from "node:child_process"
-import { once } from "node:events"
-import { createWriteStream } from "node:fs"
 import { cp, mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { videoEncoder } from "../src/main/export/codec/choose-encoder"
-import { encoderArgs } from "../src/main/export/encoder-args"
-import { exportScene } from "../src/main/export/export-scene"
-import { ffmpeg, ffmpegPath } from "../src/main/media/ffmpeg"
-import type { ExportPlan } from "../src/shared/export/plan"
-import { normalizeExport } from "../src/shared/export/settings"
+import { ffmpeg } from "../src/main/media/ffmpeg"
+import { encoderAlone, exportFilm } from "./encoder-alone"
 import { startHiddenApp } from "./hidden-app"
 import { usualRates } from "./measure"
 
@@ -75,18 +68,11 @@ const wanted = process.argv.slice(3)
 for (const [name, scene] of Object.entries(SCENES)) {
   if (wanted.length > 0 && !wanted.includes(name)) continue
   const { id, dir } = await makeProject(name, scene)
-  const raw = join(folder, "frames.raw")
-  const plan = await record(id, raw)
-  const encoder = await videoEncoder("avc")
-  const alone = async () => {
-    const args = encoderArgs(plan, normalizeExport(), encoder, undefined, join(folder, "alone.mp4"))
-    const child = spawn("sh", ["-c", `cat "$0" | "$@"`, raw, ffmpegPath(), "-loglevel", "error", ...args])
-    await once(child, "close")
-  }
-  const [ours, theirs] = await usualRates(plan.frames, ROUNDS, [() => render(id), alone])
+  const alone = await encoderAlone(app, id, folder)
+  const [ours, theirs] = await usualRates(alone.frames, ROUNDS, [() => exportFilm(app, id), alone.write])
   const share = Math.round((100 * ours) / theirs)
   print(
-    `${name.padEnd(12)} ${ours.toFixed(1)} frames/s exported, ${theirs.toFixed(1)} by ${encoder.name} alone: ${share} %`,
+    `${name.padEnd(12)} ${ours.toFixed(1)} frames/s exported, ${theirs.toFixed(1)} by ${alone.name} alone: ${share} %`,
   )
   await rm(dir, { recursive: true })
 }
@@ -115,29 +101,4 @@ async function makeProject(name: string, { height, elements }: Scene) {
      }`,
   )
   return app.services.projects.open(dir)
-}
-
-async function render(project: string): Promise<void> {
-  await (await exportScene(app.services, project, "main", "film.mp4", { replace: true })).finished
-}
-
-/** Exports once and keeps the frames as they came. */
-async function record(project: string, path: string): Promise<ExportPlan> {
-  const { exporter } = app.services
-  const { beginExport, writeFrame } = exporter
-  const kept = createWriteStream(path)
-  let plan: ExportPlan | undefined
-  exporter.beginExport = (id, drawn) => {
-    plan = drawn
-    return beginExport.call(exporter, id, drawn)
-  }
-  exporter.writeFrame = async (id, frame, index) => {
-    if (!kept.write(frame)) await once(kept, "drain")
-    return writeFrame.call(exporter, id, frame, index)
-  }
-  await render(project)
-  Object.assign(exporter, { beginExport, writeFrame })
-  kept.end()
-  await once(kept, "close")
-  return plan!
 }

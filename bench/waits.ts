@@ -1,13 +1,18 @@
 // All that people wait for, each beside its reference from the same run: `node bench/run.mjs waits [name …]`, on the built
 // app and a quiet machine.
+import { exportClip } from "./waits/export-clip"
 import { firstLook } from "./waits/first-look"
+import { firstPlay } from "./waits/first-play"
 import { importClips } from "./waits/import-clips"
 import { longFilm } from "./waits/long-film"
 import { speech } from "./waits/speech"
 import type { Wait } from "./waits/wait"
 
 const ROWS: Record<string, () => Promise<Wait | Wait[]>> = {
+  // Before any other export of the run.
+  "export-clip": exportClip,
   "first-look": firstLook,
+  "first-play": firstPlay,
   "import-clips": importClips,
   "long-film": longFilm,
   speech,

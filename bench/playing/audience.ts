@@ -48,10 +48,13 @@ export async function openAudience(): Promise<Audience> {
   ]
   const options = ["-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no"]
   const server = spawn("pulseaudio", [...options, ...modules.flatMap((each) => ["-L", each])], { env, stdio: "ignore" })
-  // Also when the benchmark fails.
-  process.on("exit", () => [screen, server].map((each) => each.kill()))
   Object.assign(process.env, { DISPLAY: display, PULSE_SERVER: `unix:${socket}`, PULSE_SOURCE: "microphone" })
   await sleep(1500)
+  // A loudspeaker that nothing plays on sleeps, and for a second after it wakes a recorder's clock is off.
+  const silence = ["-re", "-f", "lavfi", "-i", `anullsrc=r=${RATE}:cl=stereo`, "-f", "pulse", "-buffer_duration", "20"]
+  const awake = spawn(ffmpegPath(), ["-v", "fatal", ...silence, "-device", "loudspeaker", "awake"], { stdio: "ignore" })
+  // Also when the benchmark fails.
+  process.on("exit", () => [awake, screen, server].map((each) => each.kill()))
 
   return {
     async watch(x, y, work) {
@@ -77,7 +80,7 @@ export async function openAudience(): Promise<Audience> {
       return { picture: await momentsIn(pictures, 1e6), sound: await momentsIn(sounds, RATE) }
     },
     async leave() {
-      await Promise.all([screen, server].map(end))
+      await Promise.all([awake, screen, server].map(end))
       await rm(folder, { recursive: true, force: true })
     },
   }

@@ -16,8 +16,11 @@ export const MASTER = "master"
 
 /** By then what fades out is over. */
 const FADED_MS = 100
-/** A device that hasn't started by then may never do so, and playback goes on without sound. */
-const STARTS_WITHIN_MS = 500
+/**
+ * One that slept takes a second to start. A device that hasn't by then may never do so: playback goes on without sound, and
+ * doesn't wait for it again.
+ */
+const STARTS_WITHIN_MS = 1500
 const NO_LANES: ReadonlySet<string> = new Set()
 
 interface Graph {
@@ -38,6 +41,7 @@ export class PreviewMix {
    */
   #graph: Graph | null | undefined
   #isRunning = false
+  #waitsMs = STARTS_WITHIN_MS
   #sleeping: ReturnType<typeof setTimeout> | undefined
   readonly #channels = new Map<HTMLMediaElement, Channel>()
   readonly #buses = new Map<string, SmoothGain>()
@@ -107,8 +111,14 @@ export class PreviewMix {
 
   /** The device takes a moment to start, for which playback waits. */
   isWaking(frameMs: number): boolean {
-    const isLate = frameMs - (this.#graph?.clock.wokenAt ?? 0) > STARTS_WITHIN_MS
-    return Boolean(this.#graph) && !isLate && this.heardAt(frameMs) === undefined
+    if (!this.#graph) return false
+    if (this.heardAt(frameMs) !== undefined) {
+      this.#waitsMs = STARTS_WITHIN_MS
+      return false
+    }
+    const isLate = frameMs - this.#graph.clock.wokenAt > this.#waitsMs
+    if (isLate) this.#waitsMs = 0
+    return !isLate
   }
 
   /** Fades the element out before it pauses it. */
