@@ -153,7 +153,8 @@ test("footage survives its deletion, another take in its place, other branches a
   expect((await versions.view(project.id)).branches).toEqual(["loud-cut", "main"])
   expect(git("branch", "--show-current") + git("status", "--porcelain")).toBe("loud-cut\n")
 
-  const disk = await mkdtemp(existsSync("/dev/shm") ? "/dev/shm/pelmor-" : join(tmpdir(), "pelmor-"))
+  const others = ["/dev/shm", "/var/tmp"].filter((place) => existsSync(place) && !tmpdir().startsWith(place))
+  const disk = await mkdtemp(join(others[0] ?? tmpdir(), "pelmor-"))
   onTestFinished(() => rm(disk, { recursive: true }))
   await cp(project.dir, join(disk, "Trip"), { recursive: true, verbatimSymlinks: true })
   await rm(project.dir, { recursive: true })
