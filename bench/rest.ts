@@ -1,10 +1,10 @@
 // How often the app wakes the processor while its window shows a film and nobody does anything: all of its threads and
 // those of its browsers, a second. It runs the built app on Linux, on a display: `xvfb-run -a node bench/run.mjs rest`.
-import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { makeSampleFilm } from "../src/renderer/test-view/sample-film"
 import { median } from "./measure"
+import { wakeUps } from "./processes"
 import { startApp } from "./running-app"
 
 /** What opening a film brings about is over by then; a browser that starts tidies up for most of a minute. */
@@ -30,22 +30,3 @@ for (let round = 0; round < ROUNDS; round++) {
 }
 await stop()
 console.log(`${median(rates).toFixed(0)} wake-ups a second at rest`)
-
-/** How often each thread of the process and of all below it has gone to sleep so far. */
-async function wakeUps(process: number): Promise<Map<string, number>> {
-  const counts = new Map<string, number>()
-  for (const thread of await readdir(`/proc/${process}/task`).catch(() => [])) {
-    const at = `/proc/${process}/task/${thread}`
-    // It may have ended since.
-    const [status, children] = await Promise.all([`${at}/status`, `${at}/children`].map(textOf))
-    counts.set(thread, Number(/^voluntary_ctxt_switches:\s*(\d+)/m.exec(status!)?.[1] ?? 0))
-    for (const child of children!.split(" ").filter(Boolean)) {
-      for (const [id, count] of await wakeUps(Number(child))) counts.set(id, count)
-    }
-  }
-  return counts
-}
-
-function textOf(path: string): Promise<string> {
-  return readFile(path, "utf8").catch(() => "")
-}

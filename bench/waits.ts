@@ -1,5 +1,8 @@
 // All that people wait for, each beside its reference from the same run: `node bench/run.mjs waits [name …]`, on the built
 // app and a quiet machine.
+
+import { atRest } from "./waits/at-rest"
+import { dissolve } from "./waits/dissolve"
 import { exportClip } from "./waits/export-clip"
 import { firstLook } from "./waits/first-look"
 import { firstPlay } from "./waits/first-play"
@@ -11,6 +14,8 @@ import type { Wait } from "./waits/wait"
 const ROWS: Record<string, () => Promise<Wait | Wait[]>> = {
   // Before any other export of the run.
   "export-clip": exportClip,
+  "at-rest": atRest,
+  dissolve,
   "first-look": firstLook,
   "first-play": firstPlay,
   "import-clips": importClips,
