@@ -41,8 +41,14 @@ export async function fileEnd(file: ReadFile): Promise<{ duration?: number; dama
   const isMatroska = container.includes("matroska")
   const last = lastMoment(file.packets) - start
   let { stated } = file
-  // Some recorders count on from when they were switched on, and tell when the film ends in place of its length.
-  if (isMatroska && stated !== undefined && start > 0 && stated - start > last - Math.min(SLACK_S, start / 2)) {
+  // Some recorders count on from when they were switched on, and tell when the film ends in place of its length. So do MP4
+  // films whose first track begins late.
+  if (
+    /matroska|mp4/.test(container) &&
+    stated !== undefined &&
+    start > 0 &&
+    stated - start > last - Math.min(SLACK_S, start / 2)
+  ) {
     stated -= start
   }
   const isGuess = remarks.includes("Estimating duration from bitrate")

@@ -142,6 +142,7 @@ test.each([
   ["talk.mp3", ["-q:a", "4", "-write_xing", "0"]],
   ["browser.webm", ["-c:a", "libopus", "-f", "webm", "-live", "1"]],
   ["since-noon.mkv", ["-c:a", "flac", "-output_ts_offset", "3600"]],
+  ["late.mp4", ["-c:a", "aac", "-output_ts_offset", "2"]],
 ])("%s is as long as it plays, though it states no length or a wrong one", async (name, codec) => {
   // Quiet ends take few bytes, which misleads who goes by the size.
   const speech = source("aevalsrc='if(lt(t,20),random(0)*0.5,0)':d=60:s=44100")
