@@ -216,3 +216,11 @@ test.each([
 ])("playback from %s to %s goes on: %s", (last, time, goesOn) => {
   expect(continues(last, time)).toBe(goesOn)
 })
+
+test("playback waits for a loudspeaker that slept, and once only for one that never starts", async () => {
+  const { url } = await sound("quiet", "0")
+  expect(await ask("waits", url, [1000, 2000])).toEqual([
+    [true, false],
+    [false, false],
+  ])
+})

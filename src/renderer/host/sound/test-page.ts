@@ -70,6 +70,18 @@ async function hear(seconds: number): Promise<Heard> {
 const latest = ({ left, right }: Heard): [number, number] => [left.at(-1)!, right.at(-1)!]
 
 export const soundPage = {
+  /** Whether playback waits for a device that never starts, so many milliseconds after each of two plays began. */
+  async waits(file: string, times: number[]): Promise<boolean[][]> {
+    const { mix, elements } = await start(file)
+    mix.route(elements[0], MIDDLE)
+    contexts.at(-1)!.getOutputTimestamp = () => ({ contextTime: 0, performanceTime: 0 })
+    return [1, 2].map(() => {
+      mix.resume()
+      const now = performance.now()
+      return times.map((ms) => mix.isWaking(now + ms))
+    })
+  },
+
   /** What is heard of a file on both sides, once each level has settled. */
   async levels(file: string, levels: (Level & { master: number })[]): Promise<[number, number][]> {
     const { mix, elements } = await start(file)
