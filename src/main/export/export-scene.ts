@@ -9,7 +9,7 @@ import { exists, rebase } from "../files/paths"
 import type { Projects } from "../projects/projects"
 import type { Worker } from "../windows/worker"
 import { exportSettings } from "./export-settings"
-import type { Exporter } from "./exporter"
+import { type Exporter, findEncoders } from "./exporter"
 import type { ExportRequest, Job } from "./queue/job"
 import { exportTarget, freePath, normalizeConfig } from "./target"
 
@@ -74,6 +74,10 @@ export async function exportCheck(
   sceneId: string,
 ): Promise<{ offline: OfflineMedia[] }> {
   await host.projects.ensureCompiles(projectId)
+  // Whoever asks is about to export.
+  void keptExport(host, projectId, sceneId)
+    .then(findEncoders)
+    .catch(() => {})
   return host.worker.ask("export:check", { projectId: host.projects.get(projectId).id, id: sceneId })
 }
 

@@ -43,6 +43,8 @@ export class Exporter {
   createJob(request: ExportRequest): Job {
     const job = newJob(request)
     this.queue.add(job)
+    // While the worker opens the film. Whoever writes with them hears of a failure.
+    findEncoders(request).catch(() => {})
     return job
   }
 
@@ -254,6 +256,12 @@ export class Exporter {
     const line = `[export] ${job.id} failed after ${seconds(job)} s at frame ${job.framesDone}/${job.frames}: ${sentence}`
     log("error", line + (await memoryNote(job.encoder?.pid)))
   }
+}
+
+/** The first time it takes a moment to learn what this machine writes with. */
+export async function findEncoders({ config, path }: Pick<ExportRequest, "config" | "path">): Promise<void> {
+  const { enabled, codec } = normalizeConfig(config, path).video
+  await Promise.all([exportCapabilities(), enabled !== false && codec && videoEncoder(codec)])
 }
 
 function offlineRefusal(list: readonly OfflineMedia[]): string {
