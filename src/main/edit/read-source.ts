@@ -19,20 +19,24 @@ import {
 } from "./source/tree"
 import { SourceWriter } from "./source/writer"
 
-/** What the source says of a clip and its cut. */
-export interface CutClipFacts {
-  tag: string
-  src?: string
-  /** The ranges as written; null for a plain clip. */
-  keep: Range[] | null
-  /** The id of the scene around the clip. */
-  scene?: string
+/** How a plain clip is trimmed, as its source says; every time in seconds. */
+export interface PlainTrim {
   sourceIn?: number
   sourceOut?: number
   start?: number
   end?: number
   duration?: number
   playbackRate?: number
+}
+
+/** What the source says of a clip and its cut. */
+export interface CutClipFacts extends PlainTrim {
+  tag: string
+  src?: string
+  /** The ranges as written; null for a plain clip. */
+  keep: Range[] | null
+  /** The id of the scene around the clip. */
+  scene?: string
   /** Why `keep` can't be edited where it is written. */
   problem?: string
   /** The transcript of captions that follow the clip. */

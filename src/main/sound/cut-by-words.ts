@@ -1,5 +1,6 @@
 import { isRecord } from "../../shared/is-record"
 import { firstAbove, round } from "../../shared/numbers"
+import type { PlainTrim } from "../edit/read-source"
 
 // Cuts a recording by what is said in it: runs of words go in, the stretches of the file that the clip plays come out.
 
@@ -239,16 +240,6 @@ function widenShort(ranges: readonly TimeRange[]): TimeRange[] {
 
 export function cutSeconds(ranges: readonly TimeRange[]): number {
   return round(ranges.reduce((sum, [start, end]) => sum + end - start, 0))
-}
-
-/** How a plain clip is trimmed, as its source says; every time in seconds. */
-export interface PlainTrim {
-  sourceIn?: number
-  sourceOut?: number
-  start?: number
-  end?: number
-  duration?: number
-  playbackRate?: number
 }
 
 /** The stretch of its file that a plain clip plays, or null where nothing tells how long. */

@@ -115,8 +115,9 @@ test("a handoff keeps the files that are there", async () => {
   expect(await handoff("project", "main", "srt", "")).toMatchObject({ path: first, cues: 1 })
   expect(asked).toEqual([["handoff", { projectId: "p1", id: "main" }]])
 
+  // Either may be the first to find a free name.
   const others = await Promise.all([handoff("project", "main", "srt"), handoff("project", "main", "srt", first)])
-  expect(others).toMatchObject([
+  expect(others.toSorted((a, b) => a.path.localeCompare(b.path))).toMatchObject([
     { path: join(folder.path, "exports", "main 2.srt"), keptExisting: first },
     { path: join(folder.path, "exports", "main 3.srt"), keptExisting: first },
   ])
