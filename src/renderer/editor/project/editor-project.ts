@@ -3,6 +3,7 @@ import { createSourceEdits, type SourceEdits } from "./edits/source-edits"
 import { createLibraries, type Libraries } from "./library/libraries"
 import type { Main } from "./main"
 import { type Build, createBuild, type OpenMount } from "./picture/build"
+import { completePicture } from "./picture/complete-picture"
 import { createPicture, type Picture } from "./picture/picture"
 import { reportProject } from "./picture/summary"
 import { createPlayback, type Playback } from "./playback/playback"
@@ -126,7 +127,14 @@ function create(id: string, main: Main, openMount: OpenMount, time: number, end:
   /** A window that is closed has no time left to report what changed. */
   function reportSoon(): void {
     clearTimeout(reporting)
-    if (!hasEnded) reporting = setTimeout(report, REPORT_AFTER_MS)
+    if (!hasEnded) reporting = setTimeout(reportComplete, REPORT_AFTER_MS)
+  }
+
+  /** On another page no monitor has loaded the pictures. */
+  async function reportComplete(): Promise<void> {
+    const [mount, scene] = [picture.mount(), picture.scene()]
+    if (mount && scene) await completePicture(mount, scene, playhead.time)
+    if (!hasEnded) report()
   }
 
   const stops: (() => void)[] = []
