@@ -17,13 +17,17 @@ const PLACE = "PELMOR_TEST_BROWSER"
 export async function offerSharedBrowsers(): Promise<() => Promise<void>> {
   const folder = await mkdtemp(join(tmpdir(), "pelmor-browser-"))
   const browsers = new Map<string, Promise<Browser>>()
-  const server = createServer(async ({ url = "" }, response) => {
-    if (!browsers.has(url)) {
-      const switches = browserSwitches({ profile: join(folder, url), isHidden: true, addresses: { switches: [] } })
-      // Each test file has a line of its own to it, which a pipe can't be.
-      browsers.set(url, launchBrowser(switches.filter((name) => name !== "--remote-debugging-pipe")))
-    }
-    response.end((await browsers.get(url))!.wsEndpoint())
+  const start = async (name: string) => {
+    const switches = browserSwitches({ profile: join(folder, name), isHidden: true, addresses: { switches: [] } })
+    // Each test file has a line of its own to it, which a pipe can't be.
+    const browser = await launchBrowser(switches.filter((name) => name !== "--remote-debugging-pipe"))
+    // One that crashed fails the file that it had, and no other.
+    browser.once("disconnected", () => browsers.delete(name))
+    return browser
+  }
+  const server = createServer(async ({ url: name = "" }, response) => {
+    if (!browsers.has(name)) browsers.set(name, start(name))
+    response.end((await browsers.get(name))!.wsEndpoint())
   })
   await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening))
   process.env[PLACE] = `http://127.0.0.1:${(server.address() as { port: number }).port}`
